@@ -1,0 +1,1 @@
+# What the build makes out of the text files under resources/.

@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include <QString>
+
+#include <cstdlib>
+
+/// Qt texts read as texts in failure messages.
+void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStdString() << '"'; }
+
+int main(int argc, char** argv)
+{
+    // Tests never touch the user's own settings and files.
+    char home[] = "/tmp/vexmora-test-XXXXXX";
+    if (mkdtemp(home) == nullptr)
+        return 2;
+    for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "TMPDIR"})
+        setenv(name, home, 1);
+    testing::InitGoogleTest(&argc, argv);
+    const int result = RUN_ALL_TESTS();
+    if (std::system(("rm -rf '" + std::string(home) + "'").c_str()) != 0)
+        return 3;
+    return result;
+}
