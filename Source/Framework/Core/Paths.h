@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+namespace vx {
+
+/// The absolute form of a path; a relative one begins at the current folder. Empty when there is none.
+CString FullPathName(const char* path);
+
+/// The file name without its folder and extension.
+CString FileTitleOf(const char* path);
+
+/// The extension with its dot, within the given text: what follows the file name's last dot. "" when it has none.
+const char* FileExtensionOf(const char* path);
+
+} // namespace vx
