@@ -1,0 +1,241 @@
+#include "Framework/IO/File.h"
+
+#include "Framework/Core/Exception.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/IO/FileStream.h"
+#include "Framework/Platform/ErrorCodes.h"
+#include "Framework/WinApi/Files.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+namespace vx {
+
+namespace {
+
+const char* StdioMode(uint32_t flags)
+{
+    if ((flags & CFile::Create) != 0)
+        return (flags & CFile::KeepContents) != 0 ? "a+e" : "w+e";
+    switch (flags & CFile::AccessMask) {
+    case CFile::ForReading:
+        return "re";
+    case CFile::ForWriting:
+        return "we";
+    case CFile::ForReadingAndAdding:
+        return "a+e";
+    default:
+        return "";
+    }
+}
+
+/// The C library opens folders too, and only fails to read them.
+std::FILE* OpenPlainFile(const char* path, const char* mode)
+{
+    std::FILE* file = std::fopen(path, mode);
+    struct stat status;
+    if (file != nullptr && fstat(fileno(file), &status) == 0 && S_ISDIR(status.st_mode)) {
+        std::fclose(file);
+        errno = EISDIR;
+        return nullptr;
+    }
+    return file;
+}
+
+} // namespace
+
+CFile::CFile() = default;
+
+CFile::CFile(const char* path, uint32_t flags)
+{
+    CFileException error;
+    if (!CFile::Open(path, flags, &error))
+        ThrowFileExceptionCause(error.cause, error.osError, error.fileName);
+}
+
+CFile::~CFile() = default;
+
+bool CFile::Open(const char* newPath, uint32_t flags, CFileException* error)
+{
+    stream.reset();
+    path.Clear();
+
+    const auto fail = [&](int reason) {
+        if (error != nullptr) {
+            error->osError = ErrorCodeOfErrno(reason);
+            error->cause = FileCauseOfOsError(error->osError);
+            error->fileName = newPath;
+        }
+        return false;
+    };
+    if (newPath == nullptr || *newPath == '\0')
+        return fail(ENOENT);
+
+    if (*newPath == ':') {
+        QFile resource(QString::fromUtf8(newPath));
+        if ((flags & (Create | AccessMask)) != ForReading)
+            return fail(EROFS);
+        if (!resource.open(QFile::ReadOnly))
+            return fail(ENOENT);
+        QByteArray contents = resource.readAll();
+        std::FILE* file = fmemopen(contents.data(), static_cast<size_t>(contents.size()), "r");
+        if (file == nullptr)
+            return fail(errno);
+        stream = std::make_shared<Stream>(file, contents);
+        path = newPath;
+        return true;
+    }
+
+    const CString fullPath = FullPathName(newPath);
+    std::FILE* file = OpenPlainFile(fullPath, StdioMode(flags));
+    if (file == nullptr)
+        return fail(errno);
+    stream = std::make_shared<Stream>(file);
+    path = fullPath;
+    return true;
+}
+
+void CFile::Close()
+{
+    const CString closedPath = path;
+    std::FILE* file = GetStream();
+    const bool last = stream.use_count() == 1;
+    const bool closed = last ? stream->Close() : std::fflush(file) == 0;
+    const int32_t code = closed ? 0 : GetLastErrorCode();
+    CFile::CloseQuietly();
+    if (!closed)
+        ThrowFileException(code, closedPath);
+}
+
+void CFile::CloseQuietly()
+{
+    stream.reset();
+    path.Clear();
+}
+
+std::unique_ptr<CFile> CFile::Clone() const
+{
+    auto clone = std::make_unique<CFile>();
+    clone->stream = stream;
+    return clone;
+}
+
+std::FILE* CFile::GetStream() const
+{
+    if (stream == nullptr)
+        ThrowFileException(ErrorCodeOfErrno(EBADF), path);
+    return stream->Get();
+}
+
+// Contents
+
+size_t CFile::Read(void* buffer, size_t count) { return std::fread(buffer, 1, count, GetStream()); }
+
+size_t CFile::Write(const void* buffer, size_t count)
+{
+    if (std::fwrite(buffer, 1, count, GetStream()) < count)
+        ThrowFileException(GetLastErrorCode(), path);
+    return count;
+}
+
+size_t CFile::ReadReversed(void* buffer, size_t count)
+{
+    const size_t read = Read(buffer, count);
+    auto* bytes = static_cast<uint8_t*>(buffer);
+    std::reverse(bytes, bytes + read);
+    return read;
+}
+
+size_t CFile::WriteReversed(const void* buffer, size_t count)
+{
+    const auto* bytes = static_cast<const uint8_t*>(buffer);
+    std::string reversed(bytes, bytes + count);
+    std::reverse(reversed.begin(), reversed.end());
+    return Write(reversed.data(), count);
+}
+
+void CFile::Flush()
+{
+    if (std::fflush(GetStream()) != 0)
+        ThrowFileException(GetLastErrorCode(), path);
+}
+
+int64_t CFile::Position() const
+{
+    const off_t position = ftello(GetStream());
+    if (position < 0)
+        ThrowFileException(GetLastErrorCode(), path);
+    return position;
+}
+
+int64_t CFile::Length() const
+{
+    const int64_t length = GetStreamFileSize(GetStream());
+    if (length < 0)
+        ThrowFileException(GetLastErrorCode(), path);
+    return length;
+}
+
+int64_t CFile::Seek(int64_t offset, SeekOrigin origin)
+{
+    const int whence = origin == Begin ? SEEK_SET : origin == End ? SEEK_END : SEEK_CUR;
+    if (fseeko(GetStream(), offset, whence) != 0)
+        ThrowFileException(GetLastErrorCode(), path);
+    return offset;
+}
+
+// Paths and what is known of them
+
+void CFile::SetPath(const char* newPath)
+{
+    if (newPath != nullptr)
+        path = newPath;
+}
+
+bool CFile::GetStatus(FileStatusRecord& status) const
+{
+    status = {};
+    status.fullPath = path;
+    if (!IsOpen())
+        return true;
+    if (!QueryStatus(path, status))
+        return false;
+    status.size = GetStreamFileSize(stream->Get()); // counts what is not on the disk yet
+    return status.size >= 0;
+}
+
+bool CFile::QueryStatus(const char* path, FileStatusRecord& status)
+{
+    status = {};
+    const QFileInfo file(QString::fromUtf8(path));
+    if (path == nullptr || *path == '\0' || !file.exists())
+        return false;
+    const FindData found = DescribeFile(file);
+    status.fullPath = *path == ':' ? CString(path) : FullPathName(path);
+    status.creationTime = TimeValue::FromQDateTime(found.creationTime);
+    status.modificationTime = TimeValue::FromQDateTime(found.lastWriteTime);
+    status.accessTime = TimeValue::FromQDateTime(found.lastAccessTime);
+    status.size = found.size;
+    status.attributes = found.attributes & ~AttributePlainFile;
+    return true;
+}
+
+void CFile::DeletePath(const char* path)
+{
+    if (std::remove(path) != 0)
+        ThrowFileException(GetLastErrorCode(), path);
+}
+
+void CFile::RenamePath(const char* from, const char* to)
+{
+    if (std::rename(from, to) != 0)
+        ThrowFileException(GetLastErrorCode(), from);
+}
+
+} // namespace vx

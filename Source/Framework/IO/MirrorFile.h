@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Framework/IO/File.h"
+
+namespace vx {
+
+/// The file that documents are saved through. A file that it creates is written beside the target and takes the
+/// target's place in one step when Close finds everything safely on the disk; until then, and after any failure, the
+/// old file is there as it was. The new file has the old one's rights, and a symbolic link stays a link.
+/// Destroying the object without closing it gives the new file up.
+class CMirrorFile : public CFile
+{
+    VX_CLASS(CMirrorFile, CFile)
+
+public:
+    CMirrorFile() = default;
+    ~CMirrorFile() override { CMirrorFile::CloseQuietly(); }
+
+    /// A read-only target cannot be opened for creating.
+    bool Open(const char* path, uint32_t flags, CFileException* error = nullptr) override;
+    void Close() override;
+    void CloseQuietly() override;
+
+private:
+    CString temporaryPath; ///< empty when the target itself is open
+    CString replacedPath;  ///< the target, behind all links
+};
+
+} // namespace vx
