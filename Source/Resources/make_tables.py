@@ -1,0 +1,242 @@
+#!/usr/bin/env python3
+"""Turns the text files under resources/ into C++ tables, and checks the ids that the sources use against them.
+
+    make_tables.py make RESOURCES OUTPUT     writes Commands.h and ResourceData.cpp
+    make_tables.py check RESOURCES SOURCE    names every constant of an id type whose id no table holds
+
+Whatever is doubled or missing is named with its file and line, and the build stops.
+"""
+
+import re
+import sys
+from pathlib import Path
+
+
+class Problems:
+    """Collects what is wrong, so that one run names everything."""
+
+    def __init__(self):
+        self.lines = []
+
+    def add(self, place, text):
+        self.lines.append(f"{place}: error: {text}")
+
+    def stop_if_any(self):
+        if self.lines:
+            sys.exit("\n".join(self.lines))
+
+
+def read_table(path, columns, problems):
+    """Rows of a tab-separated file with an id in front, by id; the first line names the columns."""
+    rows = {}
+    for number, line in enumerate(path.read_text(encoding="utf-8").split("\n"), 1):
+        if number == 1 or not line or line.startswith("#"):
+            continue
+        place = f"{path}:{number}"
+        cells = line.split("\t")
+        if len(cells) != columns or not cells[0].isdigit():
+            problems.add(place, f"expected an id and {columns - 1} more column(s)")
+        elif int(cells[0]) in rows:
+            problems.add(place, f"id {cells[0]} stands here a second time")
+        else:
+            rows[int(cells[0])] = cells[1:]
+    return rows
+
+
+def quoted(text):
+    """A C++ string literal. The tables write a line break as \\n and a tab as \\t, as C++ does."""
+    return '"' + text.replace('"', '\\"') + '"'
+
+
+# ---- Menus
+
+class MenuFile:
+    """The blocks of menus.txt, with common parts put in; an item is (depth, kind, id, text)."""
+
+    ITEM = re.compile(r"(?P<text>.+?)  \[(?P<command>\w+)\]$")
+
+    def __init__(self, path, commands, problems):
+        self.path, self.commands, self.problems = path, commands, problems
+        self.bars, self.menus, self.parts = {}, {}, {}
+        self.shared_uses = []
+        target = []
+        for number, line in enumerate(path.read_text(encoding="utf-8").split("\n"), 1):
+            if not line.strip() or line.startswith("#"):
+                continue
+            place = f"{path}:{number}"
+            if line.startswith(" "):
+                indent = len(line) - len(line.lstrip(" "))
+                if indent % 4:
+                    problems.add(place, "lines are moved in by four blanks a step")
+                target.append((place, indent // 4 - 1, line.strip(" ")))
+            else:
+                target = self.begin_block(place, line)
+        self.bars = {bar: self.expand(lines) for bar, lines in self.bars.items()}
+        self.menus = {menu: (title, self.expand(lines)) for menu, (title, lines) in self.menus.items()}
+        for place, menu in self.shared_uses:
+            if menu not in self.menus:
+                problems.add(place, f"there is no shared menu {menu}")
+
+    def begin_block(self, place, line):
+        kind, _, rest = line.partition(" ")
+        lines = []
+        if kind == "bar" and all(word.isdigit() for word in rest.split()):
+            for bar in map(int, rest.split()):
+                self.claim(place, self.bars, bar, lines)
+        elif kind == "menu" and rest.split(" ")[0].isdigit():
+            menu, _, title = rest.partition(" ")
+            self.claim(place, self.menus, int(menu), (title, lines))
+        elif kind == "part":
+            self.claim(place, self.parts, rest, lines)
+        else:
+            self.problems.add(place, f'"{line}" begins neither a bar nor a menu nor a part')
+        return lines
+
+    def claim(self, place, blocks, name, content):
+        if name in blocks:
+            self.problems.add(place, f'"{name}" stands here a second time')
+        blocks[name] = content
+
+    def expand(self, lines, deeper=0):
+        items = []
+        for place, depth, text in lines:
+            depth += deeper
+            item = self.ITEM.match(text)
+            if text.startswith("use "):
+                if text[4:] not in self.parts:
+                    self.problems.add(place, f'there is no part "{text[4:]}"')
+                items += self.expand(self.parts.get(text[4:], []), depth)
+            elif set(text) == {"-"}:
+                items.append((depth, "Separator", 0, ""))
+            elif text.startswith("> "):
+                self.shared_uses.append((place, int(text[2:])))
+                items.append((depth, "Popup", int(text[2:]), ""))
+            elif item:
+                if item["command"] not in self.commands:
+                    self.problems.add(place, f'commands.tsv has no command "{item["command"]}"')
+                items.append((depth, "Command", self.commands.get(item["command"], 0), item["text"]))
+            else:
+                items.append((depth, "Popup", 0, text))
+        return items
+
+
+# ---- The tables, read whole
+
+class Tables:
+    def __init__(self, folder):
+        problems = Problems()
+        self.texts = {i: cells[0] for i, cells in read_table(folder / "texts.tsv", 2, problems).items()}
+        self.commands = {}
+        for command, (name,) in read_table(folder / "commands.tsv", 2, problems).items():
+            if name in self.commands:
+                problems.add(folder / "commands.tsv", f'two commands are called "{name}"')
+            self.commands[name] = command
+        menus = MenuFile(folder / "menus.txt", self.commands, problems)
+        self.bars, self.menus = menus.bars, menus.menus
+        problems.stop_if_any()
+
+
+def write_if_changed(path, content):
+    """An unchanged file keeps its time, so that nothing is compiled again for it."""
+    path.parent.mkdir(parents=True, exist_ok=True)
+    if not path.exists() or path.read_text(encoding="utf-8") != content:
+        path.write_text(content, encoding="utf-8")
+
+
+def command_header(tables):
+    lines = ["// Made from resources/commands.tsv: add commands there.", "#pragma once", "",
+             '#include "Resources/ResourceTables.h"', "",
+             "/// The numbers of the program's commands.", "namespace vx::commands {", ""]
+    for name, command in sorted(tables.commands.items(), key=lambda item: item[1]):
+        told = tables.texts.get(command, "").partition("\\n")[0].strip()
+        lines.append(f"constexpr CommandId {name} = {command};" + (f" ///< {told}" if told else ""))
+    return "\n".join(lines + ["", "} // namespace vx::commands", ""])
+
+
+def resource_data(tables):
+    lines = ["// Made from the text files under resources/.", '#include "Resources/ResourceData.h"', "",
+             "namespace vx::resources {", "", "const TextRow texts[] = {"]
+    lines += [f"    {{{i}, {quoted(text)}}}," for i, text in sorted(tables.texts.items())]
+    lines += ["};", "const size_t textCount = std::size(texts);", ""]
+
+    items, blocks = [], {"menuBars": [], "sharedMenus": []}
+    for bar, content in sorted(tables.bars.items()):
+        blocks["menuBars"].append((bar, "", len(items), len(content)))
+        items += content
+    for menu, (title, content) in sorted(tables.menus.items()):
+        blocks["sharedMenus"].append((menu, title, len(items), len(content)))
+        items += content
+    lines.append("const MenuRow menuRows[] = {")
+    lines += [f"    {{{depth}, MenuItemKind::{kind}, {i}, {quoted(text)}}}," for depth, kind, i, text in items]
+    lines.append("};")
+    for name, rows in blocks.items():
+        lines += ["", f"const MenuBlock {name}[] = {{"]
+        lines += [f"    {{{i}, {quoted(title)}, {first}, {count}}}," for i, title, first, count in rows]
+        lines += ["};", f"const size_t {name[:-1]}Count = std::size({name});"]
+    return "\n".join(lines + ["", "} // namespace vx::resources", ""])
+
+
+# ---- The ids that the sources use
+
+CONSTANT = re.compile(r"\b(?:constexpr|const)\s+(?:vx::)?(TextId|CommandId|MenuId|MenuBarId)\s+([^;()]*?);")
+ENUMERATION = re.compile(r"\benum\s+(?:class\s+)?\w*\s*:\s*(?:vx::)?(TextId|CommandId|MenuId|MenuBarId)\s*\{(.*?)\}",
+                         re.S)
+CALL = re.compile(r"\b(?:(ResourceText|LoadById|FormatById|MessageBoxById)|(FindMenuDefinition|LoadMenuById)"
+                  r"|(LoadMenuBar|SwitchMenuBar))\((?:\w+,\s*)?(\d+)[,)]")
+TEXT_OR_COMMENT = re.compile(r'"(?:\\.|[^"\\\n])*"|//[^\n]*|/\*.*?\*/', re.S)
+
+
+def without_comments(source):
+    """Comments become blanks; texts and line numbers stay."""
+    return TEXT_OR_COMMENT.sub(lambda m: m[0] if m[0][0] == '"' else re.sub(r"[^\n]", " ", m[0]), source)
+
+
+def used_ids(source):
+    """(position, kind of id, name, id) of every id that a source names; id is None when it is not a plain number."""
+    for declaration in list(CONSTANT.finditer(source)) + list(ENUMERATION.finditer(source)):
+        previous = -1
+        for constant in declaration[2].split(","):
+            name, _, value = (part.strip(" \t\n{}") for part in constant.partition("="))
+            if not name:
+                continue
+            try:
+                previous = int(value.rstrip("uU"), 0) if value else previous + 1
+            except ValueError:
+                yield declaration.start(), declaration[1], name, None
+                continue
+            yield declaration.start(), declaration[1], name, previous
+    for call in CALL.finditer(source):
+        kind = "TextId" if call[1] else "MenuId" if call[2] else "MenuBarId"
+        yield call.start(), kind, call[0][:call[0].index("(")], int(call[4])
+
+
+def check_sources(tables, folder):
+    problems = Problems()
+    known = {"TextId": (tables.texts, "texts.tsv"), "CommandId": (set(tables.commands.values()), "commands.tsv"),
+             "MenuId": (tables.menus, "menus.txt"), "MenuBarId": (tables.bars, "menus.txt")}
+    for path in sorted(folder.rglob("*")):
+        if path.suffix not in (".h", ".cpp"):
+            continue
+        source = without_comments(path.read_text(encoding="utf-8"))
+        for position, kind, name, number in used_ids(source):
+            place = f"{path}:{source.count(chr(10), 0, position) + 1}"
+            table, file = known[kind]
+            if number is None:
+                problems.add(place, f"{name} is a {kind}: write its number")
+            elif number not in table:
+                problems.add(place, f"{name} is {number}, but resources/{file} has no such id")
+    problems.stop_if_any()
+
+
+def main():
+    action, resources, where = sys.argv[1], Path(sys.argv[2]), Path(sys.argv[3])
+    tables = Tables(resources)
+    if action == "make":
+        write_if_changed(where / "Resources/Commands.h", command_header(tables))
+        write_if_changed(where / "Resources/ResourceData.cpp", resource_data(tables))
+    else:
+        check_sources(tables, where)
+
+
+if __name__ == "__main__":
+    main()

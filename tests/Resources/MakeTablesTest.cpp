@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
+namespace {
+
+/// The text files of a small program, and the script that turns them into tables.
+class MakeTables : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        Write("resources/texts.tsv", "id\ttext\n7\tSeven\n9\tNine\n");
+        Write("resources/commands.tsv", "id\tname\n57603\tSave\n");
+        Write("resources/menus.txt", "menu 5 &More\n    &Save  [Save]\nbar 1\n    &File\n        > 5\n");
+        Write("Source/Ids.h", "constexpr TextId seven = 7;\n");
+    }
+
+    void Write(const char* name, const QByteArray& content)
+    {
+        const QString path = folder.filePath(QString::fromUtf8(name));
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+
+    /// What the build prints when it stops; empty when all is well.
+    QString Complaint(const char* action, const char* where)
+    {
+        QProcess python;
+        python.setProcessChannelMode(QProcess::MergedChannels);
+        python.start(QStringLiteral("python3"),
+                     {QStringLiteral(PROJECT_ROOT "/Source/Resources/make_tables.py"), QString::fromUtf8(action),
+                      folder.filePath(QStringLiteral("resources")), folder.filePath(QString::fromUtf8(where))});
+        EXPECT_TRUE(python.waitForFinished());
+        const QString output = QString::fromUtf8(python.readAll());
+        EXPECT_EQ(python.exitCode() == 0, output.isEmpty()) << output.toStdString();
+        return output;
+    }
+
+    QTemporaryDir folder;
+};
+
+TEST_F(MakeTables, AcceptsSoundFiles)
+{
+    EXPECT_EQ(Complaint("make", "made"), QString());
+    EXPECT_EQ(Complaint("check", "Source"), QString());
+    EXPECT_TRUE(QFile::exists(folder.filePath(QStringLiteral("made/Resources/Commands.h"))));
+}
+
+TEST_F(MakeTables, NamesWhatIsDoubledOrMissingInTheTables)
+{
+    const struct
+    {
+        const char* file;
+        const char* content;
+        const char* complaint;
+    } cases[] = {
+        {"resources/texts.tsv", "id\ttext\n7\tSeven\n9\tNine\n7\tSieben\n", "texts.tsv:4: error: id 7 stands here"},
+        {"resources/commands.tsv", "id\tname\n57603\tSave\n57604\tSave\n", "two commands are called \"Save\""},
+        {"resources/menus.txt", "menu 5 &More\n    &Open  [Open]\n", "menus.txt:2: error: commands.tsv has no command"},
+        {"resources/menus.txt", "bar 1\n    &File\n        > 6\n", "menus.txt:3: error: there is no shared menu 6"},
+        {"resources/menus.txt", "bar 1\n    use help\n", "menus.txt:2: error: there is no part \"help\""},
+    };
+    for (const auto& wrong : cases) {
+        SetUp();
+        Write(wrong.file, wrong.content);
+        const QString complaint = Complaint("make", "made");
+        EXPECT_TRUE(complaint.contains(QString::fromUtf8(wrong.complaint)))
+            << wrong.content << "gives: " << complaint.toStdString();
+    }
+}
+
+TEST_F(MakeTables, NamesConstantsWhoseIdNoTableHolds)
+{
+    const struct
+    {
+        const char* source;
+        const char* complaint;
+    } cases[] = {
+        {"\nconstexpr TextId eight = 8;\n", "Wrong.cpp:2: error: eight is 8"},
+        {"constexpr TextId a = 7, b = 10;", "b is 10"},
+        {"enum Answer : TextId { yes = 7, no };", "no is 8"},
+        {"constexpr CommandId open = 57601;", "open is 57601"},
+        {"constexpr MenuBarId bar = 2;", "bar is 2"},
+        {"void f() { ResourceText(8); }", "ResourceText is 8"},
+        {"void f() { FindMenuDefinition(menu, 6); }", "FindMenuDefinition is 6"},
+        {"const char* a = \"//\"; constexpr TextId c = 0x10;", "c is 16"},
+        {"/* constexpr TextId none = 8; */ // TextId x = 8;", ""},
+        {"TextId Next(TextId id); constexpr TextId nine = 9;", ""},
+    };
+    for (const auto& source : cases) {
+        Write("Source/Wrong.cpp", source.source);
+        const QString complaint = Complaint("check", "Source");
+        EXPECT_TRUE(complaint.contains(QString::fromUtf8(source.complaint))) << complaint.toStdString();
+        EXPECT_EQ(complaint.isEmpty(), *source.complaint == '\0') << source.source << complaint.toStdString();
+    }
+}
+
+} // namespace
