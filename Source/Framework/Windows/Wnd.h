@@ -1,0 +1,371 @@
+#pragma once
+
+#include "Framework/Core/Geometry.h"
+#include "Framework/Core/String.h"
+#include "Framework/Windows/CmdTarget.h"
+#include "Framework/Windows/ItemRecords.h"
+#include "Framework/Windows/WindowConstants.h"
+
+#include <QByteArray>
+#include <QEvent>
+#include <QPointer>
+#include <QWidget>
+
+#include <initializer_list>
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CCursor;
+class CFont;
+class CFrameWnd;
+class CScrollBar;
+class CWndTimer;
+class Qt2MfcEventFilter;
+struct CreateContext;
+struct DataExchangeContext;
+struct ScrollInfo;
+
+/// What a window is created from. CWnd::BeforeCreate may change it.
+struct CreateRecord
+{
+    uint32_t exStyle = 0;
+    uint32_t style = 0;
+    CString title;
+    CRect rect;
+    QWidget* parent = nullptr;
+    int id = 0;
+    CreateContext* context = nullptr; ///< for frames and views
+};
+
+/// A message that has not been delivered yet.
+struct MessageRecord
+{
+    QWidget* widget = nullptr;
+    uint32_t message = 0;
+    uintptr_t w = 0;
+    intptr_t l = 0;
+};
+
+/// A window, view, dialog or control. Wraps exactly one QWidget and gives it control ids, message maps and overridable
+/// handlers. Not a Qt object itself; for the GUI thread only.
+///
+/// Who deletes what: a window deletes (later, from the event loop) the widget it created, never one it was attached to;
+/// it owns its timers, and the wrappers that GetDialogItem made. Whoever made a CWnd deletes it; frames and views
+/// delete themselves in AfterDestroy. When Qt deletes the widget first, the window just has none any more.
+///
+/// Events: a window says with RouteQtEvents which events of which object it wants; each one calls its handler below. A
+/// handler that is not overridden lets Qt go on with the event (DefaultHandler); one that is overridden consumes it
+/// unless it calls the base class's. Any handler may end the window: don't touch members after calling out.
+class CWnd : public CCmdTarget
+{
+    VX_CREATABLE_CLASS(CWnd, CCmdTarget)
+
+public:
+    CWnd();
+    ~CWnd() override;
+    CWnd(const CWnd&) = delete;
+    CWnd& operator=(const CWnd&) = delete;
+
+    // The widget
+
+    static CWnd* FromWidget(const QObject* object);             ///< the window that wraps it, or null
+    QWidget* GetWidget() const { return widget; }               ///< null before creation and after destruction
+    QWidget* GetControlWidget() const { return controlWidget; } ///< null unless the window is a control
+    /// What carries the window in its container: a document frame's sub-window, a control's dialog, else the widget.
+    QWidget* GetOuterWidget() const { return outerWidget; }
+    /// Expires with this object. For whoever comes back later: posted tasks, code after a call that may end the window.
+    std::weak_ptr<CWnd> GetWeak();
+
+    // Creating: false when that failed; the window then has no widget
+
+    /// A child of the parent, in its coordinates.
+    virtual bool Create(const char* title, uint32_t style, const CRect& rect, CWnd* parent, int id,
+                        CreateContext* context = nullptr);
+    virtual bool CreateWithExStyle(uint32_t exStyle, const char* title, uint32_t style, const CRect& rect, CWnd* parent,
+                                   int id, CreateContext* context = nullptr);
+    virtual bool CreateWindowWidget(CreateRecord record);
+    /// Takes a widget that exists and stays its owner's.
+    bool AttachWidget(QWidget* existing);
+    /// Takes the control with this id below the parent.
+    bool AttachDialogItem(int id, CWnd* parent);
+
+    // Destroying
+
+    virtual bool DestroyWindow(); ///< false: there was no widget
+    virtual void DestroyOrRelease();
+    QWidget* DetachWidget(); ///< lets go of the widget, which lives on
+    void DetachChildren();
+
+    // Relations
+
+    CWnd* GetParentWnd() const { return parent; }
+    CWnd* GetOwner() const; ///< the parent when no owner was set
+    void SetOwner(QObject* object) { owner = object; }
+    CWnd* GetTopLevelParent() const; ///< the outermost parent; null without a parent
+    CFrameWnd* FindParentFrame() const;
+    CFrameWnd* GetTopLevelFrame();
+    CWnd* GetRelatedWindow(uint32_t relation) const; ///< see GetWindow
+    CWnd* GetLastActivePopupWnd() const;
+    bool IsInActiveTopLevel() const;
+    static CWnd* GetActiveWnd();
+    static CWnd* GetFocusWnd();
+
+    // Child controls by their ids
+
+    /// The control with this id in the dialog; makes a wrapper of the right class when there is none yet. Null when
+    /// there is no such control, or no class for its kind.
+    CWnd* GetDialogItem(int id);
+    QWidget* GetDialogItemWidget(int id);
+    CWnd* FindChildById(int id) const;        ///< only among the registered children
+    int FindChildId(const CWnd* child) const; ///< 0 when it is not registered
+    void AddChild(int id, CWnd* child);
+    void RemoveChild(const CWnd* child);
+    static CWnd* FindDescendantById(const QObject* object, int id, bool mustHaveWrapper);
+    int GetControlId() const;
+    int SetControlId(int id); ///< answers the id before
+
+    // Texts
+
+    CString GetText() const;        ///< empty for controls without a text of their own
+    void SetText(const char* text); ///< controls don't report changes made here
+    CString GetDialogItemText(int id);
+    int GetDialogItemNumber(int id);
+    void SetDialogItemText(int id, const char* text);
+    void SetDialogItemNumber(int id, int number);
+
+    // Buttons of a dialog
+
+    static constexpr int NoButton = 2;
+    void SetButtonChecked(int id, int state); ///< 0 or 1
+    int IsButtonChecked(int id) const;        ///< 0, 1, or NoButton
+    void CheckRadioInRange(int firstId, int lastId, int checkedId);
+
+    // State
+
+    bool SetEnabled(bool enable); ///< answers whether it was disabled before
+    bool IsEnabled() const;
+    bool IsVisible() const;
+    bool IsMinimized() const;
+    bool IsMaximized() const;
+    bool ShowWindow(int command); ///< of show::
+    bool BringToTop();
+    CWnd* TakeFocus(); ///< answers who had it
+    uint32_t GetStyle() const;
+    uint32_t GetExStyle() const;
+    bool ModifyStyle(uint32_t remove, uint32_t add, uint32_t placement = 0); ///< false: nothing changed
+    bool ModifyStyleEx(uint32_t remove, uint32_t add, uint32_t placement = 0);
+    void SetWindowFont(CFont* newFont); ///< only looks at the font
+    CFont* GetWindowFont() const { return font; }
+
+    // Place
+
+    virtual CRect GetClientArea() const; ///< begins at (0, 0)
+    CRect GetScreenRect() const;         ///< with the frame
+    CPoint MapPointToScreen(CPoint point) const;
+    CRect MapRectToScreen(const CRect& rect) const;
+    CPoint MapPointFromScreen(CPoint point) const;
+    CRect MapRectFromScreen(const CRect& rect) const;
+    void SetGeometry(int x, int y, int width, int height); ///< the size includes the frame
+    void SetGeometryRect(const CRect& rect);
+    /// Places above another window; the last argument is made of place:: bits.
+    bool SetWindowPos(const CWnd* insertAfter, int x, int y, int width, int height, uint32_t flags);
+    // Stand for places instead of windows, in insertAfter. Only the first one has an effect: it raises the window.
+    static const CWnd* AtTop();
+    static const CWnd* AtBottom();
+    static const CWnd* AlwaysOnTop();
+    static const CWnd* NotAlwaysOnTop();
+
+    QByteArray SaveGeometry() const;
+    bool RestoreGeometry(const QByteArray& saved);
+    /// Frames have no bars to lay out: with query, tells the whole client area, else an empty rectangle.
+    CRect RepositionBars(bool query, const CRect* client = nullptr, bool stretch = true) const;
+
+    // Painting: asks for it, or does it at once
+
+    virtual void UpdateRect(const CRect& rect);
+    virtual void UpdateWhole();
+    void Invalidate();
+    void InvalidateArea(const CRect* rect); ///< null: everything
+    void Redraw(const CRect* rect, bool atOnce);
+
+    /// A context to measure with outside painting; shared until everybody has released it.
+    CDC* GetDrawingContext();
+    void ReleaseDrawingContext(CDC* context);
+
+    // Scroll bars: 0 horizontal, 1 vertical
+
+    virtual CScrollBar* GetScrollBarControl(int bar);
+    void ShowScrollBar(int bar, bool shown); ///< 3: both
+    int GetScrollLimit(int bar);
+    int GetScrollPos(int bar);
+    bool SetScrollInfo(int bar, const ScrollInfo& info); ///< false: there is no such scroll bar
+    void SetScrollPos(int bar, int position);
+    void SetScrollRange(int bar, int minimum, int maximum);
+
+    // Timers: each expiry calls OnTimer
+
+    bool StartTimer(int id, int milliseconds); ///< replaces the timer that has the id
+    bool StopTimer(int id);                    ///< false: there was none
+
+    // Messages and commands
+
+    /// Calls the handler at once; answers its result.
+    virtual intptr_t HandleMessage(uint32_t message, uintptr_t w, intptr_t l);
+    /// The same, but tells whether there was a handler.
+    virtual bool DispatchMessage(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result);
+    /// Delivers the message later, if the window still lives. msg::Command posts the command w to the program.
+    void PostMessage(uint32_t message, uintptr_t w = 0, intptr_t l = 0);
+    void SendMessageToDescendants(uint32_t message, uintptr_t w, intptr_t l, bool deep);
+    const MessageMap& GetClassMessageMap() const override;
+
+    /// Asks the window of each widget from the message's own up to the last one whether it takes the message first.
+    static bool WalkPreTranslateTree(const QWidget* last, const MessageRecord& message);
+
+    int ShowMessageBox(const char* text, const char* caption = nullptr, uint32_t style = 0);
+
+    /// Moves the controls' values into the members (true) or back. False: a value was refused, the user was told.
+    bool ExchangeDialogData(bool save);
+
+    // Events
+
+    /// From now on these events of the object (the own widget when null) call the handlers below.
+    void RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* object = nullptr);
+    void SetEventHandled(bool handled) override;
+    bool IsModalLoopRunning() const { return (flags & ModalLoopRunning) != 0; }
+    void EndModalLoop(int result);
+
+    // Handlers of creation and destruction
+
+    virtual bool BeforeCreate(CreateRecord&) { return true; } ///< false: don't create it
+    /// Makes the widget and stores it as controlWidget or, for a window, outerWidget. False: the class makes none.
+    virtual bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record);
+    virtual void MarkSubclassed();              ///< a control's widget has just been taken
+    virtual int OnCreate(CreateRecord& record); ///< -1: give up
+    virtual void OnDestroy();
+    virtual void OnWindowGone();
+    virtual void AfterDestroy() {} ///< the very last call: frames and views delete themselves here
+
+    // Handlers of mouse and keys. Flags are made of held:: bits; positions are the watched object's, unless told
+
+    virtual void OnLeftButtonDown(uint32_t flags, CPoint point);
+    virtual void OnLeftButtonUp(uint32_t flags, CPoint point);
+    virtual void OnLeftButtonDoubleClick(uint32_t flags, CPoint point);
+    virtual void OnMiddleButtonDown(uint32_t flags, CPoint point);
+    virtual void OnMiddleButtonUp(uint32_t flags, CPoint point);
+    virtual void OnMiddleButtonDoubleClick(uint32_t flags, CPoint point);
+    virtual void OnRightButtonDown(uint32_t flags, CPoint point);
+    virtual void OnRightButtonUp(uint32_t flags, CPoint point);
+    virtual void OnRightButtonDoubleClick(uint32_t flags, CPoint point);
+    virtual void OnMouseMove(uint32_t flags, CPoint point);
+    virtual void OnMouseLeave();
+    virtual bool OnMouseWheel(uint32_t flags, int delta,
+                              CPoint screenPoint); ///< 120 a notch, positive away from the user
+    virtual int OnMouseActivate(CWnd* frame, int hitTest, uint32_t message); ///< before every button press
+    virtual bool OnCursorRequest(CWnd* window, int hitTest, uint32_t message);
+    virtual bool ApplyCursor(CCursor* cursor);
+    virtual int OnHitTest(CPoint screenPoint);
+    virtual void OnContextMenu(CWnd* window, CPoint screenPoint);
+    virtual void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
+    virtual void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
+    virtual void OnChar(uint32_t character, uint32_t repeats, uint32_t flags); ///< a whole Unicode character
+
+    // Handlers of the window's own life
+
+    virtual void OnActivate(uint32_t state, CWnd* other, bool minimized); ///< state 0: deactivated
+    virtual intptr_t OnActivateTopLevel(uintptr_t, intptr_t) { return 0; }
+    virtual bool OnNcActivate(bool active);
+    virtual bool OnNcCreate(CreateRecord& record);
+    virtual void OnMdiActivate(bool activate, CWnd* activated, CWnd* deactivated);
+    virtual void OnSetFocus(CWnd* previous);
+    virtual void OnShowWindow(bool shown, uint32_t reason);
+    virtual void OnSize(uint32_t kind, int width, int height); ///< kind 1: minimised
+    virtual void OnMove(int x, int y);
+    virtual void OnWindowPosChanging();
+    virtual void OnClose();
+    virtual void OnTimer(uint32_t id);
+    virtual void OnCancelMode();
+    virtual void OnInitMenu(CMenu* menu);
+    virtual void OnEnterIdle(uint32_t, CWnd*) {}
+    virtual void OnEndSession(bool ending);
+    virtual bool OnQueryEndSession();
+    virtual intptr_t OnDisplayChange(uintptr_t, intptr_t) { return 0; }
+
+    // Handlers of painting
+
+    virtual void OnDraw(CDC&) {}
+    virtual void OnPaint() {}
+    virtual bool OnEraseBackground(CDC* context);
+    virtual intptr_t OnControlColour(CDC* context, CWnd* control, uint32_t controlType);
+    virtual intptr_t OnControlColourMessage(uintptr_t, intptr_t) { return 0; }
+
+    // Handlers of what controls tell. A control is asked first, through ReflectChildNotification
+
+    virtual bool OnCommand(uintptr_t w, QObject* sender); ///< w: the id, above it the control's code
+    virtual bool OnNotify(uintptr_t w, NotifyHeader* header, intptr_t* result);
+    virtual bool ReflectChildNotification(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result);
+    virtual void OnParentNotify(uintptr_t w, intptr_t l);
+    virtual void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar);
+    virtual void OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar);
+    virtual void OnDrawItem(uint32_t, DrawItemRecord*) {}
+    virtual void OnMeasureItem(uint32_t controlId, MeasureItemRecord* record);
+    virtual void OnDeleteItem(uint32_t controlId, DeleteItemRecord* record);
+    virtual int OnCompareItem(uint32_t controlId, CompareItemRecord* record);
+    virtual int OnCharToItem(uint32_t character, CWnd* listBox, uint32_t index);
+    virtual int OnKeyToItem(uint32_t virtualKey, CWnd* listBox, uint32_t index);
+
+    // What else classes decide for themselves
+
+    virtual void ExchangeData(DataExchangeContext&) {}
+    virtual bool PreTranslateEvent(const MessageRecord&) { return false; }
+    virtual intptr_t DefaultProcessing(uint32_t, uintptr_t, intptr_t) { return 0; }
+    virtual bool IsFrameWindow() const { return false; }
+
+protected:
+    /// Lets Qt deal with the event that is being delivered.
+    void DefaultHandler() { SetEventHandled(false); }
+
+    /// Makes the widget this window's own, or lets go of it.
+    void SetWidgetBackLink();
+    void ClearWidgetBackLink();
+
+    static constexpr uint32_t ModalLoopRunning = 0x10;
+
+    QPointer<QWidget> widget;
+    QPointer<QWidget> controlWidget;
+    QPointer<QWidget> outerWidget;
+    CWnd* parent = nullptr;
+    uint32_t typeTag = 0; ///< of tag::, 0 for plain windows
+    uint32_t flags = 0;   ///< ModalLoopRunning; frames have more
+    int modalResult = 0;
+    bool ownsWidget = false;
+
+private:
+    friend class Qt2MfcEventFilter;
+
+    std::map<int, CWnd*> children;
+    bool temporary = false; ///< made by GetDialogItem: the parent deletes it
+
+    QPointer<QObject> owner;
+    CRect restoreRect; ///< where the window was before it was maximised
+    CFont* font = nullptr;
+    std::unique_ptr<CDC> drawingContext;
+    int drawingContextUsers = 0;
+
+    std::map<int, std::unique_ptr<CWndTimer>> timers;
+    std::vector<Qt2MfcEventFilter*> eventFilters;
+    bool* eventHandled = nullptr; ///< the verdict on the event that is being delivered
+    std::shared_ptr<CWnd> self;   ///< only for GetWeak: deletes nothing
+};
+
+/// Makes the widget a control with this id. A tag of 0 is found from the widget's class.
+void AssignControlId(QWidget* widget, int id, uint32_t typeTag = 0);
+
+// The window that asked for the mouse, or null. Only remembered: Qt already sends all moves to the pressed widget.
+CWnd* SetMouseCapture(CWnd* window); ///< answers the one before
+CWnd* GetMouseCapture();
+void ReleaseMouseCapture();
+
+} // namespace vx
