@@ -1,0 +1,97 @@
+#include "Framework/IO/EnfOutStream.h"
+
+#include "Framework/Core/Exception.h"
+#include "Framework/IO/MirrorFile.h"
+#include "Framework/IO/TextEncoding.h"
+#include "Framework/Platform/Log.h"
+
+#include <algorithm>
+
+namespace vx {
+
+constexpr size_t LongestField = 0xFFFF;
+constexpr size_t LengthOffset = 4; // of the record's length, behind the tag
+
+void CEnfOutStream::WriteFileHeader()
+{
+    Write<uint32_t>(Magic);
+    Write<uint16_t>(CurrentVersion);
+}
+
+void CEnfOutStream::BeginRecord(uint32_t tag, uint32_t id)
+{
+    recordStart = bytes.size();
+    Write<uint32_t>(tag);
+    Write<uint16_t>(0); // the length: EndRecord knows it
+    Write<uint32_t>(id);
+}
+
+void CEnfOutStream::EndRecord()
+{
+    // Only 16 bits of the length are stored. Readers find the end of a longer record all the same, but take a length
+    // of 0 for damage.
+    if ((bytes.size() - recordStart) % 0x10000 == 0)
+        Write<uint8_t>(0);
+    const size_t length = bytes.size() - recordStart;
+    bytes[recordStart + LengthOffset] = static_cast<uint8_t>(length >> 8);
+    bytes[recordStart + LengthOffset + 1] = static_cast<uint8_t>(length);
+    recordStart = NoRecord;
+}
+
+void CEnfOutStream::WriteBytes(const void* value, size_t size)
+{
+    const auto* first = static_cast<const uint8_t*>(value);
+    bytes.insert(bytes.end(), std::make_reverse_iterator(first + size), std::make_reverse_iterator(first));
+}
+
+void CEnfOutStream::WriteRaw(const void* source, size_t size)
+{
+    const auto* first = static_cast<const uint8_t*>(source);
+    bytes.insert(bytes.end(), first, first + size);
+}
+
+void CEnfOutStream::WriteString(const CString& text)
+{
+    const std::string_view whole(text, static_cast<size_t>(text.GetLength()));
+    const std::string_view stored = CutText(whole, LongestField);
+    if (stored.size() < whole.size())
+        VX_LOG(Warning) << "a text of " << whole.size() << " bytes was cut to " << stored.size();
+    WriteStringBytes(stored.data(), stored.size());
+}
+
+void CEnfOutStream::WriteStringBytes(const char* text, size_t size)
+{
+    Write<EnfTextEncoding>(EnfTextEncoding::Utf8);
+    WriteData(text, size);
+}
+
+void CEnfOutStream::WriteData(const void* source, size_t size)
+{
+    if (size > LongestField) {
+        VX_LOG(Error) << "a data block of " << size << " bytes cannot be stored";
+        failed = true;
+        size = 0;
+    }
+    Write<uint16_t>(static_cast<uint16_t>(size));
+    WriteRaw(source, size);
+}
+
+bool CEnfOutStream::SaveFile()
+{
+    if (failed)
+        return false;
+    try {
+        CMirrorFile file;
+        if (!file.Open(fileName, CFile::Create | CFile::ForWriting))
+            return false;
+        file.Write(bytes.data(), bytes.size());
+        file.Close();
+        return true;
+    }
+    catch (CException* exception) {
+        exception->Discard();
+        return false;
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,26 @@
+#include "Framework/WinApi/Registry.h"
+
+#include "Framework/WinApi/NotImplemented.h"
+
+namespace vx {
+
+constexpr int32_t NotFound = 2;
+constexpr int32_t InvalidHandle = 6;
+constexpr int32_t OpenFailed = 110;
+
+int32_t RegOpenKeyExA(const char* /*key*/, CMacPreferences** opened)
+{
+    WarnNotImplemented("TODO: implement", "Source\\Mac\\MacMFC\\WinApi", 2565);
+    *opened = nullptr;
+    return OpenFailed;
+}
+
+int32_t RegQueryValueExA(CMacPreferences* /*key*/, const char* /*name*/, CString& /*value*/) { return NotFound; }
+
+int32_t RegCloseKey(CMacPreferences* key)
+{
+    delete key;
+    return key == nullptr ? InvalidHandle : 0;
+}
+
+} // namespace vx
