@@ -8,7 +8,7 @@
 
 namespace vx {
 
-/// Reads or writes the number of elements: all that an archive holds of an array.
+/// Writes the count, or reads the one that was written. It is all that an archive holds of an array.
 int ExchangeCount(CArchive& archive, int count);
 
 /// An array that grows by steps, so that adding elements one by one stays cheap. New elements are zero or empty.
@@ -16,6 +16,9 @@ template <class T>
 class CArray : public CObject
 {
 public:
+    using value_type = T;
+    using const_iterator = typename std::vector<T>::const_iterator;
+
     int GetSize() const { return static_cast<int>(elements.size()); }
     int GetCapacity() const { return static_cast<int>(elements.capacity()); }
     bool IsEmpty() const { return elements.empty(); }
@@ -32,7 +35,7 @@ public:
         if (newGrowthStep >= 0)
             growthStep = newGrowthStep;
         if (size <= 0)
-            elements = {};
+            elements = std::vector<T>();
         else if (size > GetCapacity() && !IsEmpty())
             elements.reserve(std::max(size, GetCapacity() + GetGrowthStep()));
         elements.resize(size);

@@ -102,12 +102,18 @@ private:
         int32_t capacity;
     };
 
+    struct EmptyBuffer;
+    static EmptyBuffer sharedEmpty;
+
+    static char* Allocate(int64_t length);
     Header* GetHeader() const { return reinterpret_cast<Header*>(characters) - 1; }
+    std::string_view GetView() const { return {characters, static_cast<size_t>(GetLength())}; }
+    char* Share() const noexcept;
+    void Adopt(char* newCharacters) noexcept;
     bool OwnsRoomFor(int64_t length) const;
     void SetLength(int length);
     void AssignCopy(std::string_view text);
     void ConcatInPlace(std::string_view text);
-    void CopyBeforeWrite() { ReserveBuffer(GetLength()); }
 
     char* characters;
 };

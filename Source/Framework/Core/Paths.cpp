@@ -1,0 +1,44 @@
+#include "Framework/Core/Paths.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+
+namespace vx {
+
+namespace {
+
+const char* FileNameOf(const char* path)
+{
+    const char* slash = std::strrchr(path, '/');
+    return slash != nullptr ? slash + 1 : path;
+}
+
+} // namespace
+
+CString FullPathName(const char* path)
+{
+    if (path == nullptr || *path == 0)
+        return {};
+    std::error_code error;
+    std::filesystem::path full = std::filesystem::absolute(path, error);
+    // What lies above a symbolic link is above the folder it leads to: only the disk can tell.
+    if (!error && std::find(full.begin(), full.end(), "..") != full.end())
+        full = std::filesystem::weakly_canonical(full, error);
+    return error ? CString() : CString(full.lexically_normal().string());
+}
+
+CString FileTitleOf(const char* path)
+{
+    const char* name = FileNameOf(path);
+    const char* extension = FileExtensionOf(path);
+    return *extension != 0 ? CString(name, static_cast<int>(extension - name)) : CString(name);
+}
+
+const char* FileExtensionOf(const char* path)
+{
+    const char* dot = std::strrchr(FileNameOf(path), '.');
+    return dot != nullptr ? dot : "";
+}
+
+} // namespace vx

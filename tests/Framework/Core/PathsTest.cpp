@@ -1,0 +1,42 @@
+#include "Framework/Core/Paths.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace vx {
+
+TEST(Paths, TitleAndExtensionBelongToTheFileName)
+{
+    const struct
+    {
+        const char* path;
+        const char* title;
+        const char* extension;
+    } cases[] = {
+        {"/scores/sonata.enf", "sonata", ".enf"},
+        {"sonata.enf.bak", "sonata.enf", ".bak"},
+        {"/my.scores/sonata", "sonata", ""},
+        {"/my.scores/", "", ""},
+        {"sonata", "sonata", ""},
+    };
+    for (const auto& [path, title, extension] : cases) {
+        EXPECT_EQ(FileTitleOf(path), title) << path;
+        EXPECT_STREQ(FileExtensionOf(path), extension) << path;
+    }
+}
+
+TEST(Paths, FullPathsLeadToTheSameFile)
+{
+    namespace fs = std::filesystem;
+    const fs::path top = fs::path(testing::TempDir()) / "paths-test";
+    fs::create_directories(top / "real/inner");
+    fs::create_directory_symlink(top / "real/inner", top / "link");
+    EXPECT_EQ(FullPathName("a//./b"), (fs::current_path() / "a/b").c_str());
+    EXPECT_EQ(FullPathName((top / "link/file").c_str()), (top / "link/file").c_str());
+    EXPECT_EQ(FullPathName((top / "link/../file").c_str()), (fs::canonical(top) / "real/file").c_str());
+    EXPECT_EQ(FullPathName(""), "");
+    fs::remove_all(top);
+}
+
+} // namespace vx
