@@ -78,7 +78,6 @@ public:
 
 private:
     bool Accept(QImage&& image, bool isInkMask);
-    void Clear();
 
     std::unique_ptr<QPixmap> pixmap; // never before the application object
     QImage pixels;                   // 32 bits a pixel, only of a bitmap made from pixels

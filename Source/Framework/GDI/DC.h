@@ -102,8 +102,8 @@ public:
     uint32_t SetTextAlignment(uint32_t alignment); ///< of TextAlignment
     /// Mode 6 inverts; every other mode leaves drawing as it is. Answers 0.
     int SetRasterOperation(int mode);
-    void MakeBrushOpaque();
-    void MakeBrushTransparent();
+    void MakeBrushOpaque() { SetBrushAlpha(255); }
+    void MakeBrushTransparent() { SetBrushAlpha(0); }
 
     // The device
     bool IsPrinting() const { return printing; }
@@ -168,10 +168,10 @@ public:
     virtual RegionKind GetClipBounds(CRect& bounds) const;
 
 private:
-    void Begin(CWnd* newWindow);
-    void SetPainter(QPainter* newPainter);
+    void ApplyPen();
+    void ApplyBrush(const CBrush* newBrush);
     void ApplyClipRegion(const CRgn& region);
-    void ApplyPenAndBrush();
+    void SetBrushAlpha(int alpha);
 
     CWnd* window = nullptr;
     const QPaintEvent* event = nullptr;

@@ -2,6 +2,8 @@
 
 #include "Framework/Core/Object.h"
 
+#include <utility>
+
 namespace vx {
 
 /// Base of what is selected into a drawing context: pens, brushes, fonts, bitmaps and regions.
@@ -12,20 +14,22 @@ class CGdiObject : public CObject
 
 public:
     CGdiObject() = default;
-    ~CGdiObject() override = default;
 
     /// Null until a creation has succeeded, then the object itself.
-    CGdiObject* GetHandle() const { return handle; }
-    bool SetHandle(CGdiObject* newHandle);
+    CGdiObject* GetHandle() { return created ? this : nullptr; }
 
     /// Makes it a null object again. False when it was one.
-    bool Release();
+    bool Release() { return std::exchange(created, false); }
 
     /// Makes it one of the stock objects, by number. False when its class has none of that number.
-    virtual bool CreateStock(int id);
+    virtual bool CreateStock(int) { return false; }
+
+protected:
+    /// Ends a creation: the object now has a handle.
+    bool MarkCreated() { return created = true; }
 
 private:
-    CGdiObject* handle = nullptr;
+    bool created = false;
 };
 
 } // namespace vx
