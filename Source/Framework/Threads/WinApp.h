@@ -1,0 +1,90 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "Framework/Threads/WinThread.h"
+
+#include <QApplication>
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class QIcon;
+
+namespace vx {
+
+class CCmdUI;
+class CDocManager;
+class CDocTemplate;
+class CDocument;
+class CRecentFileList;
+
+/// The application object: the Qt application and the main thread in one. Owns the document templates and the list of
+/// recent files. Set the organisation name on QCoreApplication before making it; it names the settings profile.
+class CWinApp : public QApplication, public CWinThread
+{
+    VX_CLASS(CWinApp, CWinThread)
+
+public:
+    CWinApp(const char* name, int& argc, char** argv);
+    ~CWinApp() override;
+
+    const CString& GetName() const { return name; }
+
+    // The run
+    virtual bool InitApplication() { return true; }
+    bool InitInstance() override;
+    int Run() override; ///< answers 0 at once when there is no main window
+    bool OnIdle(int count) override;
+    int ExitInstance() override; ///< saves the recent files and the preview pages
+    void HideApplication();
+
+    // Documents
+    void RegisterDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
+    std::vector<CDocTemplate*> GetTemplates() const;
+    virtual CDocument* OpenDocumentPath(const CString& path); ///< null when it cannot be opened
+    virtual bool SaveModifiedDocuments();                     ///< asks for each; false when the user cancels
+    void CloseAllDocuments();
+    bool PromptFileName(CString& name, const CDocTemplate* docTemplate); ///< the save dialog, see CDocManager
+
+    // Recent files
+    virtual void AddRecentFile(const CString& path);
+    virtual void UpdateRecentFileMenu(CCmdUI* ui);
+    virtual void OpenRecentFile(int command);
+
+    // Messages to the user
+    virtual int ShowAppMessageBox(const CString& text, uint32_t style, uint32_t promptId);
+    virtual void SetBusyState(int) {} ///< +1 when a long operation begins, -1 when it ends
+    static QIcon LoadMessageBoxIcon(uint32_t style);
+
+    // The settings profile of the program
+    int ReadProfileInt(const CString& section, const CString& key, int defaultValue) const;
+    CString ReadProfileString(const CString& section, const CString& key, const CString& defaultText = {}) const;
+    bool ReadProfileBinary(const CString& section, const CString& key, std::vector<uint8_t>& bytes) const;
+    bool WriteProfileInt(const CString& section, const CString& key, int value);
+    bool WriteProfileString(const CString& section, const CString& key, const CString& text);
+    bool WriteProfileBinary(const CString& section, const CString& key, const std::vector<uint8_t>& bytes);
+    bool DeleteProfileValue(const CString& section, const CString& key);
+    bool DeleteProfileSection(const CString& section);
+
+    /// Reads the recent files (that many; 0 for no list) and the number of preview pages.
+    void LoadStandardSettings(int recentFiles);
+    int previewPages = 0;
+
+    // Commands
+    static void RegisterCommands();
+    virtual void OnFileNew() {}
+    virtual void OnFileOpen() {}
+    virtual void OnAppExit(); ///< closes the main window, which asks for modified documents
+    virtual bool CloseRunningDialog();
+
+private:
+    void RegisterFileOpenHandler();
+
+    CString name;
+    CString organisation;
+    std::unique_ptr<CDocManager> documents;
+    std::unique_ptr<CRecentFileList> recentFiles;
+};
+
+} // namespace vx
