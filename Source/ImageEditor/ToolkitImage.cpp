@@ -1,6 +1,7 @@
 #include "ImageEditor/ToolkitImage.h"
 
 #include "Framework/Platform/Log.h"
+#include "ImageEditor/BitRow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,6 +13,7 @@ namespace {
 
 // A grey page of A0 size at 600 dpi takes half of this; whatever asks for more is a damaged file.
 constexpr int64_t MaxImageBytes = int64_t(1) << 30;
+constexpr int MaxImageSide = 1 << 20;
 
 constexpr int DefaultDpi = 200;
 constexpr int FieldPerDpi = 39;
@@ -46,27 +48,6 @@ bool IsGreyRamp(const uint8_t* palette)
     return true;
 }
 
-/// Copies count bits, the first of them bit number firstBit of the source, to the start of a row. The bits behind
-/// them in the last byte become clear.
-void CopyBits(uint8_t* destination, const uint8_t* source, int firstBit, int count)
-{
-    source += firstBit / 8;
-    const int shift = firstBit % 8;
-    const int bytes = (count + 7) / 8;
-    if (shift == 0) {
-        std::memcpy(destination, source, bytes);
-    }
-    else {
-        const int sourceBytes = (shift + count + 7) / 8;
-        for (int i = 0; i < bytes; ++i) {
-            const int next = i + 1 < sourceBytes ? source[i + 1] : 0;
-            destination[i] = uint8_t(source[i] << shift | next >> (8 - shift));
-        }
-    }
-    if (count % 8 != 0)
-        destination[bytes - 1] &= uint8_t(0xFF00 >> (count % 8));
-}
-
 } // namespace
 
 int CreateImage(ToolkitImage& image, int height, int width, PixelType type)
@@ -76,7 +57,7 @@ int CreateImage(ToolkitImage& image, int height, int width, PixelType type)
     if (format == std::end(PixelFormats) || width <= 0 || height <= 0)
         return ImageNotSupported;
     const int64_t stride = (int64_t(width) * format->bitCount + 31) / 32 * 4;
-    if (stride > MaxImageBytes / height) {
+    if (width > MaxImageSide || height > MaxImageSide || stride * height > MaxImageBytes) {
         VX_LOG(Warning) << "An image of " << width << " x " << height << " pixels is too large";
         return ImageNotSupported;
     }
