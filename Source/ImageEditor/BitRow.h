@@ -7,6 +7,8 @@ namespace vx {
 
 // Rows of 1-bit pixels, the leftmost in the highest bit.
 
+inline bool GetBit(const uint8_t* row, int x) { return (row[x / 8] & 0x80 >> x % 8) != 0; }
+
 /// How many of the bits from first to end - 1 are set.
 inline int CountBits(const uint8_t* row, int first, int end)
 {

@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "ImageEditor/BitRow.h"
+#include "ImageEditor/ImageConversion.h"
 
 #include <algorithm>
 #include <cmath>
@@ -75,24 +76,24 @@ struct QuarterTurn
     }
 };
 
-int RotateByQuarter(ToolkitImage& destination, const ToolkitImage& source, bool clockwise)
+int RotateByQuarter(ToolkitImage& image, bool clockwise)
 {
-    const int width = ImageWidth(source), height = ImageHeight(source);
+    const int width = ImageWidth(image), height = ImageHeight(image);
     ToolkitImage turned;
-    if (const int result = CreateImage(turned, width, height, ImageType(source)); result != ImageOk)
+    if (const int result = CreateImage(turned, width, height, ImageType(image)); result != ImageOk)
         return result;
-    SetImageResolutionX(turned, GetImageResolutionY(source));
-    SetImageResolutionY(turned, GetImageResolutionX(source));
-    const QuarterTurn turn = {source, turned, clockwise};
-    if (ImageBitCount(source) == 1)
+    SetImageResolutionX(turned, GetImageResolutionY(image));
+    SetImageResolutionY(turned, GetImageResolutionX(image));
+    const QuarterTurn turn = {image, turned, clockwise};
+    if (ImageBitCount(image) == 1)
         turn.TurnBits();
     else
         turn.TurnBytes();
     if (clockwise)
-        MoveImageOrigin(source, turned, height, 0, -Pi / 2);
+        MoveImageOrigin(image, turned, height, 0, -Pi / 2);
     else
-        MoveImageOrigin(source, turned, 0, width, Pi / 2);
-    destination = std::move(turned);
+        MoveImageOrigin(image, turned, 0, width, Pi / 2);
+    image = std::move(turned);
     return ImageOk;
 }
 
@@ -103,19 +104,19 @@ uint8_t MirrorBits(uint8_t byte)
     return uint8_t((byte & 0xAA) >> 1 | (byte & 0x55) << 1);
 }
 
-int RotateByHalf(ToolkitImage& destination, const ToolkitImage& source)
+int RotateByHalf(ToolkitImage& image)
 {
-    const int width = ImageWidth(source), height = ImageHeight(source);
+    const int width = ImageWidth(image), height = ImageHeight(image);
     ToolkitImage turned;
-    if (const int result = CreateImage(turned, height, width, ImageType(source)); result != ImageOk)
+    if (const int result = CreateImage(turned, height, width, ImageType(image)); result != ImageOk)
         return result;
-    CopyImageResolution(turned, source);
+    CopyImageResolution(turned, image);
     const int bytes = (width + 7) / 8;
     std::vector<uint8_t> mirrored(bytes);
     for (int y = 0; y < height; ++y) {
-        const uint8_t* from = ImageRow(source, height - 1 - y);
+        const uint8_t* from = ImageRow(image, height - 1 - y);
         uint8_t* to = ImageRow(turned, y);
-        if (ImageBitCount(source) == 8) {
+        if (ImageBitCount(image) == 8) {
             std::reverse_copy(from, from + width, to);
         }
         else {
@@ -124,69 +125,140 @@ int RotateByHalf(ToolkitImage& destination, const ToolkitImage& source)
             CopyBits(to, mirrored.data(), 8 * bytes - width, width);
         }
     }
-    MoveImageOrigin(source, turned, width, height, Pi);
-    destination = std::move(turned);
+    MoveImageOrigin(image, turned, width, height, Pi);
+    image = std::move(turned);
     return ImageOk;
 }
 
-/// Counter-clockwise. Every new pixel is looked up in the source: moving the old ones instead would leave holes.
-int RotateFreely(ToolkitImage& destination, const ToolkitImage& source, double radians)
+/// Every new pixel is looked up in the old image: moving the old ones instead would leave holes.
+int RotateFreely(ToolkitImage& image, double radians)
 {
     const double c = std::cos(radians), s = std::sin(radians);
-    const int sourceWidth = ImageWidth(source), sourceHeight = ImageHeight(source);
-    const int width = int(sourceHeight * std::abs(s) + sourceWidth * std::abs(c) + 0.5);
-    const int height = int(sourceHeight * std::abs(c) + sourceWidth * std::abs(s) + 0.5);
+    const int oldWidth = ImageWidth(image), oldHeight = ImageHeight(image);
+    const int width = int(oldHeight * std::abs(s) + oldWidth * std::abs(c) + 0.5);
+    const int height = int(oldHeight * std::abs(c) + oldWidth * std::abs(s) + 0.5);
     ToolkitImage turned;
-    if (const int result = CreateImage(turned, height, width, ImageType(source)); result != ImageOk)
+    if (const int result = CreateImage(turned, height, width, ImageType(image)); result != ImageOk)
         return result;
-    CopyImageResolution(turned, source);
+    CopyImageResolution(turned, image);
 
     constexpr int FractionBits = 32;
     const auto fixed = [](double value) { return int64_t(std::floor(std::ldexp(value, FractionBits))); };
     const int64_t stepX = fixed(c), stepY = fixed(s);
-    const bool bilevel = ImageBitCount(source) == 1;
-    const uint8_t* top = ImageRow(source, 0);
-    const ptrdiff_t rowStep = ImageRowStep(source);
+    const bool bilevel = ImageBitCount(image) == 1;
+    const uint8_t* top = ImageRow(image, 0);
+    const ptrdiff_t rowStep = ImageRowStep(image);
     for (int row = 0; row < height; ++row) {
         uint8_t* to = ImageRow(turned, row);
         // The middle of the row's first pixel, seen from the middle of the image
         const double left = 0.5 - width / 2.0, down = row + 0.5 - height / 2.0;
-        int64_t x = fixed(left * c - down * s + sourceWidth / 2.0);
-        int64_t y = fixed(left * s + down * c + sourceHeight / 2.0);
+        int64_t x = fixed(left * c - down * s + oldWidth / 2.0);
+        int64_t y = fixed(left * s + down * c + oldHeight / 2.0);
         for (int column = 0; column < width; ++column, x += stepX, y += stepY) {
             const int64_t fromX = x >> FractionBits, fromY = y >> FractionBits;
-            const bool inside = uint64_t(fromX) < uint64_t(sourceWidth) && uint64_t(fromY) < uint64_t(sourceHeight);
+            const bool inside = uint64_t(fromX) < uint64_t(oldWidth) && uint64_t(fromY) < uint64_t(oldHeight);
             if (!bilevel)
                 to[column] = inside ? top[fromY * rowStep + fromX] : 255;
-            else if (inside && top[fromY * rowStep + fromX / 8] & 0x80 >> fromX % 8)
+            else if (inside && GetBit(top + fromY * rowStep, int(fromX)))
                 to[column / 8] |= uint8_t(0x80 >> column % 8);
         }
     }
-    MoveImageOrigin(source, turned, (width - sourceWidth * c - sourceHeight * s) / 2,
-                    (height + sourceWidth * s - sourceHeight * c) / 2, radians);
-    destination = std::move(turned);
+    MoveImageOrigin(image, turned, (width - oldWidth * c - oldHeight * s) / 2,
+                    (height + oldWidth * s - oldHeight * c) / 2, radians);
+    image = std::move(turned);
     return ImageOk;
+}
+
+/// Whether most pixels are set or, on a grey image, light.
+bool IsMostlySet(const ToolkitImage& image)
+{
+    if (ImageBitCount(image) == 1)
+        return BlackRatio(image) >= 0.5;
+    const int width = ImageWidth(image), height = ImageHeight(image);
+    int64_t light = 0;
+    for (int y = 0; y < height; ++y) {
+        const uint8_t* row = ImageRow(image, y);
+        light += std::count_if(row, row + width, [](uint8_t grey) { return grey > 127; });
+    }
+    return 2 * light >= int64_t(width) * height;
+}
+
+bool CanRotate(const ToolkitImage& image)
+{
+    const PixelType type = ImageType(image);
+    if (type == PixelType::Bilevel || type == PixelType::Grey)
+        return true;
+    VX_LOG(Warning) << "Only black and white and grey images can be rotated";
+    return false;
 }
 
 } // namespace
 
-int Rotate(ToolkitImage& destination, const ToolkitImage& source, double degrees)
+int RotateCounterClockwise(ToolkitImage& image, double degrees)
 {
-    const PixelType type = ImageType(source);
-    if (type != PixelType::Bilevel && type != PixelType::Grey) {
-        VX_LOG(Warning) << "Only black and white and grey images can be rotated";
+    if (!CanRotate(image))
         return ImageNotSupported;
-    }
     degrees = std::remainder(degrees, 360);
     if (degrees == 0)
-        return CopyImage(destination, source);
+        return ImageOk;
     if (std::abs(degrees) == 90)
-        return RotateByQuarter(destination, source, degrees < 0);
+        return RotateByQuarter(image, degrees < 0);
     if (std::abs(degrees) == 180)
-        return RotateByHalf(destination, source);
-    return RotateFreely(destination, source, (type == PixelType::Bilevel ? degrees : -degrees) * Pi / 180);
+        return RotateByHalf(image);
+    return RotateFreely(image, degrees * Pi / 180);
 }
 
-int RotateImageInPlace(ToolkitImage& image, double degrees) { return Rotate(image, image, degrees); }
+int ShearRotate(ToolkitImage& image, double degrees)
+{
+    if (!CanRotate(image) || !(std::abs(degrees) <= 90))
+        return ImageNotSupported;
+    const int width = ImageWidth(image), height = ImageHeight(image);
+    ToolkitImage turned;
+    if (const int result = CreateImage(turned, height, width, ImageType(image)); result != ImageOk)
+        return result;
+    CopyImageResolution(turned, image);
+    const double c = std::cos(degrees * Pi / 180), s = std::sin(degrees * Pi / 180);
+    MoveImageOrigin(image, turned, (width - width * c + height * s) / 2, (height - width * s - height * c) / 2,
+                    -degrees * Pi / 180);
+
+    const bool bilevel = ImageBitCount(image) == 1;
+    const bool paperIsSet = IsMostlySet(image);
+    if (!bilevel && paperIsSet)
+        std::fill(turned.dib.begin() + turned.bitsOffset, turned.dib.end(), 255);
+
+    // Three shears make a turn: rows move sideways, then columns up or down, then rows again.
+    const double slant = std::tan(degrees * Pi / 360);
+    const auto rowShift = [&](int y) { return int(std::lround((height / 2 - y) * slant)); };
+    const int margin = height / 2 + 1; // columns beside the image, where rows may be after the first shear
+    std::vector<int> columnShift(width + 2 * margin);
+    for (int x = -margin; x < width + margin; ++x)
+        columnShift[x + margin] = int(std::lround((x - width / 2) * s));
+
+    for (int y = 0; y < height; ++y) {
+        uint8_t* to = ImageRow(turned, y);
+        const int shift = rowShift(y);
+        const int* down = columnShift.data() + margin - shift;
+        for (int start = 0, end = 0; start < width; start = end) {
+            // Going back the same way, neighbours whose columns moved alike come from one piece of one row.
+            while (end < width && down[end] == down[start])
+                ++end;
+            const int fromY = y - down[start];
+            if (fromY < 0 || fromY >= height)
+                continue;
+            const uint8_t* from = ImageRow(image, fromY);
+            const int toLeft = shift + rowShift(fromY);
+            const int first = std::max(start, toLeft), last = std::min(end, toLeft + width);
+            if (!bilevel && first < last)
+                std::copy(from + first - toLeft, from + last - toLeft, to + first);
+            for (int x = first; bilevel && x < last; ++x)
+                if (GetBit(from, x - toLeft) != paperIsSet)
+                    to[x / 8] |= uint8_t(0x80 >> x % 8);
+        }
+    }
+    if (bilevel && paperIsSet)
+        InvertImage(turned);
+    image = std::move(turned);
+    return ImageOk;
+}
 
 } // namespace vx

@@ -4,11 +4,14 @@
 
 namespace vx {
 
-/// Turns a bilevel or grey image into a new one that is large enough to hold all of it, white in the corners. Quarter
-/// and half turns are exact.
-///
-/// Counter-clockwise for positive degrees, but a grey image turns clockwise, unless it is by a quarter or half turn.
-int Rotate(ToolkitImage& destination, const ToolkitImage& source, double degrees);
-int RotateImageInPlace(ToolkitImage& image, double degrees);
+// Both work on bilevel and grey images, and leave the image as it was when they fail.
+
+/// Turns the image and makes it as large as it must be to hold all of it, white in the corners. Quarter and half turns
+/// are exact.
+int RotateCounterClockwise(ToolkitImage& image, double degrees);
+
+/// Straightens a page that lies askew: turns it clockwise within its size, with the colour of the paper in the corners,
+/// whichever colour that is. No pixel is doubled or lost inside, so thin lines keep their thickness.
+int ShearRotate(ToolkitImage& image, double degrees);
 
 } // namespace vx
