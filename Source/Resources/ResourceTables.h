@@ -20,6 +20,11 @@ using MenuBarId = uint32_t; ///< also the resource id of the windows that show t
 using ImageId = uint32_t;   ///< of an icon or bitmap
 using CursorId = uint32_t;
 
+/// Makes the files built into the program (":/fonts/...", ":/icons/...") known to Qt, the music font
+/// and the text fonts too when there is a GUI application.
+/// The constructor of the application object calls it first; calling it again does nothing.
+void InitResources();
+
 /// The text of a string id in the user's language; empty when there is none. A command's text is
 /// "status line\ntool tip".
 QString ResourceText(TextId id);

@@ -26,3 +26,8 @@ add_custom_command(
     COMMENT "Checking the ids that the sources name"
     VERBATIM)
 add_custom_target(check_ids ALL DEPENDS ${generated_folder}/ids-checked)
+
+# Fonts are large: their bytes go straight into an object file, not through the compiler.
+qt5_add_big_resources(font_objects ${tables_folder}/fonts.qrc)
+target_sources(vx_resources PRIVATE ${font_objects})
+file(COPY ${tables_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})

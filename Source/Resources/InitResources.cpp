@@ -1,0 +1,38 @@
+#include "Resources/ResourceTables.h"
+
+#include <QDir>
+#include <QFont>
+#include <QFontDatabase>
+#include <QGuiApplication>
+
+/// Outside all namespaces, because the macro declares a global function.
+static void RegisterFiles() { Q_INIT_RESOURCE(fonts); }
+
+namespace vx {
+
+namespace {
+
+/// Pages must break alike on every machine: these fonts have the measures of the two that scores ask for.
+bool RegisterFonts()
+{
+    QFontDatabase::addApplicationFont(QStringLiteral(":/fonts/Brevicor12.ttf"));
+    const QDir folder(QStringLiteral(":/fonts"));
+    for (const QString& file : folder.entryList({QStringLiteral("Liberation*")}))
+        QFontDatabase::addApplicationFont(folder.filePath(file));
+    QFont::insertSubstitution(QStringLiteral("Times New Roman"), QStringLiteral("Liberation Serif"));
+    QFont::insertSubstitution(QStringLiteral("Arial"), QStringLiteral("Liberation Sans"));
+    return true;
+}
+
+} // namespace
+
+void InitResources()
+{
+    RegisterFiles();
+    if (qGuiApp) {
+        static const bool fontsAreThere = RegisterFonts();
+        Q_UNUSED(fontsAreThere)
+    }
+}
+
+} // namespace vx
