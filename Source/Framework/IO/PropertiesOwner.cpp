@@ -1,0 +1,171 @@
+#include "Framework/IO/PropertiesOwner.h"
+
+namespace vx {
+
+namespace {
+
+template <class T>
+T Get(const std::unique_ptr<PropertyMap>& map, uint32_t id, PropertyType type, T missing, T withoutMap)
+{
+    return map == nullptr ? withoutMap : map->Get<T>(id, type).value_or(missing);
+}
+
+void Set(const std::unique_ptr<PropertyMap>& map, uint32_t id, PropertyType type, PropertyValue value)
+{
+    if (map != nullptr)
+        map->Set(id, type, std::move(value));
+}
+
+} // namespace
+
+// Declaring
+
+void IPropertiesOwner::CreateMainMap(bool persists)
+{
+    mainMap = std::make_unique<PropertyMap>(persists);
+    target = mainMap.get();
+}
+
+void IPropertiesOwner::CreatePageMap(bool persists)
+{
+    pageMap = std::make_unique<PropertyMap>(persists);
+    target = pageMap.get();
+}
+
+CPropertyItem* IPropertiesOwner::Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue)
+{
+    if (target == nullptr)
+        return nullptr;
+    auto item = std::make_unique<CPropertyItem>(id, type, std::move(defaultValue));
+    if (load)
+        item->LoadFromProfile(false);
+    return &target->Add(std::move(item));
+}
+
+void IPropertiesOwner::DeclareBool(uint32_t id, bool load, bool defaultValue)
+{
+    Declare(id, PropertyType::Bool, load, defaultValue);
+}
+
+void IPropertiesOwner::DeclareInt(uint32_t id, bool load, int32_t defaultValue)
+{
+    Declare(id, PropertyType::Int, load, defaultValue);
+}
+
+void IPropertiesOwner::DeclareDword(uint32_t id, bool load, uint32_t defaultValue)
+{
+    Declare(id, PropertyType::Dword, load, defaultValue);
+}
+
+void IPropertiesOwner::DeclareDouble(uint32_t id, bool load, double defaultValue)
+{
+    Declare(id, PropertyType::Double, load, defaultValue);
+}
+
+void IPropertiesOwner::DeclareString(uint32_t id, bool load, const CString& defaultValue, bool emptyMeansDefault)
+{
+    CPropertyItem* item = Declare(id, PropertyType::String, load, defaultValue);
+    if (item != nullptr && emptyMeansDefault) {
+        const CString* text = std::get_if<CString>(&item->value);
+        if (text != nullptr && text->IsEmpty())
+            item->value = defaultValue;
+    }
+}
+
+void IPropertiesOwner::DeclareBinary(uint32_t id, bool load, const std::vector<uint8_t>& defaultValue)
+{
+    Declare(id, PropertyType::Binary, load, defaultValue);
+}
+
+void IPropertiesOwner::DeclareCommand(uint32_t id, uint32_t command)
+{
+    Declare(id, PropertyType::Command, false, command);
+}
+
+void IPropertiesOwner::SetDialogTitle(const CString& title)
+{
+    if (pageMap != nullptr)
+        pageMap->dialogTitle = title;
+}
+
+// The main map
+
+bool IPropertiesOwner::GetBool(uint32_t id) const { return Get(mainMap, id, PropertyType::Bool, false, false); }
+int32_t IPropertiesOwner::GetInt(uint32_t id) const { return Get(mainMap, id, PropertyType::Int, -1, 0); }
+uint32_t IPropertiesOwner::GetDword(uint32_t id) const { return Get(mainMap, id, PropertyType::Dword, 0u, 0u); }
+
+CString IPropertiesOwner::GetString(uint32_t id) const
+{
+    return Get(mainMap, id, PropertyType::String, CString("error"), CString());
+}
+
+std::vector<uint8_t> IPropertiesOwner::GetBinary(uint32_t id) const
+{
+    return Get(mainMap, id, PropertyType::Binary, std::vector<uint8_t>(), {});
+}
+
+void IPropertiesOwner::SetBool(uint32_t id, bool value) { Set(mainMap, id, PropertyType::Bool, value); }
+void IPropertiesOwner::SetInt(uint32_t id, int32_t value) { Set(mainMap, id, PropertyType::Int, value); }
+void IPropertiesOwner::SetDword(uint32_t id, uint32_t value) { Set(mainMap, id, PropertyType::Dword, value); }
+void IPropertiesOwner::SetString(uint32_t id, const CString& value) { Set(mainMap, id, PropertyType::String, value); }
+
+void IPropertiesOwner::SetBinary(uint32_t id, const std::vector<uint8_t>& value)
+{
+    Set(mainMap, id, PropertyType::Binary, value);
+}
+
+// The page map
+
+bool IPropertiesOwner::GetPageBool(uint32_t id) const { return Get(pageMap, id, PropertyType::Bool, false, false); }
+int32_t IPropertiesOwner::GetPageInt(uint32_t id) const { return Get(pageMap, id, PropertyType::Int, -1, 0); }
+uint32_t IPropertiesOwner::GetPageDword(uint32_t id) const { return Get(pageMap, id, PropertyType::Dword, 0u, 0u); }
+double IPropertiesOwner::GetPageDouble(uint32_t id) const { return Get(pageMap, id, PropertyType::Double, -1.0, 0.0); }
+
+CString IPropertiesOwner::GetPageString(uint32_t id) const
+{
+    return Get(pageMap, id, PropertyType::String, CString("error"), CString());
+}
+
+void IPropertiesOwner::SetPageBool(uint32_t id, bool value) { Set(pageMap, id, PropertyType::Bool, value); }
+void IPropertiesOwner::SetPageInt(uint32_t id, int32_t value) { Set(pageMap, id, PropertyType::Int, value); }
+void IPropertiesOwner::SetPageDword(uint32_t id, uint32_t value) { Set(pageMap, id, PropertyType::Dword, value); }
+
+// All settings of both maps
+
+void IPropertiesOwner::RestoreDefaults()
+{
+    for (PropertyMap* map : {pageMap.get(), mainMap.get()}) {
+        if (map != nullptr) {
+            map->ResetAll();
+            map->ExchangeAll(true);
+        }
+    }
+}
+
+void IPropertiesOwner::ReloadFromProfile()
+{
+    for (PropertyMap* map : {pageMap.get(), mainMap.get()}) {
+        if (map != nullptr) {
+            map->LoadAll(true);
+            map->ExchangeAll(true);
+        }
+    }
+}
+
+void IPropertiesOwner::WriteProperties(CEnfOutStream& stream) const
+{
+    for (const PropertyMap* map : {pageMap.get(), mainMap.get()}) {
+        if (map != nullptr)
+            map->WriteList(stream);
+    }
+}
+
+void IPropertiesOwner::ReadProperties(CEnfInStream& stream)
+{
+    for (PropertyMap* map : {pageMap.get(), mainMap.get()}) {
+        if (map != nullptr)
+            map->ReadList(stream);
+    }
+}
+
+} // namespace vx
