@@ -12,9 +12,8 @@ bool DecodeWith(const char* codecName, std::string_view bytes, QString& text)
     const QTextCodec* codec = QTextCodec::codecForName(codecName);
     if (codec == nullptr)
         return false;
-    QTextCodec::ConverterState state;
-    text = codec->toUnicode(bytes.data(), static_cast<int>(bytes.size()), &state);
-    return state.invalidChars == 0 && state.remainingChars == 0;
+    text = codec->toUnicode(bytes.data(), static_cast<int>(bytes.size()));
+    return !text.contains(QChar::ReplacementCharacter);
 }
 
 QString DecodeJapanese(std::string_view bytes)

@@ -1,0 +1,194 @@
+#include "Framework/IO/MirrorFile.h"
+
+#include "Framework/Core/Exception.h"
+#include "Framework/IO/EnfOutStream.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <functional>
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace vx {
+
+namespace {
+
+/// A folder with one document in it.
+class MirrorFile : public testing::Test
+{
+protected:
+    MirrorFile()
+    {
+        QFile file(target.ToQString());
+        file.open(QFile::WriteOnly);
+        file.write("the old score");
+    }
+
+    std::string Contents() const
+    {
+        QFile file(target.ToQString());
+        file.open(QFile::ReadOnly);
+        return file.readAll().toStdString();
+    }
+
+    QStringList FilesInFolder() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
+
+    void ExpectOldFileAlone() const
+    {
+        EXPECT_EQ(Contents(), "the old score");
+        EXPECT_EQ(FilesInFolder(), QStringList(QStringLiteral("score.enf")));
+    }
+
+    const QTemporaryDir folder;
+    const CString target = folder.filePath(QStringLiteral("score.enf"));
+};
+
+/// Runs the steps in a process of its own that cannot make a file longer than this; the answer is its exit code.
+int RunWithFileLimit(rlim_t bytes, const std::function<int()>& steps)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        std::signal(SIGXFSZ, SIG_IGN); // a write then fails as on a full disk
+        const rlimit limit{bytes, bytes};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        _exit(steps());
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+} // namespace
+
+TEST_F(MirrorFile, ClosingReplacesTheTargetAndKeepsItsRightsAndLinks)
+{
+    chmod(target, 0640);
+    const CString link = folder.filePath(QStringLiteral("link"));
+    ASSERT_EQ(symlink("score.enf", link), 0);
+
+    CMirrorFile file;
+    ASSERT_TRUE(file.Open(link, CFile::Create | CFile::ForWriting));
+    file.Write("new", 3);
+    file.Flush();
+    EXPECT_EQ(Contents(), "the old score") << "changed before the end";
+    file.Close();
+
+    EXPECT_EQ(Contents(), "new");
+    EXPECT_EQ(FilesInFolder().size(), 2) << "the link and its file";
+    struct stat status;
+    ASSERT_EQ(lstat(link, &status), 0);
+    EXPECT_TRUE(S_ISLNK(status.st_mode));
+    ASSERT_EQ(stat(target, &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST_F(MirrorFile, GivingUpLeavesTheOldFile)
+{
+    {
+        CMirrorFile file;
+        ASSERT_TRUE(file.Open(target, CFile::Create));
+        file.Write("new", 3);
+        file.CloseQuietly();
+        ExpectOldFileAlone();
+        ASSERT_TRUE(file.Open(target, CFile::Create));
+        file.Write("new", 3);
+    }
+    ExpectOldFileAlone();
+}
+
+TEST_F(MirrorFile, AFullDiskLeavesTheOldFileAndIsReported)
+{
+    const std::vector<char> contents(100'000, 'x');
+    enum Outcome
+    {
+        Saved,
+        Reported,
+        OpenFailed
+    };
+
+    const int outcome = RunWithFileLimit(50'000, [&] {
+        CMirrorFile file;
+        if (!file.Open(target, CFile::Create))
+            return OpenFailed;
+        try {
+            file.Write(contents.data(), contents.size());
+        }
+        catch (CException* exception) {
+            exception->Discard(); // whoever does not care here still learns it at the end
+        }
+        try {
+            file.Close();
+        }
+        catch (CException* exception) {
+            exception->Discard();
+            return Reported;
+        }
+        return Saved;
+    });
+    EXPECT_EQ(outcome, Reported);
+    ExpectOldFileAlone();
+
+    // What fits into the buffer fails only when it is flushed.
+    const int stream = RunWithFileLimit(5, [&] {
+        CEnfOutStream score(target);
+        score.WriteFileHeader();
+        return score.SaveFile() ? Saved : Reported;
+    });
+    EXPECT_EQ(stream, Reported);
+    ExpectOldFileAlone();
+}
+
+TEST_F(MirrorFile, AReadOnlyFileIsRefused)
+{
+    chmod(target, 0444);
+    CMirrorFile file;
+    CFileException error;
+    EXPECT_FALSE(file.Open(target, CFile::Create, &error));
+    EXPECT_EQ(error.cause, FileCause::AccessDenied);
+    ExpectOldFileAlone();
+}
+
+TEST_F(MirrorFile, AProgramKilledInTheMiddleLeavesTheOldFile)
+{
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        CMirrorFile file;
+        file.Open(target, CFile::Create);
+        file.Write("half of the new", 15);
+        file.Flush();
+        const bool told = write(ready[1], "x", 1) == 1;
+        while (told)
+            pause();
+        _exit(1);
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    close(ready[0]);
+    close(ready[1]);
+    EXPECT_EQ(Contents(), "the old score");
+}
+
+TEST_F(MirrorFile, ADeviceIsWrittenToAndNeverReplaced)
+{
+    CMirrorFile file;
+    ASSERT_TRUE(file.Open("/dev/null", CFile::Create));
+    file.Write("x", 1);
+    file.Close();
+    struct stat status;
+    ASSERT_EQ(stat("/dev/null", &status), 0);
+    EXPECT_TRUE(S_ISCHR(status.st_mode));
+}
+
+} // namespace vx
