@@ -7,8 +7,6 @@
 
 namespace vx {
 
-class CFrameWnd;
-class CView;
 class CWinApp;
 class CWnd;
 
@@ -17,10 +15,6 @@ struct ModuleState
 {
     CWnd* mainWindow = nullptr;     ///< set while the main frame exists
     CWinApp* application = nullptr; ///< set while the application object exists
-
-    // The frame and view whose command is being routed: set by RoutingFrameGuard and RoutingViewGuard
-    CFrameWnd* routingFrame = nullptr;
-    CView* routingView = nullptr;
 };
 
 ModuleState& GetModuleState();

@@ -48,9 +48,9 @@ char* CString::Allocate(int64_t length)
 void CString::Adopt(char* newCharacters) noexcept
 {
     Header* old = GetHeader();
-    const bool shared = old != &sharedEmpty.header;
+    const bool counted = old != &sharedEmpty.header;
     characters = newCharacters;
-    if (shared && old->references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
+    if (counted && old->references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
         old->~Header();
         ::operator delete(old);
     }

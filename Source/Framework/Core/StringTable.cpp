@@ -35,7 +35,7 @@ void CString::FormatById(uint32_t id, ...)
 
 CString FormatPlaceholders(const char* text, std::initializer_list<const char*> arguments)
 {
-    CString result;
+    std::string result;
     for (const char* at = text; *at != 0; ++at) {
         const char name = *at == '%' ? at[1] : 0;
         size_t index;
@@ -47,10 +47,8 @@ CString FormatPlaceholders(const char* text, std::initializer_list<const char*> 
             result += *at;
             continue;
         }
-        if (index < arguments.size())
-            result += arguments.begin()[index];
-        else
-            result += '?';
+        const char* argument = index < arguments.size() ? arguments.begin()[index] : "?";
+        result += argument != nullptr ? argument : "";
         ++at;
     }
     return result;
