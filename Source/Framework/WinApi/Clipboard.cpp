@@ -1,0 +1,36 @@
+#include "Framework/WinApi/Clipboard.h"
+
+#include "Framework/Platform/Clipboard.h"
+
+namespace vx {
+
+bool OpenClipboardSession() { return ClipboardIsOpen() || ClipboardOpenState(); }
+
+bool ClipboardHasFormat(ClipboardFormat format)
+{
+    return OpenClipboardSession() && (format == ClipboardFormat::Text ? ClipboardQueryText() : ClipboardQueryImage());
+}
+
+bool ClearClipboard() { return ClipboardIsOpen() && ClipboardClear(); }
+
+bool GetClipboardBlock(CString& text)
+{
+    const std::optional<QString> taken = ClipboardIsOpen() ? ClipboardTakeText() : std::nullopt;
+    if (taken)
+        text = *taken;
+    return taken.has_value();
+}
+
+bool GetClipboardBlock(QPixmap& image)
+{
+    const std::optional<QPixmap> taken = ClipboardIsOpen() ? ClipboardTakePixmap() : std::nullopt;
+    if (taken)
+        image = *taken;
+    return taken.has_value();
+}
+
+bool SetClipboardBlock(const CString& text) { return ClipboardIsOpen() && ClipboardPutText(text.ToQString()); }
+
+bool SetClipboardBlock(const QPixmap& image) { return ClipboardIsOpen() && ClipboardPutPixmap(image); }
+
+} // namespace vx

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+#include <cstdint>
+
+class QPixmap;
+
+namespace vx {
+
+// The system's clipboard, for a text or a picture. Only on the GUI thread. A session must be open to change or take
+// what it holds; it then stays open. All answer false when there is nothing to do.
+
+enum class ClipboardFormat : uint32_t
+{
+    Text = 1,
+    Image = 8
+};
+
+bool OpenClipboardSession();
+bool ClipboardHasFormat(ClipboardFormat format); ///< opens the session itself
+bool ClearClipboard();
+
+bool GetClipboardBlock(CString& text);
+bool GetClipboardBlock(QPixmap& image);
+bool SetClipboardBlock(const CString& text);
+bool SetClipboardBlock(const QPixmap& image);
+
+} // namespace vx
