@@ -1,5 +1,9 @@
 #include "Framework/Core/FrameworkState.h"
 
+#include "Framework/Core/StringTable.h"
+#include "Framework/Threads/WinApp.h"
+#include "Framework/WinApi/MessageBox.h"
+
 namespace vx {
 
 namespace {
@@ -12,6 +16,26 @@ ModuleState& GetModuleState()
 {
     static ModuleState state;
     return state;
+}
+
+int MessageBoxById(uint32_t textId, uint32_t style) { return MessageBoxText(StringTableText(textId), style); }
+
+int MessageBoxText(const char* text, uint32_t style)
+{
+    CWinApp* application = GetApplication();
+    return application ? application->ShowAppMessageBox(text, style) : ShowMessageBox(nullptr, text, "", style);
+}
+
+void BeginBusyState()
+{
+    if (CWinApp* application = GetApplication())
+        application->SetBusyState(+1);
+}
+
+void EndBusyState()
+{
+    if (CWinApp* application = GetApplication())
+        application->SetBusyState(-1);
 }
 
 std::thread::id RememberMainThread() { return mainThread = CurrentThreadId(); }

@@ -9,26 +9,35 @@ namespace vx {
 
 class CWinApp;
 class CWnd;
+class IPropertiesOwner;
 
 /// The few things that every part of the framework reaches without being handed them. For the GUI thread only.
 struct ModuleState
 {
-    CWnd* mainWindow = nullptr;     ///< set while the main frame exists
-    CWinApp* application = nullptr; ///< set while the application object exists
+    CWnd* mainWindow = nullptr;           ///< set while the main frame exists
+    CWinApp* application = nullptr;       ///< set while the application object exists
+    IPropertiesOwner* settings = nullptr; ///< the application's; null until it has declared them
 };
 
 ModuleState& GetModuleState();
 inline CWnd* GetMainWindow() { return GetModuleState().mainWindow; }
 inline CWinApp* GetApplication() { return GetModuleState().application; }
 
-/// Shows a message and answers the button that was pressed. The style says which buttons and which icon there are, in
-/// the bits that CWinApp::ShowAppMessageBox reads; a help id of -1 is the text's own id.
-int MessageBoxById(uint32_t textId, uint32_t style = 0, int32_t helpId = -1);
-int MessageBoxText(const char* text, uint32_t style = 0, int32_t helpId = 0);
+/// Shows a message over the active window and answers the button that was pressed, as answer:: names it. The style is
+/// made of box:: bits (WinApi/MessageBox.h); without an icon a question or notice gets the warning sign.
+int MessageBoxById(uint32_t textId, uint32_t style = 0);
+int MessageBoxText(const char* text, uint32_t style = 0);
 
 // Around a long operation; the application shows that it is busy
 void BeginBusyState();
 void EndBusyState();
+struct BusyState
+{
+    BusyState() { BeginBusyState(); }
+    ~BusyState() { EndBusyState(); }
+    BusyState(const BusyState&) = delete;
+    BusyState& operator=(const BusyState&) = delete;
+};
 
 // The main thread is the one that called RememberMainThread, once, at the start
 std::thread::id RememberMainThread();

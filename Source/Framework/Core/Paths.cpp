@@ -28,6 +28,12 @@ CString FullPathName(const char* path)
     return error ? CString() : CString(full.lexically_normal().string());
 }
 
+bool SamePath(const char* first, const char* second)
+{
+    const CString path = FullPathName(first);
+    return !path.IsEmpty() && path == FullPathName(second);
+}
+
 CString FileTitleOf(const char* path)
 {
     const char* name = FileNameOf(path);

@@ -7,6 +7,9 @@ namespace vx {
 /// The absolute form of a path; a relative one begins at the current folder. Empty when there is none.
 CString FullPathName(const char* path);
 
+/// Whether both are the same path, letter by letter: "A.enf" and "a.enf" are two files. An empty path is no file's.
+bool SamePath(const char* first, const char* second);
+
 /// The file name without its folder and extension.
 CString FileTitleOf(const char* path);
 

@@ -23,6 +23,11 @@ public:
     void AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
     const std::vector<std::unique_ptr<CDocTemplate>>& GetTemplates() const { return templates; }
 
+    /// Opens the file with the template that suits it best. One that is open already only comes to the front. Null when
+    /// it cannot be opened, which has been reported.
+    CDocument* OpenDocumentPath(const CString& path);
+    CDocument* FindOpenDocument(const CString& path) const;
+
     int OpenDocumentCount() const;
     bool SaveAllModified(); ///< false as soon as one is neither saved nor given up
     void CloseAllDocuments();

@@ -2,15 +2,20 @@
 
 #include "Framework/Windows/Wnd.h"
 
+#include <memory>
 #include <vector>
 
 namespace vx {
 
 class CDocument;
+class CStatusBarMac;
 class CView;
 
 /// A window around a view: creates the view, gives it the commands first, shows the document's title, and closes the
-/// document with its last frame. Deletes itself when its window has gone.
+/// document with its last frame.
+///
+/// Who deletes what: a frame deletes itself when its window has gone, and so does its view. Closing a frame that shows
+/// the last view of a document ends the document too. A frame owns its scroll bars and its status bar.
 class CFrameWnd : public CWnd
 {
     VX_CREATABLE_CLASS(CFrameWnd, CWnd)
@@ -24,14 +29,15 @@ public:
 
     // Creating
 
-    /// Title and help come from the resource id, the view from the context. False when that failed.
+    /// Title, menu bar and help come from the resource id, the view from the context. False when that failed: then the
+    /// caller ends the frame with DestroyOrRelease.
     virtual bool CreateFromResource(uint32_t resourceId, uint32_t style, CWnd* parentWindow, CreateContext* context);
     /// For classes that have made their widget.
     virtual bool CreateWindow(const char* title, uint32_t style, const CRect& rect, CWnd* parentWindow,
                               CreateContext* context);
     virtual bool CreateClientView(CreateContext* context); ///< also true when the context names no view
     virtual void InitialUpdate(CDocument* document, bool makeVisible);
-    virtual void ShowAndActivate(int showCommand);
+    virtual void ShowAndActivate(int showCommand); ///< of show::
 
     // The view that takes keys and commands, and its document
 
@@ -40,32 +46,25 @@ public:
     virtual CDocument* GetActiveDocument();
     virtual CFrameWnd* GetCurrentFrame() { return this; } ///< the main window answers its active document window
 
-    // Title, layout, status
+    // Title and layout
 
     virtual void UpdateTitle(bool addDocument);
     void UpdateTitleText(const char* documentTitle); ///< null: only the frame's own title
-    virtual void RecalcLayout(bool notify);
-    virtual void OnIdleRefresh();
-    virtual CWnd* GetStatusBarWindow();
-    virtual uint32_t SetMessageText(uint32_t id, const char* text); ///< answers the id of the text before
+    virtual void RecalcLayout();
 
-    // Commands
+    // Parts of the frame
 
-    static void RegisterCommands();
-    virtual void OnUpdateBarCommand(CCmdUI* ui);
-    virtual bool OnBarCommand(uint32_t) { return false; } ///< there is no bar to show or hide
-    virtual void OnUpdateKeyIndicator(CCmdUI* ui);
-    virtual void ApplySystemCommand(uint32_t command);
-
-    // Help
-
-    virtual bool ShowHelp(uint32_t contextId);
-    virtual uint32_t GetHelpContextId() const { return helpId == 0 ? 0 : helpId + 0x20000; }
-    static bool HasOwnHelpId(uint32_t id) { return (id >= 1 && id <= 0xE000) || id > 0xE002; }
+    /// A new scroll bar for the frame's view, in place of the one before: style::HorizontalScroll or VerticalScroll.
+    CScrollBar* GetScrollBarFor(uint32_t styleBit);
+    CScrollBar* GetScrollBarControl(int bar) override;
+    CStatusBarMac* GetStatusBar(int paneCount); ///< made on first use
+    CStatusBarMac* FindStatusBar() const;       ///< null when it was never asked for
 
     // Replaced operations of windows
 
     bool RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info) override;
+    bool DestroyWindow() override;
+    bool BeforeCreate(CreateRecord& record) override;
     int OnCreate(CreateRecord& record) override;
     void OnActivate(uint32_t state, CWnd* other, bool minimized) override;
     void OnClose() override;
@@ -82,22 +81,23 @@ public:
     int showDelay = show::AsAppropriate; ///< a show command to carry out in the next idle time
 
 protected:
-    enum IdleWork : uint32_t
-    {
-        IdleMenu = 1,
-        IdleTitle = 2,
-        IdleNotify = 4,
-        IdleLayout = 8
-    };
+    static constexpr CRect DefaultRect{400, 400, 800, 800}; ///< where frames begin, on the screen or in their area
+
+    bool IsMainWindow() const;
 
     CView* clientView = nullptr; ///< fills the client area
-    CView* currentView = nullptr;
     CString title;
-    uint32_t helpId = 0; ///< the resource id it was created from
-    uint32_t trackedMessageId = 0;
-    uint32_t lastMessageId = 0;
-    uint32_t idleWork = 0;
+    uint32_t resourceId = 0; ///< the one it was created from; also that of its menu bar
+
+private:
+    CView* currentView = nullptr;
+    std::unique_ptr<CScrollBar> horizontalBar;
+    std::unique_ptr<CScrollBar> verticalBar;
+    QPointer<CStatusBarMac> statusBar; ///< owned; the main window's status bar may delete it first
     bool inLayout = false;
 };
+
+/// The program's main window; null before it is made and after its end.
+CFrameWnd* GetMainFrame();
 
 } // namespace vx

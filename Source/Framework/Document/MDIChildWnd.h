@@ -4,33 +4,29 @@
 
 namespace vx {
 
-class CMDIFrameWnd;
-
-/// A document window inside the main window: its widget is a sub-window of the main window's area.
+/// A document window inside the main window. Its widget is a QMdiSubWindow, which the frame owns and takes out of the
+/// area when it ends; Qt never closes it by itself.
 class CMDIChildWnd : public CFrameWnd
 {
     VX_CREATABLE_CLASS(CMDIChildWnd, CFrameWnd)
 
 public:
-    virtual bool CreateSubWindow(const char* title, uint32_t style, const CRect& rect, CMDIFrameWnd* mainWindow,
+    /// Makes the sub-window and in it the view. It joins the main window's area when it is first shown.
+    virtual bool CreateSubWindow(const char* title, uint32_t style, const CRect& rect, CWnd* mainWindow,
                                  CreateContext* context);
+    /// Ends the view and the frame. Frames with several views override this and end theirs first.
     virtual void CloseSubWindow();
 
     // Replaced operations
 
-    bool CreateFromResource(uint32_t resourceId, uint32_t style, CWnd* parentWindow, CreateContext* context) override;
+    bool CreateFromResource(uint32_t id, uint32_t style, CWnd* parentWindow, CreateContext* context) override;
     int OnCreate(CreateRecord& record) override;
     bool DestroyWindow() override;
     void ShowAndActivate(int showCommand) override;
-    void OnSize(uint32_t kind, int width, int height) override;
-    int OnMouseActivate(CWnd* frame, int hitTest, uint32_t message) override;
-    void OnMdiActivate(bool activate, CWnd* activated, CWnd* deactivated) override;
-    CWnd* GetStatusBarWindow() override;
     void UpdateTitle(bool addDocument) override;
-    const MessageMap& GetClassMessageMap() const override;
+    void OnSize(uint32_t kind, int width, int height) override;
 
-private:
-    bool pseudoInactive = false; ///< hidden while it was the active one, and counted as deactivated
+    CString titleSuffix; ///< stands behind the document's title
 };
 
 } // namespace vx

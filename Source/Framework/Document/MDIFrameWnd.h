@@ -2,44 +2,44 @@
 
 #include "Framework/Document/FrameWnd.h"
 
-class QMdiArea;
+class QMdiSubWindow;
 
 namespace vx {
 
 class CMDIChildWnd;
+class VXQtMdiArea;
 
-/// The main window: holds the document windows and gives the active one the commands first.
+/// The main window: holds the document windows and gives the active one the commands first. Unlike other frames it does
+/// not delete itself: the application that made it deletes it after the event loop.
 class CMDIFrameWnd : public CFrameWnd
 {
     VX_CREATABLE_CLASS(CMDIFrameWnd, CFrameWnd)
 
 public:
-    virtual QMdiArea* GetMdiArea() { return nullptr; } ///< the program's main window has one
+    virtual VXQtMdiArea* GetMdiArea() { return nullptr; } ///< the program's main window has one
 
-    CMDIChildWnd* GetActiveChild(bool* maximized = nullptr);         ///< the active document window, or null
+    CMDIChildWnd* GetActiveChild();                                  ///< the active document window, or null
     static CFrameWnd* FindFrameOfWidget(const QWidget* frameWidget); ///< null when the widget is no frame's
     CRect GetMdiViewportRect();
-    void MaximiseChild(CMDIChildWnd* child);
-    void RestoreChild(CMDIChildWnd* child);
+    /// The main window calls this with the area's signal: the frames learn which of them is active.
+    virtual void OnSubWindowActivated(QMdiSubWindow* subWindow);
 
     // Commands of the window menu
 
     static void RegisterCommands();
     virtual void UpdateArrangeCommand(CCmdUI* ui);
-    virtual bool ArrangeSubWindows(uint32_t command);
-    virtual bool OpenNewWindow();
+    virtual void ArrangeSubWindows(uint32_t command);
+    virtual void OpenNewWindow(); ///< a second window on the active document
 
     // Replaced operations
 
     CFrameWnd* GetCurrentFrame() override;
     bool RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info) override;
-    bool OnCommand(uintptr_t w, QObject* sender) override;
-    bool CreateFromResource(uint32_t resourceId, uint32_t style, CWnd* parentWindow, CreateContext* context) override;
+    bool CreateFromResource(uint32_t id, uint32_t style, CWnd* parentWindow, CreateContext* context) override;
     bool CreateClientView(CreateContext*) override { return true; }
     void UpdateTitle(bool addDocument) override;
-    void OnSize(uint32_t kind, int width, int height) override;
-    bool ShowHelp(uint32_t contextId) override;
     bool PreTranslateEvent(const MessageRecord& message) override;
+    void AfterDestroy() override {}
 };
 
 } // namespace vx

@@ -17,6 +17,7 @@ class CCmdUI;
 class CDocManager;
 class CDocTemplate;
 class CDocument;
+class CMacPreferences;
 class CRecentFileList;
 
 /// The application object: the Qt application and the main thread in one. Owns the document templates and the list of
@@ -41,7 +42,7 @@ public:
 
     // Documents
     void RegisterDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
-    std::vector<CDocTemplate*> GetTemplates() const;
+    const std::vector<std::unique_ptr<CDocTemplate>>& GetTemplates() const;
     virtual CDocument* OpenDocumentPath(const CString& path); ///< null when it cannot be opened
     virtual bool SaveModifiedDocuments();                     ///< asks for each; false when the user cancels
     void CloseAllDocuments();
@@ -53,7 +54,7 @@ public:
     virtual void OpenRecentFile(int command);
 
     // Messages to the user
-    virtual int ShowAppMessageBox(const CString& text, uint32_t style, uint32_t promptId);
+    virtual int ShowAppMessageBox(const CString& text, uint32_t style); ///< see MessageBoxText
     virtual void SetBusyState(int) {} ///< +1 when a long operation begins, -1 when it ends
     static QIcon LoadMessageBoxIcon(uint32_t style);
 
@@ -76,14 +77,15 @@ public:
     virtual void OnFileNew() {}
     virtual void OnFileOpen() {}
     virtual void OnAppExit(); ///< closes the main window, which asks for modified documents
-    virtual bool CloseRunningDialog();
+
+    bool event(QEvent* event) override; ///< opens the files that the desktop asks for
 
 private:
-    void RegisterFileOpenHandler();
+    CMacPreferences Profile() const;
 
     CString name;
     CString organisation;
-    std::unique_ptr<CDocManager> documents;
+    std::unique_ptr<CDocManager> documentManager;
     std::unique_ptr<CRecentFileList> recentFiles;
 };
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QWidget>
+
+namespace vx {
+
+/// What a document's sub-window holds: the view lies in its layout. Asks for most of the area around it.
+class VXQtMdiWidget : public QWidget
+{
+    Q_OBJECT
+
+public:
+    using QWidget::QWidget;
+
+    QSize sizeHint() const override;
+
+protected:
+    void enterEvent(QEvent* event) override;
+};
+
+} // namespace vx
