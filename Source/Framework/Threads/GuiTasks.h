@@ -5,7 +5,7 @@
 namespace vx {
 
 /// Runs the task on the GUI thread, from its event loop, after the events that already wait there. On any thread.
-/// The task must not outlive what it uses: keep a QPointer or CWnd::GetWeak in it and look before the use.
+/// The task must not outlive what it uses: keep a QPointer or WndPointer in it and look before the use.
 void PostTask(std::function<void()> task);
 
 /// Runs the task on the GUI thread and returns when it has run; on the GUI thread itself it just calls it. What the

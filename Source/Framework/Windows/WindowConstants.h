@@ -23,8 +23,6 @@ constexpr uint32_t Visible = 0x10000000;
 constexpr uint32_t Minimized = 0x20000000;
 constexpr uint32_t Child = 0x40000000;
 
-constexpr uint32_t ExClientEdge = 0x200; ///< in the extended style
-
 } // namespace style
 
 /// How CWnd::ShowWindow shows a window.

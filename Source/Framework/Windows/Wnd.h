@@ -5,6 +5,7 @@
 #include "Framework/Windows/CmdTarget.h"
 #include "Framework/Windows/ItemRecords.h"
 #include "Framework/Windows/WindowConstants.h"
+#include "Framework/Windows/WndPointer.h"
 
 #include <QByteArray>
 #include <QEvent>
@@ -31,7 +32,6 @@ struct ScrollInfo;
 /// What a window is created from. CWnd::BeforeCreate may change it.
 struct CreateRecord
 {
-    uint32_t exStyle = 0;
     uint32_t style = 0;
     CString title;
     CRect rect;
@@ -58,7 +58,7 @@ struct MessageRecord
 ///
 /// Events: a window says with RouteQtEvents which events of which object it wants; each one calls its handler below. A
 /// handler that is not overridden lets Qt go on with the event (DefaultHandler); one that is overridden consumes it
-/// unless it calls the base class's. Any handler may end the window: don't touch members after calling out.
+/// unless it calls the base class's. Any handler may end the window: keep a WndPointer to see whether it still lives.
 class CWnd : public CCmdTarget
 {
     VX_CREATABLE_CLASS(CWnd, CCmdTarget)
@@ -76,16 +76,13 @@ public:
     QWidget* GetControlWidget() const { return controlWidget; } ///< null unless the window is a control
     /// What carries the window in its container: a document frame's sub-window, a control's dialog, else the widget.
     QWidget* GetOuterWidget() const { return outerWidget; }
-    /// Expires with this object. For whoever comes back later: posted tasks, code after a call that may end the window.
-    std::weak_ptr<CWnd> GetWeak();
 
     // Creating: false when that failed; the window then has no widget
 
     /// A child of the parent, in its coordinates.
     virtual bool Create(const char* title, uint32_t style, const CRect& rect, CWnd* parent, int id,
                         CreateContext* context = nullptr);
-    virtual bool CreateWithExStyle(uint32_t exStyle, const char* title, uint32_t style, const CRect& rect, CWnd* parent,
-                                   int id, CreateContext* context = nullptr);
+    /// A child or a window of its own, as the record says.
     virtual bool CreateWindowWidget(CreateRecord record);
     /// Takes a widget that exists and stays its owner's.
     bool AttachWidget(QWidget* existing);
@@ -101,14 +98,13 @@ public:
 
     // Relations
 
-    CWnd* GetParentWnd() const { return parent; }
+    CWnd* GetParentWnd() const { return parent.Get(); }
     CWnd* GetOwner() const; ///< the parent when no owner was set
     void SetOwner(QObject* object) { owner = object; }
     CWnd* GetTopLevelParent() const; ///< the outermost parent; null without a parent
     CFrameWnd* FindParentFrame() const;
     CFrameWnd* GetTopLevelFrame();
     CWnd* GetRelatedWindow(uint32_t relation) const; ///< see GetWindow
-    CWnd* GetLastActivePopupWnd() const;
     bool IsInActiveTopLevel() const;
     static CWnd* GetActiveWnd();
     static CWnd* GetFocusWnd();
@@ -121,11 +117,12 @@ public:
     QWidget* GetDialogItemWidget(int id);
     CWnd* FindChildById(int id) const;        ///< only among the registered children
     int FindChildId(const CWnd* child) const; ///< 0 when it is not registered
-    void AddChild(int id, CWnd* child);
+    void AddChild(int id, CWnd* child);       ///< becomes its parent; an id belongs to one child
     void RemoveChild(const CWnd* child);
-    static CWnd* FindDescendantById(const QObject* object, int id, bool mustHaveWrapper);
+    static CWnd* FindDescendantById(const QObject* object, int id); ///< only controls that have a wrapper
     int GetControlId() const;
-    int SetControlId(int id); ///< answers the id before
+    uint32_t GetTypeTag() const; ///< of tag::, what kind of control it is; 0 for windows
+    int SetControlId(int id);    ///< answers the id before
 
     // Texts
 
@@ -154,10 +151,8 @@ public:
     bool BringToTop();
     CWnd* TakeFocus(); ///< answers who had it
     uint32_t GetStyle() const;
-    uint32_t GetExStyle() const;
-    bool ModifyStyle(uint32_t remove, uint32_t add, uint32_t placement = 0); ///< false: nothing changed
-    bool ModifyStyleEx(uint32_t remove, uint32_t add, uint32_t placement = 0);
-    void SetWindowFont(CFont* newFont); ///< only looks at the font
+    bool ModifyStyle(uint32_t remove, uint32_t add); ///< of style::, only for controls; false: nothing changed
+    void SetWindowFont(CFont* newFont);              ///< only looks at the font
     CFont* GetWindowFont() const { return font; }
 
     // Place
@@ -172,16 +167,10 @@ public:
     void SetGeometryRect(const CRect& rect);
     /// Places above another window; the last argument is made of place:: bits.
     bool SetWindowPos(const CWnd* insertAfter, int x, int y, int width, int height, uint32_t flags);
-    // Stand for places instead of windows, in insertAfter. Only the first one has an effect: it raises the window.
-    static const CWnd* AtTop();
-    static const CWnd* AtBottom();
-    static const CWnd* AlwaysOnTop();
-    static const CWnd* NotAlwaysOnTop();
+    static const CWnd* AtTop(); ///< not a window but a place, for insertAfter: above all others
 
     QByteArray SaveGeometry() const;
     bool RestoreGeometry(const QByteArray& saved);
-    /// Frames have no bars to lay out: with query, tells the whole client area, else an empty rectangle.
-    CRect RepositionBars(bool query, const CRect* client = nullptr, bool stretch = true) const;
 
     // Painting: asks for it, or does it at once
 
@@ -197,7 +186,7 @@ public:
 
     // Scroll bars: 0 horizontal, 1 vertical
 
-    virtual CScrollBar* GetScrollBarControl(int bar);
+    virtual CScrollBar* GetScrollBarControl(int) { return nullptr; }
     void ShowScrollBar(int bar, bool shown); ///< 3: both
     int GetScrollLimit(int bar);
     int GetScrollPos(int bar);
@@ -234,8 +223,6 @@ public:
     /// From now on these events of the object (the own widget when null) call the handlers below.
     void RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* object = nullptr);
     void SetEventHandled(bool handled) override;
-    bool IsModalLoopRunning() const { return (flags & ModalLoopRunning) != 0; }
-    void EndModalLoop(int result);
 
     // Handlers of creation and destruction
 
@@ -331,25 +318,28 @@ protected:
     void SetWidgetBackLink();
     void ClearWidgetBackLink();
 
-    static constexpr uint32_t ModalLoopRunning = 0x10;
-
     QPointer<QWidget> widget;
     QPointer<QWidget> controlWidget;
     QPointer<QWidget> outerWidget;
-    CWnd* parent = nullptr;
     uint32_t typeTag = 0; ///< of tag::, 0 for plain windows
-    uint32_t flags = 0;   ///< ModalLoopRunning; frames have more
-    int modalResult = 0;
     bool ownsWidget = false;
 
 private:
     friend class Qt2MfcEventFilter;
+    friend class WndPointer;
 
-    std::map<int, CWnd*> children;
-    bool temporary = false; ///< made by GetDialogItem: the parent deletes it
+    struct Child
+    {
+        WndPointer window;
+        std::unique_ptr<CWnd> wrapper; ///< made by GetDialogItem, and goes with its entry
+    };
 
+    bool FinishCreation(CreateRecord& record, QWidget* container);
+    void ReleaseEventFilters();
+
+    std::map<int, Child> children; ///< by control id
+    WndPointer parent;
     QPointer<QObject> owner;
-    CRect restoreRect; ///< where the window was before it was maximised
     CFont* font = nullptr;
     std::unique_ptr<CDC> drawingContext;
     int drawingContextUsers = 0;
@@ -357,7 +347,7 @@ private:
     std::map<int, std::unique_ptr<CWndTimer>> timers;
     std::vector<Qt2MfcEventFilter*> eventFilters;
     bool* eventHandled = nullptr; ///< the verdict on the event that is being delivered
-    std::shared_ptr<CWnd> self;   ///< only for GetWeak: deletes nothing
+    std::shared_ptr<CWnd*> self;  ///< what WndPointers look at
 };
 
 /// Makes the widget a control with this id. A tag of 0 is found from the widget's class.

@@ -1,0 +1,215 @@
+#include "Framework/Windows/Qt2MfcEventFilter.h"
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Document/FrameWnd.h"
+#include "Framework/Windows/VirtualKeys.h"
+
+#include <QCoreApplication>
+#include <QInputMethodEvent>
+
+namespace vx {
+
+namespace {
+
+using MouseHandler = void (CWnd::*)(uint32_t, CPoint);
+
+struct ButtonHandlers
+{
+    Qt::MouseButton button;
+    MouseHandler down, up, doubleClick;
+};
+
+constexpr ButtonHandlers buttonHandlers[] = {
+    {Qt::LeftButton, &CWnd::OnLeftButtonDown, &CWnd::OnLeftButtonUp, &CWnd::OnLeftButtonDoubleClick},
+    {Qt::RightButton, &CWnd::OnRightButtonDown, &CWnd::OnRightButtonUp, &CWnd::OnRightButtonDoubleClick},
+    {Qt::MiddleButton, &CWnd::OnMiddleButtonDown, &CWnd::OnMiddleButtonUp, &CWnd::OnMiddleButtonDoubleClick},
+};
+
+uint32_t HeldFlags(Qt::KeyboardModifiers keys, Qt::MouseButtons buttons)
+{
+    uint32_t flags = 0;
+    const auto add = [&](bool on, uint32_t flag) { flags |= on ? flag : 0; };
+    add(keys.testFlag(Qt::ShiftModifier), held::Shift);
+    add(keys.testFlag(Qt::ControlModifier), held::Control);
+    add(keys.testFlag(Qt::MetaModifier), held::Meta);
+    add(buttons.testFlag(Qt::LeftButton), held::LeftButton);
+    add(buttons.testFlag(Qt::RightButton), held::RightButton);
+    add(buttons.testFlag(Qt::MiddleButton), held::MiddleButton);
+    return flags;
+}
+
+/// Whether the event may have changed which commands can be used.
+bool MayChangeCommands(QEvent::Type type)
+{
+    return type != QEvent::MouseMove && type != QEvent::Leave && type != QEvent::Move && type != QEvent::Resize &&
+           type != VXQtSetCursorEvent::EventType;
+}
+
+} // namespace
+
+/// One event on its way to the window's handlers, any of which may end the window.
+class Qt2MfcEventFilter::Delivery
+{
+public:
+    explicit Delivery(CWnd& target) : window(&target), outerVerdict(target.eventHandled)
+    {
+        target.eventHandled = &handled;
+    }
+    ~Delivery()
+    {
+        if (window)
+            window->eventHandled = outerVerdict;
+    }
+    Delivery(const Delivery&) = delete;
+    Delivery& operator=(const Delivery&) = delete;
+
+    /// Each handler decides anew whether the event is dealt with: it is, unless DefaultHandler is called.
+    template <class Answer, class... Parameters, class... Arguments>
+    void Call(Answer (CWnd::*handler)(Parameters...), Arguments... arguments)
+    {
+        if (!window)
+            return;
+        handled = true;
+        (window.Get()->*handler)(arguments...);
+    }
+
+    void CallForButton(MouseHandler ButtonHandlers::*action, const QMouseEvent& event)
+    {
+        for (const ButtonHandlers& handlers : buttonHandlers)
+            if (handlers.button == event.button())
+                Call(handlers.*action, HeldFlags(event.modifiers(), event.buttons()), CPoint::FromQPoint(event.pos()));
+    }
+
+    WndPointer window;
+    bool handled = true;
+
+private:
+    bool* outerVerdict;
+};
+
+Qt2MfcEventFilter::Qt2MfcEventFilter(CWnd& window, QObject& watched) : window(&window), watched(&watched)
+{
+    watched.installEventFilter(this);
+}
+
+void Qt2MfcEventFilter::Release()
+{
+    window = nullptr;
+    if (watched)
+        watched->removeEventFilter(this);
+    deleteLater();
+}
+
+bool Qt2MfcEventFilter::eventFilter(QObject*, QEvent* event)
+{
+    if (window == nullptr || types.count(event->type()) == 0)
+        return false;
+    bool handled = false;
+    {
+        Delivery delivery(*window);
+        Deliver(*event, delivery);
+        handled = delivery.handled;
+    }
+    if (MayChangeCommands(event->type()) && GetMainWindow() != nullptr)
+        GetAcceleratorManager().ScheduleUpdate();
+    return handled || !watched; // Qt must not go on with an object that has been deleted
+}
+
+void Qt2MfcEventFilter::Deliver(QEvent& event, Delivery& delivery)
+{
+    switch (static_cast<int>(event.type())) {
+    case QEvent::MouseButtonPress:
+        delivery.Call(&CWnd::OnMouseActivate, window->FindParentFrame(), hit::Nowhere, 0);
+        delivery.CallForButton(&ButtonHandlers::down, static_cast<QMouseEvent&>(event));
+        event.setAccepted(delivery.handled);
+        break;
+    case QEvent::MouseButtonRelease:
+        delivery.CallForButton(&ButtonHandlers::up, static_cast<QMouseEvent&>(event));
+        event.setAccepted(delivery.handled);
+        break;
+    case QEvent::MouseButtonDblClick:
+        delivery.CallForButton(&ButtonHandlers::doubleClick, static_cast<QMouseEvent&>(event));
+        break;
+    case QEvent::MouseMove: {
+        const auto& move = static_cast<QMouseEvent&>(event);
+        delivery.Call(&CWnd::OnMouseMove, HeldFlags(move.modifiers(), move.buttons()), CPoint::FromQPoint(move.pos()));
+        PostToWatched(new VXQtSetCursorEvent);
+        break;
+    }
+    case QEvent::Leave:
+        delivery.Call(&CWnd::OnMouseLeave);
+        break;
+    case QEvent::Wheel: {
+        const auto& wheel = static_cast<QWheelEvent&>(event);
+        const uint32_t flags = HeldFlags(wheel.modifiers(), wheel.buttons());
+        const CPoint position = CPoint::FromQPoint(wheel.globalPosition().toPoint());
+        if (const int across = wheel.angleDelta().x())
+            delivery.Call(&CWnd::OnMouseWheel, flags | held::HorizontalWheel, across, position);
+        if (const int down = wheel.angleDelta().y())
+            delivery.Call(&CWnd::OnMouseWheel, flags, down, position);
+        break;
+    }
+    case QEvent::ContextMenu:
+        delivery.Call(&CWnd::OnContextMenu, window,
+                      CPoint::FromQPoint(static_cast<QContextMenuEvent&>(event).globalPos()));
+        break;
+    case QEvent::KeyPress: {
+        const auto& key = static_cast<QKeyEvent&>(event);
+        delivery.Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
+        event.setAccepted(delivery.handled);
+        if (!key.text().isEmpty())
+            PostToWatched(new VXQtCharEvent(key.text()));
+        break;
+    }
+    case QEvent::KeyRelease: {
+        const auto& key = static_cast<QKeyEvent&>(event);
+        delivery.Call(&CWnd::OnKeyUp, QtKeyToVirtualKey(key.key()), key.count(), 0);
+        event.setAccepted(delivery.handled);
+        break;
+    }
+    case QEvent::InputMethod: {
+        const QString& text = static_cast<QInputMethodEvent&>(event).commitString();
+        if (!text.isEmpty())
+            PostToWatched(new VXQtCharEvent(text));
+        break;
+    }
+    case VXQtCharEvent::EventType:
+        for (const uint32_t character : static_cast<VXQtCharEvent&>(event).text.toUcs4())
+            delivery.Call(&CWnd::OnChar, character, 0, 0);
+        break;
+    case VXQtSetCursorEvent::EventType:
+        delivery.Call(&CWnd::OnCursorRequest, window, hit::Client, 0);
+        break;
+    case QEvent::Move: {
+        const QPoint position = static_cast<QMoveEvent&>(event).pos();
+        delivery.Call(&CWnd::OnMove, position.x(), position.y());
+        break;
+    }
+    case QEvent::Resize: {
+        const QSize size = static_cast<QResizeEvent&>(event).size();
+        delivery.Call(&CWnd::OnSize, 0, size.width(), size.height());
+        break;
+    }
+    case QEvent::Show:
+    case QEvent::Hide:
+        delivery.Call(&CWnd::OnShowWindow, event.type() == QEvent::Show, 0);
+        break;
+    case QEvent::Close:
+        delivery.Call(&CWnd::OnClose);
+        event.setAccepted(!delivery.handled);
+        break;
+    default:
+        delivery.handled = false;
+    }
+}
+
+void Qt2MfcEventFilter::PostToWatched(QEvent* event)
+{
+    if (watched)
+        QCoreApplication::postEvent(watched, event);
+    else
+        delete event;
+}
+
+} // namespace vx

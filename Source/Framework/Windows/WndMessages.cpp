@@ -1,0 +1,334 @@
+// How messages, commands and notifications find their handlers, and what the handlers do that nobody has overridden.
+
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/Wnd.h"
+
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int verticalSizingCursor = 32645;
+
+int32_t NotificationCode(uint32_t message, uint32_t code)
+{
+    return static_cast<int32_t>(message << 16 | (code & 0xFFFF));
+}
+
+bool IsControlColour(uint32_t message)
+{
+    return message >= msg::FirstControlColour && message <= msg::LastControlColour;
+}
+
+} // namespace
+
+const MessageMap& CWnd::GetClassMessageMap() const
+{
+    static constexpr MessageMapEntry entries[] = {
+        on::Message<312, &CWnd::OnControlColourMessage>,
+        on::Message<307, &CWnd::OnControlColourMessage>,
+        on::Message<309, &CWnd::OnControlColourMessage>,
+        on::Message<308, &CWnd::OnControlColourMessage>,
+        on::Message<310, &CWnd::OnControlColourMessage>,
+        on::Message<306, &CWnd::OnControlColourMessage>,
+        on::Message<311, &CWnd::OnControlColourMessage>,
+        on::Message<msg::SetFocus, &CWnd::OnSetFocus>,
+        on::Message<msg::DrawItem, &CWnd::OnDrawItem>,
+        on::Message<msg::MeasureItem, &CWnd::OnMeasureItem>,
+        on::Message<msg::ControlColour, &CWnd::OnControlColour>,
+        on::Message<msg::CompareItem, &CWnd::OnCompareItem>,
+        on::Message<msg::EnterIdle, &CWnd::OnEnterIdle>,
+        on::Message<msg::HorizontalScroll, &CWnd::OnHorizontalScroll>,
+        on::Message<msg::VerticalScroll, &CWnd::OnVerticalScroll>,
+        on::Message<msg::DeleteItem, &CWnd::OnDeleteItem>,
+        on::Message<msg::CharToItem, &CWnd::OnCharToItem>,
+        on::Message<msg::KeyToItem, &CWnd::OnKeyToItem>,
+        on::Message<msg::NcDestroy, &CWnd::OnWindowGone>,
+        on::Message<msg::ParentNotify, &CWnd::OnParentNotify>,
+        on::Message<msg::ActivateTopLevel, &CWnd::OnActivateTopLevel>,
+        on::Message<msg::DisplayChange, &CWnd::OnDisplayChange>,
+    };
+    static const MessageMap map(CCmdTarget::GetClassMessageMap(), entries);
+    return map;
+}
+
+intptr_t CWnd::HandleMessage(uint32_t message, uintptr_t w, intptr_t l)
+{
+    const WndPointer alive(this);
+    intptr_t result = 0;
+    if (DispatchMessage(message, w, l, &result) || !alive)
+        return result;
+    return DefaultProcessing(message, w, l);
+}
+
+bool CWnd::DispatchMessage(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result)
+{
+    if (message == msg::Notify) {
+        auto* header = detail::Pointer<NotifyHeader>(l);
+        return header->source != nullptr && OnNotify(w, header, result);
+    }
+    MessageCall call;
+    call.w = w;
+    call.l = l;
+    if (message == msg::Command) {
+        if (!OnCommand(w, detail::Pointer<QObject>(l)))
+            return false;
+        call.result = 1;
+    }
+    else {
+        const MessageMapEntry* entry = FindMessageHandlerCached(GetClassMessageMap(), message);
+        if (entry == nullptr)
+            return false;
+        // The handlers of these answer nothing; that there is one is the answer
+        if (message == msg::DrawItem || message == msg::MeasureItem || message == msg::DeleteItem)
+            call.result = 1;
+        entry->handler(*this, call);
+        if (message == msg::MouseWheel && call.result == 0)
+            return false;
+    }
+    if (result != nullptr)
+        *result = call.result;
+    return true;
+}
+
+void CWnd::PostMessage(uint32_t message, uintptr_t w, intptr_t l)
+{
+    if (message == msg::Command)
+        GetAcceleratorManager().PostCommand(static_cast<int>(w));
+    else
+        PostTask([window = WndPointer(this), message, w, l] {
+            if (window)
+                window->HandleMessage(message, w, l);
+        });
+}
+
+void CWnd::SendMessageToDescendants(uint32_t message, uintptr_t w, intptr_t l, bool deep)
+{
+    std::vector<WndPointer> receivers; // handlers may add and remove children
+    for (const auto& [id, child] : children)
+        receivers.push_back(child.window);
+    for (const WndPointer& child : receivers) {
+        if (child)
+            child->HandleMessage(message, w, l);
+        if (child && deep)
+            child->SendMessageToDescendants(message, w, l, deep);
+    }
+}
+
+bool CWnd::WalkPreTranslateTree(const QWidget* last, const MessageRecord& message)
+{
+    for (const QWidget* widget = message.widget; widget != nullptr; widget = GetParentWindow(widget)) {
+        CWnd* window = FromWidget(widget);
+        if (window != nullptr && window->PreTranslateEvent(message))
+            return true;
+        if (widget == last)
+            break;
+    }
+    return false;
+}
+
+// Commands and notifications
+
+bool CWnd::OnCommand(uintptr_t w, QObject* sender)
+{
+    const uint32_t id = detail::Low(w);
+    const uint32_t code = detail::High(w);
+    if (sender != nullptr) {
+        CWnd* control = FromWidget(sender);
+        const WndPointer alive(this);
+        if (control == nullptr ||
+            control->ReflectChildNotification(msg::Command, w, reinterpret_cast<intptr_t>(sender), nullptr))
+            return control != nullptr;
+        return alive && id != 0 && RouteCommand(id, static_cast<int32_t>(code), {}, nullptr);
+    }
+    if (id == 0)
+        return false;
+    CTestCmdUI state(id);
+    RouteCommand(id, UpdateCommand, &state, nullptr);
+    return !state.enabled || RouteCommand(id, RunCommand, {}, nullptr);
+}
+
+bool CWnd::OnNotify(uintptr_t w, NotifyHeader* header, intptr_t* result)
+{
+    const WndPointer alive(this);
+    const auto control = ReadControlId(header->source);
+    if (ReflectChildNotification(msg::Notify, w, reinterpret_cast<intptr_t>(header), result))
+        return true;
+    return alive && RouteCommand(control ? control->id : 0, NotificationCode(msg::Notify, header->code),
+                                 {header, result}, nullptr);
+}
+
+bool CWnd::ReflectChildNotification(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result)
+{
+    if (message == msg::Command) {
+        if (!RouteCommand(0, NotificationCode(msg::Reflect + msg::Command, detail::High(w)), {}, nullptr))
+            return false;
+        if (result != nullptr)
+            *result = 1;
+        return true;
+    }
+    if (message == msg::Notify) {
+        auto* header = detail::Pointer<NotifyHeader>(l);
+        return RouteCommand(0, NotificationCode(msg::Reflect + msg::Notify, header->code), {header, result}, nullptr);
+    }
+    if (IsControlColour(message)) {
+        ColourRequest request{detail::Pointer<CDC>(w), nullptr, message - msg::FirstControlColour};
+        intptr_t answer = 0;
+        DispatchMessage(msg::Reflect + msg::ControlColour, 0, reinterpret_cast<intptr_t>(&request), &answer);
+        if (answer != 0 && result != nullptr)
+            *result = answer;
+        return answer != 0;
+    }
+    switch (message) {
+    case msg::DrawItem:
+    case msg::MeasureItem:
+    case msg::DeleteItem:
+    case msg::KeyToItem:
+    case msg::CharToItem:
+    case msg::CompareItem:
+    case msg::HorizontalScroll:
+    case msg::VerticalScroll:
+    case msg::ParentNotify:
+        return DispatchMessage(message + msg::Reflect, w, l, result);
+    default:
+        return false;
+    }
+}
+
+// Handlers with a meaning of their own
+
+void CWnd::MarkSubclassed() {}
+
+void CWnd::OnClose() { DestroyWindow(); }
+
+bool CWnd::OnCursorRequest(CWnd* window, int hitTest, uint32_t message)
+{
+    if (parent && parent->OnCursorRequest(window, hitTest, message))
+        return true;
+    return hitTest == hit::BottomBorder && ApplyCursor(LoadCursorById(verticalSizingCursor));
+}
+
+bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(widget); }
+
+int CWnd::OnHitTest(CPoint screenPoint)
+{
+    return controlWidget && GetClientArea().Contains(MapPointFromScreen(screenPoint)) ? hit::Client : hit::Nowhere;
+}
+
+void CWnd::OnHorizontalScroll(uint32_t, int, CWnd* scrollBar)
+{
+    if (scrollBar == nullptr)
+        DefaultHandler();
+}
+
+void CWnd::OnVerticalScroll(uint32_t, int, CWnd* scrollBar)
+{
+    if (scrollBar == nullptr)
+        DefaultHandler();
+}
+
+void CWnd::OnMeasureItem(uint32_t controlId, MeasureItemRecord* record)
+{
+    if (record->controlType == ItemControl::Menu || !widget || FindDescendantById(widget, controlId) == nullptr)
+        DefaultHandler();
+}
+
+int CWnd::OnCharToItem(uint32_t, CWnd* listBox, uint32_t)
+{
+    if (listBox == nullptr)
+        DefaultHandler();
+    return 0;
+}
+
+int CWnd::OnKeyToItem(uint32_t, CWnd* listBox, uint32_t)
+{
+    if (listBox == nullptr)
+        DefaultHandler();
+    return 0;
+}
+
+// Handlers that leave the event to Qt
+
+void CWnd::OnLeftButtonDown(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnLeftButtonUp(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnLeftButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnMiddleButtonDown(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnMiddleButtonUp(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnMiddleButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnRightButtonDown(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnRightButtonUp(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnRightButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnMouseMove(uint32_t, CPoint) { DefaultHandler(); }
+void CWnd::OnMouseLeave() { DefaultHandler(); }
+void CWnd::OnContextMenu(CWnd*, CPoint) { DefaultHandler(); }
+void CWnd::OnKeyDown(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
+void CWnd::OnKeyUp(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
+void CWnd::OnChar(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
+void CWnd::OnActivate(uint32_t, CWnd*, bool) { DefaultHandler(); }
+void CWnd::OnMdiActivate(bool, CWnd*, CWnd*) { DefaultHandler(); }
+void CWnd::OnSetFocus(CWnd*) { DefaultHandler(); }
+void CWnd::OnShowWindow(bool, uint32_t) { DefaultHandler(); }
+void CWnd::OnSize(uint32_t, int, int) { DefaultHandler(); }
+void CWnd::OnMove(int, int) { DefaultHandler(); }
+void CWnd::OnWindowPosChanging() { DefaultHandler(); }
+void CWnd::OnTimer(uint32_t) { DefaultHandler(); }
+void CWnd::OnCancelMode() { DefaultHandler(); }
+void CWnd::OnInitMenu(CMenu*) { DefaultHandler(); }
+void CWnd::OnEndSession(bool) { DefaultHandler(); }
+void CWnd::OnParentNotify(uintptr_t, intptr_t) { DefaultHandler(); }
+void CWnd::OnDeleteItem(uint32_t, DeleteItemRecord*) { DefaultHandler(); }
+
+bool CWnd::OnMouseWheel(uint32_t, int, CPoint)
+{
+    DefaultHandler();
+    return false;
+}
+
+int CWnd::OnMouseActivate(CWnd*, int, uint32_t)
+{
+    DefaultHandler();
+    return 0;
+}
+
+bool CWnd::OnNcActivate(bool)
+{
+    DefaultHandler();
+    return false;
+}
+
+bool CWnd::OnNcCreate(CreateRecord&)
+{
+    DefaultHandler();
+    return false;
+}
+
+bool CWnd::OnQueryEndSession()
+{
+    DefaultHandler();
+    return false;
+}
+
+bool CWnd::OnEraseBackground(CDC*)
+{
+    DefaultHandler();
+    return false;
+}
+
+intptr_t CWnd::OnControlColour(CDC*, CWnd*, uint32_t)
+{
+    DefaultHandler();
+    return 0;
+}
+
+int CWnd::OnCompareItem(uint32_t, CompareItemRecord*)
+{
+    DefaultHandler();
+    return 0;
+}
+
+} // namespace vx
