@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QSpinBox>
+
+class QLineEdit;
+
+namespace vx {
+
+/// A spin box with a second text field, never seen itself, that a dialog's own edit field is tied to. Its arrows can be
+/// turned round, for numbers that grow downwards.
+class VXQtSpinBox : public QSpinBox
+{
+    Q_OBJECT
+
+public:
+    explicit VXQtSpinBox(QWidget* parent = nullptr);
+
+    QLineEdit* GetLineEdit() const { return lineEdit; } ///< the spin box deletes it
+    void SetReversed(bool on);
+    void stepBy(int steps) override;
+
+protected:
+    StepEnabled stepEnabled() const override;
+
+private:
+    QLineEdit* lineEdit;
+    bool reversed = false;
+};
+
+} // namespace vx
