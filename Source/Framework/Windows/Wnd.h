@@ -321,6 +321,7 @@ protected:
     QPointer<QWidget> widget;
     QPointer<QWidget> controlWidget;
     QPointer<QWidget> outerWidget;
+    WndPointer parent;
     uint32_t typeTag = 0; ///< of tag::, 0 for plain windows
     bool ownsWidget = false;
 
@@ -338,7 +339,6 @@ private:
     void ReleaseEventFilters();
 
     std::map<int, Child> children; ///< by control id
-    WndPointer parent;
     QPointer<QObject> owner;
     CFont* font = nullptr;
     std::unique_ptr<CDC> drawingContext;

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Framework/Windows/Wnd.h"
+
+class QAbstractButton;
+
+namespace vx {
+
+/// A push button, check box, radio button or group of radio buttons. Changes made here are not reported.
+class CButton : public CWnd
+{
+    VX_CREATABLE_CLASS(CButton, CWnd)
+
+public:
+    CButton();
+
+    QAbstractButton* GetButton() const; ///< Qt's own, to connect to; null without a widget
+
+    bool IsChecked() const;
+    void SetChecked(bool checked); ///< a push button begins to stay down
+
+    /// The same as a number; for the VXQtRadioButtonG of a group, which of its buttons is checked.
+    int GetCheckState() const;
+    void SetCheckState(int state);
+
+    bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
+};
+
+/// Checks or unchecks without a word to anybody, neither from this button nor from others of its group that change.
+void SetCheckedSilently(QAbstractButton& button, bool checked);
+
+} // namespace vx

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Framework/Windows/Wnd.h"
+
+#include <QVariant>
+
+class QComboBox;
+
+namespace vx {
+
+/// An item of a combo box that is more than a text: puts itself into the box, with a picture for instance.
+class VXQtComboBoxItem
+{
+public:
+    virtual ~VXQtComboBoxItem() = default;
+    virtual void InsertInto(QComboBox& box, int index) = 0;
+};
+
+/// A list that drops down, with one item chosen; in an editable one the user may also write. Items count from 0, and -1
+/// stands for none. Changes made here are not reported.
+class CComboBox : public CWnd
+{
+    VX_CREATABLE_CLASS(CComboBox, CWnd)
+
+public:
+    CComboBox();
+
+    QComboBox* GetComboBox() const; ///< Qt's own, to connect to; null without a widget
+
+    // Items. Inserting answers the new item's index, -1 when there is no such place.
+    int ItemCount() const;
+    int AppendItem(const char* text);
+    int AppendItem(VXQtComboBoxItem& item); ///< stays the caller's, and is the new item's pointer
+    int InsertItem(int index, const char* text);
+    int InsertItem(int index, VXQtComboBoxItem& item);
+    bool DeleteItem(int index);
+    void Clear();
+    void EnableItem(int index, bool enable);
+
+    // Texts
+    CString GetItemText(int index) const;
+    int FindExactText(int after, const char* text) const; ///< the first item behind this one, -1: from the top
+    int SelectItemText(int after, const char* text);      ///< goes on from the top, and selects what it finds
+    void LimitText(int characters);                       ///< how much may be written
+
+    // The chosen item
+    int GetCurrentIndex() const;    ///< -1 too when the user wrote something that is no item
+    int SetCurrentIndex(int index); ///< answers the index, or -1 and changes nothing when there is no such item
+    bool IsDroppedDown() const;
+
+    // What the program keeps with an item: a pointer or a number. It goes with its item. For the index behind the last
+    // one it waits for the item that is inserted there next.
+    void* GetItemPointer(int index) const; ///< null when there is none
+    bool SetItemPointer(int index, void* pointer);
+    int64_t GetItemNumber(int index) const; ///< -1 when there is none
+    bool SetItemNumber(int index, int64_t number);
+
+    void SetEditHeight(int height); ///< makes the box itself higher by so much
+
+    bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
+
+private:
+    bool HasItem(int index) const;
+    bool SetItemData(int index, const QVariant& data);
+
+    QVariant nextItemData;
+};
+
+} // namespace vx

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Framework/Windows/Wnd.h"
+
+class QLineEdit;
+
+namespace vx {
+
+/// A line of text that the user writes. Changes made here are not reported.
+class CEdit : public CWnd
+{
+    VX_CREATABLE_CLASS(CEdit, CWnd)
+
+public:
+    CEdit();
+
+    QLineEdit* GetLineEdit() const; ///< Qt's own, to connect to; null without a widget
+
+    /// Selects from one character up to the other. (0, -1): everything; (-1, any): nothing.
+    void SetSelection(int start, int end);
+    void Undo();
+
+    bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
+};
+
+} // namespace vx

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Framework/Windows/Wnd.h"
+
+class QTreeWidget;
+
+namespace vx {
+
+/// A tree of items, which are filled in and read through Qt's own widget.
+class CTreeCtrl : public CWnd
+{
+    VX_CREATABLE_CLASS(CTreeCtrl, CWnd)
+
+public:
+    CTreeCtrl();
+    QTreeWidget* GetTreeWidget() const;
+};
+
+} // namespace vx
