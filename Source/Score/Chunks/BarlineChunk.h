@@ -1,0 +1,122 @@
+#pragma once
+
+#include "Score/Chunks/Chunk.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CJumpChunk;
+class CPart;
+class CSystem;
+
+/// The line between two bars, with the endings, repeats and jump marks that belong there.
+///
+/// Both bars hold it together (CSystem::SetStartBarline, SetEndBarline); it goes with the last of them. It owns its
+/// jumps.
+class CBarlineChunk : public CChunk
+{
+public:
+    enum Kind : uint32_t // files may have others: those draw nothing
+    {
+        None,
+        Single,
+        Double,
+        Final,
+        StartRepeat,
+        EndRepeat,
+        EndAndStartRepeat,
+        DoubleStartRepeat,
+        FinalStartRepeat
+    };
+    enum LayoutBreak : uint32_t
+    {
+        DefaultBreak,
+        BreakPage,
+        NeverBreak
+    };
+
+    explicit CBarlineChunk(int32_t id, uint32_t kind = Single);
+    ~CBarlineChunk() override;
+
+    // Its bars; null before the first and after the last bar of the part
+    CSystem* GetPrecedingBar() const { return precedingBar; }
+    CSystem* GetFollowingBar() const { return followingBar; }
+    void SetPrecedingBar(CSystem* bar) { precedingBar = bar; } ///< only for CSystem
+    void SetFollowingBar(CSystem* bar) { followingBar = bar; } ///< only for CSystem
+    CPart* GetPart() const;                                    ///< of its bars
+
+    /// The number of the following bar, which the part's manager keeps.
+    int32_t GetBarNumber() const { return barNumber; }
+    void SetBarNumber(int32_t number) { barNumber = number; }
+
+    // Numbered settings; any other number reads as 0
+    enum Param
+    {
+        KindParam,
+        HiddenParam,
+        LayoutBreakParam,
+        RepeatCountParam
+    };
+    int32_t GetParam(int param) const;
+    void SetParam(int param, int32_t value);
+    uint32_t GetKind() const { return kind; }
+    uint32_t GetLayoutBreak() const { return layoutBreak; }
+    int32_t GetRepeatCount() const { return repeatCount; } ///< how often the section that it closes is played
+
+    // Endings: bit k - 1 of the numbers stands for ending k
+    uint32_t GetStartingEndings() const { return endingNumbers; } ///< those that start here
+    void SetEndingNumbers(uint32_t bits) { endingNumbers = bits; }
+    bool ClosesEnding() const { return endingCloses; }
+    void SetEndingCloses(bool on) { endingCloses = on; }
+    CBarlineChunk* FindEndingClose() const; ///< where the ending that starts here closes; null when it does not
+    /// The numbers of the ending that closes here, and where it started; 0 and null when none does.
+    uint32_t GetEndingNumbers(CBarlineChunk** start = nullptr) const;
+    void UpdateKindForEnding(CEditTransaction& transaction);
+
+    // Jumps, in the order in which they came; null when there is none
+    const std::vector<std::unique_ptr<CJumpChunk>>& GetJumps() const { return jumps; }
+    CJumpChunk& AddJump(std::unique_ptr<CJumpChunk> jump);
+    std::unique_ptr<CJumpChunk> RemoveJump(CJumpChunk& jump);
+    CJumpChunk* FindJump(int32_t jumpId) const;
+    CJumpChunk* FindJumpByKind(int32_t jumpKind) const;
+    bool HasJump(int32_t jumpKind) const { return FindJumpByKind(jumpKind) != nullptr; }
+    void UnhighlightWithJumps();
+
+    /// Takes over endings, repeats and jumps of another one that stood at the same place.
+    void MergeFrom(CBarlineChunk& other);
+
+    // Edits
+    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
+    void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);
+    void CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const;
+
+    uint32_t GetCommandId() const override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override; ///< only its jumps: the part's manager joins it to its bars
+    void CollectInto(ScoreObjectList& list) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+    void WriteTrailer(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    enum LinkRow : size_t
+    {
+        JumpIds = 1
+    };
+
+    CSystem* precedingBar = nullptr;
+    CSystem* followingBar = nullptr;
+    int32_t barNumber = 0;
+    uint32_t kind;
+    uint32_t endingNumbers = 0;
+    int32_t repeatCount = 2;
+    bool endingCloses = false;
+    uint32_t layoutBreak = DefaultBreak;
+    std::vector<std::unique_ptr<CJumpChunk>> jumps;
+};
+
+} // namespace vx

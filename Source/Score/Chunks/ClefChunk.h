@@ -1,0 +1,76 @@
+#pragma once
+
+#include "Score/Chunks/MeasureChunk.h"
+
+#include <array>
+#include <vector>
+
+namespace vx {
+
+/// Says which notes the lines of a staff are, from its place on. At place 0 it is the clef of the bar.
+///
+/// It knows the measures that it holds for (CMeasure::SetStartClef, SetEndClef) and leaves them when it goes.
+class CClefChunk : public CMeasureChunk
+{
+public:
+    enum Kind : int32_t // files may have others: those count as Treble
+    {
+        Treble = 1,
+        Bass,
+        MezzoSoprano,
+        Alto,
+        Tenor,
+        TrebleUp, ///< sounds an octave higher
+        TrebleDown,
+        BassUp,
+        BassDown,
+        Percussion,
+        Tablature
+    };
+
+    explicit CClefChunk(int32_t id) : CMeasureChunk(id, tags::Clef) {}
+    ~CClefChunk() override;
+
+    int32_t GetKind() const { return kind; }
+    void SetKind(int32_t newKind) { kind = newKind; } ///< then tell it CStaff::ChainClefs
+
+    // Measures that begin or end with it, in the order of their bars
+    const std::vector<CMeasure*>& GetStartMeasures() const { return startMeasures; }
+    const std::vector<CMeasure*>& GetEndMeasures() const { return endMeasures; }
+    void AddMeasureRef(CMeasure& measure, bool atEnd); ///< only for CMeasure
+    void RemoveMeasureRef(CMeasure& measure, bool atEnd);
+
+    // Pitches. A diatonic step counts from C of octave 0, 7 for each octave; middle C is 35.
+    int32_t PositionToStep(int32_t position) const;
+    int32_t StepToPosition(int32_t stepInOctave, int32_t octave) const;
+    /// Where the sharps or flats of a key stand, in steps above the bottom line.
+    static const std::array<int8_t, 7>& GetKeySignaturePositions(int32_t clefKind, bool flats);
+
+    // Strings of a tablature: their MIDI pitches, the lowest first
+    const std::vector<uint8_t>& GetStringPitches() const { return stringPitches; } ///< empty: as usual
+    int GetStringPitch(int string) const;
+    void SetStringPitch(int string, uint8_t pitch);
+    static int DefaultTabStringPitch(int lineCount, int string); ///< 0 when there is no such string
+
+    // Edits
+    static CClefChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, int32_t kind);
+    void ChangeKindWithUndo(CEditTransaction& transaction, int32_t newKind);
+    void SetStringPitchWithUndo(CEditTransaction& transaction, int string, uint8_t pitch);
+    bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition) override;
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    bool UpdateMarked() override; ///< always marked: a copy needs its clefs
+    uint32_t GetCommandId() const override;
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    int32_t kind = Treble;
+    std::vector<uint8_t> stringPitches;
+    std::vector<CMeasure*> startMeasures;
+    std::vector<CMeasure*> endMeasures;
+};
+
+} // namespace vx

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "Score/Chunks/Chunk.h"
+
+#include <memory>
+
+namespace vx {
+
+class CBarlineChunk;
+
+/// Where to go on, at a barline: Da Capo, Dal Segno, Coda, Fine and the signs that they lead to. The barline owns it.
+class CJumpChunk : public CChunk
+{
+public:
+    enum Kind : int32_t // files may have others: those draw nothing
+    {
+        None,
+        DaCapoAlCoda,
+        DalSegnoAlCoda,
+        DaCapoAlFine,
+        DaCapoAlSegno,
+        Fine,
+        Segno,
+        DalSegnoAlFine,
+        Coda,
+        ToCoda,
+        RepeatLastMeasure,
+        DaCapo,
+        DalSegno,
+        KindCount
+    };
+
+    explicit CJumpChunk(int32_t id, int32_t kind = None) : CChunk(tags::Jump, id), kind(kind) {}
+
+    CBarlineChunk* GetBarline() const { return barline; }                ///< null while it is at none
+    void SetBarline(CBarlineChunk* newBarline) { barline = newBarline; } ///< only for CBarlineChunk
+    std::unique_ptr<CJumpChunk> Detach();                                ///< who drops the answer deletes it
+
+    int32_t GetKind() const { return kind; }
+    int32_t GetPitch() const { return pitch; }     ///< a height, see ScoreUnits.h
+    int32_t GetXOffset() const { return xOffset; } ///< from the barline
+    void SetPlace(int32_t height, int32_t offset);
+
+    // Edits
+    void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
+    void CopyToBarline(CBarlineChunk& target, CEditTransaction& transaction) const;
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    uint32_t GetCommandId() const override;
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    CBarlineChunk* barline = nullptr;
+    int32_t kind;
+    int32_t pitch = 0x08800E00;
+    int32_t xOffset = 0;
+};
+
+} // namespace vx

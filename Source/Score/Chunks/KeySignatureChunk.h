@@ -1,0 +1,73 @@
+#pragma once
+
+#include "Score/Chunks/Chunk.h"
+
+#include <array>
+#include <vector>
+
+namespace vx {
+
+class CMeasure;
+class CStaff;
+
+/// The sharps or flats of a staff, from the measure where it stands up to the next key signature.
+///
+/// The measures that it holds for own it together (CMeasure::SetKeySignature); it goes with the last of them. The key
+/// signatures of a staff know their neighbours: CStaff::ChainKeySignatures.
+class CKeySignatureChunk : public CChunk
+{
+public:
+    enum Kind : uint8_t
+    {
+        Flats = 32,
+        Sharps = 128
+    };
+    static constexpr int MaxCount = 7;
+
+    explicit CKeySignatureChunk(int32_t id) : CChunk(tags::KeySignature, id) {}
+    ~CKeySignatureChunk() override;
+
+    uint8_t GetKind() const { return kind; }
+    uint8_t GetCount() const { return count; }
+    bool ShowsChangeAtLineEnd() const { return showChangeAtLineEnd; }
+    int GetKeyValue() const;                                        ///< of MIDI: sharps above 0, flats below
+    void SetKey(int newCount, uint8_t newKind, bool showAtLineEnd); ///< at most MaxCount
+
+    // The measures that it holds for, in the order of their bars; it stands in the first one
+    const std::vector<CMeasure*>& GetMeasures() const { return measures; }
+    CMeasure* GetFirstMeasure() const { return measures.empty() ? nullptr : measures.front(); }
+    void AddMeasure(CMeasure& measure); ///< only for CMeasure
+    void RemoveMeasure(CMeasure& measure);
+
+    // The key signatures around it on the staff
+    CKeySignatureChunk* GetPrevious() const { return previous; }
+    CKeySignatureChunk* GetNext() const { return next; }
+    static void Chain(CKeySignatureChunk* first, CKeySignatureChunk* second); ///< either may be null
+
+    int GetNaturalCount() const; ///< that cancel the key before
+    /// Adds +1 or -1 for the steps that it alters, in each of 11 octaves from C on.
+    void FillAccidentals(std::array<int, 77>& steps) const;
+
+    // Edits. Afterwards the staff's key signatures are chained anew.
+    static CKeySignatureChunk* Insert(CEditTransaction& transaction, CMeasure& measure);
+    void ChangeWithUndo(CEditTransaction& transaction, int newCount, uint8_t newKind, bool showAtLineEnd);
+    void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    uint32_t GetCommandId() const override;
+    void ReadBody(CEnfInStream& stream) override;
+    void Recalculate() override; ///< brings its measures into their order
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    uint8_t kind = 0;
+    uint8_t count = 0;
+    bool showChangeAtLineEnd = false;
+    std::vector<CMeasure*> measures;
+    CKeySignatureChunk* previous = nullptr;
+    CKeySignatureChunk* next = nullptr;
+};
+
+} // namespace vx

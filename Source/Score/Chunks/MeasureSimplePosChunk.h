@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Score/Chunks/MeasureChunk.h"
+
+namespace vx {
+
+/// An element with a height of its own: texts, tempo marks, dynamics and the like.
+class CMeasureSimplePosChunk : public CMeasureChunk
+{
+public:
+    CMeasureSimplePosChunk(int32_t id, RecordTag tag, int32_t pitch) : CMeasureChunk(id, tag), pitch(pitch) {}
+
+    int32_t GetPitch() const override { return pitch; } ///< a height, see ScoreUnits.h
+    void SetPitch(int32_t height) { pitch = height; }
+    void SetPitchWithUndo(CEditTransaction& transaction, int32_t height) override;
+
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    int32_t pitch;
+};
+
+} // namespace vx

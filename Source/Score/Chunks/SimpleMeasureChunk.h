@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Score/Chunks/MeasureSimplePosChunk.h"
+
+namespace vx {
+
+/// A single sign of some kind: a breath mark, a dynamic, an expression, a pedal mark, a tempo word.
+class CSimpleMeasureChunk : public CMeasureSimplePosChunk
+{
+public:
+    using CMeasureSimplePosChunk::CMeasureSimplePosChunk;
+
+    int32_t GetKind() const { return kind; }
+    int32_t GetWidth() const { return width; } ///< in glyph units
+    virtual void UpdateWidth() = 0;            ///< from the kind
+
+    void SetNameWithUndo(CEditTransaction& transaction, const CString& text);
+
+    bool IsSimpleMeasureChunk() const override { return true; }
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+    void ReadBody(CEnfInStream& stream) override;
+    void Recalculate() override { UpdateWidth(); }
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+    int32_t width = 2;
+    int32_t kind = 0;
+};
+
+} // namespace vx

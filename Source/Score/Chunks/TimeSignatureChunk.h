@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Score/Chunks/Chunk.h"
+
+#include <vector>
+
+namespace vx {
+
+class CSystem;
+
+/// The metre of a part, from the bar where it stands up to the next time signature.
+///
+/// The bars that it holds for own it together (CSystem::AttachTimeSignature); it goes with the last of them.
+class CTimeSignatureChunk : public CChunk
+{
+public:
+    explicit CTimeSignatureChunk(int32_t id) : CChunk(tags::TimeSignature, id) {}
+
+    // As written: denominator 0 is the sign for common time (4) or cut time (2).
+    int32_t GetWrittenNumerator() const { return numerator; }
+    int32_t GetWrittenDenominator() const { return denominator; }
+    bool ShowsAtSystemEnd() const { return showAtSystemEnd; }
+    void SetSignature(int32_t newNumerator, int32_t newDenominator, bool showAtEnd);
+
+    /// As counted: common time is 4/4.
+    struct Metre
+    {
+        int32_t numerator;
+        int32_t denominator;
+    };
+    Metre GetSignature() const;
+    int32_t GetMeasureLength() const; ///< in duration units
+    int32_t GetBeatLength() const;
+
+    // The bars that it holds for, in their order; it stands in the first one
+    const std::vector<CSystem*>& GetBars() const { return bars; }
+    CSystem* GetFirstBar() const { return bars.empty() ? nullptr : bars.front(); }
+    void AddBar(CSystem& bar); ///< only for CSystem
+    void RemoveBar(CSystem& bar);
+
+    // Insertion and removal, without undo: the bars after it follow, up to the next time signature.
+    static CTimeSignatureChunk& InsertAt(CSystem& bar, int32_t id);
+    void Remove(); ///< its bars go to the one before
+
+    // Edits
+    static CTimeSignatureChunk* Insert(CEditTransaction& transaction, CSystem& bar);
+    void ChangeWithUndo(CEditTransaction& transaction, int32_t newNumerator, int32_t newDenominator, bool showAtEnd);
+    void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    uint32_t GetCommandId() const override;
+    void ReadBody(CEnfInStream& stream) override;
+    void Recalculate() override; ///< brings its bars into their order
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    int32_t numerator = 4;
+    int32_t denominator = 0;
+    bool showAtSystemEnd = true;
+    std::vector<CSystem*> bars;
+};
+
+} // namespace vx

@@ -1,0 +1,185 @@
+#pragma once
+
+#include "Score/RecogRect.h"
+#include "Score/ScoreObject.h"
+#include "Score/ScoreUnits.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CClefChunk;
+class CEditTransaction;
+class CEnfOutStream;
+class CKeySignatureChunk;
+class CMeasureChunk;
+class CScore;
+class CStaff;
+class CSystem;
+class CSystemManager;
+class CTimeSignatureChunk;
+
+/// One staff within one bar. Its bar owns it; it owns its elements, in the order of their places.
+///
+/// Bar and staff are there as soon as the measure is in its part. The clefs in force belong to the measures where they
+/// stand, and know who uses them.
+class CMeasure : public CScoreObject
+{
+public:
+    explicit CMeasure(int32_t id);
+    ~CMeasure() override;
+
+    // Where it stands
+    CSystem& GetSystem() const { return *bar; }
+    CStaff& GetStaff() const { return *staff; }
+    CSystemManager& GetSystemManager() const;
+    CScore& GetScore() const;
+    void SetSystem(CSystem* newBar) { bar = newBar; }     ///< only stored: see CSystem::SetMeasure
+    void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< only stored: see CStaff::SetMeasure
+    int GetIndex() const;                                 ///< of its bar
+    int GetStaffIndex() const;
+    CMeasure* GetNextSystemMeasure() const; ///< of the same staff in the next bar; null after the last
+    CMeasure* GetPrevSystemMeasure() const;
+    CMeasure* GetNextStaffMeasure() const; ///< of the next staff in the same bar
+    CMeasure* GetPrevStaffMeasure() const;
+
+    /// A new measure: puts it into the bar and the staff, hidden, with the clef and the key of the measure before.
+    static CMeasure& AttachTo(std::unique_ptr<CMeasure> measure, CSystem& bar, CStaff& staff);
+    /// Takes it out of its bar and its staff and deletes it.
+    void Detach();
+
+    // Elements
+
+    const std::vector<std::unique_ptr<CMeasureChunk>>& GetChunks() const { return chunks; }
+    /// Puts it behind those at the same place.
+    CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
+    /// Takes it out; who drops the answer deletes it.
+    std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
+    void DeleteAllChunks();
+    void MoveAllChunksTo(CMeasure& other);
+    /// After an element got another place.
+    void ChunkMoved();
+    void SortChunks();
+    void EndUpdatePause(); ///< see CSystemManager::UpdatePause
+
+    // Finding them; null when there is none. Tag 0 stands for any.
+    CMeasureChunk* FindChunkByTag(RecordTag wanted) const { return FindNextChunkByTag(nullptr, wanted); }
+    CMeasureChunk* FindLastChunkByTag(RecordTag wanted) const { return FindPrevChunkByTag(nullptr, wanted); }
+    CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
+    CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
+    CMeasureChunk* FindFirstNonClef(RecordTag wanted) const;
+    CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
+    /// Also the key signature in force, which is no CMeasureChunk.
+    CScoreObject* FindChunkById(int32_t chunkId) const;
+    bool IsEmpty() const; ///< nothing but clefs, MIDI texts and spanners that pass through
+
+    // Clefs and keys in force
+
+    CClefChunk* GetStartClef() const { return startClef; }
+    CClefChunk* GetEndClef() const { return endClef; }
+    void SetStartClef(CClefChunk* clef); ///< also enters the measure into the clef's list
+    void SetEndClef(CClefChunk* clef);
+    CClefChunk* GetClefAt(int32_t position) const;
+    CClefChunk* FindClefAtStart() const;                ///< standing there
+    CClefChunk* RecomputeClefs(CClefChunk* clefBefore); ///< the clef at its end
+    CClefChunk& InsertClefAtStart(const CClefChunk& model, int32_t clefId);
+
+    const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
+    void SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature); ///< also enters the measure into its list
+    bool BeginsKeySignature() const;                                     ///< it stands in this measure
+
+    CTimeSignatureChunk* GetTimeSignature() const;
+    int32_t GetMeasureLength() const; ///< in duration units
+
+    // Staff lines, counted from the bottom
+
+    void SetStaffLineCount(int32_t count); ///< two lines are three, the middle one hidden
+    int32_t GetLineCount() const { return lineCount; }
+    int32_t GetVisibleLineCount() const;
+    int32_t GetTopLinePosition() const { return topLinePosition; } ///< the step of the BOTTOM line
+    bool IsLineHidden(int line) const { return (hiddenLines >> line & 1) != 0; }
+    int GetTabStringPitch(int string) const; ///< of MIDI; string 0 is the lowest
+
+    // Numbered settings; any other number reads as 0. Distances in 1/360 mm.
+    enum Param
+    {
+        SpaceAbove,
+        SpaceBelow,
+        LineSpacing,
+        BasePosition,
+        LineCount,
+        TopLinePosition,
+        HiddenLines,
+        ParamCount
+    };
+
+    int32_t GetParam(int param) const;
+    void SetParam(int param, int32_t value);
+    bool IsVisible() const { return visible; }
+    void SetVisible(bool on) { visible = on; }
+    bool RepeatsLast() const { return repeatLast; } ///< shows the sign for it in place of notes
+    void SetRepeatLast(bool on);
+    const RecogRect& GetRecogRect() const { return recogRect; }
+    void SetRecogRect(const RecogRect& place) { recogRect = place; }
+
+    // Selected or highlighted as a whole
+    bool IsMeasureSelected() const { return measureSelected; }
+    void SelectMeasure() { measureSelected = true; }
+    void DeselectMeasure() { measureSelected = false; }
+    bool IsMeasureHighlighted() const { return measureHighlighted; }
+    void HighlightMeasure() { measureHighlighted = true; }
+    void UnhighlightMeasure() { measureHighlighted = false; }
+    void DeselectAll();
+    void UnhighlightAll();
+
+    // Edits
+    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetSpacingWithUndo(CEditTransaction& transaction, int32_t above, int32_t below, int32_t lineSpacing);
+    void SetVisibleWithUndo(CEditTransaction& transaction, bool on);
+    void SetRepeatLastWithUndo(CEditTransaction& transaction, bool on);
+    void CopySettingsTo(CEditTransaction& transaction, CMeasure& target, bool withVisibility, bool withoutLines);
+    void HandOverSignatures(CEditTransaction& transaction, CMeasure& other);
+    void ClearWithUndo(CEditTransaction& transaction, bool hide);
+    void DeleteWithUndo(CEditTransaction& transaction); ///< the next bar keeps key and clef
+
+    // CScoreObject
+    void SetMarked(bool on) override;
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+    void CollectInto(ScoreObjectList& list) override; ///< without the measure itself
+    void Write(CEnfOutStream& stream, bool markedOnly) const;
+
+private:
+    enum LinkRow : size_t
+    {
+        StaffId = 1,
+        ChunkIds,
+        KeySignatureId
+    };
+
+    CSystem* bar = nullptr;
+    CStaff* staff = nullptr;
+    std::vector<std::unique_ptr<CMeasureChunk>> chunks;
+    CClefChunk* startClef = nullptr;
+    CClefChunk* endClef = nullptr;
+    std::shared_ptr<CKeySignatureChunk> keySignature;
+
+    int32_t spaceAbove = 2286;
+    int32_t spaceBelow = 2286;
+    int32_t lineSpacing = 609;
+    int32_t basePosition = 0x087FF900; ///< a height, 7 steps below the staff: where lyrics begin
+    int32_t lineCount = 5;
+    int32_t topLinePosition = ReferenceStep;
+    uint32_t hiddenLines = 0; ///< bit i: line i is not drawn
+    RecogRect recogRect;
+
+    bool visible = true;
+    bool repeatLast = false;
+    bool measureSelected = false;
+    bool measureHighlighted = false;
+    bool changedInPause = false;
+};
+
+} // namespace vx

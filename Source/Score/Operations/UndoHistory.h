@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Score/Operations/MultiOperation.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CScoreDocument;
+
+/// The steps that the user can undo and redo. The document owns it.
+class CUndoHistory
+{
+public:
+    explicit CUndoHistory(CScoreDocument& owner) : owner(owner) {}
+
+    void Push(std::unique_ptr<CMultiOperation> step); ///< steps that were undone are gone then
+    bool Undo();                                      ///< false when there is nothing to undo
+    bool Redo();
+    void Clear(); ///< drops what could be redone
+
+    bool CanUndo() const { return done > 0; }
+    bool CanRedo() const { return done < steps.size(); }
+    size_t UndoCount() const { return done; }
+    size_t RedoCount() const { return steps.size() - done; }
+
+    /// The step that Undo would take back, to see later whether there were others since; null for none.
+    const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
+
+private:
+    CScoreDocument& owner;
+    std::vector<std::unique_ptr<CMultiOperation>> steps;
+    size_t done = 0;
+};
+
+} // namespace vx

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "MIDI/DrumTrackPlan.h"
+#include "Score/InstrumentTable.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/ScoreObject.h"
+
+#include <array>
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CEnfOutStream;
+class CPart;
+class CScoreDocument;
+
+/// The tempo of a score until a mark changes it: so many beats a minute.
+struct DefaultTempo
+{
+    int32_t beatUnit = 4; ///< duration code: 2 a whole note, 3 a half, 4 a quarter
+    int32_t dots = 0;
+    int32_t beatsPerMinute = 100;
+};
+
+/// The ids of a new part and of what it begins with: one staff, one bar.
+struct NewPartIds
+{
+    int32_t part;
+    int32_t staff;
+    int32_t bar;
+    int32_t measure;
+    int32_t startBarline;
+    int32_t endBarline;
+};
+
+enum class ScoreLoadResult
+{
+    Loaded,
+    WrongVersion, ///< newer than the program, or older than it can read
+    Corrupted
+};
+
+/// The root of a document's score. The document owns it; it owns its parts.
+class CScore : public CScoreObject
+{
+public:
+    explicit CScore(CScoreDocument& document);
+    ~CScore() override;
+
+    CScoreDocument& GetDocument() const { return document; }
+
+    // Files
+
+    /// Reads a whole file into this new, empty score. Needs no window; may run on a worker thread while nobody else
+    /// looks at the document. After a failure the score is of no use.
+    ScoreLoadResult Load(CEnfInStream& stream);
+    void Write(CEnfOutStream& stream) const;
+
+    // Parts, in the order of the score
+
+    const std::vector<std::unique_ptr<CPart>>& GetParts() const { return parts; }
+    CPart* FindPartById(int32_t partId) const; ///< null when there is none
+    int IndexOfPart(const CPart& part) const;  ///< -1 when it is not here
+    CPart* FirstMarkedPart() const;
+    int CountUpdatedMarkedParts();
+
+    CPart& AddPart(std::unique_ptr<CPart> part);
+    CPart& InsertPartAt(size_t position, const NewPartIds& ids);
+    void RemovePartAt(size_t position);
+    CPart* InsertPartWithUndo(CEditTransaction& transaction, size_t position);
+    void DeletePartWithUndo(CPart& part, CEditTransaction& transaction);
+
+    // Copies
+
+    /// A score of its own for another document, with copies of one part or of all.
+    static std::unique_ptr<CScore> CloneForDocument(const CScore& source, CScoreDocument& document,
+                                                    const CPart* onlyPart);
+    void CopySettingsFrom(const CScore& other); ///< instruments and text styles
+
+    // Tempo
+
+    const DefaultTempo& GetDefaultTempo() const { return defaultTempo; }
+    int32_t GetDefaultQuarterTempo() const; ///< quarter notes a minute
+    void SetDefaultTempo(const DefaultTempo& tempo);
+    void SetDefaultTempoWithUndo(CEditTransaction& transaction, const DefaultTempo& tempo);
+    void SetHalfNoteTempoForCutTime(CEditTransaction& transaction); ///< when the score begins in 2/2
+
+    // Drums
+
+    const DrumTrackPlan& GetDrumTrackPlan() const { return drumTrackPlan; }
+    CPart* GetDrumPart() const { return drumPart; } ///< carries the automatic drum track; null for none
+    void SetDrumTrack(const DrumTrackPlan& plan, CPart* part);
+
+    // Numbered settings, for undoable operations. There is only 0, laidOutByRecognition.
+
+    int32_t GetParam(int index) const;
+    void SetParam(int index, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, int index, int32_t value);
+
+    // Layout
+
+    /// Views compare it with the value that they saw last. Never 0.
+    int32_t GetLayoutCounter() const { return layoutCounter; }
+    void StepLayoutCounter();
+
+    void CollectInto(ScoreObjectList& list) override; ///< all of the parts, without the score
+
+    CString title;
+    CString composer;
+    InstrumentTable instrumentTable;
+    CETextStyleMgr textStyles;
+    bool laidOutByRecognition = false; ///< until somebody resizes bars by hand
+
+    /// What the MIDI model keeps in the file: the volumes of 32 ports, left and right.
+    static constexpr uint16_t UnsetMidiValue = 0xFFFF;
+    struct MidiValuePair
+    {
+        uint16_t first = UnsetMidiValue;
+        uint16_t second = UnsetMidiValue;
+    };
+    std::array<MidiValuePair, 32> midiValues;
+
+private:
+    void ReadScoreBody(CEnfInStream& stream, int32_t& drumPartId);
+    void WriteScoreBody(CEnfOutStream& stream) const;
+    bool LoadRecords(CEnfInStream& stream);
+    void RenumberParts();
+
+    CScoreDocument& document;
+    std::vector<std::unique_ptr<CPart>> parts;
+    DefaultTempo defaultTempo;
+    DrumTrackPlan drumTrackPlan;
+    CPart* drumPart = nullptr;
+    int32_t layoutCounter = 1;
+};
+
+} // namespace vx

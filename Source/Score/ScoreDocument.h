@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Framework/IO/PropertiesOwner.h"
+
+#include <cstdint>
+#include <memory>
+
+namespace vx {
+
+class CEditTransaction;
+class CMidiInstrumentList;
+class CScore;
+class CUndoHistory;
+
+/// A document of music without its windows: the score and all that its parts share. The program's document class
+/// derives from it; tools, copies and tests use it as it is.
+class CScoreDocument : public IPropertiesOwner
+{
+public:
+    CScoreDocument(); ///< with an empty score, and the document's settings at their defaults
+    ~CScoreDocument() override;
+
+    /// Ids are unique in the document: 1, 2, 3 and so on.
+    int32_t NextObjectId() { return ++lastObjectId; }
+    int32_t lastObjectId = 0;
+
+    CScore& GetScore() const { return *score; }
+    void SetScore(std::unique_ptr<CScore> newScore);
+
+    CMidiInstrumentList& GetInstrumentList() const { return *instrumentList; }
+
+    /// Every edit that the user can undo goes through this transaction into the history.
+    CEditTransaction& GetTransaction() const { return *transaction; }
+    CUndoHistory& GetHistory() const { return *history; }
+
+    // Told by the transaction and the history
+    virtual void SetModified(bool) {}
+    virtual void CountAction() {} ///< one more edit, undo or redo: when to save a recovery copy
+
+private:
+    // In this order: what is named later goes first.
+    std::unique_ptr<CMidiInstrumentList> instrumentList;
+    std::unique_ptr<CUndoHistory> history;
+    std::unique_ptr<CEditTransaction> transaction;
+    std::unique_ptr<CScore> score;
+};
+
+} // namespace vx

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+/// The numbers that places, times and lengths in a score are counted in.
+namespace vx {
+
+// Lengths on paper
+constexpr int32_t UnitsPerMillimetre = 360;
+constexpr int32_t UnitsPerInch = 9144;
+
+/// The place of an element in its measure, from the left edge of the measure's content to the right one.
+constexpr int32_t MeasureWidth = 0x8000;
+
+// Time
+constexpr int32_t WholeNote = 0x2A000; ///< in duration units; a measure of 3/4 lasts WholeNote * 3 / 4
+
+// Steps of a staff: lines and spaces, counted upwards. The staff's bottom line lies at its "top line position", a name
+// that files and dialogs have kept; line i, counted from the bottom, lies 2 * i steps higher.
+constexpr int32_t ReferenceStep = 0x8000;
+
+// The height of a symbol: 256 for each staff step, with the reference step at 0x800000, and a flag for the staff that
+// it is measured from.
+constexpr int32_t HeightOfStep = 0x100;
+constexpr int32_t HeightFromOwnStaff = 0x08000000;
+constexpr int32_t HeightFromStaffBelow = 0x01000000;
+constexpr int32_t HeightFromStaffAbove = 0x20000000;
+constexpr int32_t HeightFlags = 0x2F000000;
+
+} // namespace vx

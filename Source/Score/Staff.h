@@ -1,0 +1,159 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "Score/DrumSetMap.h"
+#include "Score/ScoreObject.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CEnfOutStream;
+class CLongChunkData;
+class CMeasure;
+class CMidiInstrument;
+class CPart;
+class CSystemManager;
+class InstrumentTable;
+struct InstrumentEntry;
+
+/// One staff through the whole of its part: a measure in each bar, and what belongs to the staff as a whole.
+///
+/// The part's system manager owns the staff. The staff owns its spanners; its measures belong to their bars. The
+/// instruments of its voices are held together with the document's list.
+class CStaff : public CScoreObject
+{
+public:
+    enum Kind : uint8_t
+    {
+        Normal,
+        OssiaAbove, ///< stands directly above its normal staff
+        OssiaBelow
+    };
+    static constexpr int VoiceCount = 4;
+    static constexpr int32_t DefaultBracketing = 7;
+
+    explicit CStaff(int32_t id);
+    ~CStaff() override;
+
+    // Where it stands
+    CSystemManager& GetManager() const { return *manager; }
+    CPart& GetPart() const;
+    int GetIndex() const { return index; } ///< in the part: kept by the manager, never searched
+    void SetPlace(CSystemManager& newManager, int newIndex);
+    int GetNormalIndex() const; ///< not counting ossias; -1 for an ossia
+    CStaff* GetNextStaff() const;
+    CStaff* GetPrevStaff() const;
+
+    // Measures, by the index of their bar; null outside the range
+    const std::vector<CMeasure*>& GetMeasures() const { return measures; }
+    CMeasure* GetMeasure(int barIndex) const;
+    int IndexOfMeasure(const CMeasure& measure) const;       ///< -1 when it is not here
+    CMeasure* GetNextMeasure(const CMeasure* measure) const; ///< the first one after null
+    CMeasure* GetPrevMeasure(const CMeasure* measure) const;
+    CMeasure* GetFirstVisibleMeasure() const;
+    void CreateMissingMeasures(); ///< hidden, with new ids
+    // For the manager and the bars, which keep both sides alike
+    void SetMeasure(int barIndex, CMeasure* measure);
+    void InsertMeasurePlace(int barIndex);
+    void RemoveMeasurePlace(int barIndex);
+
+    // Spanners: slurs, beams, tuplets and so on
+    const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
+    CLongChunkData* FindLongChunkData(int32_t spannerId) const;
+    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner);
+    std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
+
+    // Kind
+    Kind GetKind() const { return kind; }
+    void SetKind(Kind newKind) { kind = newKind; }
+    bool IsOssia() const { return kind != Normal; }
+    bool IsPercussion() const; ///< by the clef that it begins with
+    bool IsTablature() const;
+    int CountOssiasBelow() const; ///< -1 for an ossia
+    int CountOssiasAbove() const;
+    CStaff* GetOssiaBelow(int number) const;
+    CStaff* GetOssiaAbove(int number) const;
+
+    // Names: its own, or those of its instrument
+    CString GetName() const;
+    CString GetShortName() const;
+    const CString& GetOwnName() const { return name; } ///< empty: as the instrument
+    const CString& GetOwnShortName() const { return shortName; }
+    void SetName(const CString& newName) { name = newName; }
+    void SetShortName(const CString& newName) { shortName = newName; }
+    void UpdateNameMeta(); ///< the track name that MIDI shows
+
+    // Instrument
+    const InstrumentTable& GetInstrumentTable() const;
+    const InstrumentEntry& GetInstrumentEntry() const;
+    int32_t GetInstrumentIndex() const { return instrumentIndex; }
+    void SetInstrumentIndex(int32_t newIndex); ///< ignored when it is outside the table
+    /// Plays the voice, 0 to 3. On a percussion staff it is the document's drum instrument for all.
+    CMidiInstrument& GetVoiceInstrument(int voice);
+    void SetVoiceInstrument(int voice, std::shared_ptr<CMidiInstrument> instrument);
+    int GetVoiceProgram(int voice);
+    bool UsesPartProgram(int voice);
+    void SetVoiceProgram(int voice, uint8_t program); ///< 255: as the staff's instrument
+    const DrumSetMap& GetDrumSetMap() const { return drumSetMap; }
+    void SetDrumSetMap(const DrumSetMap& map) { drumSetMap = map; }
+
+    // Which staves it is joined with on the left: three groups of flags
+    int32_t GetBracketing() const { return bracketing; }
+    void SetBracketing(int32_t flags) { bracketing = flags; }
+
+    // What holds from one measure to the next: call them when a clef or a key comes, goes or changes.
+    void ChainClefs();
+    void ChainKeySignatures();
+    // Around many changes of clefs
+    void SuspendUpdates() { autoUpdate = false; }
+    void ResumeUpdates();
+
+    // Edits
+    void SetNamesWithUndo(CEditTransaction& transaction, const CString& newName, const CString& newShortName);
+    void SetTemplateWithUndo(CEditTransaction& transaction, int32_t newIndex);
+    void SetVoiceInstrumentWithUndo(CEditTransaction& transaction, int voice, uint8_t program);
+    void SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap& map);
+    void SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags);
+    void CreateMeasuresWithUndo(CEditTransaction& transaction);
+    void DeleteSpannersWithUndo(CEditTransaction& transaction);
+    void DeleteWithUndo(CEditTransaction& transaction); ///< its ossias with it
+
+    // CScoreObject
+    void SetMarked(bool on) override;
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+    void Recalculate() override;
+    void CollectInto(ScoreObjectList& list) override;         ///< without its measures: they come with their bars
+    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< with its spanners
+
+private:
+    enum LinkRow : size_t
+    {
+        MeasureIds = 1,
+        SpannerIds
+    };
+
+    void ReadVoice(CEnfInStream& stream, int voice);
+    void WriteVoice(CEnfOutStream& stream, int voice) const;
+    const std::shared_ptr<CMidiInstrument>& GetOwnInstrument(int voice);
+
+    CSystemManager* manager = nullptr;
+    int index = -1;
+    std::vector<CMeasure*> measures;
+    std::vector<std::unique_ptr<CLongChunkData>> spanners;
+    Kind kind = Normal;
+    int32_t instrumentIndex = 0;
+    CString name;
+    CString shortName;
+    int32_t bracketing = DefaultBracketing;
+    std::array<std::shared_ptr<CMidiInstrument>, VoiceCount> voiceInstruments; ///< made when first asked for
+    DrumSetMap drumSetMap;
+    bool autoUpdate = true;
+};
+
+} // namespace vx

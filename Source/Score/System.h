@@ -1,0 +1,146 @@
+#pragma once
+
+#include "Score/ScoreObject.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CBarlineChunk;
+class CEditTransaction;
+class CEnfOutStream;
+class CMeasure;
+class CPart;
+class CScore;
+class CStaff;
+class CSystemManager;
+class CTimeSignatureChunk;
+
+/// One bar of a part, across all its staves. (Lines of music are made of bars when pages are laid out.)
+///
+/// The part's system manager owns the bar; the bar owns its measures, one for each staff. It shares its barlines with
+/// its neighbours and its time signature with all bars that this governs. Manager, measures and barlines are there as
+/// soon as the bar is in its part.
+class CSystem : public CScoreObject
+{
+public:
+    explicit CSystem(int32_t id);
+    ~CSystem() override;
+
+    // Where it stands
+    CSystemManager& GetManager() const { return *manager; }
+    CPart& GetPart() const;
+    CScore& GetScore() const;
+    int GetIndex() const { return index; } ///< in the part: kept by the manager, never searched
+    void SetPlace(CSystemManager& newManager, int newIndex);
+    CSystem* GetNextSystem() const;
+    CSystem* GetPrevSystem() const;
+    bool IsFirstInPart() const { return index == 0; }
+    int32_t GetBarNumber() const; ///< what its start barline shows
+
+    // Measures, by the index of their staff; null outside the range
+    const std::vector<std::unique_ptr<CMeasure>>& GetMeasures() const { return measures; }
+    CMeasure* GetMeasure(int staffIndex) const;
+    CMeasure* FindMeasureById(int32_t measureId) const;
+    CMeasure* GetNthNormalMeasure(int number) const; ///< not counting ossias
+    CMeasure* GetFirstVisibleMeasure() const;
+    CMeasure* GetLastVisibleMeasure() const;
+    CMeasure& SetMeasure(int staffIndex, std::unique_ptr<CMeasure> measure);
+    std::unique_ptr<CMeasure> DetachMeasure(int staffIndex); ///< its place stays, empty
+    void CreateMissingMeasures();                            ///< shown, with new ids
+    // For the manager, when staves come and go
+    void InsertMeasurePlace(int staffIndex);
+    void RemoveMeasurePlace(int staffIndex);
+
+    // Barlines. Setting one also tells the barline, and the one that was there before.
+    const std::shared_ptr<CBarlineChunk>& GetStartBarline() const { return startBarline; }
+    const std::shared_ptr<CBarlineChunk>& GetEndBarline() const { return endBarline; }
+    void SetStartBarline(std::shared_ptr<CBarlineChunk> barline);
+    void SetEndBarline(std::shared_ptr<CBarlineChunk> barline);
+    bool HasForcedBreak() const; ///< the bar begins a page
+    bool HasNoBreak() const;     ///< the bar never begins a line
+
+    // The time signature in force; null for none. Setting one also enters the bar into its list.
+    const std::shared_ptr<CTimeSignatureChunk>& GetTimeSignature() const { return timeSignature; }
+    void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
+    bool BeginsTimeSignature() const; ///< it stands in this bar
+
+    // Settings, in 1/360 mm. The first bar of a line has those of the line.
+    enum Param
+    {
+        LineSpacing,
+        LeftIndent,
+        RightIndent,
+        LabelPosition,
+        TopOffset,
+        OwnMetre
+    };
+    static constexpr int32_t DefaultWidth = 10668;
+
+    int32_t GetParam(int param) const; ///< 0 for any other number
+    void SetParam(int param, int32_t value);
+    bool FollowsMetre() const; ///< plays as long as its time signature says; never when played as written
+    int32_t GetNominalWidth() const { return nominalWidth; }
+    int32_t GetWidth() const { return width; } ///< as justified in its line
+    void SetWidth(int32_t newWidth);           ///< both; at least 1
+    void ScaleWidth(double factor) { width = static_cast<int32_t>(nominalWidth * factor); }
+    int32_t GetChainedWidth() const;                             ///< with the bars that must stand on the same line
+    int32_t GetMultiRestCount() const { return multiRestCount; } ///< 2 or more: stands for so many empty bars
+    void SetMultiRestCount(int32_t count);
+
+    // Contents
+    bool IsEmpty() const;
+    bool AllMeasuresHidden() const;
+    bool AnyMeasureRepeatsLast() const;
+
+    // Edits
+    void ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth);
+    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count);
+    CTimeSignatureChunk* SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
+                                                  int32_t denominator);
+    void HandOverSignatures(CEditTransaction& transaction, CSystem& nextBar);
+    void CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines);
+    bool DeleteWithUndo(CEditTransaction& transaction);
+    void PrepareDelete(CEditTransaction& transaction); ///< all of it but taking the bar away
+
+    // CScoreObject
+    void SetMarked(bool on) override;
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+    void CollectInto(ScoreObjectList& list) override;
+    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< with its measures, without its barlines
+
+    // The barlines that the bar's record names, for the manager, which joins the bars
+    int32_t GetStartBarlineLink() const { return GetLink(StartBarlineId); }
+    int32_t GetEndBarlineLink() const { return GetLink(EndBarlineId); }
+
+private:
+    enum LinkRow : size_t
+    {
+        MeasureIds = 1,
+        StartBarlineId,
+        EndBarlineId,
+        TimeSignatureId
+    };
+
+    CSystemManager* manager = nullptr;
+    int index = -1;
+    std::vector<std::unique_ptr<CMeasure>> measures;
+    std::shared_ptr<CBarlineChunk> startBarline;
+    std::shared_ptr<CBarlineChunk> endBarline;
+    std::shared_ptr<CTimeSignatureChunk> timeSignature;
+    int32_t multiRestCount = 0;
+    int32_t nominalWidth = DefaultWidth;
+    int32_t width = DefaultWidth;
+    int32_t lineSpacing = 0;
+    int32_t leftIndent = 0;
+    int32_t rightIndent = 0;
+    int32_t labelPosition = 0;
+    int32_t topOffset = 0;
+    bool followsMetre = true;
+};
+
+} // namespace vx

@@ -1,0 +1,122 @@
+#pragma once
+
+#include "Score/ScoreObject.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CBarlineChunk;
+class CEditTransaction;
+class CEnfOutStream;
+class CPart;
+class CStaff;
+class CSystem;
+struct NewPartIds;
+
+/// The bars and the staves of a part. The part owns it; it owns them.
+///
+/// After every operation here, and after loading:
+/// - each bar has one measure for each staff, in the order of the staves, and each staff the same measures in the order
+///   of the bars; the bar owns them;
+/// - the end barline of a bar is the start barline of the next one;
+/// - each bar and each staff knows its index. Nobody searches for it.
+///
+/// When it is deleted, the staves go first and the bars after them.
+class CSystemManager
+{
+public:
+    explicit CSystemManager(CPart& part);
+    ~CSystemManager();
+    CSystemManager(const CSystemManager&) = delete;
+    CSystemManager& operator=(const CSystemManager&) = delete;
+
+    CPart& GetPart() const { return part; }
+    int32_t NextObjectId(); ///< from the document of the part's score
+
+    // Bars and staves. Null outside the range.
+    const std::vector<std::unique_ptr<CSystem>>& GetSystems() const { return bars; }
+    const std::vector<std::unique_ptr<CStaff>>& GetStaves() const { return staves; }
+    int GetSystemCount() const { return static_cast<int>(bars.size()); }
+    int GetStaffCount() const { return static_cast<int>(staves.size()); }
+    CSystem* GetSystem(int index) const;
+    CStaff* GetStaff(int index) const;
+    CSystem* GetFirstSystem() const { return GetSystem(0); }
+    CSystem* GetLastSystem() const { return GetSystem(GetSystemCount() - 1); }
+
+    // Staves that are no ossias, counted by themselves
+    int GetNormalStaffCount() const;
+    CStaff* GetNormalStaff(int number) const;
+    int IndexOfNormalStaff(const CStaff& staff) const; ///< -1 for an ossia
+
+    // Building, without undo
+
+    /// One staff of one bar, with new ids or with the given ones.
+    void InitDefault();
+    void InitWithIds(const NewPartIds& ids);
+    /// The new staff has no measures yet: see CStaff::CreateMissingMeasures. An index beyond the end appends it.
+    CStaff& CreateStaff(int32_t id, int32_t kind, int index);
+    /// A new bar between others, without measures: see CSystem::CreateMissingMeasures. With barlineBefore, the barline
+    /// that stood at this place stays behind the bar and the new one comes before it; without, the other way round. The
+    /// part must have a bar already.
+    CSystem& CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore);
+    /// A new bar with a measure for each staff; the first one of a part, too.
+    CSystem& CreateBar(int index, int32_t width, uint32_t barlineKind);
+
+    void RemoveStaff(CStaff& staff);
+    /// With dropStartBarline the bar's end barline stays behind; without, its start barline does.
+    void RemoveBar(CSystem& bar, bool dropStartBarline);
+    void SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int barB);
+    /// Moves all bars of another part to the end of this one. Staves that only one of them has are made in the other.
+    void AppendBars(CSystemManager& other, bool matchStavesFromBottom);
+
+    // Edits
+    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int32_t kind, int index);
+    CStaff* CreateStaffMeasures(CEditTransaction& transaction, int32_t staffId, const CStaff* templateStaff);
+    CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
+    void DeleteContent(CEditTransaction& transaction); ///< down to one staff and one empty bar
+
+    // What follows from the bars
+    void RenumberBars();            ///< their indices, and the numbers that barlines show
+    void PropagateTimeSignatures(); ///< bars without one get the one before
+    void ScaleBarWidths(int percent);
+
+    // For CPart
+    void SetMarked(bool on);
+    bool UpdateMarked();
+    void ResolveLinks(LoadedObjects& loaded, const std::vector<int32_t>& staffIds, const std::vector<int32_t>& barIds);
+    void FinishLoading(); ///< once all objects are recalculated
+    void CollectInto(ScoreObjectList& list);
+    void WriteStaffIds(CEnfOutStream& stream) const;
+    void WriteBarIds(CEnfOutStream& stream) const;
+    void WriteStaves(CEnfOutStream& stream, bool markedOnly) const;
+    void WriteBars(CEnfOutStream& stream, bool markedOnly) const;
+
+    /// While one lives, measures of the part that elements come to or leave are neither sorted nor timed; its end does
+    /// it, once for each measure that changed. For loading, pasting and whatever else puts many elements in.
+    class UpdatePause
+    {
+    public:
+        explicit UpdatePause(CSystemManager& manager) : manager(manager) { ++manager.pauses; }
+        ~UpdatePause() { manager.EndPause(); }
+        UpdatePause(const UpdatePause&) = delete;
+        UpdatePause& operator=(const UpdatePause&) = delete;
+
+    private:
+        CSystemManager& manager;
+    };
+    bool IsUpdatePaused() const { return pauses > 0; }
+
+private:
+    void EndPause();
+    void JoinBarlines(LoadedObjects& loaded);
+    void RenumberStaves();
+
+    CPart& part;
+    std::vector<std::unique_ptr<CSystem>> bars;
+    std::vector<std::unique_ptr<CStaff>> staves;
+    int pauses = 0;
+};
+
+} // namespace vx
