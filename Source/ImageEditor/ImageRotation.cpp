@@ -194,9 +194,9 @@ bool CanRotate(const ToolkitImage& image)
 
 } // namespace
 
-int RotateCounterClockwise(ToolkitImage& image, double degrees)
+int RotateImageInPlace(ToolkitImage& image, double degrees)
 {
-    if (!CanRotate(image))
+    if (!CanRotate(image) || !std::isfinite(degrees))
         return ImageNotSupported;
     degrees = std::remainder(degrees, 360);
     if (degrees == 0)

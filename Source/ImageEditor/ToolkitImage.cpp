@@ -13,10 +13,11 @@ namespace {
 
 // A grey page of A0 size at 600 dpi takes half of this; whatever asks for more is a damaged file.
 constexpr int64_t MaxImageBytes = int64_t(1) << 30;
-constexpr int MaxImageSide = 1 << 20;
 
 constexpr int DefaultDpi = 200;
 constexpr int FieldPerDpi = 39;
+
+bool IsPlausible(double dpi) { return dpi >= 20 && dpi <= 20000; }
 
 struct PixelFormat
 {
@@ -208,6 +209,18 @@ void CopyImageResolution(ToolkitImage& destination, const ToolkitImage& source)
 {
     SetImageResolutionX(destination, GetImageResolutionX(source));
     SetImageResolutionY(destination, GetImageResolutionY(source));
+}
+
+void SetImageResolutionFromFile(ToolkitImage& image, double dpiX, double dpiY)
+{
+    SetImageResolutionX(image, IsPlausible(dpiX) ? int(std::lround(dpiX)) : DefaultDpi);
+    SetImageResolutionY(image, IsPlausible(dpiY) ? int(std::lround(dpiY)) : DefaultDpi);
+}
+
+void SetImagePelsPerMeter(ToolkitImage& image, int x, int y)
+{
+    image.Header().xPixelsPerMeter = IsPlausible(x * MetersPerInch) ? x : DefaultDpi * FieldPerDpi;
+    image.Header().yPixelsPerMeter = IsPlausible(y * MetersPerInch) ? y : DefaultDpi * FieldPerDpi;
 }
 
 void MoveImageOrigin(const ToolkitImage& source, ToolkitImage& destination, double dx, double dy, double theta)

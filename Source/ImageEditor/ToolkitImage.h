@@ -63,6 +63,9 @@ struct ToolkitImage
 /// The pages of a file, in order.
 using ImageList = std::vector<ToolkitImage>;
 
+constexpr int MaxImageSide = 1 << 20; ///< no image is wider or higher
+constexpr double MetersPerInch = 0.0254;
+
 // Making images. The pixels of a new image are all zero.
 int CreateImage(ToolkitImage& image, int height, int width, PixelType type);
 ToolkitImage NewBilevelImage(int height, int width);
@@ -94,12 +97,16 @@ inline const uint8_t* ImageRow(const ToolkitImage& image, int y)
 /// Sets or clears a rectangle of a bilevel image; what lies outside the image is left out.
 int SetImageBits(ToolkitImage& image, int x, int y, int width, int height, bool value);
 
-// Resolution: dots per inch, or the header's own fields for images with true pixels per metre
+// Resolution in dots per inch
 int GetImageResolutionX(const ToolkitImage& image);
 int GetImageResolutionY(const ToolkitImage& image);
 void SetImageResolutionX(ToolkitImage& image, int dpi);
 void SetImageResolutionY(ToolkitImage& image, int dpi);
 void CopyImageResolution(ToolkitImage& destination, const ToolkitImage& source);
+
+// Resolution as a file gives it: a value that cannot be true, or is missing, becomes 200 dots per inch.
+void SetImageResolutionFromFile(ToolkitImage& image, double dpiX, double dpiY);
+void SetImagePelsPerMeter(ToolkitImage& image, int x, int y); ///< true pixels per metre, as BMP files have them
 
 /// Carries the origin on to an image that was made from the source by turning it by theta and moving it by dx, dy.
 void MoveImageOrigin(const ToolkitImage& source, ToolkitImage& destination, double dx, double dy, double theta);

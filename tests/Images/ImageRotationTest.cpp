@@ -27,12 +27,12 @@ TEST(ImageRotation, QuarterAndHalfTurnsAreExact)
     };
     for (const auto& [degrees, turned] : cases) {
         ToolkitImage bits = BilevelPicture(page);
-        ASSERT_EQ(RotateCounterClockwise(bits, degrees), ImageOk);
+        ASSERT_EQ(RotateImageInPlace(bits, degrees), ImageOk);
         EXPECT_EQ(RowsOf(bits), turned) << degrees;
 
         ToolkitImage grey = BilevelPicture(page);
         ConvertToGrey(grey);
-        ASSERT_EQ(RotateCounterClockwise(grey, degrees - 360), ImageOk);
+        ASSERT_EQ(RotateImageInPlace(grey, degrees - 360), ImageOk);
         ConvertToBilevel(grey, 128);
         EXPECT_EQ(RowsOf(grey), turned) << degrees << ", grey";
     }
@@ -44,7 +44,7 @@ TEST(ImageRotation, ResolutionTurnsWithThePage)
         ToolkitImage fax = BilevelPicture({"#.."});
         SetImageResolutionX(fax, 204);
         SetImageResolutionY(fax, 98);
-        ASSERT_EQ(RotateCounterClockwise(fax, degrees), ImageOk);
+        ASSERT_EQ(RotateImageInPlace(fax, degrees), ImageOk);
         EXPECT_EQ(GetImageResolutionX(fax), 98);
         EXPECT_EQ(GetImageResolutionY(fax), 204);
     }
@@ -65,7 +65,7 @@ TEST(ImageRotation, FreeTurnsLeaveNoHolesAndGoOneWay)
         ToolkitImage image = CutSquare();
         if (isGrey)
             ConvertToGrey(image);
-        ASSERT_EQ(RotateCounterClockwise(image, 30), ImageOk);
+        ASSERT_EQ(RotateImageInPlace(image, 30), ImageOk);
         EXPECT_NEAR(image.originX, 0, 1); // the old corner went down the left side
         EXPECT_NEAR(image.originY, 100, 1);
         ConvertToBilevel(image, 128);
@@ -80,7 +80,7 @@ TEST(ImageRotation, FreeTurnsLeaveNoHolesAndGoOneWay)
     }
     ToolkitImage colour;
     ASSERT_EQ(CreateImage(colour, 4, 4, PixelType::Rgb), ImageOk);
-    EXPECT_EQ(RotateCounterClockwise(colour, 30), ImageNotSupported);
+    EXPECT_EQ(RotateImageInPlace(colour, 30), ImageNotSupported);
 }
 
 TEST(ImageRotation, ShearKeepsSizeInkAndPaper)

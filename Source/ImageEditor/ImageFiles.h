@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "ImageEditor/ToolkitImage.h"
+
+namespace vx {
+
+// Files of page images: TIFF with any number of pages, BMP with one. In the images that are read a set bit is ink and
+// grey goes from 0 black to 255 white, whatever the file calls black.
+
+/// How a file stores its pages: the number of its TIFF compression, or BMP. A TIFF file that was read can have others.
+enum ImageFileFormat : int
+{
+    TiffUncompressed = 1,
+    TiffGroup4 = 4, ///< only for black and white pages
+    TiffLzw = 5,
+    TiffPackBits = 32773,
+    BmpFormat = 1024 ///< a single page
+};
+
+/// The formats that the saving dialogs know by other numbers; any other number stays as it is.
+int ImageFileFormatOfSaveType(int type);
+
+/// Why no page came from a file.
+enum ImageFileError : int
+{
+    ImageFileNotOpened = -1,
+    ImageFilePageMissing = -2006,
+    ImageFileNotReadable = -2010,
+    ImageFileCompressedBmp = -2040,
+};
+
+// Reading: 0 or an ImageFileError
+int OpenImageFilePages(const CString& path, ImageList& pages, int& format); ///< all of them, or none
+int OpenImageFilePage(const CString& path, int index, ToolkitImage& page);  ///< counted from 0
+int GetImageFilePageCount(const CString& path, int& count);                 ///< 0 pages when it fails
+
+// Writing: 0 or an ImageResult. After a failure the old file is still there as it was.
+int WriteImageList(const CString& path, const ImageList& pages, int format);
+/// Writes one page to a new TIFF file, or adds it to the one that is there.
+int WriteTiffImage(const CString& path, const ToolkitImage& page, int format, bool append);
+
+} // namespace vx
