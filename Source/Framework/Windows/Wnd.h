@@ -314,6 +314,9 @@ protected:
     /// Lets Qt deal with the event that is being delivered.
     void DefaultHandler() { SetEventHandled(false); }
 
+    /// What the window draws on; its client area. Null without a widget.
+    virtual QWidget* GetCanvas() const { return widget; }
+
     /// Makes the widget this window's own, or lets go of it.
     void SetWidgetBackLink();
     void ClearWidgetBackLink();

@@ -213,7 +213,7 @@ bool CWnd::OnCursorRequest(CWnd* window, int hitTest, uint32_t message)
     return hitTest == hit::BottomBorder && ApplyCursor(LoadCursorById(verticalSizingCursor));
 }
 
-bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(widget); }
+bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(GetCanvas()); }
 
 int CWnd::OnHitTest(CPoint screenPoint)
 {

@@ -230,7 +230,11 @@ void CWnd::SetWindowFont(CFont* newFont)
 
 // Place
 
-CRect CWnd::GetClientArea() const { return widget ? CRect(CPoint(), CSize::FromQSize(widget->size())) : CRect(); }
+CRect CWnd::GetClientArea() const
+{
+    const QWidget* canvas = GetCanvas();
+    return canvas != nullptr ? CRect(CPoint(), CSize::FromQSize(canvas->size())) : CRect();
+}
 
 CRect CWnd::GetScreenRect() const { return widget ? GetWindowScreenRect(widget) : CRect(); }
 
@@ -334,14 +338,14 @@ bool CWnd::IsInActiveTopLevel() const
 
 void CWnd::UpdateRect(const CRect& rect)
 {
-    if (widget)
-        widget->update(rect.ToQRect());
+    if (QWidget* canvas = GetCanvas())
+        canvas->update(rect.ToQRect());
 }
 
 void CWnd::UpdateWhole()
 {
-    if (widget)
-        widget->update();
+    if (QWidget* canvas = GetCanvas())
+        canvas->update();
 }
 
 void CWnd::Invalidate() { UpdateWhole(); }
@@ -358,8 +362,8 @@ void CWnd::Redraw(const CRect* rect, bool atOnce)
 {
     if (!atOnce)
         InvalidateArea(rect);
-    else if (widget)
-        rect != nullptr ? widget->repaint(rect->ToQRect()) : widget->repaint();
+    else if (QWidget* canvas = GetCanvas())
+        rect != nullptr ? canvas->repaint(rect->ToQRect()) : canvas->repaint();
 }
 
 CDC* CWnd::GetDrawingContext()
