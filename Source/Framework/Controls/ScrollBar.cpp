@@ -51,12 +51,6 @@ void CScrollBar::MarkSubclassed()
 
 QAbstractSlider* CScrollBar::GetSlider() const { return qobject_cast<QAbstractSlider*>(widget); }
 
-QAbstractSlider* CScrollBar::LendWidget()
-{
-    ownsWidget = false;
-    return GetSlider();
-}
-
 int CScrollBar::GetPosition() const
 {
     const QAbstractSlider* const slider = GetSlider();

@@ -10,9 +10,6 @@ class QAbstractSlider;
 namespace vx {
 
 /// A scroll bar, or a form's slider used as one. Reports only what the user does; setting values is silent.
-///
-/// Who deletes what: whoever made the CScrollBar deletes it. Its widget goes with it, unless a scroll area has taken
-/// the widget in (LendWidget): then the area deletes the widget, and the CScrollBar may go before or after it.
 class CScrollBar : public QObject, public CWnd
 {
     Q_OBJECT
@@ -25,8 +22,6 @@ public:
     ~CScrollBar() override;
 
     virtual bool CreateControl(uint32_t style, const CRect& rect, CWnd* parentWindow, int id);
-    /// The widget, to be given to somebody who deletes it.
-    QAbstractSlider* LendWidget();
 
     int GetPosition() const;
     int SetPosition(int position); ///< answers 1

@@ -1,6 +1,5 @@
 #include "Framework/Controls/VXQtScrollArea.h"
 
-#include "Framework/Controls/ScrollBar.h"
 #include "Framework/GDI/DC.h"
 
 #include <QPainter>
@@ -15,19 +14,18 @@ VXQtScrollArea::VXQtScrollArea(QWidget* parent, CWnd& view) : QAbstractScrollAre
     setAttribute(Qt::WA_InputMethodEnabled);
 }
 
-void VXQtScrollArea::AttachScrollBars(CScrollBar& horizontal, CScrollBar& vertical, CWnd& receiver)
+QSize VXQtScrollArea::GetRoomFor(QSize contents) const
 {
-    setHorizontalScrollBar(qobject_cast<QScrollBar*>(horizontal.LendWidget()));
-    setVerticalScrollBar(qobject_cast<QScrollBar*>(vertical.LendWidget()));
-    const auto connectTo = [window = WndPointer(&receiver)](CScrollBar& bar, auto handler) {
-        connect(&bar, &CScrollBar::scrollActionTriggered, &bar,
-                [window, handler](uint32_t code, int position, CScrollBar* sender) {
-                    if (window)
-                        (window.Get()->*handler)(code, position, sender);
-                });
-    };
-    connectTo(horizontal, &CWnd::OnHorizontalScroll);
-    connectTo(vertical, &CWnd::OnVerticalScroll);
+    const QSize whole = maximumViewportSize();
+    const int barHeight =
+        horizontalScrollBarPolicy() == Qt::ScrollBarAsNeeded ? horizontalScrollBar()->sizeHint().height() : 0;
+    const int barWidth =
+        verticalScrollBarPolicy() == Qt::ScrollBarAsNeeded ? verticalScrollBar()->sizeHint().width() : 0;
+    // Each bar takes room that the other direction may then lack
+    bool tooWide = contents.width() > whole.width();
+    const bool tooHigh = contents.height() > whole.height() - (tooWide ? barHeight : 0);
+    tooWide = contents.width() > whole.width() - (tooHigh ? barWidth : 0);
+    return whole - QSize(tooHigh ? barWidth : 0, tooWide ? barHeight : 0);
 }
 
 void VXQtScrollArea::paintEvent(QPaintEvent* event)

@@ -7,7 +7,6 @@
 namespace vx {
 
 /// The widget of a view that scrolls: its viewport shows what the view draws.
-/// Once it has taken a view's scroll bars in, it deletes their widgets; the CScrollBars stay the view's.
 class VXQtScrollArea : public QAbstractScrollArea
 {
     Q_OBJECT
@@ -15,8 +14,8 @@ class VXQtScrollArea : public QAbstractScrollArea
 public:
     VXQtScrollArea(QWidget* parent, CWnd& view);
 
-    /// What the user does to the bars goes to the receiver's scroll handlers.
-    void AttachScrollBars(CScrollBar& horizontal, CScrollBar& vertical, CWnd& receiver);
+    /// The viewport's size once the scroll bars are there that contents of this size need.
+    QSize GetRoomFor(QSize contents) const;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -21,7 +21,7 @@ public:
 
     // The document
 
-    virtual void OnFirstUpdate() { OnDocumentUpdate(nullptr, 0, nullptr); } ///< once, before the frame is first shown
+    virtual void OnFirstUpdate(); ///< once, before the frame is first shown
     /// The document has changed. What hint and object mean is the document's and its views' affair.
     virtual void OnDocumentUpdate(CView*, int64_t, CObject*) { Invalidate(); }
 
@@ -32,42 +32,40 @@ public:
 
     // Scrolling
 
-    /// The horizontal scroll code in the low byte, the vertical one in the next; 0xFF leaves a direction alone.
-    virtual bool OnScrollRequest(uint32_t, uint32_t, bool) { return false; }
-    virtual bool ScrollByOffset(CSize, bool) { return false; } ///< true: the position changes
+    /// Does, or only tries, what a scroll bar asks for: the horizontal scroll code is in the low byte, the vertical one
+    /// in the next; 0xFF leaves a direction alone. True when the position changes.
+    virtual bool OnScrollRequest(uint32_t /*codes*/, int /*position*/, bool /*doScroll*/) { return false; }
+    virtual bool ScrollByOffset(CSize /*offset*/, bool /*doScroll*/) { return false; }
 
-    // Drawing, on the screen (without a job) and on paper
+    // Drawing
 
     void OnDraw(CDC& context) override = 0;
+    /// Moves the context's origin to where the contents begin: in the window, or with a job on paper. OnDraw gets the
+    /// window's own origin and calls this when it wants the other.
     virtual void PrepareContext(CDC& context, PrintJobInfo* job);
 
     // Printing
 
-    virtual bool IsDirectFilePrint() const { return false; }
-    virtual CString GetPrintFilePath() const { return {}; }
+    /// The print command. Calls the steps below in their order, and tells the user when the printer or file fails.
+    virtual void PrintDocument();
+    virtual void PrintPreview();
+
+    virtual bool IsDirectFilePrint() const { return false; }     ///< into GetPrintFilePath, without the print dialog
+    virtual CString GetPrintFilePath() { return {}; }            ///< may ask the user; empty: he gave up
     virtual bool PreparePrinting(PrintJobInfo&) { return true; } ///< false: don't print
-    virtual void BeforePrintPage(PrintJobInfo&) {}               ///< also once before printing starts
+    virtual void BeforePrintPage(PrintJobInfo&) {}               ///< also once before BeginPrinting
     virtual void BeginPrinting(CDC&, PrintJobInfo&) {}
     virtual void OnPrintPage(CDC& context, PrintJobInfo&) { OnDraw(context); }
-    virtual void EndPrinting(PrintJobInfo&) {}
-
-    // Commands
-
-    virtual void OnUpdateSplitCommand(CCmdUI*) {}
-    virtual bool OnSplitCommand(uint32_t) { return false; }
-    virtual void OnUpdateNextPaneCommand(CCmdUI*) {}
-    virtual bool OnNextPaneCommand(uint32_t) { return false; }
+    virtual void EndPrinting(PrintJobInfo&) {} ///< whenever BeginPrinting was called
+    /// For PreparePrinting: lets the user choose the printer and the pages. False when he gave up.
+    bool RunPrintDialog(PrintJobInfo& job);
 
     // Replaced operations of windows
 
-    /// Registers the view with its parent; OnCreate of the deriving class makes the widget.
-    bool Create(const char* title, uint32_t style, const CRect& rect, CWnd* parent, int id,
-                CreateContext* context = nullptr) override;
     bool RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info) override;
     const MessageMap& GetClassMessageMap() const override;
     int OnCreate(CreateRecord& record) override;
     void OnDestroy() override;
-    void OnPaint() override;
     int OnMouseActivate(CWnd* frame, int hitTest, uint32_t message) override;
     void AfterDestroy() override;
 

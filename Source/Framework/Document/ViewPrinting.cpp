@@ -1,0 +1,118 @@
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Document/PrintJobInfo.h"
+#include "Framework/Document/View.h"
+#include "Framework/GDI/DC.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/ResourceTables.h"
+
+#include <QFile>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QSpinBox>
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId NotAvailable = 61705;
+constexpr TextId PrintingFailed = 61734;
+
+CRect GetPrintableRect(const QPrinter& printer)
+{
+    // Unless the view asked for the full page, the painter's corner is that of the printable part
+    const CRect printable = CRect::FromQRect(printer.pageLayout().paintRectPixels(printer.resolution()));
+    return printer.fullPage() ? printable : CRect(CPoint(), printable.GetSize());
+}
+
+/// The dialog hands back a range only forwards. Its fields know which way round the user has entered it.
+void ReadPageRange(const QPrintDialog& dialog, PrintJobInfo& job)
+{
+    if (dialog.printRange() != QPrintDialog::PageRange)
+        return;
+    const auto read = [&](const QString& field, int otherwise) {
+        const auto* box = dialog.findChild<const QSpinBox*>(field);
+        return box ? box->value() : otherwise;
+    };
+    job.firstPage = read(QStringLiteral("from"), dialog.fromPage());
+    job.lastPage = read(QStringLiteral("to"), dialog.toPage());
+}
+
+/// The painter does not tell when the disk was full: the file then lacks its end.
+bool IsCompletePdf(const QString& path)
+{
+    constexpr int tail = 32;
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(0, file.size() - tail)) &&
+           file.read(tail).contains("%%EOF");
+}
+
+bool PrintPages(CView& view, PrintJobInfo& job, QPainter& painter)
+{
+    const auto pageOr = [&job](int chosen, int otherwise) {
+        return std::clamp(chosen != 0 ? chosen : otherwise, 1, job.pageCount);
+    };
+    const int first = pageOr(job.firstPage, 1);
+    const int last = pageOr(job.lastPage, job.pageCount);
+    const int step = first <= last ? 1 : -1;
+    for (int page = first; page != last + step; page += step) {
+        job.currentPage = page;
+        view.BeforePrintPage(job);
+        CDC context(nullptr, painter);
+        context.SetPrinting(true);
+        if (page == first) {
+            job.drawRect = GetPrintableRect(job.printer);
+            view.BeginPrinting(context, job);
+        }
+        view.PrepareContext(context, &job);
+        if (!job.continuePrinting)
+            break;
+        if (page != first && !job.printer.newPage())
+            return false;
+        view.OnPrintPage(context, job);
+    }
+    return true;
+}
+
+} // namespace
+
+bool CView::RunPrintDialog(PrintJobInfo& job)
+{
+    if (IsDirectFilePrint()) {
+        const CString path = GetPrintFilePath();
+        job.printer.setOutputFileName(path.ToQString());
+        return !path.IsEmpty();
+    }
+    QPrintDialog dialog(&job.printer, GetWidget());
+    dialog.setMinMax(1, job.pageCount);
+    dialog.setFromTo(1, job.pageCount);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    ReadPageRange(dialog, job);
+    return true;
+}
+
+void CView::PrintDocument()
+{
+    PrintJobInfo job;
+    if (!PreparePrinting(job))
+        return;
+    BeforePrintPage(job);
+    bool printed = false;
+    if (QPainter painter; painter.begin(&job.printer)) {
+        printed = PrintPages(*this, job, painter);
+        printed = painter.end() && printed;
+        EndPrinting(job);
+    }
+    const QString path = job.printer.outputFileName();
+    if (printed && (path.isEmpty() || IsCompletePdf(path)))
+        return;
+    const CString target = path.isEmpty() ? job.printer.printerName() : path;
+    MessageBoxText(FormatStringById1(PrintingFailed, target), box::Warning);
+}
+
+void CView::PrintPreview() { MessageBoxById(NotAvailable); }
+
+} // namespace vx
