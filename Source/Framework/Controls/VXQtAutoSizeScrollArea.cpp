@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 namespace vx {
 
