@@ -4,6 +4,7 @@
 #include <QThread>
 
 #include <exception>
+#include <mutex>
 
 namespace vx {
 
@@ -19,6 +20,8 @@ void RunOnGuiThreadSync(const std::function<void()>& task)
         task();
         return;
     }
+    static std::mutex questions;
+    const std::lock_guard<std::mutex> oneAtATime(questions);
     std::exception_ptr failure;
     const auto run = [&] {
         try {

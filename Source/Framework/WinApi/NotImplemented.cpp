@@ -1,5 +1,7 @@
 #include "Framework/WinApi/NotImplemented.h"
 
+#include "Framework/WinApi/MessageBox.h"
+
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -17,5 +19,7 @@ void WarnNotImplemented(const char* text, const char* source, int line)
     else
         std::fprintf(stderr, "NOT_IMPLEMENTED_WARN: %s:%d\n", source, line);
 }
+
+void ShowNotImplementedWarning() { ShowMessageBox(nullptr, "Not implemented yet. ", "", box::Warning); }
 
 } // namespace vx

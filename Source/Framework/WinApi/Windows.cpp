@@ -31,6 +31,8 @@ constexpr uint32_t lookupOrder[] = {
 template <class Visitor>
 bool VisitWidgets(const QObject* parent, Visitor visit)
 {
+    if (parent == nullptr)
+        return false;
     for (QObject* child : parent->children()) {
         auto* widget = qobject_cast<QWidget*>(child);
         if (widget != nullptr && !widget->isWindow() && (visit(widget) || VisitWidgets(widget, visit)))
@@ -54,6 +56,9 @@ uint32_t StyleOfWindow(const QWidget& widget)
     add(widget.isVisible(), style::Visible);
     return result;
 }
+
+/// Before a window has first been shown, Qt answers less than the window itself.
+QSize FrameSize(const QWidget& widget) { return widget.frameGeometry().size().expandedTo(widget.size()); }
 
 QWidget* NextWidget(const QObjectList& siblings, int index, int step)
 {
@@ -192,12 +197,12 @@ QWidget* SetFocusWindow(QWidget* widget)
 CRect GetWindowScreenRect(const QWidget* widget)
 {
     const QPoint corner = widget->isWindow() ? widget->pos() : widget->mapToGlobal(QPoint(0, 0));
-    return {CPoint::FromQPoint(corner), CSize::FromQSize(widget->frameGeometry().size())};
+    return {CPoint::FromQPoint(corner), CSize::FromQSize(FrameSize(*widget))};
 }
 
 void SetWindowFrameRect(QWidget* widget, const CRect& rect)
 {
-    const QSize frame = widget->frameGeometry().size() - widget->size();
+    const QSize frame = FrameSize(*widget) - widget->size();
     widget->move(rect.left, rect.top);
     widget->resize(rect.GetSize().ToQSize() - frame);
 }

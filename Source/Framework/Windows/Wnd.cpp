@@ -109,6 +109,8 @@ bool CWnd::CreateWindowWidget(CreateRecord record)
     }
     if (alive) {
         DetachWidget();
+        if (parent)
+            parent->RemoveChild(this);
         parent = {};
     }
     if (made)
@@ -173,6 +175,7 @@ bool CWnd::AttachDialogItem(int id, CWnd* parentWindow)
     if (!AttachWidget(control))
         return false;
     parentWindow->AddChild(id, this);
+    MarkSubclassed();
     OnWidgetAttached();
     return true;
 }

@@ -1,6 +1,7 @@
 // Windows and the controls in them: by id, as children, as relatives.
 
-#include "Framework/Document/FrameWnd.h"
+#include "Framework/Controls/ScrollBar.h"
+#include "Framework/Controls/SliderCtrl.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/ShellServices.h"
 #include "Framework/WinApi/Windows.h"
@@ -52,6 +53,10 @@ std::unique_ptr<CWnd> MakeWrapper(uint32_t typeTag)
 {
     if (typeTag == tag::ProgressBar || typeTag == tag::TableWidget || typeTag == tag::View)
         return nullptr;
+    if (typeTag == tag::ScrollBar)
+        return std::make_unique<CScrollBar>();
+    if (typeTag == tag::Slider)
+        return std::make_unique<CSliderCtrl>();
     CWnd* wrapper = Shell().MakeControlWrapper(typeTag);
     return std::unique_ptr<CWnd>(wrapper != nullptr ? wrapper : new CWnd);
 }
