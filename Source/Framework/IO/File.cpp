@@ -61,8 +61,9 @@ CFile::CFile(const char* path, uint32_t flags)
 
 CFile::~CFile() = default;
 
-bool CFile::Open(const char* newPath, uint32_t flags, CFileException* error)
+bool CFile::Open(const char* requested, uint32_t flags, CFileException* error)
 {
+    const CString newPath = requested; // it may be this file's own path, which goes now
     stream.reset();
     path.Clear();
 
@@ -74,7 +75,7 @@ bool CFile::Open(const char* newPath, uint32_t flags, CFileException* error)
         }
         return false;
     };
-    if (newPath == nullptr || *newPath == '\0')
+    if (newPath.IsEmpty())
         return fail(ENOENT);
 
     if (*newPath == ':') {

@@ -54,10 +54,11 @@ void SyncFolder(const std::filesystem::path& folder)
 
 } // namespace
 
-bool CMirrorFile::Open(const char* newPath, uint32_t flags, CFileException* error)
+bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* error)
 {
+    const CString newPath = requested;
     CloseQuietly();
-    if (newPath == nullptr || *newPath == '\0' || *newPath == ':' || (flags & (Create | KeepContents)) != Create)
+    if (newPath.IsEmpty() || *newPath == ':' || (flags & (Create | KeepContents)) != Create)
         return CFile::Open(newPath, flags, error);
 
     const CString fullPath = FullPathName(newPath);
