@@ -1,8 +1,9 @@
 #include "Framework/Platform/MidiSystem.h"
 
 #include <RtMidi.h>
-#include <sys/stat.h>
+#include <unistd.h>
 
+#include <mutex>
 #include <regex>
 #include <stdexcept>
 
@@ -17,8 +18,7 @@ constexpr const char* PortName = "VXMIDIPort";
 /// Asked first, because the MIDI library complains on the error stream where there is no sequencer.
 void RequireSequencer()
 {
-    struct stat status;
-    if (stat("/dev/snd/seq", &status) != 0)
+    if (access("/dev/snd/seq", R_OK | W_OK) != 0)
         throw std::runtime_error("this computer has no MIDI sequencer");
 }
 
@@ -71,36 +71,42 @@ public:
     void Send(const uint8_t* bytes, size_t size) override { client.sendMessage(bytes, size); }
 };
 
+/// The MIDI library's callback stays for the life of the connection: to take it away is not safe while a message
+/// arrives, and without one the library gathers the messages and complains when they become too many.
 class InClient : public RtMidiClient<IMidiInClient, RtMidiIn>
 {
 public:
     InClient() : RtMidiClient(InClientName)
     {
         client.ignoreTypes(true, false, true); // of these only the clock is wanted
-    }
-
-    void Start(Receiver newReceiver) override
-    {
-        Stop();
-        receiver = std::move(newReceiver);
         client.setCallback(&InClient::Receive, this);
     }
+    ~InClient() override { client.closePort(); } // waits for a message that is being received
 
-    void Stop() override
-    {
-        if (receiver != nullptr)
-            client.cancelCallback();
-        receiver = nullptr;
-    }
+    void Start(Receiver newReceiver) override { SetReceiver(std::make_shared<const Receiver>(std::move(newReceiver))); }
+    void Stop() override { SetReceiver(nullptr); }
 
 private:
-    static void Receive(double /*seconds*/, std::vector<unsigned char>* message, void* self)
+    void SetReceiver(std::shared_ptr<const Receiver> newReceiver)
     {
-        if (message != nullptr && !message->empty())
-            static_cast<InClient*>(self)->receiver(message->data(), message->size());
+        const std::lock_guard<std::mutex> lock(mutex);
+        receiver.swap(newReceiver);
     }
 
-    Receiver receiver;
+    static void Receive(double /*seconds*/, std::vector<unsigned char>* message, void* self)
+    {
+        auto& client = *static_cast<InClient*>(self);
+        std::shared_ptr<const Receiver> receiver;
+        {
+            const std::lock_guard<std::mutex> lock(client.mutex);
+            receiver = client.receiver;
+        }
+        if (receiver != nullptr && message != nullptr && !message->empty())
+            (*receiver)(message->data(), message->size());
+    }
+
+    std::shared_ptr<const Receiver> receiver;
+    std::mutex mutex; ///< guards the receiver; not held while it runs, since it may stop itself
 };
 
 class AlsaMidiSystem : public IMidiSystem
