@@ -68,8 +68,6 @@ public:
     void UpdateState(const CommandTargets& targets);
 
 private:
-    void ShowPrompt();
-
     std::vector<CommandHandlerEntry> handlers;
     int command = -1;
 };

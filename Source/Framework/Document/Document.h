@@ -57,7 +57,7 @@ public:
     virtual bool SaveIfModified(); ///< asks; false when the user cancels or saving fails
     /// Tells the user why reading or writing the file failed. Without an exception, or when that has nothing to say,
     /// the text with the given number is shown, with the file's name in place of "%1".
-    virtual void ReportFileError(const CString& path, const CException* error, bool saving, uint32_t defaultText);
+    virtual void ReportFileError(const CString& path, const CException* error, uint32_t defaultText);
 
     // Closing
     virtual void OnCloseDocument(); ///< closes all its frames without asking, then deletes the document
@@ -78,6 +78,8 @@ protected:
     CString path;
 
 private:
+    CString ProposeFileName(bool replace) const;
+
     friend class CDocTemplate;
 
     CDocTemplate* docTemplate = nullptr;

@@ -2,6 +2,7 @@
 
 #include "Framework/Windows/Wnd.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -56,9 +57,9 @@ public:
 
     /// A new scroll bar for the frame's view, in place of the one before: style::HorizontalScroll or VerticalScroll.
     CScrollBar* GetScrollBarFor(uint32_t styleBit);
-    CScrollBar* GetScrollBarControl(int bar) override;
-    CStatusBarMac* GetStatusBar(int paneCount); ///< made on first use
-    CStatusBarMac* FindStatusBar() const;       ///< null when it was never asked for
+    CScrollBar* GetFrameScrollBar(int bar) const; ///< 0 horizontal, 1 vertical; null when it was never asked for
+    CStatusBarMac* GetStatusBar();                ///< made on first use
+    CStatusBarMac* FindStatusBar() const;         ///< null when it was never asked for
 
     // Replaced operations of windows
 
@@ -87,13 +88,13 @@ protected:
 
     CView* clientView = nullptr; ///< fills the client area
     CString title;
+    uint32_t frameStyle = 0; ///< style::AddDocumentTitle and DocumentTitleFirst say what the title shows
     uint32_t resourceId = 0; ///< the one it was created from; also that of its menu bar
 
 private:
     CView* currentView = nullptr;
-    std::unique_ptr<CScrollBar> horizontalBar;
-    std::unique_ptr<CScrollBar> verticalBar;
-    QPointer<CStatusBarMac> statusBar; ///< owned; the main window's status bar may delete it first
+    std::array<std::unique_ptr<CScrollBar>, 2> scrollBars; ///< horizontal, vertical
+    QPointer<CStatusBarMac> statusBar;                     ///< owned; the main window's status bar may delete it first
     bool inLayout = false;
 };
 

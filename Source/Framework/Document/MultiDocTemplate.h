@@ -20,6 +20,8 @@ public:
     void RemoveDocument(CDocument* document) override;
 
 private:
+    bool FillDocument(CDocument* document, const CString& path);
+
     std::vector<CDocument*> documents;
     int untitledCount = 0;
 };

@@ -28,6 +28,9 @@ public:
     Arrangement GetArrangement() const;
     void Arrange(Arrangement arrangement); ///< leaves the tabs, if need be
     void ApplyStoredArrangement();         ///< does nothing to tabs
+
+private:
+    void PlaceWindows(Arrangement arrangement);
 };
 
 } // namespace vx

@@ -72,6 +72,8 @@ public:
     void LoadStandardSettings(int recentFiles);
     int previewPages = 0;
 
+    int goToField = 0; ///< 1 to 3: the field that the next Go To dialog begins in; the dialog clears it
+
     // Commands
     static void RegisterCommands();
     virtual void OnFileNew() {}

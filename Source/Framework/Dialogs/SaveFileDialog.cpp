@@ -1,0 +1,59 @@
+#include "Framework/Dialogs/SaveFileDialog.h"
+
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QRegularExpression>
+
+namespace vx {
+
+namespace {
+
+/// "enf" of "Score files (*.enf *.xml)"; empty when the filter takes every name.
+QString FirstExtension(const QString& filter)
+{
+    static const QRegularExpression pattern(QStringLiteral(R"(\(\s*\*\.([^\s*;,)]+))"));
+    return pattern.match(filter).captured(1);
+}
+
+bool AgreesToReplace(QWidget* parent, const QString& path)
+{
+    const QString question = QFileDialog::tr("%1 already exists.\nDo you want to replace it?");
+    return QMessageBox::warning(parent, QFileDialog::tr("Save As"), question.arg(QFileInfo(path).fileName()),
+                                QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+}
+
+} // namespace
+
+QString AskSavePath(QWidget* parent, const QString& caption, const QString& startPath, const QStringList& filters,
+                    QString* selectedFilter)
+{
+    const QFileInfo start(startPath);
+    QFileDialog dialog(parent, caption, start.path());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setFileMode(QFileDialog::AnyFile);
+    // Not by the dialog itself: some desktops ask before the extension is there.
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+
+    const auto useExtension = [&dialog](const QString& filter) { dialog.setDefaultSuffix(FirstExtension(filter)); };
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, useExtension);
+    if (!filters.isEmpty()) {
+        dialog.setNameFilters(filters);
+        if (selectedFilter && filters.contains(*selectedFilter))
+            dialog.selectNameFilter(*selectedFilter);
+        useExtension(dialog.selectedNameFilter());
+    }
+    dialog.selectFile(start.fileName());
+
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString path = dialog.selectedFiles().value(0);
+        if (QFileInfo::exists(path) && !AgreesToReplace(&dialog, path))
+            continue;
+        if (selectedFilter)
+            *selectedFilter = dialog.selectedNameFilter();
+        return path;
+    }
+    return {};
+}
+
+} // namespace vx

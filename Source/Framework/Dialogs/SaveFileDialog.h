@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+class QWidget;
+
+namespace vx {
+
+/// Asks under which name a file is to be saved. A name without an extension gets the first one of the chosen filter;
+/// when there is such a file, the user agrees to replace it or chooses again. Empty when cancelled.
+/// The filters read "Score files (*.enf *.xml)"; the one chosen is also answered in selectedFilter, where given.
+QString AskSavePath(QWidget* parent, const QString& caption, const QString& startPath, const QStringList& filters,
+                    QString* selectedFilter = nullptr);
+
+} // namespace vx

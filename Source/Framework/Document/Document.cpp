@@ -1,0 +1,310 @@
+#include "Framework/Document/Document.h"
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/Exception.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/FrameWnd.h"
+#include "Framework/Document/View.h"
+#include "Framework/IO/Archive.h"
+#include "Framework/IO/File.h"
+#include "Framework/Platform/Log.h"
+#include "Framework/Threads/WinApp.h"
+#include "Framework/WinApi/Files.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/Commands.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId Untitled = 61443;
+constexpr TextId CannotOpen = 61697;
+constexpr TextId SaveChanges = 61699;
+constexpr TextId DamagedFile = 61728;
+constexpr TextId CannotSave = 61733;
+
+/// Runs the work. Whatever it throws is reported as a failure to read or write the document's file.
+template <class Work>
+bool ReportingFailure(CDocument& document, const CString& path, TextId defaultText, Work work)
+{
+    try {
+        return work();
+    }
+    catch (CException* exception) {
+        document.ReportFileError(path, exception, defaultText);
+        exception->Discard();
+    }
+    catch (const std::exception& exception) {
+        VX_LOG(Error) << path.ToStdString() << ": " << exception.what();
+        document.ReportFileError(path, nullptr, defaultText);
+    }
+    catch (...) {
+        document.ReportFileError(path, nullptr, defaultText);
+    }
+    return false;
+}
+
+} // namespace
+
+CDocument::CDocument() = default;
+
+CDocument::~CDocument()
+{
+    for (CView* view : views)
+        view->document = nullptr;
+    if (docTemplate)
+        docTemplate->RemoveDocument(this);
+}
+
+void CDocument::RegisterCommands()
+{
+    RegisterCommandTable<CDocument>(CommandTarget::Document, {
+                                                                 {commands::Close, &CDocument::CloseIfSaved},
+                                                                 {commands::Save, &CDocument::OnSaveCommand},
+                                                                 {commands::SaveAs, &CDocument::OnSaveAsCommand},
+                                                             });
+}
+
+bool CDocument::RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info)
+{
+    return CCmdTarget::RouteCommand(id, code, extra, info) ||
+           (docTemplate && docTemplate->RouteCommand(id, code, extra, info));
+}
+
+// Title, file
+
+void CDocument::SetTitle(const CString& newTitle)
+{
+    title = newTitle;
+    UpdateFrameTitles();
+}
+
+void CDocument::SetPathName(const CString& newPath, bool addToRecent)
+{
+    const CString fullPath = FullPathName(newPath);
+    if (fullPath.IsEmpty())
+        ThrowFileExceptionCause(FileCause::BadPath, -1, newPath);
+    path = fullPath;
+    SetTitle(FileTitleOf(path));
+    if (addToRecent)
+        GetApplication()->AddRecentFile(path);
+}
+
+// Views
+
+void CDocument::AddView(CView* view)
+{
+    views.push_back(view);
+    view->document = this;
+    OnViewListChanged();
+}
+
+void CDocument::RemoveView(CView* view)
+{
+    views.erase(std::remove(views.begin(), views.end(), view), views.end());
+    view->document = nullptr;
+    OnViewListChanged();
+}
+
+void CDocument::NotifyAllViews(CView* sender, int64_t hint, CObject* object)
+{
+    const auto current = views; // a view may open or close others
+    for (CView* view : current)
+        if (view != sender && std::count(views.begin(), views.end(), view))
+            view->OnDocumentUpdate(sender, hint, object);
+}
+
+void CDocument::OnViewListChanged()
+{
+    if (views.empty() && autoDelete)
+        OnCloseDocument();
+    else
+        UpdateFrameTitles();
+}
+
+void CDocument::UpdateFrameTitles()
+{
+    std::vector<CFrameWnd*> frames;
+    for (CView* view : views) {
+        CFrameWnd* frame = view->FindParentFrame();
+        if (!frame)
+            continue;
+        frame->windowNumber = CFrameWnd::NotNumbered;
+        if (view->IsVisible() && !std::count(frames.begin(), frames.end(), frame))
+            frames.push_back(frame);
+    }
+    int number = 0;
+    for (CFrameWnd* frame : frames) {
+        frame->windowNumber = frames.size() == 1 ? 0 : ++number;
+        frame->UpdateTitle(true);
+    }
+}
+
+// Contents
+
+bool CDocument::OnNewDocument()
+{
+    ClearContents();
+    path.Clear();
+    SetModified(false);
+    return true;
+}
+
+bool CDocument::OnOpenDocument(const CString& openPath)
+{
+    CFile file;
+    CFileException error;
+    error.autoDelete = false;
+    if (!file.Open(openPath, CFile::ForReading, &error)) {
+        ReportFileError(openPath, &error, CannotOpen);
+        return false;
+    }
+    ClearContents();
+    SetModified(true); // while it is incomplete
+    const bool loaded = ReportingFailure(*this, openPath, DamagedFile, [&] {
+        BusyState busy;
+        if (file.Length() != 0) {
+            CArchive archive(file, CArchive::Loading, this);
+            Serialize(archive);
+        }
+        return true;
+    });
+    if (!loaded) {
+        ClearContents();
+        return false;
+    }
+    SetModified(false);
+    return true;
+}
+
+bool CDocument::OnSaveDocument(const CString&) { return false; }
+
+// Saving
+
+bool CDocument::Save()
+{
+    // A file that is gone or read-only: let the user choose another one.
+    const bool writable = !path.IsEmpty() && GetFileReadOnlyState(path) == 0;
+    return SaveAs(writable ? path : CString(), true);
+}
+
+/// What the save dialog begins with.
+CString CDocument::ProposeFileName(bool replace) const
+{
+    if (!path.IsEmpty())
+        return GetFileReadOnlyState(path) == 0 ? path : path.MidFrom(path.FindLast('/') + 1);
+    if (!replace)
+        return CString();
+    CString name = title.LeadingRunNotIn(":/\\");
+    if (docTemplate)
+        if (const auto extensions = docTemplate->GetExtensions(); !extensions.empty())
+            name += extensions.front();
+    return name;
+}
+
+bool CDocument::SaveAs(const CString& givenPath, bool replace)
+{
+    CString newPath = givenPath;
+    if (newPath.IsEmpty()) {
+        newPath = ProposeFileName(replace);
+        if (!GetApplication()->PromptFileName(newPath, docTemplate))
+            return false;
+    }
+    const QFileInfo target(newPath.ToQString());
+    const bool isNewFile = !target.exists() && !target.isSymLink();
+    bool written = false;
+    const bool saved = ReportingFailure(*this, newPath, CannotSave, [&] {
+        BusyState busy;
+        written = OnSaveDocument(newPath);
+        if (written && replace)
+            SetPathName(newPath, true);
+        return written;
+    });
+    // Leave no half-written file behind, but never take one that the user had before.
+    if (!written && isNewFile)
+        RemoveFile(newPath);
+    return saved;
+}
+
+bool CDocument::SaveIfModified()
+{
+    if (!IsModified())
+        return true;
+    CString name = path.IsEmpty() ? title : FileTitleOf(path);
+    if (name.IsEmpty())
+        name = StringTableText(Untitled);
+    switch (MessageBoxText(FormatStringById1(SaveChanges, name), box::YesNoCancel)) {
+    case answer::Cancel:
+        return false;
+    case answer::Yes:
+        return Save();
+    default:
+        return true;
+    }
+}
+
+void CDocument::ReportFileError(const CString& filePath, const CException* error, uint32_t defaultText)
+{
+    if (DynamicDowncast<CUserException>(error))
+        return; // the user knows already
+    CString message;
+    TextId textId = defaultText;
+    if (auto* fileError = DynamicDowncast<CFileException>(error)) {
+        CFileException named = *fileError;
+        if (named.fileName.IsEmpty())
+            named.fileName = filePath;
+        named.ErrorText(message);
+    }
+    else if (DynamicDowncast<CArchiveException>(error))
+        textId = DamagedFile;
+    if (message.IsEmpty())
+        message = FormatStringById1(textId, FileTitleOf(filePath));
+    VX_LOG(Warning) << filePath.ToStdString() << ": " << message.ToStdString();
+    MessageBoxText(message, box::Warning);
+}
+
+// Closing
+
+void CDocument::OnCloseDocument()
+{
+    const bool deletesItself = std::exchange(autoDelete, false);
+    while (!views.empty()) {
+        CView* view = views.front();
+        if (CFrameWnd* frame = view->FindParentFrame()) {
+            PreCloseFrame(frame);
+            frame->DestroyWindow(); // takes its views along
+        }
+        if (!views.empty() && views.front() == view)
+            RemoveView(view); // one that nobody shows
+    }
+    autoDelete = deletesItself;
+    ClearContents();
+    if (autoDelete)
+        delete this;
+}
+
+bool CDocument::CanCloseFrame(CFrameWnd*)
+{
+    const bool shownElsewhere = std::any_of(views.begin(), views.end(), [](CView* view) {
+        CFrameWnd* frame = view->FindParentFrame();
+        return frame && frame->windowNumber > 0;
+    });
+    return shownElsewhere || SaveIfModified();
+}
+
+bool CDocument::CloseIfSaved()
+{
+    if (!SaveIfModified())
+        return false;
+    OnCloseDocument();
+    return true;
+}
+
+} // namespace vx

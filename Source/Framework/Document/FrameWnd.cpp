@@ -1,0 +1,328 @@
+#include "Framework/Document/FrameWnd.h"
+
+#include "Framework/Controls/ScrollBar.h"
+#include "Framework/Controls/StatusBarMac.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/Document.h"
+#include "Framework/Document/View.h"
+#include "Framework/ShellServices.h"
+#include "Framework/Threads/WinApp.h"
+#include "Framework/Windows/WndPointer.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int FirstPaneId = 0xE900;
+constexpr int ScrollBarThickness = 15;
+constexpr int StatusBarHeight = 20;
+
+std::vector<CFrameWnd*>& Frames()
+{
+    static std::vector<CFrameWnd*> frames;
+    return frames;
+}
+
+} // namespace
+
+CFrameWnd* GetMainFrame() { return DynamicDowncast<CFrameWnd>(GetMainWindow()); }
+
+CFrameWnd::CFrameWnd() { Frames().push_back(this); }
+
+CFrameWnd::~CFrameWnd()
+{
+    delete statusBar;
+    auto& frames = Frames();
+    frames.erase(std::find(frames.begin(), frames.end(), this));
+}
+
+const std::vector<CFrameWnd*>& CFrameWnd::GetFrames() { return Frames(); }
+
+bool CFrameWnd::IsMainWindow() const { return GetMainWindow() == this; }
+
+// Creating
+
+bool CFrameWnd::CreateFromResource(uint32_t id, uint32_t style, CWnd* parentWindow, CreateContext* context)
+{
+    resourceId = id;
+    CString ownTitle;
+    ExtractField(ownTitle, StringTableText(id), 0, '\n');
+    return CreateWindow(ownTitle, style, DefaultRect, parentWindow, context);
+}
+
+bool CFrameWnd::CreateWindow(const char* newTitle, uint32_t style, const CRect& rect, CWnd* parentWindow,
+                             CreateContext* context)
+{
+    if (!widget || !outerWidget)
+        return false;
+    CreateRecord record;
+    record.style = style;
+    record.title = newTitle;
+    record.rect = rect;
+    record.parent = parentWindow ? parentWindow->GetWidget() : nullptr;
+    record.context = context;
+    if (!BeforeCreate(record))
+        return false;
+    frameStyle = record.style;
+    SetGeometryRect(record.rect);
+    title = record.title;
+    return OnCreate(record) != -1;
+}
+
+bool CFrameWnd::BeforeCreate(CreateRecord& record)
+{
+    if (record.style & style::AddDocumentTitle)
+        record.style |= style::DocumentTitleFirst;
+    return true;
+}
+
+int CFrameWnd::OnCreate(CreateRecord& record)
+{
+    if (CWnd::OnCreate(record) == -1 || !CreateClientView(record.context))
+        return -1;
+    if (statusBar)
+        statusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
+    RecalcLayout();
+    return 0;
+}
+
+bool CFrameWnd::CreateClientView(CreateContext* context)
+{
+    if (!context || !context->viewClass)
+        return true;
+    auto* view = static_cast<CView*>(context->viewClass->Create());
+    if (!view)
+        return false;
+    if (!view->Create("", style::Child | style::Visible | style::Border, CRect(), this, FirstPaneId, context)) {
+        view->DestroyOrRelease();
+        return false;
+    }
+    clientView = view;
+    return true;
+}
+
+void CFrameWnd::InitialUpdate(CDocument* document, bool makeVisible)
+{
+    if (!currentView)
+        currentView = clientView;
+    if (makeVisible) {
+        SendMessageToDescendants(msg::InitialUpdate, 0, 0, true);
+        ShowAndActivate(show::AsAppropriate);
+    }
+    if (document)
+        document->UpdateFrameTitles();
+    UpdateTitle(true);
+}
+
+void CFrameWnd::ShowAndActivate(int showCommand)
+{
+    if (showCommand == show::AsAppropriate && !IsVisible())
+        showCommand = show::Normal;
+    else if (showCommand == show::AsAppropriate && IsMinimized())
+        showCommand = show::Restore;
+
+    if (showCommand != show::AsAppropriate)
+        ShowWindow(showCommand);
+    switch (showCommand) {
+    case show::Hide:
+    case show::NoActivate:
+    case show::Minimize:
+    case show::MinimizedNoActivate:
+    case show::Inactive:
+        break;
+    default:
+        widget->raise();
+    }
+}
+
+// Ending
+
+bool CFrameWnd::DestroyWindow()
+{
+    if (!widget)
+        return false;
+    const WndPointer alive(this);
+    if (CView* view = std::exchange(clientView, nullptr)) {
+        const WndPointer viewAlive(view);
+        view->DestroyWindow();
+        if (viewAlive)
+            view->OnWindowGone(); // deletes it, and the document with its last view
+    }
+    if (alive)
+        CWnd::DestroyWindow();
+    if (alive)
+        OnWindowGone();
+    return true;
+}
+
+void CFrameWnd::OnClose()
+{
+    CWinApp* application = GetApplication();
+    if (IsMainWindow()) {
+        if (!application->SaveModifiedDocuments())
+            return;
+        const WndPointer alive(this);
+        application->HideApplication();
+        application->CloseAllDocuments();
+        if (alive)
+            DefaultHandler(); // lets Qt close the window
+        application->ExitInstance();
+        QCoreApplication::quit(); // also when other windows are still open
+        return;
+    }
+    CDocument* document = GetActiveDocument();
+    if (document && !document->CanCloseFrame(this))
+        return;
+    if (document && document->autoDelete) {
+        const auto& views = document->GetViews();
+        if (std::all_of(views.begin(), views.end(), [this](CView* view) { return view->FindParentFrame() == this; })) {
+            document->OnCloseDocument(); // closes this frame, too
+            return;
+        }
+        document->PreCloseFrame(this);
+    }
+    DestroyWindow();
+}
+
+// The current view
+
+void CFrameWnd::SetCurrentView(CView* view, bool notify)
+{
+    CView* former = currentView;
+    if (view == former)
+        return;
+    currentView = nullptr;
+    if (former)
+        former->OnViewActivation(false, view, former);
+    if (currentView)
+        return; // the old view has chosen another one
+    currentView = view;
+    if (view && notify)
+        view->OnViewActivation(true, view, former);
+}
+
+CDocument* CFrameWnd::GetActiveDocument() { return currentView ? currentView->GetDocument() : nullptr; }
+
+bool CFrameWnd::RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info)
+{
+    return (currentView && currentView->RouteCommand(id, code, extra, info)) ||
+           CWnd::RouteCommand(id, code, extra, info) ||
+           (GetApplication() && GetApplication()->RouteCommand(id, code, extra, info));
+}
+
+void CFrameWnd::OnActivate(uint32_t state, CWnd*, bool minimized)
+{
+    DefaultHandler();
+    const bool activated = state != 0;
+    if (activated) {
+        Shell().SetMainMenuBar(GetMainWindow(), resourceId);
+        if (statusBar)
+            Shell().InstallFrameStatusBar(GetMainWindow(), statusBar);
+    }
+    CView* view = currentView ? currentView : GetCurrentFrame()->GetCurrentView();
+    if (!view)
+        return;
+    const WndPointer alive(view);
+    if (!minimized)
+        view->OnViewActivation(activated, activated ? view : nullptr, activated ? view : nullptr);
+    if (alive)
+        view->OnFrameActivation(state, this);
+}
+
+void CFrameWnd::OnSetFocus(CWnd*)
+{
+    if (currentView)
+        currentView->TakeFocus();
+    else
+        DefaultHandler();
+}
+
+bool CFrameWnd::OnEraseBackground(CDC* context) { return currentView || CWnd::OnEraseBackground(context); }
+
+// Title
+
+void CFrameWnd::UpdateTitle(bool addDocument)
+{
+    if (!(frameStyle & style::AddDocumentTitle))
+        return;
+    CDocument* document = addDocument ? GetActiveDocument() : nullptr;
+    UpdateTitleText(document ? static_cast<const char*>(document->GetTitle()) : nullptr);
+}
+
+void CFrameWnd::UpdateTitleText(const char* documentTitle)
+{
+    CString text = title;
+    if (documentTitle) {
+        text = documentTitle;
+        if (windowNumber > 0)
+            text += (":" + std::to_string(windowNumber)).c_str();
+        if (!title.IsEmpty())
+            text = frameStyle & style::DocumentTitleFirst ? text + " - " + title : title + " - " + text;
+    }
+    widget->setWindowTitle(text.ToQString());
+}
+
+// Layout
+
+void CFrameWnd::OnSize(uint32_t kind, int, int)
+{
+    constexpr uint32_t minimized = 1;
+    DefaultHandler();
+    if (kind != minimized)
+        RecalcLayout();
+}
+
+void CFrameWnd::RecalcLayout()
+{
+    // In a document window of the main window, the sub-window's own layout places the view.
+    if (inLayout || !clientView || !widget || widget->layout())
+        return;
+    inLayout = true;
+    // Others may have taken a part over: the view its scroll bars, the main window the status bar.
+    const auto has = [this](const CWnd* part) { return part && part->GetWidget()->parentWidget() == widget; };
+    CRect rest = GetClientArea();
+    if (has(statusBar)) {
+        rest.bottom -= StatusBarHeight;
+        statusBar->SetGeometry(0, rest.bottom, rest.right - ScrollBarThickness, StatusBarHeight);
+    }
+    if (has(scrollBars[1].get())) {
+        rest.right -= ScrollBarThickness;
+        scrollBars[1]->SetGeometry(rest.right, rest.top, ScrollBarThickness, rest.bottom - ScrollBarThickness);
+    }
+    if (has(scrollBars[0].get())) {
+        rest.bottom -= ScrollBarThickness;
+        scrollBars[0]->SetGeometry(0, rest.bottom, rest.right, ScrollBarThickness);
+    }
+    clientView->SetGeometryRect(rest);
+    inLayout = false;
+}
+
+// Parts of the frame
+
+CScrollBar* CFrameWnd::GetScrollBarFor(uint32_t styleBit)
+{
+    const bool vertical = styleBit == style::VerticalScroll;
+    auto& bar = scrollBars[vertical];
+    bar = std::make_unique<CScrollBar>();
+    bar->CreateControl(vertical, CRect(0, 0, 30, 30), this, vertical ? 2 : 1);
+    return bar.get();
+}
+
+CScrollBar* CFrameWnd::GetFrameScrollBar(int bar) const { return scrollBars[bar].get(); }
+
+CStatusBarMac* CFrameWnd::FindStatusBar() const { return statusBar; }
+
+CStatusBarMac* CFrameWnd::GetStatusBar()
+{
+    if (!statusBar) {
+        // In a document window it waits, hidden, until the main window shows it.
+        statusBar = new CStatusBarMac(*this, widget->layout() ? nullptr : widget.data());
+    }
+    return statusBar;
+}
+
+} // namespace vx

@@ -1,0 +1,227 @@
+#include "Framework/Threads/WinApp.h"
+
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/RecentFileList.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Document/DocManager.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Framework/IO/MacPreferences.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/Wnd.h"
+#include "Resources/Commands.h"
+#include "Resources/ResourceTables.h"
+
+#include <QFileOpenEvent>
+#include <QIcon>
+#include <QStyle>
+
+#include <clocale>
+
+namespace vx {
+
+namespace {
+constexpr char SettingsSection[] = "Settings";
+constexpr char PreviewPagesKey[] = "PreviewPages";
+} // namespace
+
+CWinApp::CWinApp(const char* name, int& argc, char** argv)
+    : QApplication(argc, argv), name(name), organisation(organizationName()),
+      documentManager(std::make_unique<CDocManager>())
+{
+    // QApplication has switched to the user's locale, in which numbers in files and settings may have a comma.
+    std::setlocale(LC_NUMERIC, "C");
+    InitResources();
+    RememberMainThread();
+    GetModuleState().application = this;
+}
+
+CWinApp::~CWinApp()
+{
+    documentManager.reset();
+    ClearCursorCache(); // its pictures need the Qt application
+    if (GetModuleState().application == this)
+        GetModuleState().application = nullptr;
+}
+
+// The run
+
+bool CWinApp::InitInstance() { return true; }
+
+int CWinApp::Run() { return GetMainWindow() ? CWinThread::Run() : 0; }
+
+bool CWinApp::OnIdle(int count)
+{
+    CWinThread::OnIdle(count);
+    if (count > 0)
+        return false;
+    for (const auto& docTemplate : GetTemplates())
+        docTemplate->OnIdle();
+    return true;
+}
+
+int CWinApp::ExitInstance()
+{
+    ProfileBatch batch;
+    if (recentFiles)
+        recentFiles->WriteList();
+    if (previewPages != 0)
+        WriteProfileInt(SettingsSection, PreviewPagesKey, previewPages);
+    return 0;
+}
+
+void CWinApp::HideApplication() { GetMainWindow()->ShowWindow(show::Hide); }
+
+bool CWinApp::event(QEvent* event)
+{
+    if (event->type() != QEvent::FileOpen)
+        return QApplication::event(event);
+    PostTask([this, path = static_cast<QFileOpenEvent*>(event)->file()] { OpenDocumentPath(path); });
+    return true;
+}
+
+// Documents
+
+void CWinApp::RegisterDocTemplate(std::unique_ptr<CDocTemplate> docTemplate)
+{
+    documentManager->AddDocTemplate(std::move(docTemplate));
+}
+
+const std::vector<std::unique_ptr<CDocTemplate>>& CWinApp::GetTemplates() const
+{
+    return documentManager->GetTemplates();
+}
+
+CDocument* CWinApp::OpenDocumentPath(const CString& path) { return documentManager->OpenDocumentPath(path); }
+bool CWinApp::SaveModifiedDocuments() { return documentManager->SaveAllModified(); }
+void CWinApp::CloseAllDocuments() { documentManager->CloseAllDocuments(); }
+
+bool CWinApp::PromptFileName(CString& fileName, const CDocTemplate* docTemplate)
+{
+    return documentManager->PromptFileName(fileName, docTemplate);
+}
+
+// Recent files
+
+void CWinApp::AddRecentFile(const CString& path)
+{
+    if (recentFiles)
+        recentFiles->Add(path);
+}
+
+void CWinApp::UpdateRecentFileMenu(CCmdUI* ui)
+{
+    if (recentFiles)
+        recentFiles->UpdateMenu(ui);
+    else
+        ui->SetEnabled(false);
+}
+
+void CWinApp::OpenRecentFile(int command)
+{
+    const CString path = recentFiles ? recentFiles->GetPath(command - commands::RecentFile1) : CString();
+    if (path.IsEmpty() || OpenDocumentPath(path))
+        return;
+    // Nothing new is opened for a document that is open already; that is no reason to forget it.
+    if (!documentManager->FindOpenDocument(path))
+        recentFiles->Remove(path);
+}
+
+// Messages to the user
+
+int CWinApp::ShowAppMessageBox(const CString& text, uint32_t style)
+{
+    if ((style & box::IconMask) == 0)
+        style |= box::Warning;
+    QWidget* parent = activeWindow();
+    if (!parent && GetMainWindow())
+        parent = GetMainWindow()->GetWidget();
+    return ShowMessageBox(parent, text, name, style);
+}
+
+QIcon CWinApp::LoadMessageBoxIcon(uint32_t style)
+{
+    switch (style & box::IconMask) {
+    case box::Error:
+        return QApplication::style()->standardIcon(QStyle::SP_MessageBoxCritical);
+    case box::Question:
+        return QApplication::style()->standardIcon(QStyle::SP_MessageBoxQuestion);
+    case box::Information:
+        return QApplication::style()->standardIcon(QStyle::SP_MessageBoxInformation);
+    default:
+        return QApplication::style()->standardIcon(QStyle::SP_MessageBoxWarning);
+    }
+}
+
+// The settings profile
+
+CMacPreferences CWinApp::Profile() const { return CMacPreferences(organisation, name); }
+
+int CWinApp::ReadProfileInt(const CString& section, const CString& key, int defaultValue) const
+{
+    return Profile().ReadInt(section, key, defaultValue);
+}
+
+CString CWinApp::ReadProfileString(const CString& section, const CString& key, const CString& defaultText) const
+{
+    return Profile().ReadString(section, key, defaultText);
+}
+
+bool CWinApp::ReadProfileBinary(const CString& section, const CString& key, std::vector<uint8_t>& bytes) const
+{
+    return Profile().ReadBinary(section, key, bytes);
+}
+
+bool CWinApp::WriteProfileInt(const CString& section, const CString& key, int value)
+{
+    return Profile().WriteInt(section, key, value);
+}
+
+bool CWinApp::WriteProfileString(const CString& section, const CString& key, const CString& text)
+{
+    return Profile().WriteString(section, key, text);
+}
+
+bool CWinApp::WriteProfileBinary(const CString& section, const CString& key, const std::vector<uint8_t>& bytes)
+{
+    return Profile().WriteBinary(section, key, bytes.data(), bytes.size());
+}
+
+bool CWinApp::DeleteProfileValue(const CString& section, const CString& key)
+{
+    return Profile().DeleteValue(section, key);
+}
+
+bool CWinApp::DeleteProfileSection(const CString& section) { return Profile().DeleteSection(section); }
+
+void CWinApp::LoadStandardSettings(int recentFileCount)
+{
+    if (recentFileCount > 0)
+        recentFiles = std::make_unique<CRecentFileList>(recentFileCount);
+    previewPages = ReadProfileInt(SettingsSection, PreviewPagesKey, 0);
+}
+
+// Commands
+
+void CWinApp::RegisterCommands()
+{
+    RegisterCommandTable<CWinApp>(CommandTarget::Application,
+                                  {
+                                      {commands::Exit, &CWinApp::OnAppExit},
+                                      {commands::RecentFile1, &CWinApp::OpenRecentFile, &CWinApp::UpdateRecentFileMenu},
+                                      {{commands::RecentFile2, commands::RecentFile16}, &CWinApp::OpenRecentFile},
+                                  });
+}
+
+void CWinApp::OnAppExit()
+{
+    // Later: the window must not go while the command that asked for it still runs.
+    PostTask([] {
+        if (CWnd* mainWindow = GetMainWindow(); mainWindow && mainWindow->GetWidget())
+            mainWindow->GetWidget()->close();
+    });
+}
+
+} // namespace vx
