@@ -10,10 +10,11 @@ namespace vx {
 /// The objects read from a file or a copy, from their records to their places in the score:
 ///
 ///     LoadedObjects loaded;
-///     ReadChunkList(loaded, stream);      // each object from its record
-///     loaded.Bind();                      // CScoreObject::ResolveLinks
-///     loaded.Renumber(idCounter);         // the ids of the document
-///     loaded.Finish();                    // CScoreObject::Recalculate, then AfterLoad
+///     ReadChunkList(loaded, stream);             // each object from its record
+///     part = loaded.Take<CPart>(partId, score);  // the roots
+///     loaded.Bind();                             // CScoreObject::ResolveLinks of all that was taken
+///     loaded.Renumber(idCounter);                // the ids of the document
+///     loaded.Finish();                           // CScoreObject::Recalculate, then AfterLoad
 ///
 /// It owns every object until another one takes it. Only one can: the first whose id is the owner's id in the object's
 /// own record. What nobody has taken when all are bound is deleted. So whatever a damaged file says, nothing has two
@@ -32,7 +33,7 @@ public:
     // For CScoreObject::ResolveLinks, by the ids of the file. Null when there is no such object, or it has another
     // class.
 
-    /// To look at.
+    /// To look at. When nobody takes the object it is still deleted: both must then forget each other.
     template <class T>
     T* Find(int32_t id) const
     {
@@ -43,24 +44,26 @@ public:
     template <class T>
     std::unique_ptr<T> Take(int32_t id, const CScoreObject& owner)
     {
-        Entry* entry = FindEntry(id);
         T* object = Find<T>(id);
-        if (object == nullptr || entry->owned == nullptr || object->GetLink(CScoreObject::OwnerLink) != owner.GetId())
+        if (object == nullptr || !FindEntry(id)->owned || object->GetLink(CScoreObject::OwnerLink) != owner.GetId())
             return nullptr;
-        entry->owned.release();
+        FindEntry(id)->owned.release();
+        unbound.push_back(object);
         return std::unique_ptr<T>(object);
     }
     /// To own together with others.
     template <class T>
     std::shared_ptr<T> Share(int32_t id)
     {
-        Entry* entry = FindEntry(id);
         T* object = Find<T>(id);
         if (object == nullptr)
             return nullptr;
-        if (entry->owned != nullptr)
-            entry->shared = std::move(entry->owned);
-        return std::shared_ptr<T>(entry->shared, object);
+        Entry& entry = *FindEntry(id);
+        if (entry.owned != nullptr) {
+            entry.shared = std::move(entry.owned);
+            unbound.push_back(object);
+        }
+        return std::shared_ptr<T>(entry.shared, object);
     }
 
     // All objects, in the order of the file
@@ -83,6 +86,7 @@ private:
 
     std::vector<Entry> entries;
     std::unordered_map<int32_t, size_t> places; ///< of the entries, by id
+    ScoreObjectList unbound;                    ///< taken, but their own links are not followed yet
 };
 
 /// Where objects with this tag come when copies are sorted.

@@ -4,11 +4,13 @@
 #include "Score/ScoreObject.h"
 #include "Score/ScoreUnits.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
 namespace vx {
 
+class CChunk;
 class CClefChunk;
 class CEditTransaction;
 class CEnfOutStream;
@@ -70,9 +72,8 @@ public:
     CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
     CMeasureChunk* FindFirstNonClef(RecordTag wanted) const;
     CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
-    /// Also the key signature in force, which is no CMeasureChunk.
-    CScoreObject* FindChunkById(int32_t chunkId) const;
-    bool IsEmpty() const; ///< nothing but clefs, MIDI texts and spanners that pass through
+    CChunk* FindChunkById(int32_t chunkId) const; ///< the key signature in force, too
+    bool IsEmpty() const;                         ///< nothing but clefs, MIDI texts and spanners that pass through
 
     // Clefs and keys in force
 
@@ -95,22 +96,22 @@ public:
     // Staff lines, counted from the bottom
 
     void SetStaffLineCount(int32_t count); ///< two lines are three, the middle one hidden
-    int32_t GetLineCount() const { return lineCount; }
+    int32_t GetLineCount() const { return params[LineCount]; }
     int32_t GetVisibleLineCount() const;
-    int32_t GetTopLinePosition() const { return topLinePosition; } ///< the step of the BOTTOM line
-    bool IsLineHidden(int line) const { return (hiddenLines >> line & 1) != 0; }
+    int32_t GetTopLinePosition() const { return params[TopLinePosition]; } ///< the step of the BOTTOM line
+    bool IsLineHidden(int line) const { return (params[HiddenLines] >> line & 1) != 0; }
     int GetTabStringPitch(int string) const; ///< of MIDI; string 0 is the lowest
 
-    // Numbered settings; any other number reads as 0. Distances in 1/360 mm.
+    // Numbered settings; any other number reads as 0
     enum Param
     {
-        SpaceAbove,
+        SpaceAbove, ///< of the staff, in 1/360 mm
         SpaceBelow,
         LineSpacing,
-        BasePosition,
+        BasePosition, ///< a height, 7 steps below the staff when it is new: where lyrics begin
         LineCount,
         TopLinePosition,
-        HiddenLines,
+        HiddenLines, ///< bit i: line i is not drawn
         ParamCount
     };
 
@@ -154,10 +155,11 @@ public:
 private:
     enum LinkRow : size_t
     {
-        StaffId = 1,
-        ChunkIds,
+        ChunkIds = 1,
         KeySignatureId
     };
+
+    std::vector<const CMeasureChunk*> GetWrittenChunks(bool markedOnly) const;
 
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
@@ -166,13 +168,7 @@ private:
     CClefChunk* endClef = nullptr;
     std::shared_ptr<CKeySignatureChunk> keySignature;
 
-    int32_t spaceAbove = 2286;
-    int32_t spaceBelow = 2286;
-    int32_t lineSpacing = 609;
-    int32_t basePosition = 0x087FF900; ///< a height, 7 steps below the staff: where lyrics begin
-    int32_t lineCount = 5;
-    int32_t topLinePosition = ReferenceStep;
-    uint32_t hiddenLines = 0; ///< bit i: line i is not drawn
+    std::array<int32_t, ParamCount> params = {2286, 2286, 609, 0x087FF900, 5, ReferenceStep, 0};
     RecogRect recogRect;
 
     bool visible = true;

@@ -58,7 +58,7 @@ public:
     /// Reads a whole file into this new, empty score. Needs no window; may run on a worker thread while nobody else
     /// looks at the document. After a failure the score is of no use.
     ScoreLoadResult Load(CEnfInStream& stream);
-    void Write(CEnfOutStream& stream) const;
+    void Write(CEnfOutStream& stream);
 
     // Parts, in the order of the score
 
@@ -115,19 +115,22 @@ public:
     CETextStyleMgr textStyles;
     bool laidOutByRecognition = false; ///< until somebody resizes bars by hand
 
-    /// What the MIDI model keeps in the file: the volumes of 32 ports, left and right.
+    // What the MIDI model keeps in the file: IScoreMidiLink::PrepareSaving brings it up to date.
     static constexpr uint16_t UnsetMidiValue = 0xFFFF;
     struct MidiValuePair
     {
         uint16_t first = UnsetMidiValue;
         uint16_t second = UnsetMidiValue;
     };
-    std::array<MidiValuePair, 32> midiValues;
+    std::array<MidiValuePair, 32> midiValues; ///< volumes of the output ports, left and right
+    uint32_t drumPan = 64;                    ///< of the automatic drum track
+    uint32_t drumVolume = 100;
 
 private:
-    void ReadScoreBody(CEnfInStream& stream, int32_t& drumPartId);
+    int32_t ReadScoreBody(CEnfInStream& stream); ///< the id of the drum part
     void WriteScoreBody(CEnfOutStream& stream) const;
     bool LoadRecords(CEnfInStream& stream);
+    CPart& PlacePart(size_t position, std::unique_ptr<CPart> part);
     void RenumberParts();
 
     CScoreDocument& document;

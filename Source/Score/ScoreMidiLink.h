@@ -1,5 +1,7 @@
 #pragma once
 
+#include <type_traits>
+
 namespace vx {
 
 class CMeasure;
@@ -13,17 +15,22 @@ class CSystem;
 /// What the score tells the MIDI model that plays it. The MIDI side installs it; until then, and for a score without a
 /// MIDI model, nothing has a partner and the score is complete without.
 ///
-/// The score calls after it has changed. The receiver makes and removes the partners (CScoreSyncObject::SetPartner),
-/// each with the id of its score object, and looks at the partner first: a score object without one in a played score
-/// gets one, any other is no concern of playback.
+/// The receiver makes and removes the partners (CScoreSyncObject::SetPartner), each with the id of its score object. It
+/// is told everything, also of scores that are not played: it looks whether the owner has a partner.
 class IScoreMidiLink
 {
 public:
     virtual ~IScoreMidiLink() = default;
 
-    /// Null until installed. Asked like this: if (IScoreMidiLink* midi = IScoreMidiLink::Get()) midi->BarAdded(*this);
-    static IScoreMidiLink* Get() { return installed; }
     static void Install(IScoreMidiLink* link) { installed = link; } ///< at the start of the program; not owned
+
+    /// How the score tells it: IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, *this);
+    template <class Object>
+    static void Tell(void (IScoreMidiLink::*event)(Object&), std::common_type_t<Object>& object)
+    {
+        if (installed != nullptr)
+            (installed->*event)(object);
+    }
 
     // The tree. Added: the object has its place. Removing: it still has.
     virtual void PartAdded(CPart& part) = 0;

@@ -14,6 +14,18 @@ constexpr int32_t MeasureWidth = 0x8000;
 
 // Time
 constexpr int32_t WholeNote = 0x2A000; ///< in duration units; a measure of 3/4 lasts WholeNote * 3 / 4
+constexpr int32_t QuarterNote = WholeNote / 4;
+
+/// The length of a written value. Its code is 1 for two whole notes, 2 for one, 3 for a half and so on; each dot adds
+/// half of what was added before.
+constexpr int32_t DurationLength(int32_t code, int32_t dots)
+{
+    const int32_t written = code < 1 ? 2 * WholeNote : code > 20 ? 0 : 2 * WholeNote >> (code - 1);
+    int32_t length = written;
+    for (int32_t dot = 1, added = written / 2; dot <= dots && added > 0; ++dot, added /= 2)
+        length += added;
+    return length;
+}
 
 // Steps of a staff: lines and spaces, counted upwards. The staff's bottom line lies at its "top line position", a name
 // that files and dialogs have kept; line i, counted from the bottom, lies 2 * i steps higher.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "MIDI/MidiInstrument.h"
 #include "Score/DrumSetMap.h"
 #include "Score/ScoreObject.h"
 
@@ -14,7 +15,6 @@ class CEditTransaction;
 class CEnfOutStream;
 class CLongChunkData;
 class CMeasure;
-class CMidiInstrument;
 class CPart;
 class CSystemManager;
 class InstrumentTable;
@@ -55,17 +55,18 @@ public:
     CMeasure* GetNextMeasure(const CMeasure* measure) const; ///< the first one after null
     CMeasure* GetPrevMeasure(const CMeasure* measure) const;
     CMeasure* GetFirstVisibleMeasure() const;
-    void CreateMissingMeasures(); ///< hidden, with new ids
-    // For the manager and the bars, which keep both sides alike
+    // Only for the manager and the bars, which keep both sides alike
     void SetMeasure(int barIndex, CMeasure* measure);
     void InsertMeasurePlace(int barIndex);
     void RemoveMeasurePlace(int barIndex);
+    void SetMeasureCount(size_t count) { measures.resize(count); }
 
     // Spanners: slurs, beams, tuplets and so on
     const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
     CLongChunkData* FindLongChunkData(int32_t spannerId) const;
     CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner);
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
+    void TakeSpanners(CStaff& other);
 
     // Kind
     Kind GetKind() const { return kind; }
@@ -85,7 +86,6 @@ public:
     const CString& GetOwnShortName() const { return shortName; }
     void SetName(const CString& newName) { name = newName; }
     void SetShortName(const CString& newName) { shortName = newName; }
-    void UpdateNameMeta(); ///< the track name that MIDI shows
 
     // Instrument
     const InstrumentTable& GetInstrumentTable() const;
@@ -108,6 +108,7 @@ public:
     // What holds from one measure to the next: call them when a clef or a key comes, goes or changes.
     void ChainClefs();
     void ChainKeySignatures();
+    void ChainSignatures(); ///< both
     // Around many changes of clefs
     void SuspendUpdates() { autoUpdate = false; }
     void ResumeUpdates();
@@ -134,13 +135,11 @@ public:
 private:
     enum LinkRow : size_t
     {
-        MeasureIds = 1,
-        SpannerIds
+        SpannerIds = 1
     };
 
     void ReadVoice(CEnfInStream& stream, int voice);
     void WriteVoice(CEnfOutStream& stream, int voice) const;
-    const std::shared_ptr<CMidiInstrument>& GetOwnInstrument(int voice);
 
     CSystemManager* manager = nullptr;
     int index = -1;
@@ -152,6 +151,7 @@ private:
     CString shortName;
     int32_t bracketing = DefaultBracketing;
     std::array<std::shared_ptr<CMidiInstrument>, VoiceCount> voiceInstruments; ///< made when first asked for
+    int soloVoice = CMidiInstrument::NoVoice; ///< read from a file, until its instrument is in the document's list
     DrumSetMap drumSetMap;
     bool autoUpdate = true;
 };

@@ -2,6 +2,7 @@
 
 #include "Score/ScoreObject.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -46,9 +47,10 @@ public:
     CMeasure* GetNthNormalMeasure(int number) const; ///< not counting ossias
     CMeasure* GetFirstVisibleMeasure() const;
     CMeasure* GetLastVisibleMeasure() const;
+    /// Also enters it into its staff.
     CMeasure& SetMeasure(int staffIndex, std::unique_ptr<CMeasure> measure);
     std::unique_ptr<CMeasure> DetachMeasure(int staffIndex); ///< its place stays, empty
-    void CreateMissingMeasures();                            ///< shown, with new ids
+    void CreateMissingMeasures();                            ///< hidden, with new ids
     // For the manager, when staves come and go
     void InsertMeasurePlace(int staffIndex);
     void RemoveMeasurePlace(int staffIndex);
@@ -66,21 +68,22 @@ public:
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
     bool BeginsTimeSignature() const; ///< it stands in this bar
 
-    // Settings, in 1/360 mm. The first bar of a line has those of the line.
+    // Numbered settings; any other number reads as 0. Those of the first bar of a line are those of the line.
     enum Param
     {
-        LineSpacing,
+        LineSpacing, ///< this and the next four in 1/360 mm
         LeftIndent,
         RightIndent,
-        LabelPosition,
+        LabelPosition, ///< of the staff names, from the left margin of the page
         TopOffset,
-        OwnMetre
+        FollowMetre, ///< 1: plays as long as its time signature says; 0: as long as what is in it
+        ParamCount
     };
     static constexpr int32_t DefaultWidth = 10668;
 
-    int32_t GetParam(int param) const; ///< 0 for any other number
+    int32_t GetParam(int param) const;
     void SetParam(int param, int32_t value);
-    bool FollowsMetre() const; ///< plays as long as its time signature says; never when played as written
+    bool FollowsMetre() const; ///< never in a document that is played as written
     int32_t GetNominalWidth() const { return nominalWidth; }
     int32_t GetWidth() const { return width; } ///< as justified in its line
     void SetWidth(int32_t newWidth);           ///< both; at least 1
@@ -135,12 +138,7 @@ private:
     int32_t multiRestCount = 0;
     int32_t nominalWidth = DefaultWidth;
     int32_t width = DefaultWidth;
-    int32_t lineSpacing = 0;
-    int32_t leftIndent = 0;
-    int32_t rightIndent = 0;
-    int32_t labelPosition = 0;
-    int32_t topOffset = 0;
-    bool followsMetre = true;
+    std::array<int32_t, ParamCount> params = {0, 0, 0, 0, 0, 1};
 };
 
 } // namespace vx

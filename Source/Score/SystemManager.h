@@ -86,7 +86,6 @@ public:
     void SetMarked(bool on);
     bool UpdateMarked();
     void ResolveLinks(LoadedObjects& loaded, const std::vector<int32_t>& staffIds, const std::vector<int32_t>& barIds);
-    void FinishLoading(); ///< once all objects are recalculated
     void CollectInto(ScoreObjectList& list);
     void WriteStaffIds(CEnfOutStream& stream) const;
     void WriteBarIds(CEnfOutStream& stream) const;
@@ -109,9 +108,13 @@ public:
     bool IsUpdatePaused() const { return pauses > 0; }
 
 private:
-    void EndPause();
+    CSystem& AddBar(int32_t id, int index); ///< still without barlines
+    void FinishNewBar(CSystem& bar);
+    void PlaceBars();
+    void PlaceStaves();
     void JoinBarlines(LoadedObjects& loaded);
-    void RenumberStaves();
+    void MatchStaves(CSystemManager& other, bool fromBottom);
+    void EndPause();
 
     CPart& part;
     std::vector<std::unique_ptr<CSystem>> bars;

@@ -24,17 +24,11 @@ public:
     bool IsLongChunkEnd() const override { return true; }
     void SetMarked(bool on) override; ///< with the spanner
     void ReadBody(CEnfInStream& stream) override;
-    void ResolveLinks(LoadedObjects& loaded) override;
 
 protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    enum LinkRow : size_t
-    {
-        DataId = 1
-    };
-
     CLongChunkData* data = nullptr;
 };
 

@@ -1,0 +1,26 @@
+#include "Score/Chunks/MeasureSimplePosChunk.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/ScoreUnits.h"
+
+namespace vx {
+
+void CMeasureSimplePosChunk::ReadBody(CEnfInStream& stream)
+{
+    CMeasureChunk::ReadBody(stream);
+    pitch = stream.Read<int32_t>();
+    if ((pitch & HeightFlags) == 0)
+        pitch |= HeightFromOwnStaff;
+    if (stream.GetVersion() >= 582)
+        hidden = stream.Read<bool>();
+}
+
+void CMeasureSimplePosChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
+{
+    CMeasureChunk::WriteBody(stream, markedOnly);
+    stream.Write<int32_t>(pitch);
+    stream.Write<bool>(hidden);
+}
+
+} // namespace vx

@@ -1,0 +1,199 @@
+#include "Score/Measure.h"
+
+#include "Score/Chunks/ClefChunk.h"
+#include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+CMeasure::CMeasure(int32_t id) : CScoreObject(tags::Measure, id) {}
+
+CMeasure::~CMeasure()
+{
+    chunks.clear(); // its clefs leave this and other measures
+    SetStartClef(nullptr);
+    SetEndClef(nullptr);
+    if (keySignature != nullptr)
+        keySignature->RemoveMeasure(*this);
+}
+
+// Where it stands
+
+CSystemManager& CMeasure::GetSystemManager() const { return bar->GetManager(); }
+
+CScore& CMeasure::GetScore() const { return bar->GetScore(); }
+
+int CMeasure::GetIndex() const { return bar->GetIndex(); }
+
+int CMeasure::GetStaffIndex() const { return staff->GetIndex(); }
+
+CMeasure* CMeasure::GetNextSystemMeasure() const { return staff->GetMeasure(GetIndex() + 1); }
+
+CMeasure* CMeasure::GetPrevSystemMeasure() const { return staff->GetMeasure(GetIndex() - 1); }
+
+CMeasure* CMeasure::GetNextStaffMeasure() const { return bar->GetMeasure(GetStaffIndex() + 1); }
+
+CMeasure* CMeasure::GetPrevStaffMeasure() const { return bar->GetMeasure(GetStaffIndex() - 1); }
+
+CMeasure& CMeasure::AttachTo(std::unique_ptr<CMeasure> measure, CSystem& bar, CStaff& staff)
+{
+    CMeasure& attached = bar.SetMeasure(staff.GetIndex(), std::move(measure));
+    attached.visible = false;
+    if (const CMeasure* before = attached.GetPrevSystemMeasure()) {
+        attached.SetKeySignature(before->keySignature);
+        attached.SetStartClef(before->endClef);
+        attached.SetEndClef(before->endClef);
+    }
+    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureAdded, attached);
+    return attached;
+}
+
+void CMeasure::Detach()
+{
+    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureRemoving, *this);
+    bar->DetachMeasure(GetStaffIndex());
+}
+
+// Clefs, keys and metre in force
+
+void CMeasure::SetStartClef(CClefChunk* clef)
+{
+    if (clef == startClef)
+        return;
+    if (startClef != nullptr)
+        startClef->RemoveMeasureRef(*this, false);
+    startClef = clef;
+    if (startClef != nullptr)
+        startClef->AddMeasureRef(*this, false);
+}
+
+void CMeasure::SetEndClef(CClefChunk* clef)
+{
+    if (clef == endClef)
+        return;
+    if (endClef != nullptr)
+        endClef->RemoveMeasureRef(*this, true);
+    endClef = clef;
+    if (endClef != nullptr)
+        endClef->AddMeasureRef(*this, true);
+}
+
+CClefChunk* CMeasure::RecomputeClefs(CClefChunk* clefBefore)
+{
+    CClefChunk* first = clefBefore;
+    CClefChunk* last = clefBefore;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::Clef)
+            continue;
+        last = static_cast<CClefChunk*>(chunk.get());
+        if (last->GetPosition() == 0)
+            first = last;
+    }
+    SetStartClef(first);
+    SetEndClef(last);
+    return last;
+}
+
+CClefChunk& CMeasure::InsertClefAtStart(const CClefChunk& model, int32_t clefId)
+{
+    auto clef = std::make_unique<CClefChunk>(clefId);
+    clef->SetKind(model.GetKind());
+    auto& inserted = static_cast<CClefChunk&>(AddChunk(std::move(clef)));
+    RecomputeClefs(startClef);
+    return inserted;
+}
+
+void CMeasure::SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature)
+{
+    if (signature == keySignature)
+        return;
+    if (keySignature != nullptr)
+        keySignature->RemoveMeasure(*this);
+    keySignature = std::move(signature);
+    if (keySignature != nullptr)
+        keySignature->AddMeasure(*this);
+    IScoreMidiLink::Tell(&IScoreMidiLink::KeyChanged, *this);
+}
+
+bool CMeasure::BeginsKeySignature() const { return keySignature != nullptr && keySignature->GetFirstMeasure() == this; }
+
+CTimeSignatureChunk* CMeasure::GetTimeSignature() const { return bar->GetTimeSignature().get(); }
+
+int32_t CMeasure::GetMeasureLength() const
+{
+    const CTimeSignatureChunk* signature = GetTimeSignature();
+    return signature == nullptr ? WholeNote : signature->GetMeasureLength();
+}
+
+// Settings
+
+int32_t CMeasure::GetParam(int param) const { return param >= 0 && param < ParamCount ? params[param] : 0; }
+
+void CMeasure::SetParam(int param, int32_t value)
+{
+    if (param < 0 || param >= ParamCount)
+        return;
+    if (param == LineSpacing)
+        value = std::clamp(value, 1, 0xFFFF);
+    else if (param == LineCount)
+        value = std::clamp(value, 0, 16);
+    params[param] = value;
+}
+
+void CMeasure::SetStaffLineCount(int32_t count)
+{
+    const bool twoLines = count == 2;
+    SetParam(LineCount, twoLines ? 3 : count);
+    SetParam(HiddenLines, twoLines ? 0b010 : 0);
+    // The middle of every staff lies at the same step.
+    SetParam(TopLinePosition, ReferenceStep + 5 - GetLineCount());
+}
+
+int32_t CMeasure::GetVisibleLineCount() const
+{
+    int32_t count = 0;
+    for (int line = 0; line < GetLineCount(); ++line)
+        count += IsLineHidden(line) ? 0 : 1;
+    return count;
+}
+
+int CMeasure::GetTabStringPitch(int string) const
+{
+    const bool tuned = startClef != nullptr && startClef->GetKind() == CClefChunk::Tablature && string >= 0 &&
+                       static_cast<size_t>(string) < startClef->GetStringPitches().size();
+    return tuned ? startClef->GetStringPitches()[string] : CClefChunk::DefaultTabStringPitch(GetLineCount(), string);
+}
+
+void CMeasure::SetRepeatLast(bool on)
+{
+    repeatLast = on;
+    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *this);
+}
+
+// Selection
+
+void CMeasure::DeselectAll()
+{
+    for (const auto& chunk : chunks)
+        chunk->Deselect();
+    if (keySignature != nullptr)
+        keySignature->Deselect();
+    DeselectMeasure();
+}
+
+void CMeasure::UnhighlightAll()
+{
+    for (const auto& chunk : chunks)
+        chunk->ClearHighlight();
+    if (keySignature != nullptr)
+        keySignature->Unhighlight();
+    UnhighlightMeasure();
+}
+
+} // namespace vx

@@ -1,0 +1,159 @@
+// The list of a measure's elements.
+
+#include "Score/Chunks/ClefChunk.h"
+#include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+bool Matches(const CMeasureChunk& chunk, RecordTag wanted) { return wanted == 0 || chunk.tag == wanted; }
+
+} // namespace
+
+// In and out
+
+CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
+{
+    CMeasureChunk& added = *chunks.emplace_back(std::move(chunk));
+    added.SetMeasure(this);
+    ChunkMoved();
+    IScoreMidiLink::Tell(&IScoreMidiLink::ChunkAdded, added);
+    return added;
+}
+
+std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
+{
+    const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });
+    if (found == chunks.end())
+        return nullptr;
+    IScoreMidiLink::Tell(&IScoreMidiLink::ChunkRemoving, chunk);
+    std::unique_ptr<CMeasureChunk> removed = std::move(*found);
+    chunks.erase(found);
+    removed->SetMeasure(nullptr);
+    if (removed->tag == tags::Clef && staff != nullptr)
+        staff->ChainClefs();
+    return removed;
+}
+
+void CMeasure::DeleteAllChunks()
+{
+    while (!chunks.empty())
+        RemoveChunk(*chunks.back());
+}
+
+void CMeasure::MoveAllChunksTo(CMeasure& other)
+{
+    while (!chunks.empty())
+        other.AddChunk(RemoveChunk(*chunks.front()));
+}
+
+void CMeasure::ChunkMoved()
+{
+    if (bar != nullptr && GetSystemManager().IsUpdatePaused())
+        changedInPause = true;
+    else
+        SortChunks();
+}
+
+void CMeasure::EndUpdatePause()
+{
+    if (changedInPause)
+        SortChunks();
+    changedInPause = false;
+}
+
+void CMeasure::SortChunks()
+{
+    std::stable_sort(chunks.begin(), chunks.end(),
+                     [](const auto& a, const auto& b) { return a->GetPosition() < b->GetPosition(); });
+}
+
+// Finding them
+
+CMeasureChunk* CMeasure::FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const
+{
+    auto place = chunks.begin();
+    if (after != nullptr) {
+        place = std::find_if(place, chunks.end(), [&](const auto& chunk) { return chunk.get() == after; });
+        if (place == chunks.end())
+            return nullptr;
+        ++place;
+    }
+    place = std::find_if(place, chunks.end(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
+    return place == chunks.end() ? nullptr : place->get();
+}
+
+CMeasureChunk* CMeasure::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const
+{
+    auto place = chunks.rbegin();
+    if (before != nullptr) {
+        place = std::find_if(place, chunks.rend(), [&](const auto& chunk) { return chunk.get() == before; });
+        if (place == chunks.rend())
+            return nullptr;
+        ++place;
+    }
+    place = std::find_if(place, chunks.rend(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
+    return place == chunks.rend() ? nullptr : place->get();
+}
+
+CMeasureChunk* CMeasure::FindFirstNonClef(RecordTag wanted) const
+{
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::Clef && Matches(*chunk, wanted))
+            return chunk.get();
+    }
+    return nullptr;
+}
+
+CMeasureChunk* CMeasure::FindFirstSelected(RecordTag wanted) const
+{
+    for (const auto& chunk : chunks) {
+        if (chunk->IsSelected() && Matches(*chunk, wanted))
+            return chunk.get();
+    }
+    return nullptr;
+}
+
+CChunk* CMeasure::FindChunkById(int32_t chunkId) const
+{
+    if (keySignature != nullptr && keySignature->GetId() == chunkId)
+        return keySignature.get();
+    for (const auto& chunk : chunks) {
+        if (chunk->GetId() == chunkId)
+            return chunk.get();
+    }
+    return nullptr;
+}
+
+CClefChunk* CMeasure::GetClefAt(int32_t position) const
+{
+    CClefChunk* clef = startClef;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag == tags::Clef && chunk->GetPosition() <= position)
+            clef = static_cast<CClefChunk*>(chunk.get());
+    }
+    return clef;
+}
+
+CClefChunk* CMeasure::FindClefAtStart() const
+{
+    auto* clef = static_cast<CClefChunk*>(FindChunkByTag(tags::Clef));
+    return clef != nullptr && clef->GetPosition() == 0 ? clef : nullptr;
+}
+
+bool CMeasure::IsEmpty() const
+{
+    return std::all_of(chunks.begin(), chunks.end(), [](const auto& chunk) {
+        return chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsLongChunkEnd() ||
+               chunk->IsLongChunk();
+    });
+}
+
+} // namespace vx

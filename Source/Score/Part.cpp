@@ -1,0 +1,211 @@
+#include "Score/Part.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/BarlineChunk.h"
+#include "Score/EnfReadContext.h"
+#include "Score/LoadedObjects.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+CPart::CPart(int32_t id) : CScoreObject(tags::Part, id), systemManager(std::make_unique<CSystemManager>(*this)) {}
+
+CPart::~CPart() = default;
+
+void CPart::InitDefault(CScore& newScore)
+{
+    score = &newScore;
+    systemManager->InitDefault();
+}
+
+void CPart::InitWithIds(CScore& newScore, const NewPartIds& ids)
+{
+    score = &newScore;
+    systemManager->InitWithIds(ids);
+}
+
+std::unique_ptr<CPart> CPart::Clone(CScore& target) const
+{
+    CEnfOutStream written;
+    Write(written, false);
+
+    auto context = std::make_shared<EnfReadContext>();
+    context->document = &target.GetDocument();
+    CEnfInStream stream(written, context);
+    LoadedObjects loaded;
+    ReadChunkList(loaded, stream);
+    loaded.Sort();
+    std::unique_ptr<CPart> copy = loaded.Take<CPart>(GetId(), target);
+    copy->score = &target;
+    loaded.Bind();
+    loaded.Renumber(target.GetDocument().lastObjectId);
+    loaded.Finish();
+    copy->score = nullptr;
+    return copy;
+}
+
+void CPart::AppendPart(CPart& other, bool matchStavesFromBottom)
+{
+    const auto firstPage = static_cast<int32_t>(pageImages.size());
+    for (const auto& bar : other.systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            RecogRect place = measure->GetRecogRect();
+            if (place.IsRecognized())
+                place.page += firstPage;
+            measure->SetRecogRect(place);
+        }
+    }
+    pageImages.insert(pageImages.end(), other.pageImages.begin(), other.pageImages.end());
+    other.pageImages.clear();
+    pageSetup.pages.insert(pageSetup.pages.end(), other.pageSetup.pages.begin(), other.pageSetup.pages.end());
+    systemManager->AppendBars(*other.systemManager, matchStavesFromBottom);
+}
+
+// By id
+
+CBarlineChunk* CPart::FindBarlineById(int32_t barlineId) const
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& barline : {bar->GetStartBarline(), bar->GetEndBarline()}) {
+            if (barline->GetId() == barlineId)
+                return barline.get();
+        }
+    }
+    return nullptr;
+}
+
+CStaff* CPart::FindStaffById(int32_t staffId) const
+{
+    for (const auto& staff : systemManager->GetStaves()) {
+        if (staff->GetId() == staffId)
+            return staff.get();
+    }
+    return nullptr;
+}
+
+CSystem* CPart::FindBarById(int32_t barId) const
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        if (bar->GetId() == barId)
+            return bar.get();
+    }
+    return nullptr;
+}
+
+// Settings
+
+int32_t CPart::GetParam(int param) const
+{
+    switch (param) {
+    case 0:
+        return showTitle;
+    case 1:
+        return showComposer;
+    case 2:
+        return titleOffset;
+    case 3:
+        return composerOffset;
+    default:
+        return 0;
+    }
+}
+
+void CPart::SetParam(int param, int32_t value)
+{
+    switch (param) {
+    case 0:
+        showTitle = value != 0;
+        break;
+    case 1:
+        showComposer = value != 0;
+        break;
+    case 2:
+        titleOffset = value;
+        break;
+    case 3:
+        composerOffset = value;
+        break;
+    default:
+        break;
+    }
+}
+
+// Records
+
+void CPart::ReadBody(CEnfInStream& stream)
+{
+    name = stream.ReadString();
+    showTitle = stream.Read<bool>();
+    showComposer = stream.Read<bool>();
+    if (stream.GetVersion() >= 523) {
+        titleOffset = stream.Read<int32_t>();
+        composerOffset = stream.Read<int32_t>();
+    }
+    pageSetup.Read(stream);
+    SetLinks(StaffIds, stream.ReadIntArray());
+    SetLinks(BarIds, stream.ReadIntArray());
+    constexpr size_t ShortestEntry = 4;
+    const size_t imageCount = stream.Read<uint16_t>();
+    pageImages.resize(stream.CanHold(imageCount, ShortestEntry) ? imageCount : 0);
+    for (PageImage& image : pageImages) {
+        image.path = stream.ReadString();
+        image.page = stream.Read<uint16_t>();
+    }
+}
+
+void CPart::ResolveLinks(LoadedObjects& loaded)
+{
+    systemManager->ResolveLinks(loaded, GetLinks(StaffIds), GetLinks(BarIds));
+}
+
+void CPart::Recalculate()
+{
+    systemManager->RenumberBars();
+    systemManager->PropagateTimeSignatures();
+}
+
+void CPart::Write(CEnfOutStream& stream, bool markedOnly) const
+{
+    stream.BeginRecord(tag, GetId());
+    stream.WriteString(name);
+    stream.Write<bool>(showTitle);
+    stream.Write<bool>(showComposer);
+    stream.Write<int32_t>(titleOffset);
+    stream.Write<int32_t>(composerOffset);
+    pageSetup.Write(stream);
+    systemManager->WriteStaffIds(stream);
+    systemManager->WriteBarIds(stream);
+    stream.Write<uint16_t>(static_cast<uint16_t>(pageImages.size()));
+    for (const PageImage& image : pageImages) {
+        stream.WriteString(image.path);
+        stream.Write<uint16_t>(image.page);
+    }
+    stream.EndRecord();
+
+    systemManager->WriteStaves(stream, markedOnly);
+    systemManager->WriteBars(stream, markedOnly);
+}
+
+void CPart::SetMarked(bool on)
+{
+    marked = on;
+    systemManager->SetMarked(on);
+}
+
+bool CPart::UpdateMarked() { return marked = systemManager->UpdateMarked(); }
+
+void CPart::CollectInto(ScoreObjectList& list)
+{
+    systemManager->CollectInto(list);
+    list.push_back(this);
+}
+
+} // namespace vx

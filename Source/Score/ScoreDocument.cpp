@@ -1,0 +1,22 @@
+#include "Score/ScoreDocument.h"
+
+#include "MIDI/MidiInstrumentList.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/Score.h"
+
+namespace vx {
+
+CScoreDocument::CScoreDocument()
+    : instrumentList(std::make_unique<CMidiInstrumentList>(*this)), history(std::make_unique<CUndoHistory>(*this)),
+      transaction(std::make_unique<CEditTransaction>(*this, history.get())), score(std::make_unique<CScore>(*this))
+{
+    DeclareDocumentSettings(*this);
+}
+
+CScoreDocument::~CScoreDocument() = default;
+
+void CScoreDocument::SetScore(std::unique_ptr<CScore> newScore) { score = std::move(newScore); }
+
+} // namespace vx

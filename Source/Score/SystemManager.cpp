@@ -1,0 +1,451 @@
+#include "Score/SystemManager.h"
+
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/BarlineChunk.h"
+#include "Score/Chunks/JumpChunk.h"
+#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/DocumentSettings.h"
+#include "Score/LoadedObjects.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+/// Null when the measure has none.
+std::unique_ptr<CMeasureChunk> RemoveTrackName(CMeasure& measure)
+{
+    constexpr int32_t TrackName = 3;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::MetaEvent && chunk->GetSubkind() == TrackName)
+            return measure.RemoveChunk(*chunk);
+    }
+    return nullptr;
+}
+
+} // namespace
+
+CSystemManager::CSystemManager(CPart& part) : part(part) {}
+
+CSystemManager::~CSystemManager()
+{
+    staves.clear();
+    bars.clear();
+}
+
+int32_t CSystemManager::NextObjectId() { return part.GetScore()->GetDocument().NextObjectId(); }
+
+// Bars and staves
+
+CSystem* CSystemManager::GetSystem(int index) const
+{
+    return index >= 0 && index < GetSystemCount() ? bars[index].get() : nullptr;
+}
+
+CStaff* CSystemManager::GetStaff(int index) const
+{
+    return index >= 0 && index < GetStaffCount() ? staves[index].get() : nullptr;
+}
+
+int CSystemManager::GetNormalStaffCount() const
+{
+    return static_cast<int>(
+        std::count_if(staves.begin(), staves.end(), [](const auto& staff) { return !staff->IsOssia(); }));
+}
+
+CStaff* CSystemManager::GetNormalStaff(int number) const
+{
+    for (const auto& staff : staves) {
+        if (!staff->IsOssia() && number-- == 0)
+            return staff.get();
+    }
+    return nullptr;
+}
+
+int CSystemManager::IndexOfNormalStaff(const CStaff& staff) const
+{
+    if (staff.IsOssia())
+        return -1;
+    return static_cast<int>(std::count_if(staves.begin(), staves.begin() + staff.GetIndex(),
+                                          [](const auto& above) { return !above->IsOssia(); }));
+}
+
+// Building
+
+void CSystemManager::InitDefault()
+{
+    CreateStaff(NextObjectId(), CStaff::Normal, 0);
+    CreateBar(0, 100, CBarlineChunk::Single);
+}
+
+void CSystemManager::InitWithIds(const NewPartIds& ids)
+{
+    CreateStaff(ids.staff, CStaff::Normal, 0);
+    CSystem& bar = AddBar(ids.bar, 0);
+    bar.SetMeasure(0, std::make_unique<CMeasure>(ids.measure));
+    bar.SetStartBarline(std::make_shared<CBarlineChunk>(ids.startBarline));
+    bar.SetEndBarline(std::make_shared<CBarlineChunk>(ids.endBarline));
+    FinishNewBar(bar);
+}
+
+CStaff& CSystemManager::CreateStaff(int32_t id, int32_t kind, int index)
+{
+    index = std::clamp(index, 0, GetStaffCount());
+    CStaff& staff = **staves.insert(staves.begin() + index, std::make_unique<CStaff>(id));
+    staff.SetKind(static_cast<CStaff::Kind>(kind));
+    PlaceStaves();
+    for (const auto& bar : bars) {
+        staff.InsertMeasurePlace(bar->GetIndex());
+        bar->InsertMeasurePlace(index);
+    }
+    IScoreMidiLink::Tell(&IScoreMidiLink::StaffAdded, staff);
+    return staff;
+}
+
+CSystem& CSystemManager::CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore)
+{
+    CSystem& bar = AddBar(id, index);
+    CSystem* previous = bar.GetPrevSystem();
+    CSystem* next = bar.GetNextSystem();
+    std::shared_ptr<CBarlineChunk> standing = next != nullptr       ? next->GetStartBarline()
+                                              : previous != nullptr ? previous->GetEndBarline()
+                                                                    : nullptr;
+    if (standing == nullptr)
+        standing = std::make_shared<CBarlineChunk>(NextObjectId());
+
+    const auto barline = std::make_shared<CBarlineChunk>(barlineId);
+    if (barlineBefore || previous == nullptr) {
+        bar.SetEndBarline(standing);
+        bar.SetStartBarline(barline);
+        if (previous != nullptr)
+            previous->SetEndBarline(barline);
+    }
+    else {
+        bar.SetStartBarline(standing);
+        bar.SetEndBarline(barline);
+        if (next != nullptr)
+            next->SetStartBarline(barline);
+    }
+    FinishNewBar(bar);
+    return bar;
+}
+
+CSystem& CSystemManager::CreateBar(int index, int32_t width, uint32_t barlineKind)
+{
+    CSystem& bar = AddBar(NextObjectId(), index);
+    bar.SetWidth(width);
+    for (int staff = 0; staff < GetStaffCount(); ++staff)
+        bar.SetMeasure(staff, std::make_unique<CMeasure>(NextObjectId()));
+
+    const auto makeBarline = [&] { return std::make_shared<CBarlineChunk>(NextObjectId(), barlineKind); };
+    bar.SetStartBarline(bar.IsFirstInPart() ? makeBarline() : bar.GetPrevSystem()->GetEndBarline());
+    bar.SetEndBarline(makeBarline());
+    if (CSystem* next = bar.GetNextSystem())
+        next->SetStartBarline(bar.GetEndBarline());
+    FinishNewBar(bar);
+    return bar;
+}
+
+CSystem& CSystemManager::AddBar(int32_t id, int index)
+{
+    index = std::clamp(index, 0, GetSystemCount());
+    CSystem& bar = **bars.insert(bars.begin() + index, std::make_unique<CSystem>(id));
+    PlaceBars();
+    for (const auto& staff : staves) {
+        staff->InsertMeasurePlace(index);
+        bar.InsertMeasurePlace(0);
+    }
+    return bar;
+}
+
+void CSystemManager::FinishNewBar(CSystem& bar)
+{
+    if (const CSystem* previous = bar.GetPrevSystem())
+        bar.AttachTimeSignature(previous->GetTimeSignature());
+    RenumberBars();
+    IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, bar);
+}
+
+void CSystemManager::PlaceBars()
+{
+    for (int i = 0; i < GetSystemCount(); ++i)
+        bars[i]->SetPlace(*this, i);
+}
+
+void CSystemManager::PlaceStaves()
+{
+    for (int i = 0; i < GetStaffCount(); ++i)
+        staves[i]->SetPlace(*this, i);
+}
+
+// Removing
+
+void CSystemManager::RemoveStaff(CStaff& staff)
+{
+    IScoreMidiLink::Tell(&IScoreMidiLink::StaffRemoving, staff);
+    const int index = staff.GetIndex();
+    for (const auto& bar : bars)
+        bar->RemoveMeasurePlace(index);
+    staves.erase(staves.begin() + index);
+    PlaceStaves();
+}
+
+void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)
+{
+    IScoreMidiLink::Tell(&IScoreMidiLink::BarRemoving, bar);
+    const int index = bar.GetIndex();
+    CSystem* previous = bar.GetPrevSystem();
+    CSystem* next = bar.GetNextSystem();
+    const std::shared_ptr<CBarlineChunk> kept = dropStartBarline ? bar.GetEndBarline() : bar.GetStartBarline();
+    bar.SetStartBarline(nullptr);
+    bar.SetEndBarline(nullptr);
+    if (previous != nullptr)
+        previous->SetEndBarline(kept);
+    if (next != nullptr)
+        next->SetStartBarline(kept);
+
+    for (const auto& staff : staves)
+        staff->RemoveMeasurePlace(index);
+    bars.erase(bars.begin() + index);
+    PlaceBars();
+    RenumberBars();
+    for (const auto& staff : staves)
+        staff->ChainSignatures();
+}
+
+void CSystemManager::SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int barB)
+{
+    if (&staffA == &staffB && barA == barB)
+        return;
+    for (CMeasure* measure : {staffA.GetMeasure(barA), staffB.GetMeasure(barB)})
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureRemoving, *measure);
+    std::unique_ptr<CMeasure> a = bars[barA]->DetachMeasure(staffA.GetIndex());
+    std::unique_ptr<CMeasure> b = bars[barB]->DetachMeasure(staffB.GetIndex());
+    CMeasure& atA = bars[barA]->SetMeasure(staffA.GetIndex(), std::move(b));
+    CMeasure& atB = bars[barB]->SetMeasure(staffB.GetIndex(), std::move(a));
+
+    // The name of a staff's track stays on the staff.
+    std::unique_ptr<CMeasureChunk> nameOfB = RemoveTrackName(atA);
+    if (std::unique_ptr<CMeasureChunk> nameOfA = RemoveTrackName(atB))
+        atA.AddChunk(std::move(nameOfA));
+    if (nameOfB != nullptr)
+        atB.AddChunk(std::move(nameOfB));
+
+    for (CStaff* staff : {&staffA, &staffB})
+        staff->ChainSignatures();
+    for (CMeasure* measure : {&atA, &atB})
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureAdded, *measure);
+}
+
+void CSystemManager::AppendBars(CSystemManager& other, bool matchStavesFromBottom)
+{
+    MatchStaves(other, matchStavesFromBottom);
+    if (!bars.empty() && !other.bars.empty()) {
+        const std::shared_ptr<CBarlineChunk> joint = bars.back()->GetEndBarline();
+        joint->MergeFrom(*other.bars.front()->GetStartBarline());
+        other.bars.front()->SetStartBarline(joint);
+    }
+    for (size_t i = 0; i < staves.size(); ++i)
+        staves[i]->TakeSpanners(*other.staves[i]);
+    const int firstMoved = GetSystemCount();
+    std::move(other.bars.begin(), other.bars.end(), std::back_inserter(bars));
+    other.bars.clear();
+    for (const auto& staff : other.staves)
+        staff->SetMeasureCount(0);
+    PlaceBars();
+    for (const auto& staff : staves) {
+        staff->SetMeasureCount(bars.size());
+        for (int i = firstMoved; i < GetSystemCount(); ++i)
+            bars[i]->SetMeasure(staff->GetIndex(), bars[i]->DetachMeasure(staff->GetIndex()));
+    }
+    RenumberBars();
+    for (const auto& staff : staves)
+        staff->ChainSignatures();
+}
+
+void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
+{
+    // Which staves go together, from the end where the search begins; null where one part has none.
+    std::vector<std::pair<CStaff*, CStaff*>> pairs;
+    const auto matches = [](CStaff& a, CStaff& b) {
+        return a.GetKind() == b.GetKind() && a.IsPercussion() == b.IsPercussion() && a.IsTablature() == b.IsTablature();
+    };
+    for (int i = 0; i < std::max(GetStaffCount(), other.GetStaffCount()); ++i) {
+        CStaff* own = GetStaff(fromBottom ? GetStaffCount() - 1 - i : i);
+        CStaff* others = other.GetStaff(fromBottom ? other.GetStaffCount() - 1 - i : i);
+        if (own != nullptr && others != nullptr && !matches(*own, *others)) {
+            pairs.push_back({own, nullptr});
+            pairs.push_back({nullptr, others});
+        }
+        else {
+            pairs.push_back({own, others});
+        }
+    }
+    if (fromBottom)
+        std::reverse(pairs.begin(), pairs.end());
+
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        const auto [own, others] = pairs[i];
+        CSystemManager& lacking = own == nullptr ? *this : other;
+        const CStaff* model = own == nullptr ? others : own;
+        if (own != nullptr && others != nullptr)
+            continue;
+        lacking.CreateStaff(NextObjectId(), model->GetKind(), static_cast<int>(i));
+        for (const auto& bar : lacking.bars)
+            bar->CreateMissingMeasures();
+    }
+}
+
+// What follows from the bars
+
+void CSystemManager::RenumberBars()
+{
+    if (bars.empty())
+        return;
+    int32_t number = part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber);
+    bars.front()->GetStartBarline()->SetBarNumber(number);
+    for (const auto& bar : bars) {
+        number += std::max(bar->GetMultiRestCount(), 1);
+        bar->GetEndBarline()->SetBarNumber(number);
+    }
+}
+
+void CSystemManager::PropagateTimeSignatures()
+{
+    std::shared_ptr<CTimeSignatureChunk> signature;
+    for (const auto& bar : bars) {
+        if (bar->GetTimeSignature() == nullptr)
+            bar->AttachTimeSignature(signature);
+        signature = bar->GetTimeSignature();
+    }
+}
+
+void CSystemManager::ScaleBarWidths(int percent)
+{
+    for (const auto& bar : bars)
+        bar->SetWidth(static_cast<int32_t>(int64_t{bar->GetNominalWidth()} * percent / 100));
+}
+
+void CSystemManager::EndPause()
+{
+    if (--pauses > 0)
+        return;
+    for (const auto& bar : bars) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->EndUpdatePause();
+    }
+}
+
+// For the part
+
+void CSystemManager::SetMarked(bool on)
+{
+    for (const auto& bar : bars)
+        bar->SetMarked(on);
+    for (const auto& staff : staves)
+        staff->SetMarked(on);
+}
+
+bool CSystemManager::UpdateMarked()
+{
+    bool marked = false;
+    for (const auto& bar : bars)
+        marked |= bar->UpdateMarked();
+    for (const auto& staff : staves)
+        marked |= staff->UpdateMarked();
+    return marked;
+}
+
+void CSystemManager::ResolveLinks(LoadedObjects& loaded, const std::vector<int32_t>& staffIds,
+                                  const std::vector<int32_t>& barIds)
+{
+    for (const int32_t id : staffIds) {
+        if (auto staff = loaded.Take<CStaff>(id, part))
+            staves.push_back(std::move(staff));
+    }
+    for (const int32_t id : barIds) {
+        if (auto bar = loaded.Take<CSystem>(id, part))
+            bars.push_back(std::move(bar));
+    }
+    PlaceStaves();
+    PlaceBars();
+    for (const auto& staff : staves)
+        staff->SetMeasureCount(bars.size());
+    JoinBarlines(loaded);
+}
+
+void CSystemManager::JoinBarlines(LoadedObjects& loaded)
+{
+    // Each barline once, in the order of the bars, whatever their records say of it.
+    std::set<int32_t> used;
+    const auto take = [&](int32_t id) { return used.insert(id).second ? loaded.Share<CBarlineChunk>(id) : nullptr; };
+    for (int i = 0; i <= GetSystemCount() && !bars.empty(); ++i) {
+        CSystem* previous = GetSystem(i - 1);
+        CSystem* next = GetSystem(i);
+        std::shared_ptr<CBarlineChunk> barline;
+        if (previous != nullptr)
+            barline = take(previous->GetEndBarlineLink());
+        if (barline == nullptr && next != nullptr)
+            barline = take(next->GetStartBarlineLink());
+        if (barline == nullptr)
+            barline = std::make_shared<CBarlineChunk>(NextObjectId());
+        if (previous != nullptr)
+            previous->SetEndBarline(barline);
+        if (next != nullptr)
+            next->SetStartBarline(barline);
+    }
+}
+
+void CSystemManager::CollectInto(ScoreObjectList& list)
+{
+    for (const auto& bar : bars) {
+        bar->CollectInto(list);
+        bar->GetEndBarline()->CollectInto(list);
+    }
+    for (const auto& staff : staves)
+        staff->CollectInto(list);
+    if (!bars.empty())
+        bars.front()->GetStartBarline()->CollectInto(list);
+}
+
+void CSystemManager::WriteStaffIds(CEnfOutStream& stream) const
+{
+    stream.Write<uint16_t>(static_cast<uint16_t>(staves.size()));
+    for (const auto& staff : staves)
+        stream.Write<int32_t>(staff->GetId());
+}
+
+void CSystemManager::WriteBarIds(CEnfOutStream& stream) const
+{
+    stream.Write<uint16_t>(static_cast<uint16_t>(bars.size()));
+    for (const auto& bar : bars)
+        stream.Write<int32_t>(bar->GetId());
+}
+
+void CSystemManager::WriteStaves(CEnfOutStream& stream, bool markedOnly) const
+{
+    for (const auto& staff : staves)
+        staff->Write(stream, markedOnly);
+}
+
+void CSystemManager::WriteBars(CEnfOutStream& stream, bool markedOnly) const
+{
+    if (!bars.empty())
+        bars.front()->GetStartBarline()->Write(stream, markedOnly);
+    for (const auto& bar : bars) {
+        bar->Write(stream, markedOnly);
+        bar->GetEndBarline()->Write(stream, markedOnly);
+    }
+}
+
+} // namespace vx
