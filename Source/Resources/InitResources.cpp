@@ -6,7 +6,11 @@
 #include <QGuiApplication>
 
 /// Outside all namespaces, because the macro declares a global function.
-static void RegisterFiles() { Q_INIT_RESOURCE(fonts); }
+static void RegisterFiles()
+{
+    Q_INIT_RESOURCE(fonts);
+    Q_INIT_RESOURCE(pictures);
+}
 
 namespace vx {
 

@@ -1,8 +1,26 @@
-#include "Resources/ResourceTables.h"
+#include "Resources/ResourceData.h"
+
+#include <algorithm>
 
 namespace vx {
 
-// No picture is built in yet. The picture tables will bring this function: then this file goes.
-const char* FindResourcePath(ResourcePathTable, uint32_t) { return nullptr; }
+using namespace resources;
+
+ImageId GetCommandImageId(uint32_t command, int column, int, bool alternative)
+{
+    constexpr int lastColumn = 7;
+    const PictureRow* row = FindRow(commandPictures, commandPictureCount, command);
+    if (!row)
+        return 0;
+    const ImageId first = alternative && row->firstSquare != 0 ? row->firstSquare : row->first;
+    return first + ImageId(std::clamp(column, 0, lastColumn));
+}
+
+const char* FindResourcePath(ResourcePathTable table, uint32_t id)
+{
+    const PathRow* row = table == ResourcePathTable::Images ? FindRow(imagePaths, imagePathCount, id)
+                                                            : FindRow(cursorPaths, cursorPathCount, id);
+    return row ? row->path : nullptr;
+}
 
 } // namespace vx

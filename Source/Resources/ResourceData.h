@@ -31,6 +31,38 @@ struct MenuBlock
     size_t count;
 };
 
+/// The pictures of a command or set: the first of eight image ids, and the same for a square drawing when the other
+/// one is not square (else 0).
+struct PictureRow
+{
+    uint32_t id;
+    ImageId first;
+    ImageId firstSquare;
+};
+
+struct PathRow
+{
+    uint32_t id;
+    const char* path;
+};
+
+/// The symbol that a palette tool's cursor carries.
+struct CursorRow
+{
+    CursorId id;
+    const char* path;
+    bool deletes;
+};
+
+extern const PictureRow commandPictures[];
+extern const size_t commandPictureCount;
+extern const PathRow imagePaths[];
+extern const size_t imagePathCount;
+extern const PathRow cursorPaths[];
+extern const size_t cursorPathCount;
+extern const CursorRow toolCursors[];
+extern const size_t toolCursorCount;
+
 extern const TextRow texts[];
 extern const size_t textCount;
 extern const MenuRow menuRows[];

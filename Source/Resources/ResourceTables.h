@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPixmap>
 #include <QString>
 
 #include <cstdint>
@@ -64,5 +65,9 @@ enum class ResourcePathTable
 
 /// The Qt resource path (":/icons/...", ":/cursors/...") of an image or cursor id; null when the table lacks it.
 const char* FindResourcePath(ResourcePathTable table, uint32_t id);
+
+/// The cursor of a palette tool: a pointer that carries the tool's symbol. It is drawn when it is asked for, so it has
+/// no path. Null when the id is not that of a palette tool's cursor. The tip that clicks is at `hotSpot`.
+QPixmap DrawToolCursor(CursorId id, QPoint& hotSpot);
 
 } // namespace vx

@@ -1,33 +1,47 @@
-# What the build makes out of the text files under resources/: tables in C++, and Resources/Commands.h.
-# Every build also checks that the tables hold the ids that the sources name.
+# What the build makes out of the text files under resources/ and the drawings under pictures/: tables in C++,
+# Resources/Commands.h, and the files built into the program. Every build also checks that the tables hold the ids that
+# the sources name.
 
 find_package(Python3 3.9 REQUIRED COMPONENTS Interpreter)
-set(tables_script ${CMAKE_CURRENT_LIST_DIR}/make_tables.py)
-set(tables_folder ${PROJECT_SOURCE_DIR}/resources)
+set(resources_folder ${PROJECT_SOURCE_DIR}/resources)
 set(generated_folder ${CMAKE_BINARY_DIR}/generated)
-file(GLOB table_files CONFIGURE_DEPENDS ${tables_folder}/*.tsv ${tables_folder}/*.txt)
+set(tables_script ${CMAKE_CURRENT_LIST_DIR}/make_tables.py)
+set(pictures_script ${CMAKE_CURRENT_LIST_DIR}/make_pictures.py)
+file(GLOB table_files CONFIGURE_DEPENDS ${resources_folder}/*.tsv ${resources_folder}/*.txt)
+file(GLOB_RECURSE picture_files CONFIGURE_DEPENDS ${CMAKE_CURRENT_LIST_DIR}/pictures/*.py ${resources_folder}/pictures/*)
 
 add_custom_command(
     OUTPUT ${generated_folder}/Resources/ResourceData.cpp ${generated_folder}/Resources/Commands.h
-    COMMAND ${Python3_EXECUTABLE} ${tables_script} make ${tables_folder} ${generated_folder}
+    COMMAND ${Python3_EXECUTABLE} ${tables_script} make ${resources_folder} ${generated_folder}
     DEPENDS ${tables_script} ${table_files}
     COMMENT "Making the resource tables"
     VERBATIM)
+add_custom_command(
+    OUTPUT ${generated_folder}/Resources/PictureData.cpp ${generated_folder}/pictures/pictures.qrc
+           ${generated_folder}/pictures/pictures.tsv
+    COMMAND ${Python3_EXECUTABLE} -B ${pictures_script} make ${resources_folder} ${generated_folder}
+    DEPENDS ${pictures_script} ${picture_files} ${resources_folder}/commands.tsv ${resources_folder}/fonts/Brevicor12.ttf
+    COMMENT "Drawing the pictures"
+    VERBATIM)
 target_sources(vx_resources PRIVATE ${generated_folder}/Resources/ResourceData.cpp
+                                    ${generated_folder}/Resources/PictureData.cpp
                                     ${generated_folder}/Resources/Commands.h)
 target_include_directories(vx_resources PUBLIC ${generated_folder})
 
-file(GLOB_RECURSE checked_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Source/*.h ${PROJECT_SOURCE_DIR}/Source/*.cpp)
+# Fonts and pictures are large: their bytes go straight into an object file, not through the compiler.
+qt5_add_big_resources(font_objects ${resources_folder}/fonts.qrc)
+qt5_add_big_resources(picture_objects ${generated_folder}/pictures/pictures.qrc OPTIONS -compress 9 -threshold 1)
+target_sources(vx_resources PRIVATE ${font_objects} ${picture_objects})
+file(COPY ${resources_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+
+file(GLOB_RECURSE checked_sources CONFIGURE_DEPENDS
+     ${PROJECT_SOURCE_DIR}/Source/*.h ${PROJECT_SOURCE_DIR}/Source/*.cpp ${PROJECT_SOURCE_DIR}/Source/*.ui)
 add_custom_command(
     OUTPUT ${generated_folder}/ids-checked
-    COMMAND ${Python3_EXECUTABLE} ${tables_script} check ${tables_folder} ${PROJECT_SOURCE_DIR}/Source
+    COMMAND ${Python3_EXECUTABLE} ${tables_script} check ${resources_folder} ${PROJECT_SOURCE_DIR}/Source
+            ${generated_folder}/pictures/pictures.tsv
     COMMAND ${CMAKE_COMMAND} -E touch ${generated_folder}/ids-checked
-    DEPENDS ${tables_script} ${table_files} ${checked_sources}
+    DEPENDS ${tables_script} ${table_files} ${checked_sources} ${generated_folder}/pictures/pictures.tsv
     COMMENT "Checking the ids that the sources name"
     VERBATIM)
 add_custom_target(check_ids ALL DEPENDS ${generated_folder}/ids-checked)
-
-# Fonts are large: their bytes go straight into an object file, not through the compiler.
-qt5_add_big_resources(font_objects ${tables_folder}/fonts.qrc)
-target_sources(vx_resources PRIVATE ${font_objects})
-file(COPY ${tables_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})

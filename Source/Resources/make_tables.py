@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """Turns the text files under resources/ into C++ tables, and checks the ids that the sources use against them.
 
-    make_tables.py make RESOURCES OUTPUT     writes Commands.h and ResourceData.cpp
-    make_tables.py check RESOURCES SOURCE    names every constant of an id type whose id no table holds
+    make_tables.py make RESOURCES OUTPUT              writes Commands.h and ResourceData.cpp
+    make_tables.py check RESOURCES SOURCE PICTURES    names every id and file of a picture that the sources use and no
+                                                      table holds; PICTURES is the list that make_pictures.py writes
 
 Whatever is doubled or missing is named with its file and line, and the build stops.
 """
@@ -178,11 +179,16 @@ def resource_data(tables):
 
 # ---- The ids that the sources use
 
-CONSTANT = re.compile(r"\b(?:constexpr|const)\s+(?:vx::)?(TextId|CommandId|MenuId|MenuBarId)\s+([^;()]*?);")
-ENUMERATION = re.compile(r"\benum\s+(?:class\s+)?\w*\s*:\s*(?:vx::)?(TextId|CommandId|MenuId|MenuBarId)\s*\{(.*?)\}",
-                         re.S)
-CALL = re.compile(r"\b(?:(ResourceText|LoadById|FormatById|MessageBoxById)|(FindMenuDefinition|LoadMenuById)"
-                  r"|(LoadMenuBar|SwitchMenuBar))\((?:\w+,\s*)?(\d+)[,)]")
+STANDARD_CURSORS = {*range(32512, 32517), *range(32640, 32652)}  # shapes that the windowing system draws
+
+KINDS = r"(?:vx::)?(TextId|CommandId|MenuId|MenuBarId|ImageId|CursorId)"
+CONSTANT = re.compile(rf"\b(?:constexpr|const)\s+{KINDS}\s+([^;()]*?);")
+ENUMERATION = re.compile(rf"\benum\s+(?:class\s+)?\w*\s*:\s*{KINDS}\s*\{{(.*?)\}}", re.S)
+CALLS = {"ResourceText": "TextId", "LoadById": "TextId", "FormatById": "TextId", "MessageBoxById": "TextId",
+         "FindMenuDefinition": "MenuId", "LoadMenuById": "MenuId", "LoadMenuBar": "MenuBarId",
+         "SwitchMenuBar": "MenuBarId", "GetCommandImageId": "ImageId", "LoadCursorById": "CursorId"}
+CALL = re.compile(rf"\b({'|'.join(CALLS)})\((?:\w+,\s*)?(\d+)[,)]")
+PICTURE_FILE = re.compile(r":/?((?:icons|cursors|logo|splash)/[\w/.-]+\.\w+)")
 TEXT_OR_COMMENT = re.compile(r'"(?:\\.|[^"\\\n])*"|//[^\n]*|/\*.*?\*/', re.S)
 
 
@@ -192,39 +198,56 @@ def without_comments(source):
 
 
 def used_ids(source):
-    """(position, kind of id, name, id) of every id that a source names; id is None when it is not a plain number."""
+    """(position, kind of id, name, id) of every id that a source writes as a plain number."""
     for declaration in list(CONSTANT.finditer(source)) + list(ENUMERATION.finditer(source)):
         previous = -1
+        name = ""
         for constant in declaration[2].split(","):
-            name, _, value = (part.strip(" \t\n{}") for part in constant.partition("="))
+            left, equals, right = (part.strip(" \t\n{}") for part in constant.partition("="))
+            in_array = name.endswith("]") and not equals  # the further elements of an array
+            name, value = (name, left) if in_array else (left, right)
             if not name:
                 continue
             try:
                 previous = int(value.rstrip("uU"), 0) if value else previous + 1
             except ValueError:
-                yield declaration.start(), declaration[1], name, None
                 continue
             yield declaration.start(), declaration[1], name, previous
     for call in CALL.finditer(source):
-        kind = "TextId" if call[1] else "MenuId" if call[2] else "MenuBarId"
-        yield call.start(), kind, call[0][:call[0].index("(")], int(call[4])
+        yield call.start(), CALLS[call[1]], call[1], int(call[2])
 
 
-def check_sources(tables, folder):
+def read_pictures(path):
+    """What make_pictures.py has drawn: numbers of images and of cursors, and files."""
+    drawn = {"image": set(), "cursor": set(), "file": set()}
+    for line in path.read_text(encoding="utf-8").splitlines():
+        kind, _, value = line.partition("\t")
+        drawn[kind].add(value if kind == "file" else int(value))
+    return drawn
+
+
+def check_sources(tables, folder, pictures):
     problems = Problems()
-    known = {"TextId": (tables.texts, "texts.tsv"), "CommandId": (set(tables.commands.values()), "commands.tsv"),
-             "MenuId": (tables.menus, "menus.txt"), "MenuBarId": (tables.bars, "menus.txt")}
+    known = {"TextId": (tables.texts, "resources/texts.tsv"), "MenuId": (tables.menus, "resources/menus.txt"),
+             "CommandId": (set(tables.commands.values()), "resources/commands.tsv"),
+             "MenuBarId": (tables.bars, "resources/menus.txt"),
+             "ImageId": (pictures["image"], "Source/Resources/pictures"),
+             "CursorId": (pictures["cursor"] | STANDARD_CURSORS, "Source/Resources/pictures")}
     for path in sorted(folder.rglob("*")):
-        if path.suffix not in (".h", ".cpp"):
+        if path.suffix not in (".h", ".cpp", ".ui"):
             continue
         source = without_comments(path.read_text(encoding="utf-8"))
+
+        def place(position):
+            return f"{path}:{source.count(chr(10), 0, position) + 1}"
+
         for position, kind, name, number in used_ids(source):
-            place = f"{path}:{source.count(chr(10), 0, position) + 1}"
             table, file = known[kind]
-            if number is None:
-                problems.add(place, f"{name} is a {kind}: write its number")
-            elif number not in table:
-                problems.add(place, f"{name} is {number}, but resources/{file} has no such id")
+            if number not in table:
+                problems.add(place(position), f"{name} is {number}, but {file} has no such id")
+        for file in PICTURE_FILE.finditer(source):
+            if file[1] not in pictures["file"]:
+                problems.add(place(file.start()), f"there is no picture {file[0]}")
     problems.stop_if_any()
 
 
@@ -235,7 +258,7 @@ def main():
         write_if_changed(where / "Resources/Commands.h", command_header(tables))
         write_if_changed(where / "Resources/ResourceData.cpp", resource_data(tables))
     else:
-        check_sources(tables, where)
+        check_sources(tables, where, read_pictures(Path(sys.argv[4])))
 
 
 if __name__ == "__main__":

@@ -16,6 +16,7 @@ protected:
         Write("resources/texts.tsv", "id\ttext\n7\tSeven\n9\tNine\n");
         Write("resources/commands.tsv", "id\tname\n57603\tSave\n");
         Write("resources/menus.txt", "menu 5 &More\n    &Save  [Save]\nbar 1\n    &File\n        > 5\n");
+        Write("pictures.tsv", "image\t3\ncursor\t4\nfile\ticons/a.svg\n");
         Write("Source/Ids.h", "constexpr TextId seven = 7;\n");
     }
 
@@ -35,7 +36,8 @@ protected:
         python.setProcessChannelMode(QProcess::MergedChannels);
         python.start(QStringLiteral("python3"),
                      {QStringLiteral(PROJECT_ROOT "/Source/Resources/make_tables.py"), QString::fromUtf8(action),
-                      folder.filePath(QStringLiteral("resources")), folder.filePath(QString::fromUtf8(where))});
+                      folder.filePath(QStringLiteral("resources")), folder.filePath(QString::fromUtf8(where)),
+                      folder.filePath(QStringLiteral("pictures.tsv"))});
         EXPECT_TRUE(python.waitForFinished());
         const QString output = QString::fromUtf8(python.readAll());
         EXPECT_EQ(python.exitCode() == 0, output.isEmpty()) << output.toStdString();
@@ -75,7 +77,7 @@ TEST_F(MakeTables, NamesWhatIsDoubledOrMissingInTheTables)
     }
 }
 
-TEST_F(MakeTables, NamesConstantsWhoseIdNoTableHolds)
+TEST_F(MakeTables, NamesWhatTheSourcesUseAndNoTableHolds)
 {
     const struct
     {
@@ -87,6 +89,10 @@ TEST_F(MakeTables, NamesConstantsWhoseIdNoTableHolds)
         {"enum Answer : TextId { yes = 7, no };", "no is 8"},
         {"constexpr CommandId open = 57601;", "open is 57601"},
         {"constexpr MenuBarId bar = 2;", "bar is 2"},
+        {"constexpr TextId days[] = {7, 9, 11};", "days[] is 11"},
+        {"constexpr ImageId knob = 4;", "knob is 4"},
+        {"constexpr CursorId hand = 3, arrow = 32512;", "hand is 3"},
+        {"QPixmap logo(\":/icons/b.svg\"), sign(\":icons/a.svg\");", "there is no picture :/icons/b.svg"},
         {"void f() { ResourceText(8); }", "ResourceText is 8"},
         {"void f() { FindMenuDefinition(menu, 6); }", "FindMenuDefinition is 6"},
         {"const char* a = \"//\"; constexpr TextId c = 0x10;", "c is 16"},

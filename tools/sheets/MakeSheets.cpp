@@ -1,12 +1,15 @@
-#include "Resources/ResourceTables.h"
+#include "Resources/ResourceData.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFontMetricsF>
+#include <QIcon>
 #include <QImage>
+#include <QImageReader>
 #include <QPainter>
 #include <QRawFont>
 
+#include <algorithm>
 #include <cstdio>
 
 // Draws sheets of everything that is built into the program to be looked at:  make_sheets FOLDER
@@ -62,9 +65,92 @@ QImage GlyphSheet(int space)
     return sheet;
 }
 
-void Save(const QDir& folder, const char* name, const QImage& sheet)
+/// The size at which the program shows a picture; the symbols that are drawn on a square sit on small buttons.
+QSize ButtonSize(ImageId image)
 {
-    const QString path = folder.filePath(QString::fromUtf8(name));
+    const QString path = QString::fromUtf8(FindResourcePath(ResourcePathTable::Images, image));
+    const QSize size = QImageReader(path).size();
+    return size == QSize(40, 40) ? QSize(31, 31) : size;
+}
+
+/// The pictures of all commands side by side, as on their buttons, in one theme and state.
+void DrawButtons(QPainter& painter, int column, QRect area)
+{
+    struct Face
+    {
+        QColor window, button, border;
+    };
+    const Face faces[] = {{0xececec, 0xececec, 0xd3d3d3}, {0xececec, 0xcccccc, 0xb3b3b3},
+                          {0xececec, 0x0b74c3, 0x0b74c3}, {0xececec, 0xececec, 0xd3d3d3},
+                          {0x3a3a3a, 0x3a3a3a, 0x525252}, {0x3a3a3a, 0x2e2e2e, 0x525252},
+                          {0x3a3a3a, 0x212121, 0x0b74c3}, {0x3a3a3a, 0x3a3a3a, 0x525252}};
+    painter.fillRect(area, faces[column].window);
+    QPoint place = area.topLeft() + QPoint(4, 4);
+    for (size_t n = 0; n < resources::commandPictureCount; ++n) {
+        const resources::PictureRow& row = resources::commandPictures[n];
+        const QSize size = ButtonSize(row.first);
+        if (place.x() + size.width() > area.right())
+            place = {area.left() + 4, place.y() + 60};
+        const QRect button(place, size);
+        painter.fillRect(button, faces[column].button);
+        QIcon(QString::fromUtf8(FindResourcePath(ResourcePathTable::Images, row.first + column)))
+            .paint(&painter, button);
+        painter.setPen(faces[column].border);
+        painter.drawRect(button.adjusted(0, 0, -1, -1));
+        painter.setPen(QColor(0xe0, 0x60, 0x40));
+        painter.drawText(place + QPoint(0, 54), QString::number(row.id));
+        place.rx() += std::max(size.width(), 29) + 5;
+    }
+}
+
+/// Light theme at the left, dark at the right; from above: normal, under the mouse, pressed, disabled.
+QImage ButtonSheet(int scale)
+{
+    constexpr QSize block(1100, 660);
+    QImage sheet(2 * scale * block.width(), 4 * scale * block.height(), QImage::Format_RGB32);
+    sheet.setDevicePixelRatio(scale);
+    QPainter painter(&sheet);
+    QFont font(QStringLiteral("Arial"));
+    font.setPixelSize(8);
+    painter.setFont(font);
+    for (int column = 0; column < 8; ++column)
+        DrawButtons(painter, column, {{column / 4 * block.width(), column % 4 * block.height()}, block});
+    return sheet;
+}
+
+/// Single images, then cursors with the point that clicks in red.
+QImage ImageSheet(int scale)
+{
+    using namespace resources;
+    const int cell = 64 * scale;
+    const int columns = 16;
+    std::vector<std::pair<QPixmap, QPoint>> pictures;
+    for (size_t n = 0; n < imagePathCount && imagePaths[n].id < 0x200000; ++n)
+        pictures.emplace_back(QPixmap(QString::fromUtf8(imagePaths[n].path)), QPoint(-1, -1));
+    for (size_t n = 0; n < cursorPathCount; ++n)
+        pictures.emplace_back(QPixmap(QString::fromUtf8(cursorPaths[n].path)), QPoint(-1, -1));
+    for (size_t n = 0; n < toolCursorCount; ++n) {
+        QPoint hotSpot;
+        const QPixmap picture = DrawToolCursor(toolCursors[n].id, hotSpot);
+        pictures.emplace_back(picture, hotSpot);
+    }
+    QImage sheet(columns * cell, int(pictures.size() + columns - 1) / columns * cell * 3 / 4, QImage::Format_RGB32);
+    sheet.fill(QColor(0xd0, 0xdc, 0xd0));
+    QPainter painter(&sheet);
+    for (size_t n = 0; n < pictures.size(); ++n) {
+        const QPoint place(int(n) % columns * cell + 2, int(n) / columns * cell * 3 / 4 + 2);
+        const QSize size =
+            pictures[n].first.size().scaled(pictures[n].first.size().boundedTo({60, 44}) * scale, Qt::KeepAspectRatio);
+        painter.drawPixmap(QRect(place, size), pictures[n].first);
+        if (pictures[n].second.x() >= 0)
+            painter.fillRect(QRect(place + pictures[n].second * scale, QSize(1, 1) * scale), Qt::red);
+    }
+    return sheet;
+}
+
+void Save(const QDir& folder, const QString& name, const QImage& sheet)
+{
+    const QString path = folder.filePath(name);
     if (!sheet.save(path))
         qFatal("Cannot write %s", qPrintable(path));
     std::puts(qPrintable(path));
@@ -77,6 +163,9 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     InitResources();
     const QDir folder(argc > 1 ? QString::fromLocal8Bit(argv[1]) : QStringLiteral("."));
-    Save(folder, "glyphs.png", GlyphSheet(16));
+    Save(folder, QStringLiteral("glyphs.png"), GlyphSheet(16));
+    for (const int scale : {1, 2})
+        Save(folder, QStringLiteral("buttons-%1.png").arg(100 * scale), ButtonSheet(scale));
+    Save(folder, QStringLiteral("images-and-cursors.png"), ImageSheet(1));
     return 0;
 }

@@ -57,6 +57,10 @@ CCursor* LoadThemeCursor(int32_t id)
 
 CCursor* LoadNamedCursor(int32_t id)
 {
+    QPoint hotSpot;
+    const QPixmap drawn = DrawToolCursor(uint32_t(id), hotSpot);
+    if (!drawn.isNull())
+        return Keep(id, CCursor(QCursor(drawn, hotSpot.x(), hotSpot.y())));
     const char* const path = FindResourcePath(ResourcePathTable::Cursors, uint32_t(id));
     const std::unique_ptr<CCursor> cursor = path != nullptr ? ReadCursorFile(QString::fromUtf8(path)) : nullptr;
     return cursor != nullptr ? Keep(id, *cursor) : nullptr;
