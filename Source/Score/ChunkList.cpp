@@ -1,9 +1,41 @@
 #include "Framework/IO/EnfInStream.h"
+#include "Score/Chunks/AccelerandoChunkData.h"
+#include "Score/Chunks/All8ChunkData.h"
+#include "Score/Chunks/ArpeggioChunk.h"
 #include "Score/Chunks/BarlineChunk.h"
+#include "Score/Chunks/BeamChunkData.h"
+#include "Score/Chunks/BreathChunk.h"
 #include "Score/Chunks/ClefChunk.h"
+#include "Score/Chunks/CrescendoChunkData.h"
+#include "Score/Chunks/DynaSymbolChunk.h"
+#include "Score/Chunks/ExpressionChunk.h"
+#include "Score/Chunks/GlissChunkData.h"
+#include "Score/Chunks/GuitarChordChunk.h"
+#include "Score/Chunks/HairpinChunkData.h"
 #include "Score/Chunks/JumpChunk.h"
 #include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Chunks/LongPedalChunkData.h"
+#include "Score/Chunks/LongPedalStepChunk.h"
+#include "Score/Chunks/LongTremoloChunkData.h"
+#include "Score/Chunks/MidiChunk.h"
+#include "Score/Chunks/NoteChunk.h"
+#include "Score/Chunks/OssiaChunkData.h"
+#include "Score/Chunks/PedalChunk.h"
+#include "Score/Chunks/RehearsalChunk.h"
+#include "Score/Chunks/RestChunk.h"
+#include "Score/Chunks/SlurChunkData.h"
+#include "Score/Chunks/StemChunk.h"
+#include "Score/Chunks/TabulatureNoteChunk.h"
+#include "Score/Chunks/TabulatureStemChunk.h"
+#include "Score/Chunks/TempoMarkChunk.h"
+#include "Score/Chunks/TempoRubatoChunk.h"
+#include "Score/Chunks/TempoSymbolChunk.h"
+#include "Score/Chunks/TextChunk.h"
+#include "Score/Chunks/TieChunkData.h"
 #include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Chunks/TrillChunkData.h"
+#include "Score/Chunks/TupletChunkData.h"
+#include "Score/Chunks/VerticalEventChunk.h"
 #include "Score/EnfReadContext.h"
 #include "Score/LoadedObjects.h"
 #include "Score/Measure.h"
@@ -17,27 +49,77 @@ namespace vx {
 
 namespace {
 
-using MakeObject = std::unique_ptr<CScoreObject> (*)(int32_t id);
+using MakeObject = std::unique_ptr<CScoreObject> (*)(int32_t id, RecordTag tag);
 
 template <class T>
-std::unique_ptr<CScoreObject> Make(int32_t id)
+std::unique_ptr<CScoreObject> Make(int32_t id, RecordTag)
 {
     return std::make_unique<T>(id);
 }
 
-const std::map<RecordTag, MakeObject>& GetClasses()
+std::unique_ptr<CScoreObject> MakeMarker(int32_t id, RecordTag tag) { return std::make_unique<CLongChunkEnd>(id, tag); }
+
+std::map<RecordTag, MakeObject> BuildClasses()
 {
-    static const std::map<RecordTag, MakeObject> classes = {
+    std::map<RecordTag, MakeObject> classes = {
         {tags::Part, Make<CPart>},
         {tags::Staff, Make<CStaff>},
         {tags::Bar, Make<CSystem>},
+        {tags::Measure, Make<CMeasure>},
+
         {tags::Barline, Make<CBarlineChunk>},
         {tags::Jump, Make<CJumpChunk>},
-        {tags::Measure, Make<CMeasure>},
-        {tags::Clef, Make<CClefChunk>},
         {tags::KeySignature, Make<CKeySignatureChunk>},
         {tags::TimeSignature, Make<CTimeSignatureChunk>},
+
+        {tags::Clef, Make<CClefChunk>},
+        {tags::Breath, Make<CBreathChunk>},
+        {tags::Dynamic, Make<CDynaSymbolChunk>},
+        {tags::Expression, Make<CExpressionChunk>},
+        {tags::Rehearsal, Make<CRehearsalChunk>},
+        {tags::GuitarChord, Make<CGuitarChordChunk>},
+        {tags::Pedal, Make<CPedalChunk>},
+        {tags::PedalStep, Make<CLongPedalStepChunk>},
+        {tags::TempoMark, Make<CTempoMarkChunk>},
+        {tags::TempoRubato, Make<CTempoRubatoChunk>},
+        {tags::TempoSymbol, Make<CTempoSymbolChunk>},
+        {tags::Text, Make<CTextChunk>},
+
+        {tags::VerticalEvent, Make<CVerticalEventChunk>},
+        {tags::Arpeggio, Make<CArpeggioChunk>},
+        {tags::Stem, Make<CStemChunk>},
+        {tags::Note, Make<CNoteChunk>},
+        {tags::Rest, Make<CRestChunk>},
+        {tags::TabulatureStem, Make<CTabulatureStemChunk>},
+        {tags::TabulatureNote, Make<CTabulatureNoteChunk>},
+
+        {tags::PitchBend, Make<CPitchBendChunk>},
+        {tags::ChannelPressure, Make<CChanPressureChunk>},
+        {tags::KeyPressure, Make<CKeyPressureChunk>},
+        {tags::ControlEvent, Make<CControlEvChunk>},
+        {tags::MetaEvent, Make<CMetaEvChunk>},
+        {tags::ProgramChange, Make<CProgramChangeChunk>},
+        {tags::SysExEvent, Make<CSysExEvChunk>},
+
+        {tags::Accelerando, Make<CAccelerandoChunkData>},
+        {tags::OctaveLine, Make<CAll8ChunkData>},
+        {tags::Beam, Make<CBeamChunkData>},
+        {tags::Crescendo, Make<CCrescendoChunkData>},
+        {tags::Hairpin, Make<CHairpinChunkData>},
+        {tags::Glissando, Make<CGlissChunkData>},
+        {tags::Ossia, Make<COssiaChunkData>},
+        {tags::PedalLine, Make<CLongPedalChunkData>},
+        {tags::Slur, Make<CSlurChunkData>},
+        {tags::Tie, Make<CTieChunkData>},
+        {tags::Tremolo, Make<CLongTremoloChunkData>},
+        {tags::Trill, Make<CTrillChunkData>},
+        {tags::Tuplet, Make<CTupletChunkData>},
     };
+    for (const RecordTag marked : {tags::Accelerando, tags::OctaveLine, tags::Crescendo, tags::Hairpin, tags::Ossia,
+                                   tags::Slur, tags::Trill, tags::Tuplet}) {
+        classes[StartMarkerTag(marked)] = MakeMarker;
+        classes[EndMarkerTag(marked)] = MakeMarker;
+    }
     return classes;
 }
 
@@ -81,11 +163,12 @@ int32_t GetTagOrder(RecordTag tag)
 
 bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
 {
+    static const std::map<RecordTag, MakeObject> classes = BuildClasses();
     CEnfInStream::Record record;
     while (stream.BeginRecord(record)) {
-        const auto found = GetClasses().find(record.tag);
-        if (found != GetClasses().end()) {
-            std::unique_ptr<CScoreObject> object = found->second(static_cast<int32_t>(record.id));
+        const auto found = classes.find(record.tag);
+        if (found != classes.end()) {
+            std::unique_ptr<CScoreObject> object = found->second(static_cast<int32_t>(record.id), record.tag);
             object->ReadBody(stream);
             loaded.Add(std::move(object));
         }

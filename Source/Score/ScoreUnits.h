@@ -39,4 +39,16 @@ constexpr int32_t HeightFromStaffBelow = 0x01000000;
 constexpr int32_t HeightFromStaffAbove = 0x20000000;
 constexpr int32_t HeightFlags = 0x2F000000;
 
+/// Some files leave the flag out where the own staff is meant.
+constexpr int32_t CompleteHeight(int32_t height)
+{
+    return (height & HeightFlags) == 0 ? height | HeightFromOwnStaff : height;
+}
+
+// The position of a note: the reference step plus the steps above it, and a flag for the staff. It is a height without
+// its fraction: position * HeightOfStep.
+constexpr int32_t PositionOnOwnStaff = 0x80000;
+constexpr int32_t PositionOnStaffBelow = 0x10000;
+constexpr int32_t PositionOnStaffAbove = 0x200000;
+
 } // namespace vx

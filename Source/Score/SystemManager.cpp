@@ -3,7 +3,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/BarlineChunk.h"
 #include "Score/Chunks/JumpChunk.h"
-#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/MidiChunk.h"
 #include "Score/Chunks/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/LoadedObjects.h"
@@ -25,9 +25,8 @@ namespace {
 /// Null when the measure has none.
 std::unique_ptr<CMeasureChunk> RemoveTrackName(CMeasure& measure)
 {
-    constexpr int32_t TrackName = 3;
     for (const auto& chunk : measure.GetChunks()) {
-        if (chunk->tag == tags::MetaEvent && chunk->GetSubkind() == TrackName)
+        if (chunk->tag == tags::MetaEvent && chunk->GetSubkind() == CMetaEvChunk::TrackName)
             return measure.RemoveChunk(*chunk);
     }
     return nullptr;

@@ -25,8 +25,7 @@ public:
     virtual int GetVoice() const { return -1; }           ///< 0 to 3; -1 for none
     virtual CChunk* FindChild(int32_t) const { return nullptr; }
 
-    // The palette: the command that writes such an element
-    virtual uint32_t GetCommandId() const = 0;
+    virtual uint32_t GetCommandId() const { return 0; } ///< the palette's command for it; 0 when it has none
 
     /// Restates what the element has, so that one undo brings all of it back, and deletes it. False when it cannot go
     /// alone.

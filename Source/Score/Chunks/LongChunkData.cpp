@@ -7,6 +7,8 @@
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 
+#include <algorithm>
+
 namespace vx {
 
 CLongChunkData::~CLongChunkData()
@@ -64,6 +66,11 @@ void CLongChunkData::ReadBody(CEnfInStream& stream)
     const int32_t endId = stream.Read<int32_t>();
     SetLinks(MarkerIds, {startId, endId});
     hidden = stream.Read<bool>();
+}
+
+int CLongChunkData::ReadVoice(CEnfInStream& stream)
+{
+    return std::clamp<int>(stream.Read<int8_t>(), AllVoices, CStaff::VoiceCount - 1);
 }
 
 void CLongChunkData::ResolveLinks(LoadedObjects& loaded)

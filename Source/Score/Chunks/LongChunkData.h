@@ -13,10 +13,12 @@ class CStaff;
 /// A spanner as a whole: a slur, a beam, a tuplet, a hairpin. Its staff owns it.
 ///
 /// Two markers in measures say where it starts and ends; beams, ties, glissandi and tremolos have none and follow their
-/// notes. In every measure between them it has a piece (CLongChunk), made anew after loading and never stored.
+/// notes. In every measure between them it has a piece, made anew after loading and never stored.
 class CLongChunkData : public CScoreObject
 {
 public:
+    static constexpr int AllVoices = -1;
+
     using CScoreObject::CScoreObject;
     ~CLongChunkData() override;
 
@@ -26,29 +28,20 @@ public:
     // Markers. A marker that goes leaves by itself.
     CLongChunkEnd* GetStartMarker() const { return startMarker; }
     CLongChunkEnd* GetEndMarker() const { return endMarker; }
-    void AttachMarker(CLongChunkEnd& marker); ///< by its tag
-    void DetachMarker(CLongChunkEnd& marker);
+    virtual void AttachMarker(CLongChunkEnd& marker); ///< by its tag
+    virtual void DetachMarker(CLongChunkEnd& marker);
 
     bool IsHidden() const { return hidden; }
     void SetHidden(bool on) { hidden = on; }
 
     // What it is
     virtual int32_t GetKind() const { return 0; }
-    virtual int GetVoice() const { return -1; } ///< -1: all voices
+    virtual int GetVoice() const { return AllVoices; }
     virtual void SetVoice(int) {}
     virtual int32_t GetBasePitch() const { return 0; }
     virtual void SetBasePitch(int32_t) {}
     virtual CString GetName() const { return CString(); }
     virtual void SetName(const CString&) {}
-
-    // Its pieces
-    virtual void RebuildPieces() = 0;
-    virtual void LayoutPieces() = 0;
-    virtual bool IsComplete() const = 0;          ///< has what it needs to be drawn
-    virtual bool IsValid() const { return true; } ///< a beam of one note is not
-
-    /// Deletes the markers with it.
-    virtual void DeleteWithUndo(CEditTransaction& transaction) = 0;
 
     void SetMarked(bool on) override; ///< with its markers
     bool UpdateMarked() override;
@@ -64,6 +57,7 @@ protected:
     };
 
     virtual void WriteBody(CEnfOutStream& stream) const;
+    static int ReadVoice(CEnfInStream& stream); ///< one byte: AllVoices, or 0 to 3
 
 private:
     CStaff* staff = nullptr;

@@ -20,7 +20,6 @@ public:
 
     bool DeleteWithUndo(CEditTransaction& transaction) override; ///< the whole spanner
     int GetVoice() const override;
-    uint32_t GetCommandId() const override { return 0; }
     bool IsLongChunkEnd() const override { return true; }
     void SetMarked(bool on) override; ///< with the spanner
     void ReadBody(CEnfInStream& stream) override;

@@ -9,9 +9,7 @@ namespace vx {
 void CMeasureSimplePosChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureChunk::ReadBody(stream);
-    pitch = stream.Read<int32_t>();
-    if ((pitch & HeightFlags) == 0)
-        pitch |= HeightFromOwnStaff;
+    pitch = CompleteHeight(stream.Read<int32_t>());
     if (stream.GetVersion() >= 582)
         hidden = stream.Read<bool>();
 }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+
+namespace vx {
+
+/// A breath mark.
+class CBreathChunk : public CSimpleMeasureChunk
+{
+public:
+    explicit CBreathChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Breath, 0x08800C00) { width = 1; }
+
+    uint32_t GetCommandId() const override { return commands::PaletteBreath; }
+    void UpdateWidth() override {} // it has one sign
+};
+
+} // namespace vx

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Score/Chunks/SimpleMeasureChunk.h"
+
+namespace vx {
+
+/// A text on how to play: "dolce".
+class CExpressionChunk : public CSimpleMeasureChunk
+{
+public:
+    explicit CExpressionChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Expression, 0x08800C00) {}
+
+    CString GetName() const override { return text; }
+    void SetName(const CString& newText) override;
+    void UpdateWidth() override { width = text.GetLength(); }
+    uint32_t GetCommandId() const override;
+
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    CString text;
+};
+
+} // namespace vx

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Score/Chunks/SimpleMeasureChunk.h"
+
+namespace vx {
+
+/// A tempo in words: from "Lento" to "Prestissimo", "a tempo", or a text of the user's own.
+class CTempoSymbolChunk : public CSimpleMeasureChunk
+{
+public:
+    enum Kind : int32_t
+    {
+        Lento = 1,
+        Largo,
+        Adagio,
+        Andante,
+        Allegro,
+        Allegretto,
+        Presto,
+        Prestissimo,
+        ATempo
+    };
+
+    explicit CTempoSymbolChunk(int32_t id, int32_t kind = Lento);
+
+    int32_t GetTempoValue() const { return tempo; } ///< quarter notes a minute; 0: as the score begins
+    void SetTempoValue(int32_t quarters) { tempo = quarters; }
+
+    CString GetName() const override { return text; } ///< empty: the word of its kind
+    void SetName(const CString& newText) override;
+    void UpdateWidth() override;
+    uint32_t GetCommandId() const override;
+
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
+
+private:
+    int32_t tempo;
+    CString text;
+};
+
+} // namespace vx
