@@ -1,11 +1,3 @@
-#include <QApplication>
-#include <QLabel>
+#include "App/Drawings/DrawingApp.h"
 
-int main(int argc, char** argv)
-{
-    QApplication application(argc, argv);
-    QLabel window(QStringLiteral("Vexmora"));
-    window.resize(640, 480);
-    window.show();
-    return QApplication::exec();
-}
+int main(int argc, char** argv) { return vx::RunDrawings(argc, argv); }

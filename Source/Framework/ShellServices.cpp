@@ -1,5 +1,10 @@
 #include "Framework/ShellServices.h"
 
+#include "Framework/Document/Document.h"
+#include "Framework/Document/MDIFrameWnd.h"
+#include "Framework/Document/ScrollZoomView.h"
+#include "Framework/Threads/WinApp.h"
+
 #include <QLineEdit>
 #include <QToolButton>
 
@@ -9,6 +14,12 @@ ShellServices& Shell()
 {
     static ShellServices services;
     return services;
+}
+
+std::vector<void (*)()> ShellServices::FrameworkRegistrations()
+{
+    return {&CWinApp::RegisterCommands, &CMDIFrameWnd::RegisterCommands, &CDocument::RegisterCommands,
+            &CScrollZoomView::RegisterCommands};
 }
 
 QToolButton* ShellServices::PlainToolButton(QSize size, uint32_t, QWidget* parent)

@@ -26,8 +26,8 @@ struct ShellServices
     // Commands
 
     /// Command registration of every class that handles commands. They run once, in this order; among the classes that
-    /// answer a command in the same role the later one is asked first. Alone, the framework registers its own classes.
-    std::vector<void (*)()> CommandRegistrations;
+    /// answer a command in the same role the later one is asked first. The framework's own classes are in the list.
+    std::vector<void (*)()> CommandRegistrations = FrameworkRegistrations();
 
     /// Shows the prompt of a command under the pointer in the active frame's status bar.
     std::function<void(uint32_t commandId)> ShowCommandPrompt = [](uint32_t) {};
@@ -67,6 +67,7 @@ struct ShellServices
     std::function<void(CDocument*)> StopPlayback = [](CDocument*) {};
 
 private:
+    static std::vector<void (*)()> FrameworkRegistrations();
     static QToolButton* PlainToolButton(QSize size, uint32_t commandId, QWidget* parent);
     static ToolSearchBox PlainSearchBox(QWidget* parent);
 };

@@ -65,6 +65,7 @@ CStatusBarMac::CStatusBarMac(CFrameWnd& frame, QWidget* parentWidget) : QWidget(
     searchWidget->setMaximumWidth(MaximumSearchWidth);
 
     auto* layout = new QHBoxLayout(this);
+    layout->setContentsMargins(4, 0, 0, 0);
     layout->addWidget(searchWidget);
     layout->addWidget(panes[0]);
     layout->addStretch();

@@ -1,6 +1,5 @@
 #include "Framework/Document/FrameWnd.h"
 
-#include "Framework/Controls/ScrollBar.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
@@ -18,8 +17,8 @@ namespace vx {
 namespace {
 
 constexpr int FirstPaneId = 0xE900;
-constexpr int ScrollBarThickness = 15;
 constexpr int StatusBarHeight = 20;
+constexpr int SizeGripWidth = 15;
 
 std::vector<CFrameWnd*>& Frames()
 {
@@ -35,7 +34,7 @@ CFrameWnd::CFrameWnd() { Frames().push_back(this); }
 
 CFrameWnd::~CFrameWnd()
 {
-    delete statusBar;
+    delete ownStatusBar;
     auto& frames = Frames();
     frames.erase(std::find(frames.begin(), frames.end(), this));
 }
@@ -84,8 +83,6 @@ int CFrameWnd::OnCreate(CreateRecord& record)
 {
     if (CWnd::OnCreate(record) == -1 || !CreateClientView(record.context))
         return -1;
-    if (statusBar)
-        statusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
     RecalcLayout();
     return 0;
 }
@@ -97,8 +94,10 @@ bool CFrameWnd::CreateClientView(CreateContext* context)
     auto* view = static_cast<CView*>(context->viewClass->Create());
     if (!view)
         return false;
+    const WndPointer alive(view);
     if (!view->Create("", style::Child | style::Visible | style::Border, CRect(), this, FirstPaneId, context)) {
-        view->DestroyOrRelease();
+        if (alive)
+            view->DestroyOrRelease();
         return false;
     }
     clientView = view;
@@ -220,8 +219,8 @@ void CFrameWnd::OnActivate(uint32_t state, CWnd*, bool minimized)
     const bool activated = state != 0;
     if (activated) {
         Shell().SetMainMenuBar(GetMainWindow(), resourceId);
-        if (statusBar)
-            Shell().InstallFrameStatusBar(GetMainWindow(), statusBar);
+        if (ownStatusBar)
+            Shell().InstallFrameStatusBar(GetMainWindow(), ownStatusBar);
     }
     CView* view = currentView ? currentView : GetCurrentFrame()->GetCurrentView();
     if (!view)
@@ -282,47 +281,27 @@ void CFrameWnd::RecalcLayout()
     if (inLayout || !clientView || !widget || widget->layout())
         return;
     inLayout = true;
-    // Others may have taken a part over: the view its scroll bars, the main window the status bar.
-    const auto has = [this](const CWnd* part) { return part && part->GetWidget()->parentWidget() == widget; };
     CRect rest = GetClientArea();
-    if (has(statusBar)) {
+    if (ownStatusBar && ownStatusBar->parentWidget() == widget) {
         rest.bottom -= StatusBarHeight;
-        statusBar->SetGeometry(0, rest.bottom, rest.right - ScrollBarThickness, StatusBarHeight);
-    }
-    if (has(scrollBars[1].get())) {
-        rest.right -= ScrollBarThickness;
-        scrollBars[1]->SetGeometry(rest.right, rest.top, ScrollBarThickness, rest.bottom - ScrollBarThickness);
-    }
-    if (has(scrollBars[0].get())) {
-        rest.bottom -= ScrollBarThickness;
-        scrollBars[0]->SetGeometry(0, rest.bottom, rest.right, ScrollBarThickness);
+        ownStatusBar->SetGeometry(0, rest.bottom, rest.right - SizeGripWidth, StatusBarHeight);
     }
     clientView->SetGeometryRect(rest);
     inLayout = false;
 }
 
-// Parts of the frame
+// Status bar
 
-CScrollBar* CFrameWnd::GetScrollBarFor(uint32_t styleBit)
-{
-    const bool vertical = styleBit == style::VerticalScroll;
-    auto& bar = scrollBars[vertical];
-    bar = std::make_unique<CScrollBar>();
-    bar->CreateControl(vertical, CRect(0, 0, 30, 30), this, vertical ? 2 : 1);
-    return bar.get();
-}
-
-CScrollBar* CFrameWnd::GetFrameScrollBar(int bar) const { return scrollBars[bar].get(); }
-
-CStatusBarMac* CFrameWnd::FindStatusBar() const { return statusBar; }
+CStatusBarMac* CFrameWnd::FindStatusBar() const { return ownStatusBar; }
 
 CStatusBarMac* CFrameWnd::GetStatusBar()
 {
-    if (!statusBar) {
+    if (!ownStatusBar) {
         // In a document window it waits, hidden, until the main window shows it.
-        statusBar = new CStatusBarMac(*this, widget->layout() ? nullptr : widget.data());
+        ownStatusBar = new CStatusBarMac(*this, widget->layout() ? nullptr : widget.data());
+        ownStatusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
     }
-    return statusBar;
+    return ownStatusBar;
 }
 
 } // namespace vx

@@ -2,8 +2,6 @@
 
 #include "Framework/Windows/Wnd.h"
 
-#include <array>
-#include <memory>
 #include <vector>
 
 namespace vx {
@@ -16,7 +14,7 @@ class CView;
 /// document with its last frame.
 ///
 /// Who deletes what: a frame deletes itself when its window has gone, and so does its view. Closing a frame that shows
-/// the last view of a document ends the document too. A frame owns its scroll bars and its status bar.
+/// the last view of a document ends the document too. A frame owns its status bar.
 class CFrameWnd : public CWnd
 {
     VX_CREATABLE_CLASS(CFrameWnd, CWnd)
@@ -53,13 +51,10 @@ public:
     void UpdateTitleText(const char* documentTitle); ///< null: only the frame's own title
     virtual void RecalcLayout();
 
-    // Parts of the frame
+    // Status bar
 
-    /// A new scroll bar for the frame's view, in place of the one before: style::HorizontalScroll or VerticalScroll.
-    CScrollBar* GetScrollBarFor(uint32_t styleBit);
-    CScrollBar* GetFrameScrollBar(int bar) const; ///< 0 horizontal, 1 vertical; null when it was never asked for
-    CStatusBarMac* GetStatusBar();                ///< made on first use
-    CStatusBarMac* FindStatusBar() const;         ///< null when it was never asked for
+    CStatusBarMac* GetStatusBar();        ///< made on first use
+    CStatusBarMac* FindStatusBar() const; ///< null when it was never asked for
 
     // Replaced operations of windows
 
@@ -72,8 +67,6 @@ public:
     void OnSize(uint32_t kind, int width, int height) override;
     void OnSetFocus(CWnd* previous) override;
     bool OnEraseBackground(CDC* context) override;
-    void OnHorizontalScroll(uint32_t, int, CWnd*) override {}
-    void OnVerticalScroll(uint32_t, int, CWnd*) override {}
     bool IsFrameWindow() const override { return true; }
     void AfterDestroy() override { delete this; }
 
@@ -93,8 +86,7 @@ protected:
 
 private:
     CView* currentView = nullptr;
-    std::array<std::unique_ptr<CScrollBar>, 2> scrollBars; ///< horizontal, vertical
-    QPointer<CStatusBarMac> statusBar;                     ///< owned; the main window's status bar may delete it first
+    QPointer<CStatusBarMac> ownStatusBar; ///< owned; the main window's status bar may delete it first
     bool inLayout = false;
 };
 

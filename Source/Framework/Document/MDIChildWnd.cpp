@@ -86,13 +86,17 @@ void CMDIChildWnd::UpdateTitle(bool addDocument)
 {
     if (CFrameWnd* mainFrame = GetMainFrame())
         mainFrame->UpdateTitle(addDocument);
-    if (!addDocument || !widget)
-        return;
+    if (addDocument && widget)
+        widget->setWindowTitle(GetWindowTitle().ToQString());
+}
+
+CString CMDIChildWnd::GetWindowTitle()
+{
     CDocument* document = GetActiveDocument();
     CString text = document ? document->GetTitle() : title;
     if (windowNumber > 0)
         text += (":" + std::to_string(windowNumber)).c_str();
-    widget->setWindowTitle((text + titleSuffix).ToQString());
+    return text;
 }
 
 } // namespace vx

@@ -26,7 +26,8 @@ public:
     void UpdateTitle(bool addDocument) override;
     void OnSize(uint32_t kind, int width, int height) override;
 
-    CString titleSuffix; ///< stands behind the document's title
+protected:
+    virtual CString GetWindowTitle(); ///< of the sub-window: the document's title, and its number when there are several
 };
 
 } // namespace vx

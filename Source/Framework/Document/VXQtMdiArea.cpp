@@ -6,6 +6,9 @@
 
 #include <QKeySequence>
 #include <QMdiSubWindow>
+#include <QResizeEvent>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -14,24 +17,12 @@ namespace {
 constexpr uint32_t TabbedSetting = 8350;
 constexpr uint32_t ArrangementSetting = 8376;
 
-/// Shares the area's width or height among the visible windows.
-void ArrangeInLine(QMdiArea& area, Qt::Orientation orientation)
+/// The place of one of several windows that share the area's width or height.
+QRect ShareOf(QSize area, Qt::Orientation orientation, int index, int count)
 {
-    QList<QMdiSubWindow*> windows = area.subWindowList();
-    const auto hidden = std::remove_if(windows.begin(), windows.end(), [](QMdiSubWindow* w) { return w->isHidden(); });
-    windows.erase(hidden, windows.end());
-    if (windows.isEmpty())
-        return;
-    const QSize whole = area.viewport()->size();
-    const bool columns = orientation == Qt::Horizontal;
-    const QSize share(columns ? whole.width() / windows.size() : whole.width(),
-                      columns ? whole.height() : whole.height() / windows.size());
-    QPoint corner(0, 0);
-    for (QMdiSubWindow* window : windows) {
-        window->showNormal();
-        window->setGeometry(QRect(corner, share));
-        corner += columns ? QPoint(share.width(), 0) : QPoint(0, share.height());
-    }
+    if (orientation == Qt::Horizontal)
+        return {area.width() / count * index, 0, area.width() / count, area.height()};
+    return {0, area.height() / count * index, area.width(), area.height() / count};
 }
 
 } // namespace
@@ -78,10 +69,10 @@ void VXQtMdiArea::PlaceWindows(Arrangement arrangement)
 {
     switch (arrangement) {
     case Arrangement::SideBySide:
-        ArrangeInLine(*this, Qt::Horizontal);
+        PlaceInLine(Qt::Horizontal);
         break;
     case Arrangement::Stacked:
-        ArrangeInLine(*this, Qt::Vertical);
+        PlaceInLine(Qt::Vertical);
         break;
     case Arrangement::Tiled:
         tileSubWindows();
@@ -90,6 +81,42 @@ void VXQtMdiArea::PlaceWindows(Arrangement arrangement)
         cascadeSubWindows();
         break;
     }
+}
+
+QList<QMdiSubWindow*> VXQtMdiArea::GetShownWindows() const
+{
+    QList<QMdiSubWindow*> windows = subWindowList();
+    windows.erase(std::remove_if(windows.begin(), windows.end(), [](QMdiSubWindow* w) { return w->isHidden(); }),
+                  windows.end());
+    return windows;
+}
+
+void VXQtMdiArea::PlaceInLine(Qt::Orientation orientation)
+{
+    const QList<QMdiSubWindow*> windows = GetShownWindows();
+    for (int i = 0; i < windows.size(); ++i) {
+        windows[i]->showNormal();
+        windows[i]->setGeometry(ShareOf(viewport()->size(), orientation, i, windows.size()));
+    }
+}
+
+bool VXQtMdiArea::StandInLine(Qt::Orientation orientation, QSize area) const
+{
+    const QList<QMdiSubWindow*> windows = GetShownWindows();
+    for (int i = 0; i < windows.size(); ++i)
+        if (windows[i]->isMaximized() || windows[i]->geometry() != ShareOf(area, orientation, i, windows.size()))
+            return false;
+    return !windows.isEmpty();
+}
+
+void VXQtMdiArea::resizeEvent(QResizeEvent* event)
+{
+    // Tiled windows go along by themselves
+    const bool sideBySide = StandInLine(Qt::Horizontal, event->oldSize());
+    const bool stacked = StandInLine(Qt::Vertical, event->oldSize());
+    QMdiArea::resizeEvent(event);
+    if (sideBySide || stacked)
+        PlaceInLine(sideBySide ? Qt::Horizontal : Qt::Vertical);
 }
 
 } // namespace vx

@@ -14,7 +14,8 @@ enum class Arrangement
 };
 
 /// The main window's area for document windows. Remembers in the application's settings whether it shows tabs, and how
-/// the windows were last arranged.
+/// the windows were last arranged. Windows that share the area, as they were arranged, go on to do so when it is
+/// resized.
 class VXQtMdiArea : public QMdiArea
 {
     Q_OBJECT
@@ -29,8 +30,14 @@ public:
     void Arrange(Arrangement arrangement); ///< leaves the tabs, if need be
     void ApplyStoredArrangement();         ///< does nothing to tabs
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
+    QList<QMdiSubWindow*> GetShownWindows() const;
     void PlaceWindows(Arrangement arrangement);
+    void PlaceInLine(Qt::Orientation orientation);
+    bool StandInLine(Qt::Orientation orientation, QSize area) const;
 };
 
 } // namespace vx
