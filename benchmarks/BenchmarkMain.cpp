@@ -1,4 +1,4 @@
-#include <QApplication>
+#include "Framework/Threads/WinApp.h"
 
 #include <benchmark/benchmark.h>
 
@@ -6,7 +6,8 @@ int main(int argc, char** argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
+    QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));
+    const vx::CWinApp application("Vexmora Benchmarks", argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -32,14 +32,17 @@ void IPropertiesOwner::CreatePageMap(bool persists)
     target = pageMap.get();
 }
 
-CPropertyItem* IPropertiesOwner::Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue)
+void IPropertiesOwner::Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue,
+                               bool emptyMeansDefault)
 {
     if (target == nullptr)
-        return nullptr;
+        return;
     auto item = std::make_unique<CPropertyItem>(id, type, std::move(defaultValue));
     if (load)
         item->LoadFromProfile(false);
-    return &target->Add(std::move(item));
+    if (emptyMeansDefault && std::get<CString>(item->value).IsEmpty())
+        item->value = item->defaultValue;
+    target->Add(std::move(item));
 }
 
 void IPropertiesOwner::DeclareBool(uint32_t id, bool load, bool defaultValue)
@@ -64,12 +67,7 @@ void IPropertiesOwner::DeclareDouble(uint32_t id, bool load, double defaultValue
 
 void IPropertiesOwner::DeclareString(uint32_t id, bool load, const CString& defaultValue, bool emptyMeansDefault)
 {
-    CPropertyItem* item = Declare(id, PropertyType::String, load, defaultValue);
-    if (item != nullptr && emptyMeansDefault) {
-        const CString* text = std::get_if<CString>(&item->value);
-        if (text != nullptr && text->IsEmpty())
-            item->value = defaultValue;
-    }
+    Declare(id, PropertyType::String, load, defaultValue, emptyMeansDefault);
 }
 
 void IPropertiesOwner::DeclareBinary(uint32_t id, bool load, const std::vector<uint8_t>& defaultValue)

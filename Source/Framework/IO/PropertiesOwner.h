@@ -59,7 +59,7 @@ protected:
     PropertyMap* GetPageMap() const { return pageMap.get(); }
 
 private:
-    CPropertyItem* Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue);
+    void Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue, bool emptyMeansDefault = false);
 
     std::unique_ptr<PropertyMap> pageMap;
     std::unique_ptr<PropertyMap> mainMap;

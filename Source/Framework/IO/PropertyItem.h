@@ -14,7 +14,8 @@ class CEnfInStream;
 class CEnfOutStream;
 
 /// The kinds of settings. The letters stand in documents.
-enum class PropertyType : uint8_t {
+enum class PropertyType : uint8_t
+{
     Binary = 'a',
     Bool = 'b',
     Command = 'c', ///< no setting at all, but a button of the settings dialog: its value is a command id
@@ -26,8 +27,7 @@ enum class PropertyType : uint8_t {
     String = 's'
 };
 
-using PropertyValue =
-    std::variant<bool, int32_t, uint32_t, double, CString, FontDescription, std::vector<uint8_t>>;
+using PropertyValue = std::variant<bool, int32_t, uint32_t, double, CString, FontDescription, std::vector<uint8_t>>;
 
 /// One setting: its value, and a working copy that the settings dialog edits. It is kept in the settings profile of the
 /// program or in a document; a PropertyMap owns it and says which.
