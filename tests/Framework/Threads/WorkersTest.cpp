@@ -1,0 +1,51 @@
+#include "Framework/IO/PropertiesOwner.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+#include <vector>
+
+namespace vx {
+
+// Recognition reads settings and passes texts around on many threads while the user goes on working
+TEST(Workers, CopyTheSameTextsAndSettings)
+{
+    constexpr uint32_t count = 1, name = 2, block = 3;
+    IPropertiesOwner settings;
+    settings.CreateMainMap(false);
+    settings.DeclareInt(count, false, 0);
+    settings.DeclareString(name, false, "0");
+    settings.DeclareBinary(block, false, {0});
+    const CString shared = "the same for all";
+
+    std::atomic<int> wrong = 0;
+    std::atomic<int> running = 8;
+    std::vector<std::thread> workers;
+    for (int worker = 0; worker < 8; ++worker)
+        workers.emplace_back([&] {
+            std::vector<CString> copies;
+            for (int i = 0; i < 5000; ++i) {
+                copies.push_back(shared);
+                CString changed = copies.back();
+                changed += 'x';
+                const int before = settings.GetInt(count);
+                const int text = std::atoi(settings.GetString(name)); // set after the number
+                wrong += changed == shared || text < before - 1 || settings.GetBinary(block).size() != 1;
+                if (copies.size() == 100)
+                    copies.clear();
+            }
+            --running;
+        });
+    for (int value = 1; running > 0; ++value) {
+        settings.SetInt(count, value);
+        settings.SetString(name, std::to_string(value).c_str());
+        settings.SetBinary(block, {uint8_t(value)});
+    }
+    for (std::thread& worker : workers)
+        worker.join();
+    EXPECT_EQ(wrong, 0);
+    EXPECT_EQ(shared, "the same for all");
+}
+
+} // namespace vx
