@@ -4,6 +4,7 @@
 #include <QFont>
 #include <QFontDatabase>
 #include <QGuiApplication>
+#include <QPointer>
 
 /// Outside all namespaces, because the macro declares a global function.
 static void RegisterFiles()
@@ -17,7 +18,7 @@ namespace vx {
 namespace {
 
 /// Pages must break alike on every machine: these fonts have the measures of the two that scores ask for.
-bool RegisterFonts()
+void RegisterFonts()
 {
     QFontDatabase::addApplicationFont(QStringLiteral(":/fonts/Brevicor12.ttf"));
     const QDir folder(QStringLiteral(":/fonts"));
@@ -25,7 +26,6 @@ bool RegisterFonts()
         QFontDatabase::addApplicationFont(folder.filePath(file));
     QFont::insertSubstitution(QStringLiteral("Times New Roman"), QStringLiteral("Liberation Serif"));
     QFont::insertSubstitution(QStringLiteral("Arial"), QStringLiteral("Liberation Sans"));
-    return true;
 }
 
 } // namespace
@@ -33,9 +33,10 @@ bool RegisterFonts()
 void InitResources()
 {
     RegisterFiles();
-    if (qGuiApp) {
-        static const bool fontsAreThere = RegisterFonts();
-        Q_UNUSED(fontsAreThere)
+    static QPointer<QCoreApplication> hasFonts; // they go with the application
+    if (qGuiApp && hasFonts != qApp) {
+        RegisterFonts();
+        hasFonts = qApp;
     }
 }
 

@@ -12,6 +12,7 @@ struct TextRow
 {
     TextId id;
     const char* text;
+    const char* meaning; ///< tells translators two equal texts apart; mostly null
 };
 
 /// A line of a menu; the lines below it that lie deeper are its own.

@@ -11,7 +11,7 @@ using namespace resources;
 QString ResourceText(TextId id)
 {
     const TextRow* row = FindRow(texts, textCount, id);
-    return row && *row->text != '\0' ? QObject::tr(row->text) : QString();
+    return row && *row->text != '\0' ? QObject::tr(row->text, row->meaning) : QString();
 }
 
 } // namespace vx

@@ -34,6 +34,19 @@ qt5_add_big_resources(picture_objects ${generated_folder}/pictures/pictures.qrc 
 target_sources(vx_resources PRIVATE ${font_objects} ${picture_objects})
 file(COPY ${resources_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
+# The program looks for its translations, and for Qt's own, in a folder beside it.
+find_package(Qt5LinguistTools 5.15 REQUIRED)
+get_target_property(qmake Qt5::qmake IMPORTED_LOCATION)
+execute_process(COMMAND ${qmake} -query QT_INSTALL_TRANSLATIONS OUTPUT_VARIABLE qt_translations
+                OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+set(translations_folder ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/translations)
+file(MAKE_DIRECTORY ${translations_folder})
+configure_file(${qt_translations}/qtbase_de.qm ${translations_folder}/qt_de.qm COPYONLY)
+file(GLOB translation_files CONFIGURE_DEPENDS ${resources_folder}/translations/*.ts)
+set_source_files_properties(${translation_files} PROPERTIES OUTPUT_LOCATION ${translations_folder})
+qt5_add_translation(translations ${translation_files} OPTIONS -silent)
+add_custom_target(translations ALL DEPENDS ${translations})
+
 file(GLOB_RECURSE checked_sources CONFIGURE_DEPENDS
      ${PROJECT_SOURCE_DIR}/Source/*.h ${PROJECT_SOURCE_DIR}/Source/*.cpp ${PROJECT_SOURCE_DIR}/Source/*.ui)
 add_custom_command(

@@ -2,6 +2,7 @@
 """Turns the text files under resources/ into C++ tables, and checks the ids that the sources use against them.
 
     make_tables.py make RESOURCES OUTPUT              writes Commands.h and ResourceData.cpp
+    make_tables.py words RESOURCES FILE               writes all texts as a source from which lupdate takes them
     make_tables.py check RESOURCES SOURCE PICTURES    names every id and file of a picture that the sources use and no
                                                       table holds; PICTURES is the list that make_pictures.py writes
 
@@ -27,15 +28,16 @@ class Problems:
             sys.exit("\n".join(self.lines))
 
 
-def read_table(path, columns, problems):
-    """Rows of a tab-separated file with an id in front, by id; the first line names the columns."""
+def read_table(path, columns, problems, optional=0):
+    """Rows of a tab-separated file with an id in front, by id; the first line names the columns. A row may end early by
+    as many columns as are optional."""
     rows = {}
     for number, line in enumerate(path.read_text(encoding="utf-8").split("\n"), 1):
         if number == 1 or not line or line.startswith("#"):
             continue
         place = f"{path}:{number}"
         cells = line.split("\t")
-        if len(cells) != columns or not cells[0].isdigit():
+        if not columns - optional <= len(cells) <= columns or not cells[0].isdigit():
             problems.add(place, f"expected an id and {columns - 1} more column(s)")
         elif int(cells[0]) in rows:
             problems.add(place, f"id {cells[0]} stands here a second time")
@@ -126,7 +128,9 @@ class MenuFile:
 class Tables:
     def __init__(self, folder):
         problems = Problems()
-        self.texts = {i: cells[0] for i, cells in read_table(folder / "texts.tsv", 2, problems).items()}
+        texts = read_table(folder / "texts.tsv", 3, problems, optional=1)
+        self.texts = {i: cells[0] for i, cells in texts.items()}
+        self.meanings = {i: cells[1] for i, cells in texts.items() if len(cells) > 1}
         self.commands = {}
         for command, (name,) in read_table(folder / "commands.tsv", 2, problems).items():
             if name in self.commands:
@@ -157,7 +161,9 @@ def command_header(tables):
 def resource_data(tables):
     lines = ["// Made from the text files under resources/.", '#include "Resources/ResourceData.h"', "",
              "namespace vx::resources {", "", "const TextRow texts[] = {"]
-    lines += [f"    {{{i}, {quoted(text)}}}," for i, text in sorted(tables.texts.items())]
+    for i, text in sorted(tables.texts.items()):
+        meaning = quoted(tables.meanings[i]) if i in tables.meanings else "nullptr"
+        lines.append(f"    {{{i}, {quoted(text)}, {meaning}}},")
     lines += ["};", "const size_t textCount = std::size(texts);", ""]
 
     items, blocks = [], {"menuBars": [], "sharedMenus": []}
@@ -175,6 +181,21 @@ def resource_data(tables):
         lines += [f"    {{{i}, {quoted(title)}, {first}, {count}}}," for i, title, first, count in rows]
         lines += ["};", f"const size_t {name[:-1]}Count = std::size({name});"]
     return "\n".join(lines + ["", "} // namespace vx::resources", ""])
+
+
+def words(tables):
+    """Every text that is shown, once."""
+    found = {(text, tables.meanings.get(i)) for i, text in tables.texts.items()}
+    for title, items in tables.menus.values():
+        found |= {(title, None)} | {(text, None) for *_, text in items}
+    for items in tables.bars.values():
+        found |= {(text, None) for *_, text in items}
+    lines = []
+    for text, meaning in sorted(found, key=str):
+        if re.search("[A-Za-z]", re.sub(r"%\w|\\[ntr]", "", text)):
+            lines.append(f'QT_TRANSLATE_NOOP3("QObject", {quoted(text)}, {quoted(meaning)}),' if meaning else
+                         f'QT_TRANSLATE_NOOP("QObject", {quoted(text)}),')
+    return "\n".join(lines + [""])
 
 
 # ---- The ids that the sources use
@@ -257,6 +278,8 @@ def main():
     if action == "make":
         write_if_changed(where / "Resources/Commands.h", command_header(tables))
         write_if_changed(where / "Resources/ResourceData.cpp", resource_data(tables))
+    elif action == "words":
+        write_if_changed(where, words(tables))
     else:
         check_sources(tables, where, read_pictures(Path(sys.argv[4])))
 

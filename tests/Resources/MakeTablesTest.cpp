@@ -82,29 +82,34 @@ TEST_F(MakeTables, NamesWhatTheSourcesUseAndNoTableHolds)
     const struct
     {
         const char* source;
-        const char* complaint;
+        const char* complaint; // null when all is well
     } cases[] = {
-        {"\nconstexpr TextId eight = 8;\n", "Wrong.cpp:2: error: eight is 8"},
-        {"constexpr TextId a = 7, b = 10;", "b is 10"},
-        {"enum Answer : TextId { yes = 7, no };", "no is 8"},
-        {"constexpr CommandId open = 57601;", "open is 57601"},
-        {"constexpr MenuBarId bar = 2;", "bar is 2"},
-        {"constexpr TextId days[] = {7, 9, 11};", "days[] is 11"},
-        {"constexpr ImageId knob = 4;", "knob is 4"},
-        {"constexpr CursorId hand = 3, arrow = 32512;", "hand is 3"},
-        {"QPixmap logo(\":/icons/b.svg\"), sign(\":icons/a.svg\");", "there is no picture :/icons/b.svg"},
-        {"void f() { ResourceText(8); }", "ResourceText is 8"},
-        {"void f() { FindMenuDefinition(menu, 6); }", "FindMenuDefinition is 6"},
-        {"const char* a = \"//\"; constexpr TextId c = 0x10;", "c is 16"},
-        {"/* constexpr TextId none = 8; */ // TextId x = 8;", ""},
-        {"TextId Next(TextId id); constexpr TextId nine = 9;", ""},
+        {"\nconstexpr TextId eight = 8;\n", "2: error: eight is 8"},
+        {"constexpr TextId a = 7, b = 10;", "1: error: b is 10"},
+        {"constexpr TextId days[] = {7, 9, 11};", "1: error: days[] is 11"},
+        {"enum Answer : TextId { yes = 7, no };", "1: error: no is 8"},
+        {"constexpr CommandId open = 57601;", "1: error: open is 57601"},
+        {"constexpr MenuBarId bar = 2;", "1: error: bar is 2"},
+        {"constexpr ImageId knob = 4;", "1: error: knob is 4"},
+        {"constexpr CursorId hand = 3, arrow = 32512;", "1: error: hand is 3"},
+        {"QPixmap logo(\":/icons/b.svg\"), sign(\":icons/a.svg\");", "1: error: there is no picture :/icons/b.svg"},
+        {"void f() { ResourceText(8); }", "1: error: ResourceText is 8"},
+        {"void f() { FindMenuDefinition(menu, 6); }", "1: error: FindMenuDefinition is 6"},
+        {"const char* a = \"//\"; constexpr TextId c = 0x10;", "1: error: c is 16"},
+        {"/* constexpr TextId none = 8; */ // TextId x = 8;", nullptr},
+        {"TextId Next(TextId id); constexpr TextId nine = 9;", nullptr},
     };
-    for (const auto& source : cases) {
-        Write("Source/Wrong.cpp", source.source);
-        const QString complaint = Complaint("check", "Source");
-        EXPECT_TRUE(complaint.contains(QString::fromUtf8(source.complaint))) << complaint.toStdString();
-        EXPECT_EQ(complaint.isEmpty(), *source.complaint == '\0') << source.source << complaint.toStdString();
+    QStringList expected;
+    for (size_t n = 0; n < std::size(cases); ++n) {
+        const QByteArray name = "Source/" + QByteArray::number(int(n + 10)) + ".cpp";
+        Write(name, cases[n].source);
+        if (cases[n].complaint)
+            expected.append(folder.filePath(QString::fromUtf8(name)) + u':' + QString::fromUtf8(cases[n].complaint));
     }
+    const QStringList complaints = Complaint("check", "Source").split(u'\n', Qt::SkipEmptyParts);
+    ASSERT_EQ(complaints.size(), expected.size()) << complaints.join(u'\n').toStdString();
+    for (int n = 0; n < expected.size(); ++n)
+        EXPECT_TRUE(complaints[n].startsWith(expected[n])) << complaints[n].toStdString();
 }
 
 } // namespace

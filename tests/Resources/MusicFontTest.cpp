@@ -1,9 +1,7 @@
+#include "Framework/GuiTest.h"
 #include "Resources/ResourceTables.h"
 
-#include <gtest/gtest.h>
-
 #include <QFontInfo>
-#include <QGuiApplication>
 #include <QPainterPath>
 #include <QRawFont>
 
@@ -76,15 +74,11 @@ const Place places[] = {
 };
 // clang-format on
 
-class MusicFont : public testing::Test
+class MusicFont : public GuiTest
 {
 protected:
     MusicFont()
     {
-        static int argumentCount = 1;
-        static char name[] = "ResourcesTests";
-        static char* arguments[] = {name, nullptr};
-        static QGuiApplication application(argumentCount, arguments);
         InitResources();
         font.loadFromFile(QStringLiteral(":/fonts/Brevicor12.ttf"), emInSpaces * unit, QFont::PreferNoHinting);
     }

@@ -1,10 +1,8 @@
+#include "Framework/GuiTest.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceData.h"
 
-#include <gtest/gtest.h>
-
 #include <QFile>
-#include <QGuiApplication>
 #include <QImageReader>
 #include <QPainter>
 
@@ -14,17 +12,10 @@ using namespace vx;
 
 namespace {
 
-class Pictures : public testing::Test
+class Pictures : public GuiTest
 {
 protected:
-    Pictures()
-    {
-        static int argumentCount = 1;
-        static char name[] = "ResourcesTests";
-        static char* arguments[] = {name, nullptr};
-        static QGuiApplication application(argumentCount, arguments);
-        InitResources();
-    }
+    Pictures() { InitResources(); }
 
     static QImage Load(ImageId id)
     {

@@ -1,0 +1,7777 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="de_DE">
+<context>
+    <name>CFrameWnd</name>
+    <message>
+        <source>Ready</source>
+        <translation>Ready</translation>
+    </message>
+</context>
+<context>
+    <name>QFileDialog</name>
+    <message>
+        <source>%1 already exists.
+Do you want to replace it?</source>
+        <translation>%1 existiert bereits.
+Möchten Sie sie ersetzen?</translation>
+    </message>
+    <message>
+        <source>Save As</source>
+        <translation>Speichern unter</translation>
+    </message>
+</context>
+<context>
+    <name>QObject</name>
+    <message>
+        <source>Ctrl+Q</source>
+        <translation>Ctrl+Q</translation>
+    </message>
+    <message>
+        <source>Ctrl+B</source>
+        <translation>Ctrl+B</translation>
+    </message>
+    <message>
+        <source>Ctrl+M</source>
+        <translation>Ctrl+M</translation>
+    </message>
+    <message>
+        <source>Ctrl+L</source>
+        <translation>Ctrl+L</translation>
+    </message>
+    <message>
+        <source>Ctrl+G</source>
+        <translation>Ctrl+G</translation>
+    </message>
+    <message>
+        <source>Ctrl+Shift+I</source>
+        <translation>Ctrl+Shift+I</translation>
+    </message>
+    <message>
+        <source>Ctrl+N</source>
+        <translation>Ctrl+N</translation>
+    </message>
+    <message>
+        <source>Ctrl+O</source>
+        <translation>Ctrl+O</translation>
+    </message>
+    <message>
+        <source>Ctrl+S</source>
+        <translation>Ctrl+S</translation>
+    </message>
+    <message>
+        <source>Ctrl+Shift+T</source>
+        <translation>Ctrl+Shift+T</translation>
+    </message>
+    <message>
+        <source>Ctrl+P</source>
+        <translation>Ctrl+P</translation>
+    </message>
+    <message>
+        <source>Ctrl+A</source>
+        <translation>Ctrl+A</translation>
+    </message>
+    <message>
+        <source>Ctrl+Z</source>
+        <translation>Ctrl+Z</translation>
+    </message>
+    <message>
+        <source>Alt+Backspace</source>
+        <translation>Alt+Backspace</translation>
+    </message>
+    <message>
+        <source>Ctrl+X</source>
+        <translation>Ctrl+X</translation>
+    </message>
+    <message>
+        <source>Shift+Del</source>
+        <translation>Shift+Del</translation>
+    </message>
+    <message>
+        <source>Ctrl+C</source>
+        <translation>Ctrl+C</translation>
+    </message>
+    <message>
+        <source>Ctrl+Ins</source>
+        <translation>Ctrl+Ins</translation>
+    </message>
+    <message>
+        <source>Ctrl+V</source>
+        <translation>Ctrl+V</translation>
+    </message>
+    <message>
+        <source>Shift+Ins</source>
+        <translation>Shift+Ins</translation>
+    </message>
+    <message>
+        <source>Ctrl+Y</source>
+        <translation>Ctrl+Y</translation>
+    </message>
+    <message>
+        <source>Ctrl+R</source>
+        <translation>Ctrl+R</translation>
+    </message>
+    <message>
+        <source>Del</source>
+        <translation>Del</translation>
+    </message>
+    <message>
+        <source>Backspace</source>
+        <translation>Backspace</translation>
+    </message>
+    <message>
+        <source>Ctrl+U</source>
+        <translation>Ctrl+U</translation>
+    </message>
+    <message>
+        <source>Ctrl+T</source>
+        <translation>Ctrl+T</translation>
+    </message>
+    <message>
+        <source>Shift+Z</source>
+        <translation>Shift+Z</translation>
+    </message>
+    <message>
+        <source>Ctrl+I</source>
+        <translation>Ctrl+I</translation>
+    </message>
+    <message>
+        <source>Ctrl+9</source>
+        <translation>Ctrl+9</translation>
+    </message>
+    <message>
+        <source>Shift+S</source>
+        <translation>Shift+S</translation>
+    </message>
+    <message>
+        <source>Shift+V</source>
+        <translation>Shift+V</translation>
+    </message>
+    <message>
+        <source>Shift+R</source>
+        <translation>Shift+R</translation>
+    </message>
+    <message>
+        <source>Ctrl+Shift+F5</source>
+        <translation>Ctrl+Shift+F5</translation>
+    </message>
+    <message>
+        <source>Ctrl+F</source>
+        <translation>Ctrl+F</translation>
+    </message>
+    <message>
+        <source>1</source>
+        <translation>1</translation>
+    </message>
+    <message>
+        <source>2</source>
+        <translation>2</translation>
+    </message>
+    <message>
+        <source>3</source>
+        <translation>3</translation>
+    </message>
+    <message>
+        <source>4</source>
+        <translation>4</translation>
+    </message>
+    <message>
+        <source>5</source>
+        <translation>5</translation>
+    </message>
+    <message>
+        <source>6</source>
+        <translation>6</translation>
+    </message>
+    <message>
+        <source>7</source>
+        <translation>7</translation>
+    </message>
+    <message>
+        <source>8</source>
+        <translation>8</translation>
+    </message>
+    <message>
+        <source>9</source>
+        <translation>9</translation>
+    </message>
+    <message>
+        <source>A</source>
+        <translation>A</translation>
+    </message>
+    <message>
+        <source>B</source>
+        <translation>B</translation>
+    </message>
+    <message>
+        <source>C</source>
+        <translation>C</translation>
+    </message>
+    <message>
+        <source>D</source>
+        <translation>D</translation>
+    </message>
+    <message>
+        <source>F</source>
+        <translation>F</translation>
+    </message>
+    <message>
+        <source>G</source>
+        <translation>G</translation>
+    </message>
+    <message>
+        <source>H</source>
+        <translation>H</translation>
+    </message>
+    <message>
+        <source>I</source>
+        <translation>I</translation>
+    </message>
+    <message>
+        <source>L</source>
+        <translation>L</translation>
+    </message>
+    <message>
+        <source>O</source>
+        <translation>O</translation>
+    </message>
+    <message>
+        <source>P</source>
+        <translation>P</translation>
+    </message>
+    <message>
+        <source>S</source>
+        <translation>S</translation>
+    </message>
+    <message>
+        <source>T</source>
+        <translation>T</translation>
+    </message>
+    <message>
+        <source>U</source>
+        <translation>U</translation>
+    </message>
+    <message>
+        <source>V</source>
+        <translation>V</translation>
+    </message>
+    <message>
+        <source>X</source>
+        <translation>X</translation>
+    </message>
+    <message>
+        <source>Y</source>
+        <translation>Y</translation>
+    </message>
+    <message>
+        <source>Z</source>
+        <translation>Z</translation>
+    </message>
+    <message>
+        <source>Shift+A</source>
+        <translation>Shift+A</translation>
+    </message>
+    <message>
+        <source>Ctrl+1</source>
+        <translation>Ctrl+1</translation>
+    </message>
+    <message>
+        <source>Ctrl+2</source>
+        <translation>Ctrl+2</translation>
+    </message>
+    <message>
+        <source>Ctrl+3</source>
+        <translation>Ctrl+3</translation>
+    </message>
+    <message>
+        <source>Shift+1</source>
+        <translation>Shift+1</translation>
+    </message>
+    <message>
+        <source>Shift+2</source>
+        <translation>Shift+2</translation>
+    </message>
+    <message>
+        <source>Shift+3</source>
+        <translation>Shift+3</translation>
+    </message>
+    <message>
+        <source>Shift+4</source>
+        <translation>Shift+4</translation>
+    </message>
+    <message>
+        <source>Shift+5</source>
+        <translation>Shift+5</translation>
+    </message>
+    <message>
+        <source>Shift+6</source>
+        <translation>Shift+6</translation>
+    </message>
+    <message>
+        <source>&lt;</source>
+        <translation>&lt;</translation>
+    </message>
+    <message>
+        <source>&gt;</source>
+        <translation>&gt;</translation>
+    </message>
+    <message>
+        <source>F1</source>
+        <translation>F1</translation>
+    </message>
+    <message>
+        <source>F2</source>
+        <translation>F2</translation>
+    </message>
+    <message>
+        <source>F3</source>
+        <translation>F3</translation>
+    </message>
+    <message>
+        <source>F4</source>
+        <translation>F4</translation>
+    </message>
+    <message>
+        <source>F5</source>
+        <translation>F5</translation>
+    </message>
+    <message>
+        <source>F6</source>
+        <translation>F6</translation>
+    </message>
+    <message>
+        <source>F7</source>
+        <translation>F7</translation>
+    </message>
+    <message>
+        <source>F8</source>
+        <translation>F8</translation>
+    </message>
+    <message>
+        <source>F9</source>
+        <translation>F9</translation>
+    </message>
+    <message>
+        <source>F10</source>
+        <translation>F10</translation>
+    </message>
+    <message>
+        <source>F11</source>
+        <translation>F11</translation>
+    </message>
+    <message>
+        <source>F12</source>
+        <translation>F12</translation>
+    </message>
+    <message>
+        <source>Shift+T</source>
+        <translation>Shift+T</translation>
+    </message>
+    <message>
+        <source>Shift+L</source>
+        <translation>Shift+L</translation>
+    </message>
+    <message>
+        <source>Shift+H</source>
+        <translation>Shift+H</translation>
+    </message>
+    <message>
+        <source>&amp;Use Vexmora&apos;s Scan Dialog</source>
+        <translation>&amp;Vexmoras Scandialog verwenden</translation>
+    </message>
+    <message>
+        <source>Can&apos;t allocate memory for Rle</source>
+        <translation>Kein Speicher für die Lauflängen</translation>
+    </message>
+    <message>
+        <source>Can&apos;t allocate memory for longRuns</source>
+        <translation>Kein Speicher für lange Läufe</translation>
+    </message>
+    <message>
+        <source>Can&apos;t lock memory for Rle</source>
+        <translation>Kein Zugriff auf die Lauflängen</translation>
+    </message>
+    <message>
+        <source>Can&apos;t lock memory for SpaceBarLines on page</source>
+        <translation>Kein Zugriff auf die Taktstrichabstände der Seite</translation>
+    </message>
+    <message>
+        <source>Can&apos;t lock memory for barlines on page</source>
+        <translation>Kein Zugriff auf die Taktstriche der Seite</translation>
+    </message>
+    <message>
+        <source>Change instrument by inserting &apos;Program Change&apos; event at current place
+Program Change</source>
+        <translation>Instrument durch ein Ereignis &apos;Programmwechsel&apos; an dieser Stelle ändern
+Programmwechsel</translation>
+    </message>
+    <message>
+        <source>Delete &apos;Repeat last measure&apos; symbol</source>
+        <translation>Zeichen &apos;Letzten Takt wiederholen&apos; löschen</translation>
+    </message>
+    <message>
+        <source>Do you want to open all converted pages in Vexmora&apos;s Image Editor before recognizing them?</source>
+        <translation>Möchten Sie alle umgewandelten Seiten vor der Erkennung in Vexmoras Bildeditor öffnen?</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show or print</source>
+        <translation>Nicht zeigen oder drucken</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show this window again</source>
+        <translation>Dieses Fenster nicht mehr zeigen</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show</source>
+        <translation>Nicht zeigen</translation>
+    </message>
+    <message>
+        <source>Edit note&apos;s MIDI pitch</source>
+        <translation>MIDI-Tonhöhe der Note bearbeiten</translation>
+    </message>
+    <message>
+        <source>Edit object&apos;s shape and position</source>
+        <translation>Form und Lage des Zeichens ändern</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Adagio&apos; tempo</source>
+        <translation>Tempo &apos;Adagio&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Allegretto&apos; tempo</source>
+        <translation>Tempo &apos;Allegretto&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Allegro&apos; tempo</source>
+        <translation>Tempo &apos;Allegro&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Andante&apos; tempo</source>
+        <translation>Tempo &apos;Andante&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Largo&apos; tempo</source>
+        <translation>Tempo &apos;Largo&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Lento&apos; tempo</source>
+        <translation>Tempo &apos;Lento&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Prestissimo&apos; tempo</source>
+        <translation>Tempo &apos;Prestissimo&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Presto&apos; tempo</source>
+        <translation>Tempo &apos;Presto&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;Repeat last measure&apos; symbol</source>
+        <translation>Zeichen &apos;Letzten Takt wiederholen&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;a tempo&apos; tempo</source>
+        <translation>Tempo &apos;a tempo&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;f&apos; dynamics</source>
+        <translation>Dynamik &apos;f&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;ff&apos; dynamics</source>
+        <translation>Dynamik &apos;ff&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;fff&apos; dynamics</source>
+        <translation>Dynamik &apos;fff&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;ffff&apos; dynamics</source>
+        <translation>Dynamik &apos;ffff&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;fp&apos; dynamics</source>
+        <translation>Dynamik &apos;fp&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;mf&apos; dynamics</source>
+        <translation>Dynamik &apos;mf&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;mp&apos; dynamics</source>
+        <translation>Dynamik &apos;mp&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;p&apos; dynamics</source>
+        <translation>Dynamik &apos;p&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;pp&apos; dynamics</source>
+        <translation>Dynamik &apos;pp&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;ppp&apos; dynamics</source>
+        <translation>Dynamik &apos;ppp&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert &apos;pppp&apos; dynamics</source>
+        <translation>Dynamik &apos;pppp&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert pedal down &apos;*&apos; mark</source>
+        <translation>Pedalzeichen &apos;*&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Insert pedal down &apos;Ped&apos; mark</source>
+        <translation>Pedalzeichen &apos;Ped&apos; einfügen</translation>
+    </message>
+    <message>
+        <source>Item is child of &apos;%s&apos;.</source>
+        <translation>Das Element gehört zu &apos;%s&apos;.</translation>
+    </message>
+    <message>
+        <source>Item is derived from &apos;%s&apos;.<byte value="xd"/>
+</source>
+        <translation>Das Element stammt von &apos;%s&apos;.<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Numbers of barlines in systems aren&apos;t equal or there are no barlines. 
+Please check barlines before merging.</source>
+        <translation>Die Systeme haben verschieden viele oder gar keine Taktstriche. 
+Bitte prüfen Sie die Taktstriche vor dem Verbinden.</translation>
+    </message>
+    <message>
+        <source>Show &apos;Save as&apos; dialog after recognition</source>
+        <translation>Nach der Erkennung das Fenster &apos;Speichern unter&apos; zeigen</translation>
+    </message>
+    <message>
+        <source>There aren&apos;t drum events in selected region. Please correct your selection.</source>
+        <translation>Im ausgewählten Bereich gibt es keine Schlagzeugereignisse. Bitte ändern Sie die Auswahl.</translation>
+    </message>
+    <message>
+        <source>This music should be scanned at %d dpi.
+Push RESET to return to your scanner&apos;s control window to update resolution (dpi).
+Push IGNORE to continue and keep current resolution.</source>
+        <translation>Diese Noten sollten mit %d dpi gescannt werden.
+Mit ZURÜCKSETZEN kehren Sie zum Fenster des Scanners zurück und können die Auflösung (dpi) ändern.
+Mit IGNORIEREN fahren Sie mit der jetzigen Auflösung fort.</translation>
+    </message>
+    <message>
+        <source>Use the Scanner&apos;s &amp;Own Dialog</source>
+        <translation>Dialog des Scanners ver&amp;wenden</translation>
+    </message>
+    <message>
+        <source>When any &apos;prev&apos; or &apos;next&apos; button is selected</source>
+        <translation>Beim Blättern zum vorigen oder nächsten Eintrag</translation>
+    </message>
+    <message>
+        <source> 1 - Modulation</source>
+        <translation> 1 - Modulation</translation>
+    </message>
+    <message>
+        <source> 10 - Pan</source>
+        <translation> 10 - Panorama</translation>
+    </message>
+    <message>
+        <source> 11 - Expression</source>
+        <translation> 11 - Ausdruck</translation>
+    </message>
+    <message>
+        <source> 12 - Effect 1</source>
+        <translation> 12 - Effekt 1</translation>
+    </message>
+    <message>
+        <source> 13 - Effect 2</source>
+        <translation> 13 - Effekt 2</translation>
+    </message>
+    <message>
+        <source> 2 - Breath</source>
+        <translation> 2 - Atem</translation>
+    </message>
+    <message>
+        <source> 4 - Foot</source>
+        <translation> 4 - Fuß</translation>
+    </message>
+    <message>
+        <source> 5 - Portamento</source>
+        <translation> 5 - Portamento</translation>
+    </message>
+    <message>
+        <source> 6 - Data Entry MSB</source>
+        <translation> 6 - Dateneingabe MSB</translation>
+    </message>
+    <message>
+        <source> 64 - Damper pedal</source>
+        <translation> 64 - Haltepedal</translation>
+    </message>
+    <message>
+        <source> 65 - Portamento On/Off</source>
+        <translation> 65 - Portamento an/aus</translation>
+    </message>
+    <message>
+        <source> 66 - Sostenuto</source>
+        <translation> 66 - Sostenuto</translation>
+    </message>
+    <message>
+        <source> 67 - Soft pedal</source>
+        <translation> 67 - Leises Pedal</translation>
+    </message>
+    <message>
+        <source> 68 - Legato</source>
+        <translation> 68 - Legato</translation>
+    </message>
+    <message>
+        <source> 69 - Hold 2</source>
+        <translation> 69 - Halten 2</translation>
+    </message>
+    <message>
+        <source> 7 - Volume</source>
+        <translation> 7 - Lautstärke</translation>
+    </message>
+    <message>
+        <source> 70 - Sound 1</source>
+        <translation> 70 - Klang 1</translation>
+    </message>
+    <message>
+        <source> 71 - Sound 2</source>
+        <translation> 71 - Klang 2</translation>
+    </message>
+    <message>
+        <source> 72 - Sound 3</source>
+        <translation> 72 - Klang 3</translation>
+    </message>
+    <message>
+        <source> 73 - Sound 4</source>
+        <translation> 73 - Klang 4</translation>
+    </message>
+    <message>
+        <source> 74 - Sound 5</source>
+        <translation> 74 - Klang 5</translation>
+    </message>
+    <message>
+        <source> 75 - Sound 6</source>
+        <translation> 75 - Klang 6</translation>
+    </message>
+    <message>
+        <source> 76 - Sound 7</source>
+        <translation> 76 - Klang 7</translation>
+    </message>
+    <message>
+        <source> 77 - Sound 8</source>
+        <translation> 77 - Klang 8</translation>
+    </message>
+    <message>
+        <source> 78 - Sound 9</source>
+        <translation> 78 - Klang 9</translation>
+    </message>
+    <message>
+        <source> 79 - Sound 10</source>
+        <translation> 79 - Klang 10</translation>
+    </message>
+    <message>
+        <source> 8 - Balance</source>
+        <translation> 8 - Balance</translation>
+    </message>
+    <message>
+        <source> 84 - Portamento</source>
+        <translation> 84 - Portamento</translation>
+    </message>
+    <message>
+        <source> 91 - Effects 1</source>
+        <translation> 91 - Effekte 1</translation>
+    </message>
+    <message>
+        <source> 92 - Effects 2</source>
+        <translation> 92 - Effekte 2</translation>
+    </message>
+    <message>
+        <source> 93 - Effects 3</source>
+        <translation> 93 - Effekte 3</translation>
+    </message>
+    <message>
+        <source> 94 - Effects 4</source>
+        <translation> 94 - Effekte 4</translation>
+    </message>
+    <message>
+        <source> 95 - Effects 5</source>
+        <translation> 95 - Effekte 5</translation>
+    </message>
+    <message>
+        <source> 96 - Data inc</source>
+        <translation> 96 - Daten +</translation>
+    </message>
+    <message>
+        <source> 97 - Data dec</source>
+        <translation> 97 - Daten -</translation>
+    </message>
+    <message>
+        <source> A4 (210x297 mm)</source>
+        <translation> A4 (210x297 mm)</translation>
+    </message>
+    <message>
+        <source> Deskewing page image ...</source>
+        <translation> Seite wird gerade gerichtet ...</translation>
+    </message>
+    <message>
+        <source> Legal (8.5x14 in)</source>
+        <translation> Legal (8,5x14 Zoll)</translation>
+    </message>
+    <message>
+        <source> Letter (8.5x11 in)</source>
+        <translation> Letter (8,5x11 Zoll)</translation>
+    </message>
+    <message>
+        <source> Major</source>
+        <translation> Dur</translation>
+    </message>
+    <message>
+        <source> Minor</source>
+        <translation> Moll</translation>
+    </message>
+    <message>
+        <source> Page %d / %d</source>
+        <translation> Seite %d / %d</translation>
+    </message>
+    <message>
+        <source> Prescanning image ...</source>
+        <translation> Vorschau wird gescannt ...</translation>
+    </message>
+    <message>
+        <source> Scanning image (page %u of %u) ...</source>
+        <translation> Bild wird gescannt (Seite %u von %u) ...</translation>
+    </message>
+    <message>
+        <source> Scanning image ...</source>
+        <translation> Bild wird gescannt ...</translation>
+    </message>
+    <message>
+        <source> at position %X</source>
+        <translation> an Position %X</translation>
+    </message>
+    <message>
+        <source># Channel Prefix</source>
+        <translation># Kanalpräfix</translation>
+    </message>
+    <message>
+        <source># Copyright</source>
+        <translation># Copyright</translation>
+    </message>
+    <message>
+        <source># Cue Point</source>
+        <translation># Einsatzpunkt</translation>
+    </message>
+    <message>
+        <source># Device</source>
+        <translation># Gerät</translation>
+    </message>
+    <message>
+        <source># End of Track</source>
+        <translation># Spurende</translation>
+    </message>
+    <message>
+        <source># Instrument</source>
+        <translation># Instrument</translation>
+    </message>
+    <message>
+        <source># Key Signature</source>
+        <translation># Tonart</translation>
+    </message>
+    <message>
+        <source># Lyric</source>
+        <translation># Liedtext</translation>
+    </message>
+    <message>
+        <source># Marker</source>
+        <translation># Marke</translation>
+    </message>
+    <message>
+        <source># Name</source>
+        <translation># Name</translation>
+    </message>
+    <message>
+        <source># Number</source>
+        <translation># Nummer</translation>
+    </message>
+    <message>
+        <source># Port Prefix</source>
+        <translation># Portpräfix</translation>
+    </message>
+    <message>
+        <source># Program</source>
+        <translation># Programm</translation>
+    </message>
+    <message>
+        <source># SMPTE Offset</source>
+        <translation># SMPTE-Versatz</translation>
+    </message>
+    <message>
+        <source># Sequencer Specyfic</source>
+        <translation># Sequenzerspezifisch</translation>
+    </message>
+    <message>
+        <source># Tempo</source>
+        <translation># Tempo</translation>
+    </message>
+    <message>
+        <source># Text</source>
+        <translation># Text</translation>
+    </message>
+    <message>
+        <source># Time Signature</source>
+        <translation># Taktart</translation>
+    </message>
+    <message>
+        <source># Undefined</source>
+        <translation># Nicht definiert</translation>
+    </message>
+    <message>
+        <source>%1 could not be opened: access denied.</source>
+        <translation>%1 konnte nicht geöffnet werden: Zugriff verweigert.</translation>
+    </message>
+    <message>
+        <source>%1 could not be saved because the disk is full.</source>
+        <translation>%1 konnte nicht gespeichert werden, weil der Datenträger voll ist.</translation>
+    </message>
+    <message>
+        <source>%1 could not be saved.</source>
+        <translation>%1 konnte nicht gespeichert werden.</translation>
+    </message>
+    <message>
+        <source>%1 could not be saved: access denied.</source>
+        <translation>%1 konnte nicht gespeichert werden: Zugriff verweigert.</translation>
+    </message>
+    <message>
+        <source>%1 has an unknown format or is damaged.</source>
+        <translation>%1 hat ein unbekanntes Format oder ist beschädigt.</translation>
+    </message>
+    <message>
+        <source>%1 was not found.</source>
+        <translation>%1 wurde nicht gefunden.</translation>
+    </message>
+    <message>
+        <source>%1!
+Congratulations!</source>
+        <translation>%1!
+Herzlichen Glückwunsch!</translation>
+    </message>
+    <message>
+        <source>%s ended abnormally.
+Would you like to retrieve your latest job?</source>
+        <translation>%s wurde nicht ordnungsgemäß beendet.
+Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
+    </message>
+    <message>
+        <source>&amp;About Vexmora</source>
+        <translation>&amp;Über Vexmora</translation>
+    </message>
+    <message>
+        <source>&amp;Any...</source>
+        <translation>&amp;Winkel...</translation>
+    </message>
+    <message>
+        <source>&amp;Associate Image Files...</source>
+        <translation>&amp;Bilddateien zuordnen...</translation>
+    </message>
+    <message>
+        <source>&amp;Background...</source>
+        <translation>&amp;Hintergrund...</translation>
+    </message>
+    <message>
+        <source>&amp;Ball frequency</source>
+        <translation>&amp;Takt des Balls</translation>
+    </message>
+    <message>
+        <source>&amp;Ball</source>
+        <translation>&amp;Ball</translation>
+    </message>
+    <message>
+        <source>&amp;Beam Notes	B</source>
+        <translation>&amp;Balken setzen	B</translation>
+    </message>
+    <message>
+        <source>&amp;Black Voices</source>
+        <translation>Stimmen &amp;schwarz</translation>
+    </message>
+    <message>
+        <source>&amp;Bracketing...</source>
+        <translation>K&amp;lammern...</translation>
+    </message>
+    <message>
+        <source>&amp;Brush</source>
+        <translation>&amp;Pinsel</translation>
+    </message>
+    <message>
+        <source>&amp;Cascade</source>
+        <translation>Ü&amp;berlappend</translation>
+    </message>
+    <message>
+        <source>&amp;Change Voice</source>
+        <translation>Stimme &amp;ändern</translation>
+    </message>
+    <message>
+        <source>&amp;Chord Symbols</source>
+        <translation>&amp;Akkordsymbole</translation>
+    </message>
+    <message>
+        <source>&amp;Colors</source>
+        <translation>&amp;Farben</translation>
+    </message>
+    <message>
+        <source>&amp;Convert to Black and White...</source>
+        <translation>In Sc&amp;hwarzweiß umwandeln...</translation>
+    </message>
+    <message>
+        <source>&amp;Copy</source>
+        <translation>&amp;Kopieren</translation>
+    </message>
+    <message>
+        <source>&amp;Current lyric...</source>
+        <translation>&amp;Aktueller Liedtext...</translation>
+    </message>
+    <message>
+        <source>&amp;Default Tempo...</source>
+        <translation>Grund&amp;tempo...</translation>
+    </message>
+    <message>
+        <source>&amp;Delete Selected Articulations	G</source>
+        <translation>Ausgewählte &amp;Artikulationen löschen	G</translation>
+    </message>
+    <message>
+        <source>&amp;Delete Track</source>
+        <translation>Spur &amp;löschen</translation>
+    </message>
+    <message>
+        <source>&amp;Delete</source>
+        <translation>&amp;Löschen</translation>
+    </message>
+    <message>
+        <source>&amp;Deskew</source>
+        <translation>&amp;Gerade richten</translation>
+    </message>
+    <message>
+        <source>&amp;Download User Guide...</source>
+        <translation>Benutzerhandbuch &amp;herunterladen...</translation>
+    </message>
+    <message>
+        <source>&amp;Echo</source>
+        <translation>E&amp;cho</translation>
+    </message>
+    <message>
+        <source>&amp;Edit</source>
+        <translation>&amp;Bearbeiten</translation>
+    </message>
+    <message>
+        <source>&amp;Enf View</source>
+        <translation>&amp;Partitur</translation>
+    </message>
+    <message>
+        <source>&amp;Event List</source>
+        <translation>&amp;Ereignisliste</translation>
+    </message>
+    <message>
+        <source>&amp;External Timer</source>
+        <translation>&amp;Externer Taktgeber</translation>
+    </message>
+    <message>
+        <source>&amp;File Settings...</source>
+        <translation>&amp;Dateieinstellungen...</translation>
+    </message>
+    <message>
+        <source>&amp;File</source>
+        <translation>&amp;Datei</translation>
+    </message>
+    <message>
+        <source>&amp;Filled View</source>
+        <translation>&amp;Flächen</translation>
+    </message>
+    <message>
+        <source>&amp;Flip Stem	S</source>
+        <translation>&amp;Hals umkehren	S</translation>
+    </message>
+    <message>
+        <source>&amp;Format Score...</source>
+        <translation>Partitur &amp;formatieren...</translation>
+    </message>
+    <message>
+        <source>&amp;Go To...</source>
+        <translation>&amp;Gehe zu...</translation>
+    </message>
+    <message>
+        <source>&amp;Graphical Controllers</source>
+        <translation>&amp;Grafische Regler</translation>
+    </message>
+    <message>
+        <source>&amp;Guitar Chord Library...</source>
+        <translation>&amp;Gitarrenakkorde...</translation>
+    </message>
+    <message>
+        <source>&amp;Hand	Shift+H</source>
+        <translation>&amp;Hand	Umschalt+H</translation>
+    </message>
+    <message>
+        <source>&amp;Help</source>
+        <translation>&amp;Hilfe</translation>
+    </message>
+    <message>
+        <source>&amp;Hidden Symbols</source>
+        <translation>&amp;Verborgene Zeichen</translation>
+    </message>
+    <message>
+        <source>&amp;Image View</source>
+        <translation>&amp;Bild</translation>
+    </message>
+    <message>
+        <source>&amp;Insert	C</source>
+        <translation>E&amp;infügen	C</translation>
+    </message>
+    <message>
+        <source>&amp;Invert</source>
+        <translation>&amp;Umkehren</translation>
+    </message>
+    <message>
+        <source>&amp;Invisible</source>
+        <translation>&amp;Unsichtbar</translation>
+    </message>
+    <message>
+        <source>&amp;Karaoke</source>
+        <translation>&amp;Karaoke</translation>
+    </message>
+    <message>
+        <source>&amp;Larger</source>
+        <translation>&amp;Größer</translation>
+    </message>
+    <message>
+        <source>&amp;Left</source>
+        <translation>Nach &amp;links</translation>
+    </message>
+    <message>
+        <source>&amp;Line View</source>
+        <translation>&amp;Linien</translation>
+    </message>
+    <message>
+        <source>&amp;Line Width</source>
+        <translation>L&amp;inienstärke</translation>
+    </message>
+    <message>
+        <source>&amp;Lyric text...</source>
+        <translation>&amp;Liedtext...</translation>
+    </message>
+    <message>
+        <source>&amp;Lyrics</source>
+        <translation>&amp;Liedtext</translation>
+    </message>
+    <message>
+        <source>&amp;Lyrics...</source>
+        <translation>&amp;Liedtext...</translation>
+    </message>
+    <message>
+        <source>&amp;Measure:Beat:Tick</source>
+        <translation>&amp;Takt:Schlag:Tick</translation>
+    </message>
+    <message>
+        <source>&amp;Medium</source>
+        <translation>&amp;Mittel</translation>
+    </message>
+    <message>
+        <source>&amp;Metronome</source>
+        <translation>&amp;Metronom</translation>
+    </message>
+    <message>
+        <source>&amp;New MIDI View...</source>
+        <translation>&amp;Neue MIDI-Ansicht...</translation>
+    </message>
+    <message>
+        <source>&amp;New Window</source>
+        <translation>Neues &amp;Fenster</translation>
+    </message>
+    <message>
+        <source>&amp;New...</source>
+        <translation>&amp;Neu...</translation>
+    </message>
+    <message>
+        <source>&amp;Next Page</source>
+        <translation>&amp;Nächste Seite</translation>
+    </message>
+    <message>
+        <source>&amp;Normalize Velocity</source>
+        <translation>Anschlag an&amp;gleichen</translation>
+    </message>
+    <message>
+        <source>&amp;Number</source>
+        <translation>&amp;Zahl</translation>
+    </message>
+    <message>
+        <source>&amp;Opaque Selection</source>
+        <translation>Dec&amp;kend einfügen</translation>
+    </message>
+    <message>
+        <source>&amp;Open...</source>
+        <translation>Ö&amp;ffnen...</translation>
+    </message>
+    <message>
+        <source>&amp;Options</source>
+        <translation>&amp;Optionen</translation>
+    </message>
+    <message>
+        <source>&amp;Overview</source>
+        <translation>&amp;Übersicht</translation>
+    </message>
+    <message>
+        <source>&amp;Page Setup...</source>
+        <translation>Sei&amp;te einrichten...</translation>
+    </message>
+    <message>
+        <source>&amp;Paste</source>
+        <translation>&amp;Einfügen</translation>
+    </message>
+    <message>
+        <source>&amp;Percent</source>
+        <translation>&amp;Prozent</translation>
+    </message>
+    <message>
+        <source>&amp;Piano Roll</source>
+        <translation>&amp;Pianorolle</translation>
+    </message>
+    <message>
+        <source>&amp;Playback</source>
+        <translation>&amp;Wiedergabe</translation>
+    </message>
+    <message>
+        <source>&amp;Previous Page</source>
+        <translation>V&amp;orige Seite</translation>
+    </message>
+    <message>
+        <source>&amp;Print...</source>
+        <translation>&amp;Drucken...</translation>
+    </message>
+    <message>
+        <source>&amp;Properties	Esc</source>
+        <translation>Eigens&amp;chaften	Esc</translation>
+    </message>
+    <message>
+        <source>&amp;Quick Reference</source>
+        <translation>&amp;Kurzanleitung</translation>
+    </message>
+    <message>
+        <source>&amp;Recognition...</source>
+        <translation>Noten&amp;erkennung...</translation>
+    </message>
+    <message>
+        <source>&amp;Record</source>
+        <translation>&amp;Aufnehmen</translation>
+    </message>
+    <message>
+        <source>&amp;Recording</source>
+        <translation>&amp;Aufnahme</translation>
+    </message>
+    <message>
+        <source>&amp;Redo</source>
+        <translation>&amp;Wiederherstellen</translation>
+    </message>
+    <message>
+        <source>&amp;Rotate</source>
+        <translation>D&amp;rehen</translation>
+    </message>
+    <message>
+        <source>&amp;Save</source>
+        <translation>&amp;Speichern</translation>
+    </message>
+    <message>
+        <source>&amp;Scan...</source>
+        <translation>&amp;Scannen...</translation>
+    </message>
+    <message>
+        <source>&amp;Scrolling</source>
+        <translation>&amp;Bewegung</translation>
+    </message>
+    <message>
+        <source>&amp;Select</source>
+        <translation>&amp;Auswählen</translation>
+    </message>
+    <message>
+        <source>&amp;Show</source>
+        <translation>&amp;Zeigen</translation>
+    </message>
+    <message>
+        <source>&amp;Side by Side</source>
+        <translation>&amp;Nebeneinander</translation>
+    </message>
+    <message>
+        <source>&amp;Smaller</source>
+        <translation>&amp;Kleiner</translation>
+    </message>
+    <message>
+        <source>&amp;Step Time Recording</source>
+        <translation>&amp;Schrittweise Aufnahme</translation>
+    </message>
+    <message>
+        <source>&amp;Swap Stems	L</source>
+        <translation>Hälse &amp;vertauschen	L</translation>
+    </message>
+    <message>
+        <source>&amp;Symbol Selection</source>
+        <translation>Zei&amp;chenauswahl</translation>
+    </message>
+    <message>
+        <source>&amp;System Manager...</source>
+        <translation>&amp;Systemmanager...</translation>
+    </message>
+    <message>
+        <source>&amp;Text size</source>
+        <translation>&amp;Schriftgröße</translation>
+    </message>
+    <message>
+        <source>&amp;Ticks</source>
+        <translation>T&amp;icks</translation>
+    </message>
+    <message>
+        <source>&amp;Tools</source>
+        <translation>W&amp;erkzeuge</translation>
+    </message>
+    <message>
+        <source>&amp;Transparent Selection</source>
+        <translation>&amp;Durchsichtig einfügen</translation>
+    </message>
+    <message>
+        <source>&amp;Transpose...</source>
+        <translation>&amp;Transponieren...</translation>
+    </message>
+    <message>
+        <source>&amp;Undo</source>
+        <translation>&amp;Rückgängig</translation>
+    </message>
+    <message>
+        <source>&amp;Unify Signatures...	U</source>
+        <translation>Vor&amp;zeichnung vereinheitlichen...	U</translation>
+    </message>
+    <message>
+        <source>&amp;User Guide</source>
+        <translation>&amp;Benutzerhandbuch</translation>
+    </message>
+    <message>
+        <source>&amp;VST Instrument</source>
+        <translation>&amp;VST-Instrument</translation>
+    </message>
+    <message>
+        <source>&amp;Velocity</source>
+        <translation>&amp;Anschlag</translation>
+    </message>
+    <message>
+        <source>&amp;Velocity/Duration...</source>
+        <translation>Ansc&amp;hlag/Dauer...</translation>
+    </message>
+    <message>
+        <source>&amp;Vertical Alignment	Y</source>
+        <translation>&amp;Untereinander ausrichten	Y</translation>
+    </message>
+    <message>
+        <source>&amp;View</source>
+        <translation>&amp;Ansicht</translation>
+    </message>
+    <message>
+        <source>&amp;White Pen</source>
+        <translation>&amp;Weißer Stift</translation>
+    </message>
+    <message>
+        <source>&amp;Window</source>
+        <translation>&amp;Fenster</translation>
+    </message>
+    <message>
+        <source>&amp;Zoom</source>
+        <translation>&amp;Zoom</translation>
+    </message>
+    <message>
+        <source>----- Custom Layouts -----</source>
+        <translation>----- Eigene Layouts -----</translation>
+    </message>
+    <message>
+        <source>1 part / system</source>
+        <translation>1 Part / System</translation>
+    </message>
+    <message>
+        <source>11-tuplets</source>
+        <translation>11-tolen</translation>
+    </message>
+    <message>
+        <source>12-tuplets</source>
+        <translation>12-tolen</translation>
+    </message>
+    <message>
+        <source>128th</source>
+        <translation>128stel</translation>
+    </message>
+    <message>
+        <source>13-tuplets</source>
+        <translation>13-tolen</translation>
+    </message>
+    <message>
+        <source>14-tuplets</source>
+        <translation>14-tolen</translation>
+    </message>
+    <message>
+        <source>15-tuplets</source>
+        <translation>15-tolen</translation>
+    </message>
+    <message>
+        <source>1st System Abbreviations</source>
+        <translation>Nur im 1. System abkürzen</translation>
+    </message>
+    <message>
+        <source>1st hidden voice</source>
+        <translation>1. verborgene Stimme</translation>
+    </message>
+    <message>
+        <source>1st voice</source>
+        <translation>1. Stimme</translation>
+    </message>
+    <message>
+        <source>2 parts / system</source>
+        <translation>2 Parts / System</translation>
+    </message>
+    <message>
+        <source>2nd hidden voice</source>
+        <translation>2. verborgene Stimme</translation>
+    </message>
+    <message>
+        <source>2nd staff</source>
+        <translation>2. Notenzeile</translation>
+    </message>
+    <message>
+        <source>2nd voice</source>
+        <translation>2. Stimme</translation>
+    </message>
+    <message>
+        <source>3 parts / system</source>
+        <translation>3 Parts / System</translation>
+    </message>
+    <message>
+        <source>32nd Triplet</source>
+        <translation>32stel-Triole</translation>
+    </message>
+    <message>
+        <source>32nd</source>
+        <translation>32stel</translation>
+    </message>
+    <message>
+        <source>3rd hidden voice</source>
+        <translation>3. verborgene Stimme</translation>
+    </message>
+    <message>
+        <source>3rd staff</source>
+        <translation>3. Notenzeile</translation>
+    </message>
+    <message>
+        <source>3rd voice</source>
+        <translation>3. Stimme</translation>
+    </message>
+    <message>
+        <source>4 parts / system</source>
+        <translation>4 Parts / System</translation>
+    </message>
+    <message>
+        <source>4th hidden voice</source>
+        <translation>4. verborgene Stimme</translation>
+    </message>
+    <message>
+        <source>4th staff</source>
+        <translation>4. Notenzeile</translation>
+    </message>
+    <message>
+        <source>4th voice</source>
+        <translation>4. Stimme</translation>
+    </message>
+    <message>
+        <source>5th Saw Wave</source>
+        <translation>Sägezahnquinte</translation>
+    </message>
+    <message>
+        <source>64th</source>
+        <translation>64stel</translation>
+    </message>
+    <message>
+        <source>&lt;default&gt;</source>
+        <translation>&lt;Vorgabe&gt;</translation>
+    </message>
+    <message>
+        <source>@ Balance LSB</source>
+        <translation>@ Balance LSB</translation>
+    </message>
+    <message>
+        <source>@ Balance</source>
+        <translation>@ Balance</translation>
+    </message>
+    <message>
+        <source>@ Bank LSB</source>
+        <translation>@ Bank LSB</translation>
+    </message>
+    <message>
+        <source>@ Bank</source>
+        <translation>@ Bank</translation>
+    </message>
+    <message>
+        <source>@ Breath LSB</source>
+        <translation>@ Atem LSB</translation>
+    </message>
+    <message>
+        <source>@ Breath</source>
+        <translation>@ Atem</translation>
+    </message>
+    <message>
+        <source>@ Ctrl1 (Variation)</source>
+        <translation>@ Ctrl1 (Variation)</translation>
+    </message>
+    <message>
+        <source>@ Ctrl2 (Timbre)</source>
+        <translation>@ Ctrl2 (Klangfarbe)</translation>
+    </message>
+    <message>
+        <source>@ Ctrl3 (Release time)</source>
+        <translation>@ Ctrl3 (Ausklingzeit)</translation>
+    </message>
+    <message>
+        <source>@ Ctrl4 (Attack time)</source>
+        <translation>@ Ctrl4 (Einschwingzeit)</translation>
+    </message>
+    <message>
+        <source>@ Ctrl5 (Brightness)</source>
+        <translation>@ Ctrl5 (Helligkeit)</translation>
+    </message>
+    <message>
+        <source>@ Damper pedal</source>
+        <translation>@ Haltepedal</translation>
+    </message>
+    <message>
+        <source>@ Data LSB</source>
+        <translation>@ Dateneingabe LSB</translation>
+    </message>
+    <message>
+        <source>@ Data decrement</source>
+        <translation>@ Daten verringern</translation>
+    </message>
+    <message>
+        <source>@ Data increment</source>
+        <translation>@ Daten erhöhen</translation>
+    </message>
+    <message>
+        <source>@ Data</source>
+        <translation>@ Dateneingabe</translation>
+    </message>
+    <message>
+        <source>@ Effect 1 LSB</source>
+        <translation>@ Effekt 1 LSB</translation>
+    </message>
+    <message>
+        <source>@ Effect 1</source>
+        <translation>@ Effekt 1</translation>
+    </message>
+    <message>
+        <source>@ Effect 2 LSB</source>
+        <translation>@ Effekt 2 LSB</translation>
+    </message>
+    <message>
+        <source>@ Effect 2</source>
+        <translation>@ Effekt 2</translation>
+    </message>
+    <message>
+        <source>@ Effects 1 Depth</source>
+        <translation>@ Effekt 1: Anteil</translation>
+    </message>
+    <message>
+        <source>@ Effects 2 Depth</source>
+        <translation>@ Effekt 2: Anteil</translation>
+    </message>
+    <message>
+        <source>@ Effects 3 Depth</source>
+        <translation>@ Effekt 3: Anteil</translation>
+    </message>
+    <message>
+        <source>@ Effects 4 Depth</source>
+        <translation>@ Effekt 4: Anteil</translation>
+    </message>
+    <message>
+        <source>@ Effects 5 Depth</source>
+        <translation>@ Effekt 5: Anteil</translation>
+    </message>
+    <message>
+        <source>@ Expression LSB</source>
+        <translation>@ Ausdruck LSB</translation>
+    </message>
+    <message>
+        <source>@ Expression</source>
+        <translation>@ Ausdruck</translation>
+    </message>
+    <message>
+        <source>@ Foot LSB</source>
+        <translation>@ Fuß LSB</translation>
+    </message>
+    <message>
+        <source>@ Foot</source>
+        <translation>@ Fuß</translation>
+    </message>
+    <message>
+        <source>@ General 1 LSB</source>
+        <translation>@ Allgemein 1 LSB</translation>
+    </message>
+    <message>
+        <source>@ General 1</source>
+        <translation>@ Allgemein 1</translation>
+    </message>
+    <message>
+        <source>@ General 2 LSB</source>
+        <translation>@ Allgemein 2 LSB</translation>
+    </message>
+    <message>
+        <source>@ General 2</source>
+        <translation>@ Allgemein 2</translation>
+    </message>
+    <message>
+        <source>@ General 3 LSB</source>
+        <translation>@ Allgemein 3 LSB</translation>
+    </message>
+    <message>
+        <source>@ General 3</source>
+        <translation>@ Allgemein 3</translation>
+    </message>
+    <message>
+        <source>@ General 4 LSB</source>
+        <translation>@ Allgemein 4 LSB</translation>
+    </message>
+    <message>
+        <source>@ General 4</source>
+        <translation>@ Allgemein 4</translation>
+    </message>
+    <message>
+        <source>@ General 5</source>
+        <translation>@ Allgemein 5</translation>
+    </message>
+    <message>
+        <source>@ General 6</source>
+        <translation>@ Allgemein 6</translation>
+    </message>
+    <message>
+        <source>@ General 7</source>
+        <translation>@ Allgemein 7</translation>
+    </message>
+    <message>
+        <source>@ General 8</source>
+        <translation>@ Allgemein 8</translation>
+    </message>
+    <message>
+        <source>@ Hold 2</source>
+        <translation>@ Halten 2</translation>
+    </message>
+    <message>
+        <source>@ Legato footswitch</source>
+        <translation>@ Legato-Fußschalter</translation>
+    </message>
+    <message>
+        <source>@ Modulation LSB</source>
+        <translation>@ Modulation LSB</translation>
+    </message>
+    <message>
+        <source>@ Modulation</source>
+        <translation>@ Modulation</translation>
+    </message>
+    <message>
+        <source>@ Non-registered LSB</source>
+        <translation>@ NRPN LSB</translation>
+    </message>
+    <message>
+        <source>@ Non-registered MSB</source>
+        <translation>@ NRPN MSB</translation>
+    </message>
+    <message>
+        <source>@ Pan LSB</source>
+        <translation>@ Panorama LSB</translation>
+    </message>
+    <message>
+        <source>@ Pan</source>
+        <translation>@ Panorama</translation>
+    </message>
+    <message>
+        <source>@ Pegistered MSB</source>
+        <translation>@ RPN MSB</translation>
+    </message>
+    <message>
+        <source>@ Portamento Ctrl</source>
+        <translation>@ Portamento-Regler</translation>
+    </message>
+    <message>
+        <source>@ Portamento On/Off</source>
+        <translation>@ Portamento an/aus</translation>
+    </message>
+    <message>
+        <source>@ Portamento time LSB</source>
+        <translation>@ Portamentozeit LSB</translation>
+    </message>
+    <message>
+        <source>@ Portamento time</source>
+        <translation>@ Portamentozeit</translation>
+    </message>
+    <message>
+        <source>@ Registered LSB</source>
+        <translation>@ RPN LSB</translation>
+    </message>
+    <message>
+        <source>@ Soft pedal</source>
+        <translation>@ Leises Pedal</translation>
+    </message>
+    <message>
+        <source>@ Sostenuto</source>
+        <translation>@ Sostenuto</translation>
+    </message>
+    <message>
+        <source>@ Sound Ctrl 10</source>
+        <translation>@ Klangregler 10</translation>
+    </message>
+    <message>
+        <source>@ Sound Ctrl 6</source>
+        <translation>@ Klangregler 6</translation>
+    </message>
+    <message>
+        <source>@ Sound Ctrl 7</source>
+        <translation>@ Klangregler 7</translation>
+    </message>
+    <message>
+        <source>@ Sound Ctrl 8</source>
+        <translation>@ Klangregler 8</translation>
+    </message>
+    <message>
+        <source>@ Sound Ctrl 9</source>
+        <translation>@ Klangregler 9</translation>
+    </message>
+    <message>
+        <source>@ Undefined</source>
+        <translation>@ Nicht definiert</translation>
+    </message>
+    <message>
+        <source>@ Volume LSB</source>
+        <translation>@ Lautstärke LSB</translation>
+    </message>
+    <message>
+        <source>@ Volume</source>
+        <translation>@ Lautstärke</translation>
+    </message>
+    <message>
+        <source>A Major / F# Minor</source>
+        <translation>A-Dur / fis-Moll</translation>
+    </message>
+    <message>
+        <source>A critical error has occurred. Please close all opened files and close Vexmora. Try to rerun Vexmora and if the error will occur try to restart the system.</source>
+        <translation>Ein schwerer Fehler ist aufgetreten. Bitte schließen Sie alle Dateien und beenden Sie Vexmora. Starten Sie Vexmora neu und, falls der Fehler wieder auftritt, auch den Rechner.</translation>
+    </message>
+    <message>
+        <source>A hardware input/output error</source>
+        <translation>Ein Ein-/Ausgabefehler des Geräts</translation>
+    </message>
+    <message>
+        <source>A locking violation occured</source>
+        <translation>Die Datei ist gesperrt</translation>
+    </message>
+    <message>
+        <source>A sharing violation occured</source>
+        <translation>Die Datei wird gemeinsam benutzt</translation>
+    </message>
+    <message>
+        <source>A4 (210 x 297 mm)</source>
+        <translation>A4 (210 x 297 mm)</translation>
+    </message>
+    <message>
+        <source>Ab Major / F Minor</source>
+        <translation>As-Dur / f-Moll</translation>
+    </message>
+    <message>
+        <source>Abbreviate only 1st system</source>
+        <translation>Nur im 1. System abkürzen</translation>
+    </message>
+    <message>
+        <source>Abbreviations only</source>
+        <translation>Nur Abkürzungen</translation>
+    </message>
+    <message>
+        <source>Abort</source>
+        <translation>Abbrechen</translation>
+    </message>
+    <message>
+        <source>Accelerando Properties</source>
+        <translation>Eigenschaften des Accelerandos</translation>
+    </message>
+    <message>
+        <source>Accelerando</source>
+        <translation>Accelerando</translation>
+    </message>
+    <message>
+        <source>Accelerando/descelerando properties</source>
+        <translation>Eigenschaften von Accelerando/Decelerando</translation>
+    </message>
+    <message>
+        <source>Accent</source>
+        <translation>Akzent</translation>
+    </message>
+    <message>
+        <source>Accents</source>
+        <translation>Akzente</translation>
+    </message>
+    <message>
+        <source>Access denied</source>
+        <translation>Zugriff verweigert</translation>
+    </message>
+    <message>
+        <source>Acciaccatura</source>
+        <translation>Kurzer Vorschlag</translation>
+    </message>
+    <message>
+        <source>Accordian</source>
+        <translation>Akkordeon</translation>
+    </message>
+    <message>
+        <source>Accordion</source>
+        <translation>Akkordeon</translation>
+    </message>
+    <message>
+        <source>Acou Bass 1</source>
+        <translation>Akustikbass 1</translation>
+    </message>
+    <message>
+        <source>Acou Bass 2</source>
+        <translation>Akustikbass 2</translation>
+    </message>
+    <message>
+        <source>Acou Bass Drum</source>
+        <translation>Akust. große Trommel</translation>
+    </message>
+    <message>
+        <source>Acou Piano 1</source>
+        <translation>Klavier 1</translation>
+    </message>
+    <message>
+        <source>Acou Piano 2</source>
+        <translation>Klavier 2</translation>
+    </message>
+    <message>
+        <source>Acou Piano 3</source>
+        <translation>Klavier 3</translation>
+    </message>
+    <message>
+        <source>Acou Snare</source>
+        <translation>Akust. kleine Trommel</translation>
+    </message>
+    <message>
+        <source>Acoustic Bass</source>
+        <translation>Akustikbass</translation>
+    </message>
+    <message>
+        <source>Activate next page
+Next page</source>
+        <translation>Zur nächsten Seite
+Nächste Seite</translation>
+    </message>
+    <message>
+        <source>Activate previous page
+Previous page</source>
+        <translation>Zur vorigen Seite
+Vorige Seite</translation>
+    </message>
+    <message>
+        <source>Active Staff</source>
+        <translation>Aktive Notenzeile</translation>
+    </message>
+    <message>
+        <source>Adagio</source>
+        <translation>Adagio</translation>
+    </message>
+    <message>
+        <source>Add empty pages at the end of the part
+Add empty pages</source>
+        <translation>Leere Seiten am Ende des Parts anfügen
+Leere Seiten anfügen</translation>
+    </message>
+    <message>
+        <source>Add empty pages</source>
+        <translation>Leere Seiten anfügen</translation>
+    </message>
+    <message>
+        <source>Add empty pages...</source>
+        <translation>Leere Seiten anfügen...</translation>
+    </message>
+    <message>
+        <source>Add midi measure</source>
+        <translation>MIDI-Takt hinzufügen</translation>
+    </message>
+    <message>
+        <source>Add midi system</source>
+        <translation>MIDI-System hinzufügen</translation>
+    </message>
+    <message>
+        <source>Add midi track</source>
+        <translation>MIDI-Spur hinzufügen</translation>
+    </message>
+    <message>
+        <source>Add note in midi view</source>
+        <translation>Note in der MIDI-Ansicht hinzufügen</translation>
+    </message>
+    <message>
+        <source>Add notehead</source>
+        <translation>Notenkopf hinzufügen</translation>
+    </message>
+    <message>
+        <source>Add system
+Add system</source>
+        <translation>System anfügen
+System anfügen</translation>
+    </message>
+    <message>
+        <source>Adding Part to Super System</source>
+        <translation>Part zum Gesamtsystem hinzufügen</translation>
+    </message>
+    <message>
+        <source>Agogo</source>
+        <translation>Agogo</translation>
+    </message>
+    <message>
+        <source>Align symbols</source>
+        <translation>Zeichen ausrichten</translation>
+    </message>
+    <message>
+        <source>Align to selected</source>
+        <translation>An der Auswahl ausrichten</translation>
+    </message>
+    <message>
+        <source>All pages</source>
+        <translation>Alle Seiten</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>Alle</translation>
+    </message>
+    <message>
+        <source>Allegretto</source>
+        <translation>Allegretto</translation>
+    </message>
+    <message>
+        <source>Allegro</source>
+        <translation>Allegro</translation>
+    </message>
+    <message>
+        <source>Alto Clef</source>
+        <translation>Altschlüssel</translation>
+    </message>
+    <message>
+        <source>Alto Sax</source>
+        <translation>Altsaxophon</translation>
+    </message>
+    <message>
+        <source>Always use ENF-TIFF Overlay</source>
+        <translation>Partitur und Scan immer überlagern</translation>
+    </message>
+    <message>
+        <source>Andante</source>
+        <translation>Andante</translation>
+    </message>
+    <message>
+        <source>Appearance</source>
+        <translation>Aussehen</translation>
+    </message>
+    <message>
+        <source>Applause</source>
+        <translation>Applaus</translation>
+    </message>
+    <message>
+        <source>Apply Auto-Beaming</source>
+        <translation>Balken automatisch setzen</translation>
+    </message>
+    <message>
+        <source>Apply Auto-Spacing	Shift+A</source>
+        <translation>Abstände automatisch setzen	Umschalt+A</translation>
+    </message>
+    <message>
+        <source>Apply auto beaming in selected measures
+Apply auto beaming</source>
+        <translation>Balken in den ausgewählten Takten automatisch setzen
+Balken automatisch setzen</translation>
+    </message>
+    <message>
+        <source>Apply auto beams</source>
+        <translation>Balken automatisch setzen</translation>
+    </message>
+    <message>
+        <source>Apply auto space</source>
+        <translation>Abstände automatisch setzen</translation>
+    </message>
+    <message>
+        <source>Apply auto spacing in selected measures
+Apply auto spacing</source>
+        <translation>Abstände in den ausgewählten Takten automatisch setzen
+Abstände automatisch setzen</translation>
+    </message>
+    <message>
+        <source>Apply extended duration (legato) to all slurs?</source>
+        <translation>Verlängerte Dauer (Legato) auf alle Bindebögen anwenden?</translation>
+    </message>
+    <message>
+        <source>Apply these setting to all accents.</source>
+        <translation>Diese Einstellung auf alle Akzente anwenden.</translation>
+    </message>
+    <message>
+        <source>Apply these setting to all fermatas.</source>
+        <translation>Diese Einstellung auf alle Fermaten anwenden.</translation>
+    </message>
+    <message>
+        <source>Apply these setting to all staccatos.</source>
+        <translation>Diese Einstellung auf alle Staccati anwenden.</translation>
+    </message>
+    <message>
+        <source>Apply these setting to all tenutos.</source>
+        <translation>Diese Einstellung auf alle Tenuti anwenden.</translation>
+    </message>
+    <message>
+        <source>Apply this tempo range to all tempo markings of this type? </source>
+        <translation>Diesen Tempobereich auf alle Tempobezeichnungen dieser Art anwenden? </translation>
+    </message>
+    <message>
+        <source>Apply this tempo setting to all tempo markings of this type? </source>
+        <translation>Dieses Tempo auf alle Tempobezeichnungen dieser Art anwenden? </translation>
+    </message>
+    <message>
+        <source>Apply this velocity range to all Hairpins?</source>
+        <translation>Diesen Lautstärkebereich auf alle Gabeln anwenden?</translation>
+    </message>
+    <message>
+        <source>Apply this velocity range to all crescendos?</source>
+        <translation>Diesen Lautstärkebereich auf alle Crescendi anwenden?</translation>
+    </message>
+    <message>
+        <source>Apply this velocity range to all decrescendos?</source>
+        <translation>Diesen Lautstärkebereich auf alle Decrescendi anwenden?</translation>
+    </message>
+    <message>
+        <source>Apply this volume to all dynamic markings of this type?</source>
+        <translation>Diese Lautstärke auf alle Dynamikbezeichnungen dieser Art anwenden?</translation>
+    </message>
+    <message>
+        <source>Apply</source>
+        <translation>Übernehmen</translation>
+    </message>
+    <message>
+        <source>Appoggiatura</source>
+        <translation>Langer Vorschlag</translation>
+    </message>
+    <message>
+        <source>Arpeggio properties</source>
+        <translation>Eigenschaften des Arpeggios</translation>
+    </message>
+    <message>
+        <source>Arpeggio</source>
+        <translation>Arpeggio</translation>
+    </message>
+    <message>
+        <source>Articulations such as slurs, staccatos and legatos will result in a MIDI file that will not import properly into a notation program.
+ Choose whether you want your MIDI file for importing into a notation program or for playback only.</source>
+        <translation>Mit Artikulationen wie Bindebögen, Staccato und Legato entsteht eine MIDI-Datei, die ein Notationsprogramm nicht richtig einliest.
+ Wählen Sie, ob die MIDI-Datei für ein Notationsprogramm oder nur zum Abspielen bestimmt ist.</translation>
+    </message>
+    <message>
+        <source>Ask about midi writing format</source>
+        <translation>Nach dem MIDI-Format fragen</translation>
+    </message>
+    <message>
+        <source>Associate Image Files
+Associate Image Files</source>
+        <translation>Bilddateien zuordnen
+Bilddateien zuordnen</translation>
+    </message>
+    <message>
+        <source>At least one staff must be checked to apply visibility.</source>
+        <translation>Für die Sichtbarkeit muss mindestens eine Notenzeile ausgewählt sein.</translation>
+    </message>
+    <message>
+        <source>Atmosphere</source>
+        <translation>Atmosphäre</translation>
+    </message>
+    <message>
+        <source>Auto tuplets</source>
+        <translation>Automatische N-tolen</translation>
+    </message>
+    <message>
+        <source>Auto-Beaming while &amp;Editing</source>
+        <translation>Automatische Bal&amp;ken beim Bearbeiten</translation>
+    </message>
+    <message>
+        <source>Auto-Beaming
+Auto-Beaming</source>
+        <translation>Automatische Balken
+Automatische Balken</translation>
+    </message>
+    <message>
+        <source>Auto-Spacing &amp;while Editing</source>
+        <translation>Automatische Abstän&amp;de beim Bearbeiten</translation>
+    </message>
+    <message>
+        <source>Auto-Spacing
+Auto-Spacing</source>
+        <translation>Automatische Abstände
+Automatische Abstände</translation>
+    </message>
+    <message>
+        <source>Automatic Drum Track...</source>
+        <translation>Automatische Schlagzeugspur...</translation>
+    </message>
+    <message>
+        <source>Automatic drum track</source>
+        <translation>Automatische Schlagzeugspur</translation>
+    </message>
+    <message>
+        <source>Autosave</source>
+        <translation>Automatisch speichern</translation>
+    </message>
+    <message>
+        <source>Available A4 (210 x 297 mm) Layouts</source>
+        <translation>Vorhandene Layouts für A4 (210 x 297 mm)</translation>
+    </message>
+    <message>
+        <source>Available Custom Layouts</source>
+        <translation>Vorhandene eigene Layouts</translation>
+    </message>
+    <message>
+        <source>Available Legal (8.5 x 14 in.) Layouts</source>
+        <translation>Vorhandene Layouts für Legal (8,5 x 14 Zoll)</translation>
+    </message>
+    <message>
+        <source>Available Letter (8.5 x 11 in.) Layouts</source>
+        <translation>Vorhandene Layouts für Letter (8,5 x 11 Zoll)</translation>
+    </message>
+    <message>
+        <source>Available Page Layouts</source>
+        <translation>Vorhandene Seitenlayouts</translation>
+    </message>
+    <message>
+        <source>B Major / G# Minor</source>
+        <translation>H-Dur / gis-Moll</translation>
+    </message>
+    <message>
+        <source>Bac&amp;kground</source>
+        <translation>&amp;Hintergrund</translation>
+    </message>
+    <message>
+        <source>Back to default</source>
+        <translation>Zurück zur Vorgabe</translation>
+    </message>
+    <message>
+        <source>Background</source>
+        <translation>Hintergrund</translation>
+    </message>
+    <message>
+        <source>Bad file path</source>
+        <translation>Falscher Dateipfad</translation>
+    </message>
+    <message>
+        <source>Ball frequency</source>
+        <translation>Takt des Balls</translation>
+    </message>
+    <message>
+        <source>Banjo</source>
+        <translation>Banjo</translation>
+    </message>
+    <message>
+        <source>Baritone Sax</source>
+        <translation>Baritonsaxophon</translation>
+    </message>
+    <message>
+        <source>Barline</source>
+        <translation>Taktstrich</translation>
+    </message>
+    <message>
+        <source>Bass &amp; Lead</source>
+        <translation>Bass &amp; Lead</translation>
+    </message>
+    <message>
+        <source>Bass Clef</source>
+        <translation>Bassschlüssel</translation>
+    </message>
+    <message>
+        <source>Bass Drum 1</source>
+        <translation>Große Trommel 1</translation>
+    </message>
+    <message>
+        <source>Bassoon</source>
+        <translation>Fagott</translation>
+    </message>
+    <message>
+        <source>Bb Major / G Minor</source>
+        <translation>B-Dur / g-Moll</translation>
+    </message>
+    <message>
+        <source>Beam notes</source>
+        <translation>Balken setzen</translation>
+    </message>
+    <message>
+        <source>Beam selected notes
+Beam notes</source>
+        <translation>Ausgewählte Noten mit Balken verbinden
+Balken setzen</translation>
+    </message>
+    <message>
+        <source>Beamed</source>
+        <translation>Wie der Balken</translation>
+    </message>
+    <message>
+        <source>Begin recognition process
+Recognition</source>
+        <translation>Notenerkennung starten
+Erkennung</translation>
+    </message>
+    <message>
+        <source>Bellsinger</source>
+        <translation>Bellsinger</translation>
+    </message>
+    <message>
+        <source>Bird Tweet</source>
+        <translation>Vogelgezwitscher</translation>
+    </message>
+    <message>
+        <source>Bird</source>
+        <translation>Vogel</translation>
+    </message>
+    <message>
+        <source>Bl&amp;ack Pen</source>
+        <translation>&amp;Schwarzer Stift</translation>
+    </message>
+    <message>
+        <source>Black / White Toggle
+Black / White Toggle</source>
+        <translation>Zwischen Schwarz und Weiß wechseln
+Schwarz/Weiß</translation>
+    </message>
+    <message>
+        <source>Black Voices
+Black Voices</source>
+        <translation>Stimmen schwarz
+Stimmen schwarz</translation>
+    </message>
+    <message>
+        <source>Bold</source>
+        <translation>Fett</translation>
+    </message>
+    <message>
+        <source>Bottle Blow</source>
+        <translation>Flaschenton</translation>
+    </message>
+    <message>
+        <source>Bottleblow</source>
+        <translation>Flaschenton</translation>
+    </message>
+    <message>
+        <source>Bottom</source>
+        <translation>Unten</translation>
+    </message>
+    <message>
+        <source>Bowed Glass</source>
+        <translation>Gestrichenes Glas</translation>
+    </message>
+    <message>
+        <source>Bracketing Options dialog box
+Bracketing</source>
+        <translation>Dialogfenster für Klammern
+Klammern</translation>
+    </message>
+    <message>
+        <source>Brass 1</source>
+        <translation>Blechbläser 1</translation>
+    </message>
+    <message>
+        <source>Breath Noise</source>
+        <translation>Atemgeräusch</translation>
+    </message>
+    <message>
+        <source>Breath</source>
+        <translation>Atemzeichen</translation>
+    </message>
+    <message>
+        <source>Breathpipe</source>
+        <translation>Breathpipe</translation>
+    </message>
+    <message>
+        <source>Bright Piano</source>
+        <translation>Helles Klavier</translation>
+    </message>
+    <message>
+        <source>Brightness</source>
+        <translation>Helligkeit</translation>
+    </message>
+    <message>
+        <source>Browse for Score</source>
+        <translation>Partitur suchen</translation>
+    </message>
+    <message>
+        <source>Brs Sect 1</source>
+        <translation>Blechbläser 1</translation>
+    </message>
+    <message>
+        <source>Brush tool
+Brush</source>
+        <translation>Pinselwerkzeug
+Pinsel</translation>
+    </message>
+    <message>
+        <source>C Major / A Minor</source>
+        <translation>C-Dur / a-Moll</translation>
+    </message>
+    <message>
+        <source>C# Major / A# Minor</source>
+        <translation>Cis-Dur / ais-Moll</translation>
+    </message>
+    <message>
+        <source>Cabasa</source>
+        <translation>Cabasa</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+    <message>
+        <source>Cannot open image. Note, that only black &amp; white or greyscale images can be opened.</source>
+        <translation>Das Bild lässt sich nicht öffnen. Nur Schwarzweiß- und Graustufenbilder können geöffnet werden.</translation>
+    </message>
+    <message>
+        <source>Cannot open image. Vexmora does not support compressed bitmap files.</source>
+        <translation>Das Bild lässt sich nicht öffnen. Vexmora liest keine komprimierten Bitmap-Dateien.</translation>
+    </message>
+    <message>
+        <source>Cannot save grey image as a TIFF CCITT G4 file. Please select other file format.</source>
+        <translation>Ein Graustufenbild lässt sich nicht als TIFF CCITT G4 speichern. Bitte wählen Sie ein anderes Dateiformat.</translation>
+    </message>
+    <message>
+        <source>Cannot save multi-page image as a bitmap file. Please select other file format.</source>
+        <translation>Ein mehrseitiges Bild lässt sich nicht als Bitmap speichern. Bitte wählen Sie ein anderes Dateiformat.</translation>
+    </message>
+    <message>
+        <source>Castanets</source>
+        <translation>Kastagnetten</translation>
+    </message>
+    <message>
+        <source>Cb Major / Ab Minor</source>
+        <translation>Ces-Dur / as-Moll</translation>
+    </message>
+    <message>
+        <source>Celesta 1</source>
+        <translation>Celesta 1</translation>
+    </message>
+    <message>
+        <source>Celesta 2</source>
+        <translation>Celesta 2</translation>
+    </message>
+    <message>
+        <source>Celesta</source>
+        <translation>Celesta</translation>
+    </message>
+    <message>
+        <source>Cello</source>
+        <translation>Violoncello</translation>
+    </message>
+    <message>
+        <source>Center music on page</source>
+        <translation>Noten auf der Seite zentrieren</translation>
+    </message>
+    <message>
+        <source>Center on Page</source>
+        <translation>Auf der Seite zentriert</translation>
+    </message>
+    <message>
+        <source>Chagne file settings</source>
+        <translation>Dateieinstellungen ändern</translation>
+    </message>
+    <message>
+        <source>Change Drum Set</source>
+        <translation>Schlagzeugbelegung ändern</translation>
+    </message>
+    <message>
+        <source>Change Half-beam Direction	F</source>
+        <translation>Halbbalken umkehren	F</translation>
+    </message>
+    <message>
+        <source>Change SMPTE offset</source>
+        <translation>SMPTE-Versatz ändern</translation>
+    </message>
+    <message>
+        <source>Change articulation</source>
+        <translation>Artikulation ändern</translation>
+    </message>
+    <message>
+        <source>Change automatic drum track pattern</source>
+        <translation>Muster der automatischen Schlagzeugspur ändern</translation>
+    </message>
+    <message>
+        <source>Change barline</source>
+        <translation>Taktstrich ändern</translation>
+    </message>
+    <message>
+        <source>Change bracketing</source>
+        <translation>Klammern ändern</translation>
+    </message>
+    <message>
+        <source>Change chunk visibility</source>
+        <translation>Sichtbarkeit eines Zeichens ändern</translation>
+    </message>
+    <message>
+        <source>Change controller value</source>
+        <translation>Reglerwert ändern</translation>
+    </message>
+    <message>
+        <source>Change expression</source>
+        <translation>Vortragsbezeichnung ändern</translation>
+    </message>
+    <message>
+        <source>Change header</source>
+        <translation>Kopf ändern</translation>
+    </message>
+    <message>
+        <source>Change instrument</source>
+        <translation>Instrument ändern</translation>
+    </message>
+    <message>
+        <source>Change key pressure</source>
+        <translation>Tastendruck ändern</translation>
+    </message>
+    <message>
+        <source>Change key signature</source>
+        <translation>Tonart ändern</translation>
+    </message>
+    <message>
+        <source>Change midi channel</source>
+        <translation>MIDI-Kanal ändern</translation>
+    </message>
+    <message>
+        <source>Change midi event</source>
+        <translation>MIDI-Ereignis ändern</translation>
+    </message>
+    <message>
+        <source>Change note duration</source>
+        <translation>Dauer der Note ändern</translation>
+    </message>
+    <message>
+        <source>Change note start time</source>
+        <translation>Beginn der Note ändern</translation>
+    </message>
+    <message>
+        <source>Change note velocity</source>
+        <translation>Anschlag der Note ändern</translation>
+    </message>
+    <message>
+        <source>Change note</source>
+        <translation>Note ändern</translation>
+    </message>
+    <message>
+        <source>Change number of dots</source>
+        <translation>Zahl der Punkte ändern</translation>
+    </message>
+    <message>
+        <source>Change pitch bend</source>
+        <translation>Tonhöhenbeugung ändern</translation>
+    </message>
+    <message>
+        <source>Change position</source>
+        <translation>Lage ändern</translation>
+    </message>
+    <message>
+        <source>Change properties for notation objects
+Properties (Esc)</source>
+        <translation>Eigenschaften von Notenzeichen ändern
+Eigenschaften (Esc)</translation>
+    </message>
+    <message>
+        <source>Change rest</source>
+        <translation>Pause ändern</translation>
+    </message>
+    <message>
+        <source>Change score voices</source>
+        <translation>Stimmen der Partitur ändern</translation>
+    </message>
+    <message>
+        <source>Change spacing</source>
+        <translation>Abstände ändern</translation>
+    </message>
+    <message>
+        <source>Change staff name</source>
+        <translation>Name der Notenzeile ändern</translation>
+    </message>
+    <message>
+        <source>Change text styles</source>
+        <translation>Textstile ändern</translation>
+    </message>
+    <message>
+        <source>Change text</source>
+        <translation>Text ändern</translation>
+    </message>
+    <message>
+        <source>Change time signature</source>
+        <translation>Taktart ändern</translation>
+    </message>
+    <message>
+        <source>Change trill accidental</source>
+        <translation>Vorzeichen des Trillers ändern</translation>
+    </message>
+    <message>
+        <source>Change velocities/durations</source>
+        <translation>Anschlag/Dauer ändern</translation>
+    </message>
+    <message>
+        <source>Change velocity</source>
+        <translation>Anschlag ändern</translation>
+    </message>
+    <message>
+        <source>Change voice line number of touched stem
+Voice Color</source>
+        <translation>Stimme des angeklickten Halses ändern
+Stimmfarbe</translation>
+    </message>
+    <message>
+        <source>Change voice</source>
+        <translation>Stimme ändern</translation>
+    </message>
+    <message>
+        <source>Change</source>
+        <translation>Ändern</translation>
+    </message>
+    <message>
+        <source>Changes default settings for all file
+Global settings</source>
+        <translation>Einstellungen der ganzen Datei ändern
+Globale Einstellungen</translation>
+    </message>
+    <message>
+        <source>Changes natural stem direction
+Stem direction</source>
+        <translation>Übliche Halsrichtung ändern
+Halsrichtung</translation>
+    </message>
+    <message>
+        <source>Changing of voice color is available only when current color mode is Part/Color.</source>
+        <translation>Die Stimmfarbe lässt sich nur ändern, wenn die Färbung nach Part gewählt ist.</translation>
+    </message>
+    <message>
+        <source>Channel %2u</source>
+        <translation>Kanal %2u</translation>
+    </message>
+    <message>
+        <source>Channel Presure</source>
+        <translation>Kanaldruck</translation>
+    </message>
+    <message>
+        <source>Channel colors</source>
+        <translation>Farben der Kanäle</translation>
+    </message>
+    <message>
+        <source>Channel</source>
+        <translation>Kanal</translation>
+    </message>
+    <message>
+        <source>Charang</source>
+        <translation>Charang</translation>
+    </message>
+    <message>
+        <source>Chiffer Lead</source>
+        <translation>Chiffer Lead</translation>
+    </message>
+    <message>
+        <source>Chinese Cymbal</source>
+        <translation>China-Becken</translation>
+    </message>
+    <message>
+        <source>Choir Aahs</source>
+        <translation>Chor (Aah)</translation>
+    </message>
+    <message>
+        <source>Chord Symbol Appearance:</source>
+        <translation>Aussehen der Akkordsymbole:</translation>
+    </message>
+    <message>
+        <source>Chord name and fretboard</source>
+        <translation>Akkordname und Griffbild</translation>
+    </message>
+    <message>
+        <source>Chord name only</source>
+        <translation>Nur Akkordname</translation>
+    </message>
+    <message>
+        <source>Chord name</source>
+        <translation>Akkordname</translation>
+    </message>
+    <message>
+        <source>Chord symbols</source>
+        <translation>Akkordsymbole</translation>
+    </message>
+    <message>
+        <source>Chorused E. Piano</source>
+        <translation>E-Piano mit Chorus</translation>
+    </message>
+    <message>
+        <source>Church Organ</source>
+        <translation>Kirchenorgel</translation>
+    </message>
+    <message>
+        <source>Clarinet 1</source>
+        <translation>Klarinette 1</translation>
+    </message>
+    <message>
+        <source>Clarinet 2</source>
+        <translation>Klarinette 2</translation>
+    </message>
+    <message>
+        <source>Clarinet</source>
+        <translation>Klarinette</translation>
+    </message>
+    <message>
+        <source>Claves</source>
+        <translation>Claves</translation>
+    </message>
+    <message>
+        <source>Clavi 3</source>
+        <translation>Clavinet 3</translation>
+    </message>
+    <message>
+        <source>Clavinet</source>
+        <translation>Clavinet</translation>
+    </message>
+    <message>
+        <source>Clean Guit.</source>
+        <translation>E-Gitarre (clean)</translation>
+    </message>
+    <message>
+        <source>Clefs</source>
+        <translation>Schlüssel</translation>
+    </message>
+    <message>
+        <source>Click to select a part in the list that will be adjacent to the
+newly-added system. Choose Insert Above or Insert Below.
+Click on OK to apply and close the window.</source>
+        <translation>Klicken Sie in der Liste auf den Part, neben dem das neue
+System stehen soll. Wählen Sie dann Darüber oder Darunter einfügen.
+Mit OK wird es übernommen und das Fenster geschlossen.</translation>
+    </message>
+    <message>
+        <source>Clos&amp;e</source>
+        <translation>S&amp;chließen</translation>
+    </message>
+    <message>
+        <source>Close Overlay</source>
+        <translation>Überlagerung schließen</translation>
+    </message>
+    <message>
+        <source>Close the active document</source>
+        <translation>Aktuelles Dokument schließen</translation>
+    </message>
+    <message>
+        <source>Closed Hi Hat</source>
+        <translation>Hi-Hat geschlossen</translation>
+    </message>
+    <message>
+        <source>Cluster
+Cluster (Z)</source>
+        <translation>Cluster
+Cluster (Z)</translation>
+    </message>
+    <message>
+        <source>Coda markings</source>
+        <translation>Coda-Zeichen</translation>
+    </message>
+    <message>
+        <source>Coda</source>
+        <translation>Coda</translation>
+    </message>
+    <message>
+        <source>Color by &amp;Part</source>
+        <translation>Farbe nach &amp;Part</translation>
+    </message>
+    <message>
+        <source>Color by &amp;Voice</source>
+        <translation>Farbe nach S&amp;timme</translation>
+    </message>
+    <message>
+        <source>Color by Part
+Color by Part</source>
+        <translation>Farbe nach Part
+Farbe nach Part</translation>
+    </message>
+    <message>
+        <source>Color by Voice
+Color by Voice</source>
+        <translation>Farbe nach Stimme
+Farbe nach Stimme</translation>
+    </message>
+    <message>
+        <source>Color settings</source>
+        <translation>Farbeinstellungen</translation>
+    </message>
+    <message>
+        <source>Color used by brush and line tool
+Black pen</source>
+        <translation>Farbe für Pinsel und Linie
+Schwarzer Stift</translation>
+    </message>
+    <message>
+        <source>Color used by brush and line tool
+White pen</source>
+        <translation>Farbe für Pinsel und Linie
+Weißer Stift</translation>
+    </message>
+    <message>
+        <source>Color</source>
+        <translation>Farbe</translation>
+    </message>
+    <message>
+        <source>Colors</source>
+        <translation>Farben</translation>
+    </message>
+    <message>
+        <source>Common Time</source>
+        <translation>4/4-Takt (C)</translation>
+    </message>
+    <message>
+        <source>Contrabass</source>
+        <translation>Kontrabass</translation>
+    </message>
+    <message>
+        <source>Control Change</source>
+        <translation>Controller</translation>
+    </message>
+    <message>
+        <source>Convert MIDI to ENF</source>
+        <translation>MIDI in ENF umwandeln</translation>
+    </message>
+    <message>
+        <source>Convert MIDI to score
+MIDI to score</source>
+        <translation>MIDI in eine Partitur umwandeln
+MIDI in Partitur</translation>
+    </message>
+    <message>
+        <source>Convert to Black and White
+Convert to B/W</source>
+        <translation>In Schwarzweiß umwandeln
+In S/W umwandeln</translation>
+    </message>
+    <message>
+        <source>Copy the selection and put it on the Clipboard
+Copy</source>
+        <translation>Auswahl in die Zwischenablage kopieren
+Kopieren</translation>
+    </message>
+    <message>
+        <source>Correct image skew
+Deskew</source>
+        <translation>Schräg liegendes Bild gerade richten
+Gerade richten</translation>
+    </message>
+    <message>
+        <source>Cowbell</source>
+        <translation>Kuhglocke</translation>
+    </message>
+    <message>
+        <source>Cr&amp;op</source>
+        <translation>&amp;Zuschneiden</translation>
+    </message>
+    <message>
+        <source>Crash Cymbal 1</source>
+        <translation>Crash-Becken 1</translation>
+    </message>
+    <message>
+        <source>Crash Cymbal 2</source>
+        <translation>Crash-Becken 2</translation>
+    </message>
+    <message>
+        <source>Create &amp;Automatic Drum Track Pattern</source>
+        <translation>Muster für Schlagzeugsp&amp;ur anlegen</translation>
+    </message>
+    <message>
+        <source>Create staff</source>
+        <translation>Notenzeile anlegen</translation>
+    </message>
+    <message>
+        <source>Create the new view of the midi file
+MIDI Views</source>
+        <translation>Neue Ansicht der MIDI-Datei öffnen
+MIDI-Ansichten</translation>
+    </message>
+    <message>
+        <source>Crescendo Properties</source>
+        <translation>Eigenschaften des Crescendos</translation>
+    </message>
+    <message>
+        <source>Crescendo</source>
+        <translation>Crescendo</translation>
+    </message>
+    <message>
+        <source>Crop selected area
+Crop</source>
+        <translation>Auf den ausgewählten Bereich zuschneiden
+Zuschneiden</translation>
+    </message>
+    <message>
+        <source>Cross-staff voicing</source>
+        <translation>Stimmführung zwischen Notenzeilen</translation>
+    </message>
+    <message>
+        <source>Crystal</source>
+        <translation>Kristall</translation>
+    </message>
+    <message>
+        <source>Cu&amp;t</source>
+        <translation>&amp;Ausschneiden</translation>
+    </message>
+    <message>
+        <source>Current lyric</source>
+        <translation>Aktueller Liedtext</translation>
+    </message>
+    <message>
+        <source>Custom Rhythmic Group</source>
+        <translation>Eigene rhythmische Gruppe</translation>
+    </message>
+    <message>
+        <source>Custom</source>
+        <translation>Benutzerdefiniert</translation>
+    </message>
+    <message>
+        <source>Cut Time</source>
+        <translation>Alla breve</translation>
+    </message>
+    <message>
+        <source>Cut the selection and put it on the Clipboard
+Cut</source>
+        <translation>Auswahl ausschneiden und in die Zwischenablage legen
+Ausschneiden</translation>
+    </message>
+    <message>
+        <source>Cut</source>
+        <translation>Ausschneiden</translation>
+    </message>
+    <message>
+        <source>Cymbal</source>
+        <translation>Becken</translation>
+    </message>
+    <message>
+        <source>D Major / B Minor</source>
+        <translation>D-Dur / h-Moll</translation>
+    </message>
+    <message>
+        <source>Da Capo Al Fine</source>
+        <translation>Da Capo al Fine</translation>
+    </message>
+    <message>
+        <source>Da Capo Al Segno</source>
+        <translation>Da Capo al Segno</translation>
+    </message>
+    <message>
+        <source>Da Capo al Coda</source>
+        <translation>Da Capo al Coda</translation>
+    </message>
+    <message>
+        <source>Da Capo</source>
+        <translation>Da Capo</translation>
+    </message>
+    <message>
+        <source>Dal Segno al Coda</source>
+        <translation>Dal Segno al Coda</translation>
+    </message>
+    <message>
+        <source>Dal Segno al Fine</source>
+        <translation>Dal Segno al Fine</translation>
+    </message>
+    <message>
+        <source>Dal Segno</source>
+        <translation>Dal Segno</translation>
+    </message>
+    <message>
+        <source>Db Major / Bb Minor</source>
+        <translation>Des-Dur / b-Moll</translation>
+    </message>
+    <message>
+        <source>Decrescendo Properties</source>
+        <translation>Eigenschaften des Decrescendos</translation>
+    </message>
+    <message>
+        <source>Decrescendo</source>
+        <translation>Decrescendo</translation>
+    </message>
+    <message>
+        <source>Deep Snare</source>
+        <translation>Tiefe kleine Trommel</translation>
+    </message>
+    <message>
+        <source>Default Centered</source>
+        <translation>Mittig (Vorgabe)</translation>
+    </message>
+    <message>
+        <source>Default Header Page</source>
+        <translation>Titelseite (Vorgabe)</translation>
+    </message>
+    <message>
+        <source>Default Left</source>
+        <translation>Links (Vorgabe)</translation>
+    </message>
+    <message>
+        <source>Default Note Head</source>
+        <translation>Normaler Notenkopf</translation>
+    </message>
+    <message>
+        <source>Default Right</source>
+        <translation>Rechts (Vorgabe)</translation>
+    </message>
+    <message>
+        <source>Default color</source>
+        <translation>Grundfarbe</translation>
+    </message>
+    <message>
+        <source>Default page orientation</source>
+        <translation>Übliche Ausrichtung der Seite</translation>
+    </message>
+    <message>
+        <source>Default page type</source>
+        <translation>Übliche Seitenart</translation>
+    </message>
+    <message>
+        <source>Default voices</source>
+        <translation>Übliche Stimmen</translation>
+    </message>
+    <message>
+        <source>Default</source>
+        <translation>Vorgabe</translation>
+    </message>
+    <message>
+        <source>Delete Pa&amp;ge</source>
+        <translation>Seite lösc&amp;hen</translation>
+    </message>
+    <message>
+        <source>Delete Track
+Delete Track</source>
+        <translation>Spur löschen
+Spur löschen</translation>
+    </message>
+    <message>
+        <source>Delete accelerando</source>
+        <translation>Accelerando löschen</translation>
+    </message>
+    <message>
+        <source>Delete arpeggio</source>
+        <translation>Arpeggio löschen</translation>
+    </message>
+    <message>
+        <source>Delete articulation</source>
+        <translation>Artikulation löschen</translation>
+    </message>
+    <message>
+        <source>Delete barline</source>
+        <translation>Taktstrich löschen</translation>
+    </message>
+    <message>
+        <source>Delete by &amp;Group	X</source>
+        <translation>Nach Gru&amp;ppen löschen	X</translation>
+    </message>
+    <message>
+        <source>Delete clef</source>
+        <translation>Schlüssel löschen</translation>
+    </message>
+    <message>
+        <source>Delete crescendo</source>
+        <translation>Crescendo löschen</translation>
+    </message>
+    <message>
+        <source>Delete current page
+Delete page</source>
+        <translation>Aktuelle Seite löschen
+Seite löschen</translation>
+    </message>
+    <message>
+        <source>Delete decrescendo</source>
+        <translation>Decrescendo löschen</translation>
+    </message>
+    <message>
+        <source>Delete descelerando</source>
+        <translation>Decelerando löschen</translation>
+    </message>
+    <message>
+        <source>Delete expression</source>
+        <translation>Vortragsbezeichnung löschen</translation>
+    </message>
+    <message>
+        <source>Delete fermata</source>
+        <translation>Fermate löschen</translation>
+    </message>
+    <message>
+        <source>Delete glissando</source>
+        <translation>Glissando löschen</translation>
+    </message>
+    <message>
+        <source>Delete guitar chord</source>
+        <translation>Gitarrenakkord löschen</translation>
+    </message>
+    <message>
+        <source>Delete instrument</source>
+        <translation>Instrument löschen</translation>
+    </message>
+    <message>
+        <source>Delete jump symbol</source>
+        <translation>Sprungzeichen löschen</translation>
+    </message>
+    <message>
+        <source>Delete legato</source>
+        <translation>Legato löschen</translation>
+    </message>
+    <message>
+        <source>Delete midi event</source>
+        <translation>MIDI-Ereignis löschen</translation>
+    </message>
+    <message>
+        <source>Delete multi-measure rest symbol</source>
+        <translation>Mehrtaktige Pause löschen</translation>
+    </message>
+    <message>
+        <source>Delete multiple tie</source>
+        <translation>Haltebögen für Akkorde löschen</translation>
+    </message>
+    <message>
+        <source>Delete notation object by group type
+Delete (X)</source>
+        <translation>Notenzeichen nach Gruppen löschen
+Löschen (X)</translation>
+    </message>
+    <message>
+        <source>Delete note</source>
+        <translation>Note löschen</translation>
+    </message>
+    <message>
+        <source>Delete notehead</source>
+        <translation>Notenkopf löschen</translation>
+    </message>
+    <message>
+        <source>Delete ossia</source>
+        <translation>Ossia löschen</translation>
+    </message>
+    <message>
+        <source>Delete ottava alto</source>
+        <translation>Oktavierung nach oben löschen</translation>
+    </message>
+    <message>
+        <source>Delete ottava baso</source>
+        <translation>Oktavierung nach unten löschen</translation>
+    </message>
+    <message>
+        <source>Delete part</source>
+        <translation>Part löschen</translation>
+    </message>
+    <message>
+        <source>Delete pedal</source>
+        <translation>Pedal löschen</translation>
+    </message>
+    <message>
+        <source>Delete rest</source>
+        <translation>Pause löschen</translation>
+    </message>
+    <message>
+        <source>Delete rittenuto</source>
+        <translation>Ritenuto löschen</translation>
+    </message>
+    <message>
+        <source>Delete selected articulations</source>
+        <translation>Ausgewählte Artikulationen löschen</translation>
+    </message>
+    <message>
+        <source>Delete selected articulations
+Delete articulations</source>
+        <translation>Ausgewählte Artikulationen löschen
+Artikulationen löschen</translation>
+    </message>
+    <message>
+        <source>Delete selection</source>
+        <translation>Auswahl löschen</translation>
+    </message>
+    <message>
+        <source>Delete staff</source>
+        <translation>Notenzeile löschen</translation>
+    </message>
+    <message>
+        <source>Delete symbol</source>
+        <translation>Zeichen löschen</translation>
+    </message>
+    <message>
+        <source>Delete system</source>
+        <translation>System löschen</translation>
+    </message>
+    <message>
+        <source>Delete text</source>
+        <translation>Text löschen</translation>
+    </message>
+    <message>
+        <source>Delete tie</source>
+        <translation>Haltebogen löschen</translation>
+    </message>
+    <message>
+        <source>Delete tremolo</source>
+        <translation>Tremolo löschen</translation>
+    </message>
+    <message>
+        <source>Delete trill</source>
+        <translation>Triller löschen</translation>
+    </message>
+    <message>
+        <source>Delete tuplet</source>
+        <translation>N-tole löschen</translation>
+    </message>
+    <message>
+        <source>Delete vertical event</source>
+        <translation>Zeitpunkt löschen</translation>
+    </message>
+    <message>
+        <source>Denominator</source>
+        <translation>Nenner</translation>
+    </message>
+    <message>
+        <source>Descelerando Properties</source>
+        <translation>Eigenschaften des Decelerandos</translation>
+    </message>
+    <message>
+        <source>Discard</source>
+        <translation>Verwerfen</translation>
+    </message>
+    <message>
+        <source>Display Rhythmic Errors</source>
+        <translation>Rhythmische Fehler zeigen</translation>
+    </message>
+    <message>
+        <source>Display full pages
+Print Preview</source>
+        <translation>Ganze Seiten zeigen
+Druckvorschau</translation>
+    </message>
+    <message>
+        <source>Display units</source>
+        <translation>Einheiten der Anzeige</translation>
+    </message>
+    <message>
+        <source>Distortion Guit.</source>
+        <translation>E-Gitarre (verzerrt)</translation>
+    </message>
+    <message>
+        <source>Do Not Show</source>
+        <translation>Nicht zeigen</translation>
+    </message>
+    <message>
+        <source>Do not display this dialog box in the future</source>
+        <translation>Dieses Dialogfenster künftig nicht mehr anzeigen</translation>
+    </message>
+    <message>
+        <source>Do not display this information in the future</source>
+        <translation>Diesen Hinweis künftig nicht mehr anzeigen</translation>
+    </message>
+    <message>
+        <source>Do not increase velocity.</source>
+        <translation>Anschlag nicht verstärken.</translation>
+    </message>
+    <message>
+        <source>Do not lengthen note duration.</source>
+        <translation>Notendauer nicht verlängern.</translation>
+    </message>
+    <message>
+        <source>Do not reduce tempo.</source>
+        <translation>Tempo nicht verringern.</translation>
+    </message>
+    <message>
+        <source>Do not shorten note duration.</source>
+        <translation>Notendauer nicht verkürzen.</translation>
+    </message>
+    <message>
+        <source>Do you want to remove the %s template?</source>
+        <translation>Möchten Sie die Vorlage %s entfernen?</translation>
+    </message>
+    <message>
+        <source>Doctor Solo</source>
+        <translation>Doctor Solo</translation>
+    </message>
+    <message>
+        <source>Document %1 has been modified since last saving.
+Reload ?</source>
+        <translation>Das Dokument %1 wurde seit dem letzten Speichern geändert.
+Neu laden?</translation>
+    </message>
+    <message>
+        <source>Document Page Setup</source>
+        <translation>Seiteneinrichtung des Dokuments</translation>
+    </message>
+    <message>
+        <source>Document Preferences</source>
+        <translation>Dokumenteinstellungen</translation>
+    </message>
+    <message>
+        <source>Document Preferences...</source>
+        <translation>Dokumenteinstellungen...</translation>
+    </message>
+    <message>
+        <source>Dot
+Dot (D)</source>
+        <translation>Punkt
+Punkt (D)</translation>
+    </message>
+    <message>
+        <source>Dotted</source>
+        <translation>Gepunktet</translation>
+    </message>
+    <message>
+        <source>Double Barline</source>
+        <translation>Doppelter Taktstrich</translation>
+    </message>
+    <message>
+        <source>Double Dot</source>
+        <translation>Doppelpunkt</translation>
+    </message>
+    <message>
+        <source>Double Flat</source>
+        <translation>Doppel-Be</translation>
+    </message>
+    <message>
+        <source>Double Repeat</source>
+        <translation>Wiederholungsende und -anfang</translation>
+    </message>
+    <message>
+        <source>Double Sharp</source>
+        <translation>Doppelkreuz</translation>
+    </message>
+    <message>
+        <source>Down Bow</source>
+        <translation>Abstrich</translation>
+    </message>
+    <message>
+        <source>Drag to move the play position
+Position</source>
+        <translation>Ziehen verschiebt die Wiedergabestelle
+Stelle</translation>
+    </message>
+    <message>
+        <source>Duplet</source>
+        <translation>Duole</translation>
+    </message>
+    <message>
+        <source>Duration</source>
+        <translation>Dauer</translation>
+    </message>
+    <message>
+        <source>Dynamic Marking Properties</source>
+        <translation>Eigenschaften der Dynamikbezeichnung</translation>
+    </message>
+    <message>
+        <source>Dynamic symbol properties</source>
+        <translation>Eigenschaften des Dynamikzeichens</translation>
+    </message>
+    <message>
+        <source>Dynamics properties</source>
+        <translation>Eigenschaften der Dynamik</translation>
+    </message>
+    <message>
+        <source>Dynamics</source>
+        <translation>Dynamik</translation>
+    </message>
+    <message>
+        <source>E Major / C# Minor</source>
+        <translation>E-Dur / cis-Moll</translation>
+    </message>
+    <message>
+        <source>E&amp;xit</source>
+        <translation>&amp;Beenden</translation>
+    </message>
+    <message>
+        <source>ENF View</source>
+        <translation>ENF-Ansicht</translation>
+    </message>
+    <message>
+        <source>ENF page background</source>
+        <translation>Hintergrund der Partiturseite</translation>
+    </message>
+    <message>
+        <source>ERROR</source>
+        <translation>FEHLER</translation>
+    </message>
+    <message>
+        <source>Eb Major / C Minor</source>
+        <translation>Es-Dur / c-Moll</translation>
+    </message>
+    <message>
+        <source>Echo Bell</source>
+        <translation>Echoglocke</translation>
+    </message>
+    <message>
+        <source>Echo Drops</source>
+        <translation>Echotropfen</translation>
+    </message>
+    <message>
+        <source>Echo Pan</source>
+        <translation>Echo Pan</translation>
+    </message>
+    <message>
+        <source>Echo</source>
+        <translation>Echo</translation>
+    </message>
+    <message>
+        <source>Edit tempo</source>
+        <translation>Tempo bearbeiten</translation>
+    </message>
+    <message>
+        <source>Edit the shape or position of notation object
+Nudge mode</source>
+        <translation>Form und Lage von Notenzeichen ändern
+Feinverschieben</translation>
+    </message>
+    <message>
+        <source>Editing</source>
+        <translation>Bearbeiten</translation>
+    </message>
+    <message>
+        <source>Eighth Triplet</source>
+        <translation>Achteltriole</translation>
+    </message>
+    <message>
+        <source>Eighth</source>
+        <translation>Achtel</translation>
+    </message>
+    <message>
+        <source>Elec Bass 1</source>
+        <translation>E-Bass 1</translation>
+    </message>
+    <message>
+        <source>Elec Bass 2</source>
+        <translation>E-Bass 2</translation>
+    </message>
+    <message>
+        <source>Elec Gtr 1</source>
+        <translation>E-Gitarre 1</translation>
+    </message>
+    <message>
+        <source>Elec Gtr 2</source>
+        <translation>E-Gitarre 2</translation>
+    </message>
+    <message>
+        <source>Elec Gtr 3</source>
+        <translation>E-Gitarre 3</translation>
+    </message>
+    <message>
+        <source>Elec Org 1</source>
+        <translation>E-Orgel 1</translation>
+    </message>
+    <message>
+        <source>Elec Org 2</source>
+        <translation>E-Orgel 2</translation>
+    </message>
+    <message>
+        <source>Elec Org 3</source>
+        <translation>E-Orgel 3</translation>
+    </message>
+    <message>
+        <source>Elec Org 4</source>
+        <translation>E-Orgel 4</translation>
+    </message>
+    <message>
+        <source>Elec Perc 1</source>
+        <translation>E-Perkussion 1</translation>
+    </message>
+    <message>
+        <source>Elec Perc 2</source>
+        <translation>E-Perkussion 2</translation>
+    </message>
+    <message>
+        <source>Elec Piano 1</source>
+        <translation>E-Piano 1</translation>
+    </message>
+    <message>
+        <source>Elec Piano 2</source>
+        <translation>E-Piano 2</translation>
+    </message>
+    <message>
+        <source>Elec Piano 3</source>
+        <translation>E-Piano 3</translation>
+    </message>
+    <message>
+        <source>Elec Piano 4</source>
+        <translation>E-Piano 4</translation>
+    </message>
+    <message>
+        <source>Electric Snare</source>
+        <translation>Elektr. kleine Trommel</translation>
+    </message>
+    <message>
+        <source>Empty Diamond Note Head</source>
+        <translation>Notenkopf: leere Raute</translation>
+    </message>
+    <message>
+        <source>Empty Triangle Note Head</source>
+        <translation>Notenkopf: leeres Dreieck</translation>
+    </message>
+    <message>
+        <source>End of System Exclusive</source>
+        <translation>Ende von SysEx</translation>
+    </message>
+    <message>
+        <source>End of alternative repetition</source>
+        <translation>Ende einer Wiederholungsklammer</translation>
+    </message>
+    <message>
+        <source>Ending Barline</source>
+        <translation>Schlussstrich</translation>
+    </message>
+    <message>
+        <source>Ending:</source>
+        <translation>Ende:</translation>
+    </message>
+    <message>
+        <source>Engl Horn</source>
+        <translation>Englischhorn</translation>
+    </message>
+    <message>
+        <source>English Horn</source>
+        <translation>Englischhorn</translation>
+    </message>
+    <message>
+        <source>Erase the selection
+Erase</source>
+        <translation>Auswahl löschen
+Löschen</translation>
+    </message>
+    <message>
+        <source>Error Measures</source>
+        <translation>Fehlerhafte Takte</translation>
+    </message>
+    <message>
+        <source>Error at part %1 (%2)</source>
+        <translation>Fehler im Part %1 (%2)</translation>
+    </message>
+    <message>
+        <source>Error while opening MIDI file</source>
+        <translation>Die MIDI-Datei lässt sich nicht öffnen</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Fehler</translation>
+    </message>
+    <message>
+        <source>Event delta-time too big, track droped</source>
+        <translation>Der Zeitabstand eines Ereignisses ist zu groß, die Spur wurde verworfen</translation>
+    </message>
+    <message>
+        <source>Every measure</source>
+        <translation>Jeder Takt</translation>
+    </message>
+    <message>
+        <source>Every staff</source>
+        <translation>Jede Notenzeile</translation>
+    </message>
+    <message>
+        <source>Every</source>
+        <translation>Alle</translation>
+    </message>
+    <message>
+        <source>Expression</source>
+        <translation>Vortragsbezeichnung</translation>
+    </message>
+    <message>
+        <source>Extend duration:</source>
+        <translation>Dauer verlängern:</translation>
+    </message>
+    <message>
+        <source>F Major / D Minor</source>
+        <translation>F-Dur / d-Moll</translation>
+    </message>
+    <message>
+        <source>F# Major / D# Minor</source>
+        <translation>Fis-Dur / dis-Moll</translation>
+    </message>
+    <message>
+        <source>Facing with Header Page</source>
+        <translation>Doppelseiten mit Titelseite</translation>
+    </message>
+    <message>
+        <source>Facing</source>
+        <translation>Doppelseiten</translation>
+    </message>
+    <message>
+        <source>Fantasia</source>
+        <translation>Fantasia</translation>
+    </message>
+    <message>
+        <source>Fantasy</source>
+        <translation>Fantasie</translation>
+    </message>
+    <message>
+        <source>Fermata</source>
+        <translation>Fermate</translation>
+    </message>
+    <message>
+        <source>Ff.</source>
+        <translation>Teilb.</translation>
+    </message>
+    <message>
+        <source>Fiddle</source>
+        <translation>Fiedel</translation>
+    </message>
+    <message>
+        <source>File corrupted</source>
+        <translation>Datei beschädigt</translation>
+    </message>
+    <message>
+        <source>File was not found</source>
+        <translation>Die Datei wurde nicht gefunden</translation>
+    </message>
+    <message>
+        <source>Fine</source>
+        <translation>Fine</translation>
+    </message>
+    <message>
+        <source>Fingered Bass</source>
+        <translation>E-Bass (gezupft)</translation>
+    </message>
+    <message>
+        <source>Fit page height</source>
+        <translation>Seitenhöhe</translation>
+    </message>
+    <message>
+        <source>Fit page width</source>
+        <translation>Seitenbreite</translation>
+    </message>
+    <message>
+        <source>Flat</source>
+        <comment>line</comment>
+        <translation>Waagerecht</translation>
+    </message>
+    <message>
+        <source>Flat</source>
+        <translation>Be</translation>
+    </message>
+    <message>
+        <source>Flip selected stems</source>
+        <translation>Ausgewählte Hälse umkehren</translation>
+    </message>
+    <message>
+        <source>Flute 2</source>
+        <translation>Querflöte 2</translation>
+    </message>
+    <message>
+        <source>Flute</source>
+        <translation>Querflöte</translation>
+    </message>
+    <message>
+        <source>Font name:</source>
+        <translation>Schriftart:</translation>
+    </message>
+    <message>
+        <source>Format Score
+Format Score</source>
+        <translation>Partitur formatieren
+Partitur formatieren</translation>
+    </message>
+    <message>
+        <source>Format score</source>
+        <translation>Partitur formatieren</translation>
+    </message>
+    <message>
+        <source>Forte</source>
+        <translation>Forte</translation>
+    </message>
+    <message>
+        <source>Fortepiano</source>
+        <translation>Fortepiano</translation>
+    </message>
+    <message>
+        <source>Fortissimo</source>
+        <translation>Fortissimo</translation>
+    </message>
+    <message>
+        <source>Fr Horn 1</source>
+        <translation>Waldhorn 1</translation>
+    </message>
+    <message>
+        <source>Fr Horn 2</source>
+        <translation>Waldhorn 2</translation>
+    </message>
+    <message>
+        <source>Fr.</source>
+        <translation>Bild</translation>
+    </message>
+    <message>
+        <source>French Horn</source>
+        <translation>Waldhorn</translation>
+    </message>
+    <message>
+        <source>Fretboard only</source>
+        <translation>Nur Griffbild</translation>
+    </message>
+    <message>
+        <source>Fretless 1</source>
+        <translation>Bundloser Bass 1</translation>
+    </message>
+    <message>
+        <source>Fretless 2</source>
+        <translation>Bundloser Bass 2</translation>
+    </message>
+    <message>
+        <source>Fretless Bass</source>
+        <translation>Bundloser Bass</translation>
+    </message>
+    <message>
+        <source>From Recognition</source>
+        <translation>Wie erkannt</translation>
+    </message>
+    <message>
+        <source>Front Page</source>
+        <translation>Titelseite</translation>
+    </message>
+    <message>
+        <source>Full Diamond Note Head</source>
+        <translation>Notenkopf: gefüllte Raute</translation>
+    </message>
+    <message>
+        <source>Full Triangle Note Head</source>
+        <translation>Notenkopf: gefülltes Dreieck</translation>
+    </message>
+    <message>
+        <source>Funny Vox</source>
+        <translation>Komische Stimme</translation>
+    </message>
+    <message>
+        <source>G Major / E Minor</source>
+        <translation>G-Dur / e-Moll</translation>
+    </message>
+    <message>
+        <source>Gb Major / Eb Minor</source>
+        <translation>Ges-Dur / es-Moll</translation>
+    </message>
+    <message>
+        <source>General Midi Drums</source>
+        <translation>General-MIDI-Schlagzeug</translation>
+    </message>
+    <message>
+        <source>General Midi</source>
+        <translation>General MIDI</translation>
+    </message>
+    <message>
+        <source>General</source>
+        <translation>Allgemein</translation>
+    </message>
+    <message>
+        <source>GeneralUser GS</source>
+        <translation>GeneralUser GS</translation>
+    </message>
+    <message>
+        <source>Generic error occured</source>
+        <translation>Ein allgemeiner Fehler ist aufgetreten</translation>
+    </message>
+    <message>
+        <source>Generic error occurred</source>
+        <translation>Ein allgemeiner Fehler ist aufgetreten</translation>
+    </message>
+    <message>
+        <source>Get systems: Not enough memory.</source>
+        <translation>Systeme ermitteln: zu wenig Speicher.</translation>
+    </message>
+    <message>
+        <source>Glasses</source>
+        <translation>Gläser</translation>
+    </message>
+    <message>
+        <source>Glissando</source>
+        <translation>Glissando</translation>
+    </message>
+    <message>
+        <source>Glock</source>
+        <translation>Glockenspiel</translation>
+    </message>
+    <message>
+        <source>Glockenspiel</source>
+        <translation>Glockenspiel</translation>
+    </message>
+    <message>
+        <source>Go To...</source>
+        <translation>Gehe zu...</translation>
+    </message>
+    <message>
+        <source>Goblin</source>
+        <translation>Kobold</translation>
+    </message>
+    <message>
+        <source>Grace note</source>
+        <translation>Vorschlagsnote</translation>
+    </message>
+    <message>
+        <source>Grand Piano</source>
+        <translation>Flügel</translation>
+    </message>
+    <message>
+        <source>Graphical Controllers in Filled View
+Filled View</source>
+        <translation>Grafische Regler als Flächen
+Flächen</translation>
+    </message>
+    <message>
+        <source>Graphical Controllers in Line View
+Line View</source>
+        <translation>Grafische Regler als Linien
+Linien</translation>
+    </message>
+    <message>
+        <source>Graphical Controllers in background
+Background</source>
+        <translation>Grafische Regler im Hintergrund
+Hintergrund</translation>
+    </message>
+    <message>
+        <source>Graphical Controllers invisible
+Invisible</source>
+        <translation>Grafische Regler ausblenden
+Unsichtbar</translation>
+    </message>
+    <message>
+        <source>Gt. Harmonics</source>
+        <translation>Gitarrenflageolett</translation>
+    </message>
+    <message>
+        <source>Guit. Fret Noise</source>
+        <translation>Griffgeräusch</translation>
+    </message>
+    <message>
+        <source>Guitar 1</source>
+        <translation>Gitarre 1</translation>
+    </message>
+    <message>
+        <source>Guitar 2</source>
+        <translation>Gitarre 2</translation>
+    </message>
+    <message>
+        <source>Guitar chord</source>
+        <translation>Gitarrenakkord</translation>
+    </message>
+    <message>
+        <source>Guitar chords scale (in %)</source>
+        <translation>Größe der Gitarrenakkorde (in %)</translation>
+    </message>
+    <message>
+        <source>Gun Shot</source>
+        <translation>Schuss</translation>
+    </message>
+    <message>
+        <source>HINTS
+
+1. All ENF objects entered in this mode become hidden.
+2. To change hidden symbols color choose Edit-&gt;Program Preferences-&gt;Color settings 
+ from menu.</source>
+        <translation>HINWEISE
+
+1. Alle Zeichen, die in diesem Modus eingefügt werden, sind verborgen.
+2. Die Farbe verborgener Zeichen ändern Sie im Menü unter 
+ Bearbeiten &gt; Programmeinstellungen &gt; Farbeinstellungen.</translation>
+    </message>
+    <message>
+        <source>Hairpin Properties</source>
+        <translation>Eigenschaften der Gabel</translation>
+    </message>
+    <message>
+        <source>Half</source>
+        <translation>Halbe</translation>
+    </message>
+    <message>
+        <source>Half-beam direction</source>
+        <translation>Richtung des Halbbalkens</translation>
+    </message>
+    <message>
+        <source>Halo Pad</source>
+        <translation>Halo Pad</translation>
+    </message>
+    <message>
+        <source>Hammond Organ</source>
+        <translation>Hammondorgel</translation>
+    </message>
+    <message>
+        <source>Hand Clap</source>
+        <translation>Händeklatschen</translation>
+    </message>
+    <message>
+        <source>Hand tool
+ Hand tool</source>
+        <translation>Hand
+ Hand</translation>
+    </message>
+    <message>
+        <source>Harmo Pan</source>
+        <translation>Harmo Pan</translation>
+    </message>
+    <message>
+        <source>Harmonica</source>
+        <translation>Mundharmonika</translation>
+    </message>
+    <message>
+        <source>Harp 1</source>
+        <translation>Harfe 1</translation>
+    </message>
+    <message>
+        <source>Harp 2</source>
+        <translation>Harfe 2</translation>
+    </message>
+    <message>
+        <source>Harp</source>
+        <translation>Harfe</translation>
+    </message>
+    <message>
+        <source>Harpsi 1</source>
+        <translation>Cembalo 1</translation>
+    </message>
+    <message>
+        <source>Harpsi 2</source>
+        <translation>Cembalo 2</translation>
+    </message>
+    <message>
+        <source>Harpsi 3</source>
+        <translation>Cembalo 3</translation>
+    </message>
+    <message>
+        <source>Harpsichord</source>
+        <translation>Cembalo</translation>
+    </message>
+    <message>
+        <source>Helicopter</source>
+        <translation>Hubschrauber</translation>
+    </message>
+    <message>
+        <source>Hi Bongo</source>
+        <translation>Hohes Bongo</translation>
+    </message>
+    <message>
+        <source>Hi Mid Tom</source>
+        <translation>Hochmittleres Tom</translation>
+    </message>
+    <message>
+        <source>Hi Wood Block</source>
+        <translation>Hoher Holzblock</translation>
+    </message>
+    <message>
+        <source>Hidden Symbols Mode
+Hide/Show Symbol</source>
+        <translation>Modus für verborgene Zeichen
+Zeichen verbergen/zeigen</translation>
+    </message>
+    <message>
+        <source>Hidden symbol</source>
+        <translation>Verborgenes Zeichen</translation>
+    </message>
+    <message>
+        <source>High Agogo</source>
+        <translation>Hohes Agogo</translation>
+    </message>
+    <message>
+        <source>High Floor Tom</source>
+        <translation>Hohes Stand-Tom</translation>
+    </message>
+    <message>
+        <source>High Timbale</source>
+        <translation>Hohe Timbale</translation>
+    </message>
+    <message>
+        <source>High Tom</source>
+        <translation>Hohes Tom</translation>
+    </message>
+    <message>
+        <source>Highlighted Vert. Event</source>
+        <translation>Hervorgehobener Zeitpunkt</translation>
+    </message>
+    <message>
+        <source>Highlighted</source>
+        <translation>Hervorgehoben</translation>
+    </message>
+    <message>
+        <source>Honky-tonk</source>
+        <translation>Honky-tonk-Klavier</translation>
+    </message>
+    <message>
+        <source>Honkytonk</source>
+        <translation>Honky-tonk-Klavier</translation>
+    </message>
+    <message>
+        <source>Horizontal position:</source>
+        <translation>Lage waagerecht:</translation>
+    </message>
+    <message>
+        <source>Horizontal</source>
+        <translation>Waagerecht</translation>
+    </message>
+    <message>
+        <source>Hr.</source>
+        <translation>Std.</translation>
+    </message>
+    <message>
+        <source>I&amp;nstruments...</source>
+        <translation>I&amp;nstrumente...</translation>
+    </message>
+    <message>
+        <source>Ice Rain</source>
+        <translation>Eisregen</translation>
+    </message>
+    <message>
+        <source>If checked then all views show the same time range</source>
+        <translation>Alle Ansichten zeigen denselben Zeitabschnitt</translation>
+    </message>
+    <message>
+        <source>Ignore</source>
+        <translation>Ignorieren</translation>
+    </message>
+    <message>
+        <source>Image &amp;Information...</source>
+        <translation>Bild&amp;information...</translation>
+    </message>
+    <message>
+        <source>Image Editor</source>
+        <translation>Bildeditor</translation>
+    </message>
+    <message>
+        <source>Image Recognition</source>
+        <translation>Notenerkennung</translation>
+    </message>
+    <message>
+        <source>Image page background</source>
+        <translation>Hintergrund der Bildseite</translation>
+    </message>
+    <message>
+        <source>Import &amp;MIDI File...</source>
+        <translation>MIDI-Datei i&amp;mportieren...</translation>
+    </message>
+    <message>
+        <source>ImproveEnds
+lock small proj. buff</source>
+        <translation>Zeilenenden verbessern:
+kein Zugriff auf den kleinen Projektionspuffer</translation>
+    </message>
+    <message>
+        <source>Incorrect file version</source>
+        <translation>Falsche Dateiversion</translation>
+    </message>
+    <message>
+        <source>Increase velocity of associated note.</source>
+        <translation>Anschlag der zugehörigen Note verstärken.</translation>
+    </message>
+    <message>
+        <source>Initializing scanner ...</source>
+        <translation>Scanner wird vorbereitet ...</translation>
+    </message>
+    <message>
+        <source>Insert Clipboard contents
+Paste</source>
+        <translation>Inhalt der Zwischenablage einfügen
+Einfügen</translation>
+    </message>
+    <message>
+        <source>Insert above</source>
+        <translation>Darüber einfügen</translation>
+    </message>
+    <message>
+        <source>Insert accelerando</source>
+        <translation>Accelerando einfügen</translation>
+    </message>
+    <message>
+        <source>Insert accidental</source>
+        <translation>Vorzeichen einfügen</translation>
+    </message>
+    <message>
+        <source>Insert after</source>
+        <translation>Dahinter einfügen</translation>
+    </message>
+    <message>
+        <source>Insert alt repeat</source>
+        <translation>Wiederholungsklammer einfügen</translation>
+    </message>
+    <message>
+        <source>Insert arpeggio</source>
+        <translation>Arpeggio einfügen</translation>
+    </message>
+    <message>
+        <source>Insert barline</source>
+        <translation>Taktstrich einfügen</translation>
+    </message>
+    <message>
+        <source>Insert before</source>
+        <translation>Davor einfügen</translation>
+    </message>
+    <message>
+        <source>Insert below</source>
+        <translation>Darunter einfügen</translation>
+    </message>
+    <message>
+        <source>Insert breath mark</source>
+        <translation>Atemzeichen einfügen</translation>
+    </message>
+    <message>
+        <source>Insert clef</source>
+        <translation>Schlüssel einfügen</translation>
+    </message>
+    <message>
+        <source>Insert clipboard contents in not standard way
+Paste Special</source>
+        <translation>Inhalt der Zwischenablage auf besondere Weise einfügen
+Inhalte einfügen</translation>
+    </message>
+    <message>
+        <source>Insert crescendo</source>
+        <translation>Crescendo einfügen</translation>
+    </message>
+    <message>
+        <source>Insert decrescendo</source>
+        <translation>Decrescendo einfügen</translation>
+    </message>
+    <message>
+        <source>Insert descelerando</source>
+        <translation>Decelerando einfügen</translation>
+    </message>
+    <message>
+        <source>Insert expression</source>
+        <translation>Vortragsbezeichnung einfügen</translation>
+    </message>
+    <message>
+        <source>Insert fermata</source>
+        <translation>Fermate einfügen</translation>
+    </message>
+    <message>
+        <source>Insert glissando</source>
+        <translation>Glissando einfügen</translation>
+    </message>
+    <message>
+        <source>Insert guitar chord</source>
+        <translation>Gitarrenakkord einfügen</translation>
+    </message>
+    <message>
+        <source>Insert instrument</source>
+        <translation>Instrument einfügen</translation>
+    </message>
+    <message>
+        <source>Insert jump symbol</source>
+        <translation>Sprungzeichen einfügen</translation>
+    </message>
+    <message>
+        <source>Insert legato</source>
+        <translation>Legato einfügen</translation>
+    </message>
+    <message>
+        <source>Insert midi event</source>
+        <translation>MIDI-Ereignis einfügen</translation>
+    </message>
+    <message>
+        <source>Insert multi-measure rest symbol</source>
+        <translation>Mehrtaktige Pause einfügen</translation>
+    </message>
+    <message>
+        <source>Insert multiple tie</source>
+        <translation>Haltebögen für Akkorde einfügen</translation>
+    </message>
+    <message>
+        <source>Insert notation object
+Insert (C)</source>
+        <translation>Notenzeichen einfügen
+Einfügen (C)</translation>
+    </message>
+    <message>
+        <source>Insert note</source>
+        <translation>Note einfügen</translation>
+    </message>
+    <message>
+        <source>Insert ossia</source>
+        <translation>Ossia einfügen</translation>
+    </message>
+    <message>
+        <source>Insert ottava alto</source>
+        <translation>Oktavierung nach oben einfügen</translation>
+    </message>
+    <message>
+        <source>Insert ottava baso</source>
+        <translation>Oktavierung nach unten einfügen</translation>
+    </message>
+    <message>
+        <source>Insert part above current
+Insert part above</source>
+        <translation>Part über diesem einfügen
+Part darüber einfügen</translation>
+    </message>
+    <message>
+        <source>Insert part below current
+Insert part below</source>
+        <translation>Part unter diesem einfügen
+Part darunter einfügen</translation>
+    </message>
+    <message>
+        <source>Insert part system current
+Insert system</source>
+        <translation>System an dieser Stelle einfügen
+System einfügen</translation>
+    </message>
+    <message>
+        <source>Insert part</source>
+        <translation>Part einfügen</translation>
+    </message>
+    <message>
+        <source>Insert pedal</source>
+        <translation>Pedal einfügen</translation>
+    </message>
+    <message>
+        <source>Insert rehearsal number</source>
+        <translation>Studierziffer einfügen</translation>
+    </message>
+    <message>
+        <source>Insert rest</source>
+        <translation>Pause einfügen</translation>
+    </message>
+    <message>
+        <source>Insert rittenuto</source>
+        <translation>Ritenuto einfügen</translation>
+    </message>
+    <message>
+        <source>Insert staff</source>
+        <translation>Notenzeile einfügen</translation>
+    </message>
+    <message>
+        <source>Insert staff
+Insert staff</source>
+        <translation>Notenzeile einfügen
+Notenzeile einfügen</translation>
+    </message>
+    <message>
+        <source>Insert system</source>
+        <translation>System einfügen</translation>
+    </message>
+    <message>
+        <source>Insert tempo mark</source>
+        <translation>Tempoangabe einfügen</translation>
+    </message>
+    <message>
+        <source>Insert text</source>
+        <translation>Text einfügen</translation>
+    </message>
+    <message>
+        <source>Insert tie</source>
+        <translation>Haltebogen einfügen</translation>
+    </message>
+    <message>
+        <source>Insert tremolo</source>
+        <translation>Tremolo einfügen</translation>
+    </message>
+    <message>
+        <source>Insert trill</source>
+        <translation>Triller einfügen</translation>
+    </message>
+    <message>
+        <source>Insert tuplet</source>
+        <translation>N-tole einfügen</translation>
+    </message>
+    <message>
+        <source>Insert...</source>
+        <translation>Einfügen...</translation>
+    </message>
+    <message>
+        <source>Inside Bracket</source>
+        <translation>In der Klammer</translation>
+    </message>
+    <message>
+        <source>Inside</source>
+        <translation>Innen</translation>
+    </message>
+    <message>
+        <source>Instrument</source>
+        <translation>Instrument</translation>
+    </message>
+    <message>
+        <source>Invert image
+Invert</source>
+        <translation>Bild umkehren
+Umkehren</translation>
+    </message>
+    <message>
+        <source>Inverted Mordent</source>
+        <translation>Mordent</translation>
+    </message>
+    <message>
+        <source>It appears you are adding %s to groups of %i symbols containing %s.
+
+Do you want to apply this tuplet to similar beamed groupings?</source>
+        <translation>Sie fügen anscheinend %s in Gruppen aus %i Zeichen ein, nämlich %s.
+
+Möchten Sie das auch bei ähnlichen Balkengruppen tun?</translation>
+    </message>
+    <message>
+        <source>Italic</source>
+        <translation>Kursiv</translation>
+    </message>
+    <message>
+        <source>Item has no parent.</source>
+        <translation>Das Element hat kein übergeordnetes Element.</translation>
+    </message>
+    <message>
+        <source>Item is derived from item wich has been removed.<byte value="xd"/>
+</source>
+        <translation>Das Element stammt von einem Element, das entfernt wurde.<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Item is new (inserted by user).<byte value="xd"/>
+</source>
+        <translation>Das Element ist neu (vom Benutzer eingefügt).<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Item is original.<byte value="xd"/>
+</source>
+        <translation>Das Element ist unverändert.<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Jazz Guit.</source>
+        <translation>Jazzgitarre</translation>
+    </message>
+    <message>
+        <source>Join selected stems
+Vertical alignment</source>
+        <translation>Ausgewählte Hälse verbinden
+Untereinander ausrichten</translation>
+    </message>
+    <message>
+        <source>Jukebox...</source>
+        <translation>Jukebox...</translation>
+    </message>
+    <message>
+        <source>Jump to the beginning
+To beginning</source>
+        <translation>An den Anfang springen
+An den Anfang</translation>
+    </message>
+    <message>
+        <source>Jungle Tune</source>
+        <translation>Dschungelmelodie</translation>
+    </message>
+    <message>
+        <source>Karaoke settings</source>
+        <translation>Karaoke-Einstellungen</translation>
+    </message>
+    <message>
+        <source>Keep Overlay</source>
+        <translation>Überlagerung behalten</translation>
+    </message>
+    <message>
+        <source>Keep Playback Console open</source>
+        <translation>Wiedergabekonsole offen lassen</translation>
+    </message>
+    <message>
+        <source>Key</source>
+        <translation>Taste</translation>
+    </message>
+    <message>
+        <source>Koto</source>
+        <translation>Koto</translation>
+    </message>
+    <message>
+        <source>LSB</source>
+        <translation>LSB</translation>
+    </message>
+    <message>
+        <source>Landscape</source>
+        <translation>Querformat</translation>
+    </message>
+    <message>
+        <source>Lar&amp;gest</source>
+        <translation>Am g&amp;rößten</translation>
+    </message>
+    <message>
+        <source>Larger</source>
+        <translation>Größer</translation>
+    </message>
+    <message>
+        <source>Largest System Found = %i part(s) found in %i systems<byte value="xd"/>
+</source>
+        <translation>Größtes System = %i Part(s) in %i Systemen<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Largest System Found = %i part(s) found in 1 system on Page %i<byte value="xd"/>
+</source>
+        <translation>Größtes System = %i Part(s) in 1 System auf Seite %i<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Largest</source>
+        <translation>Am größten</translation>
+    </message>
+    <message>
+        <source>Largo</source>
+        <translation>Largo</translation>
+    </message>
+    <message>
+        <source>Launch Unify Score after Recognition</source>
+        <translation>Partitur nach der Erkennung vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Leave Articulations
+(For playback)</source>
+        <translation>Artikulationen behalten
+(zum Abspielen)</translation>
+    </message>
+    <message>
+        <source>Left Beam</source>
+        <translation>Balken nach links</translation>
+    </message>
+    <message>
+        <source>Left Page</source>
+        <translation>Linke Seite</translation>
+    </message>
+    <message>
+        <source>Left Repeat</source>
+        <translation>Wiederholungsanfang</translation>
+    </message>
+    <message>
+        <source>Left</source>
+        <translation>Links</translation>
+    </message>
+    <message>
+        <source>Legal (8.5 x 14 in.)</source>
+        <translation>Legal (8,5 x 14 Zoll)</translation>
+    </message>
+    <message>
+        <source>Legato
+Legato</source>
+        <translation>Legato
+Legato</translation>
+    </message>
+    <message>
+        <source>Lengthen note duration of associated note.</source>
+        <translation>Dauer der zugehörigen Note verlängern.</translation>
+    </message>
+    <message>
+        <source>Lento</source>
+        <translation>Lento</translation>
+    </message>
+    <message>
+        <source>Letter (8.5 x 11 in.)</source>
+        <translation>Letter (8,5 x 11 Zoll)</translation>
+    </message>
+    <message>
+        <source>Li&amp;ne</source>
+        <translation>&amp;Linie</translation>
+    </message>
+    <message>
+        <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
+Press Open Image Editor to repair the scanned pages before you recognise them again, or Open Super System to correct the parts of the systems.</source>
+        <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
+Mit Bildeditor öffnen bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit Gesamtsystem öffnen berichtigen Sie die Parts der Systeme.</translation>
+    </message>
+    <message>
+        <source>Line style:</source>
+        <translation>Linienart:</translation>
+    </message>
+    <message>
+        <source>Line tool
+Line</source>
+        <translation>Linienwerkzeug
+Linie</translation>
+    </message>
+    <message>
+        <source>Line width
+Line Width</source>
+        <translation>Linienstärke
+Linienstärke</translation>
+    </message>
+    <message>
+        <source>Line/Staff Spacing...</source>
+        <translation>Zeilen- und Notenzeilenabstand...</translation>
+    </message>
+    <message>
+        <source>Loading file
+%s
+please wait...</source>
+        <translation>Datei
+%s
+wird geladen, bitte warten...</translation>
+    </message>
+    <message>
+        <source>Lock to Time Signature</source>
+        <translation>An die Taktart binden</translation>
+    </message>
+    <message>
+        <source>Lock to Time Signature:</source>
+        <translation>An die Taktart binden:</translation>
+    </message>
+    <message>
+        <source>Long Guiro</source>
+        <translation>Langer Guiro</translation>
+    </message>
+    <message>
+        <source>Long View</source>
+        <translation>Endlosansicht</translation>
+    </message>
+    <message>
+        <source>Long Whistle</source>
+        <translation>Langer Pfiff</translation>
+    </message>
+    <message>
+        <source>Long tonality chord names</source>
+        <translation>Lange Akkordnamen für Dur und Moll</translation>
+    </message>
+    <message>
+        <source>Loose Leaf with Header Page</source>
+        <translation>Einzelblätter mit Titelseite</translation>
+    </message>
+    <message>
+        <source>Loose Leaf</source>
+        <translation>Einzelblätter</translation>
+    </message>
+    <message>
+        <source>Low Agogo</source>
+        <translation>Tiefes Agogo</translation>
+    </message>
+    <message>
+        <source>Low Bongo</source>
+        <translation>Tiefes Bongo</translation>
+    </message>
+    <message>
+        <source>Low Conga</source>
+        <translation>Tiefe Conga</translation>
+    </message>
+    <message>
+        <source>Low Floor Tom</source>
+        <translation>Tiefes Stand-Tom</translation>
+    </message>
+    <message>
+        <source>Low Mid Tom</source>
+        <translation>Tiefmittleres Tom</translation>
+    </message>
+    <message>
+        <source>Low Timbale</source>
+        <translation>Tiefe Timbale</translation>
+    </message>
+    <message>
+        <source>Low Tom</source>
+        <translation>Tiefes Tom</translation>
+    </message>
+    <message>
+        <source>Low Wood Block</source>
+        <translation>Tiefer Holzblock</translation>
+    </message>
+    <message>
+        <source>Lyric Appearance</source>
+        <translation>Aussehen des Liedtexts</translation>
+    </message>
+    <message>
+        <source>Lyric text</source>
+        <translation>Liedtext</translation>
+    </message>
+    <message>
+        <source>Lyric</source>
+        <translation>Liedtext</translation>
+    </message>
+    <message>
+        <source>Lyric
+Lyric (Shift+L)</source>
+        <translation>Liedtext
+Liedtext (Umschalt+L)</translation>
+    </message>
+    <message>
+        <source>M&amp;IDI Views</source>
+        <translation>&amp;MIDI-Ansichten</translation>
+    </message>
+    <message>
+        <source>MESSAGE</source>
+        <translation>MELDUNG</translation>
+    </message>
+    <message>
+        <source>MIDI File does not exist.</source>
+        <translation>Die MIDI-Datei ist nicht vorhanden.</translation>
+    </message>
+    <message>
+        <source>MIDI Instrument defaults</source>
+        <translation>Vorgaben für MIDI-Instrumente</translation>
+    </message>
+    <message>
+        <source>MIDI Panic</source>
+        <translation>MIDI-Panik</translation>
+    </message>
+    <message>
+        <source>MIDI clocks</source>
+        <translation>MIDI-Takte</translation>
+    </message>
+    <message>
+        <source>MIDI file</source>
+        <translation>MIDI-Datei</translation>
+    </message>
+    <message>
+        <source>MIDI to Score converting.
+Please wait...</source>
+        <translation>MIDI wird in eine Partitur umgewandelt.
+Bitte warten...</translation>
+    </message>
+    <message>
+        <source>MP3 Export</source>
+        <translation>MP3-Export</translation>
+    </message>
+    <message>
+        <source>MSB</source>
+        <translation>MSB</translation>
+    </message>
+    <message>
+        <source>MT32</source>
+        <translation>MT32</translation>
+    </message>
+    <message>
+        <source>Maracas</source>
+        <translation>Maracas</translation>
+    </message>
+    <message>
+        <source>Margins</source>
+        <translation>Ränder</translation>
+    </message>
+    <message>
+        <source>Marimba</source>
+        <translation>Marimba</translation>
+    </message>
+    <message>
+        <source>Measure Numbers</source>
+        <translation>Taktnummern</translation>
+    </message>
+    <message>
+        <source>Measure numbers</source>
+        <translation>Taktnummern</translation>
+    </message>
+    <message>
+        <source>Medium</source>
+        <translation>Mittel</translation>
+    </message>
+    <message>
+        <source>Melodic Tom 1o</source>
+        <translation>Melodisches Tom</translation>
+    </message>
+    <message>
+        <source>Melodic Tom</source>
+        <translation>Melodisches Tom</translation>
+    </message>
+    <message>
+        <source>Memory</source>
+        <translation>Speicher</translation>
+    </message>
+    <message>
+        <source>Merge systems</source>
+        <translation>Systeme verbinden</translation>
+    </message>
+    <message>
+        <source>Meta Event</source>
+        <translation>Meta-Ereignis</translation>
+    </message>
+    <message>
+        <source>Metal Pad</source>
+        <translation>Metallischer Teppich</translation>
+    </message>
+    <message>
+        <source>Metronome Mark</source>
+        <translation>Metronomangabe</translation>
+    </message>
+    <message>
+        <source>Metronome Se&amp;ttings...</source>
+        <translation>Metronom e&amp;instellen...</translation>
+    </message>
+    <message>
+        <source>Mezzoforte</source>
+        <translation>Mezzoforte</translation>
+    </message>
+    <message>
+        <source>Mezzopiano</source>
+        <translation>Mezzopiano</translation>
+    </message>
+    <message>
+        <source>Mezzosoprano Clef</source>
+        <translation>Mezzosopranschlüssel</translation>
+    </message>
+    <message>
+        <source>Middle Beam</source>
+        <translation>Balken nach beiden Seiten</translation>
+    </message>
+    <message>
+        <source>Middle</source>
+        <translation>Mitte</translation>
+    </message>
+    <message>
+        <source>Midi devices</source>
+        <translation>MIDI-Geräte</translation>
+    </message>
+    <message>
+        <source>Midi writing</source>
+        <translation>MIDI schreiben</translation>
+    </message>
+    <message>
+        <source>Midi</source>
+        <translation>MIDI</translation>
+    </message>
+    <message>
+        <source>Min.</source>
+        <translation>Min.</translation>
+    </message>
+    <message>
+        <source>Mini Conso&amp;le</source>
+        <translation>M&amp;inikonsole</translation>
+    </message>
+    <message>
+        <source>Minimize reformating</source>
+        <translation>So wenig wie möglich neu umbrechen</translation>
+    </message>
+    <message>
+        <source>Mixing of voices from different sources is impossible.</source>
+        <translation>Stimmen verschiedener Herkunft lassen sich nicht mischen.</translation>
+    </message>
+    <message>
+        <source>Modify Page structures
+Page Setup</source>
+        <translation>Aufbau der Seiten ändern
+Seite einrichten</translation>
+    </message>
+    <message>
+        <source>Modify System Description
+System Manager</source>
+        <translation>Aufbau der Systeme ändern
+Systemmanager</translation>
+    </message>
+    <message>
+        <source>Modify Voices structures
+Voices</source>
+        <translation>Aufbau der Stimmen ändern
+Stimmen</translation>
+    </message>
+    <message>
+        <source>Modify start time and velocity randomly</source>
+        <translation>Beginn und Anschlag zufällig verändern</translation>
+    </message>
+    <message>
+        <source>Mordent accidental:</source>
+        <translation>Vorzeichen der Verzierung:</translation>
+    </message>
+    <message>
+        <source>Mordent</source>
+        <translation>Pralltriller</translation>
+    </message>
+    <message>
+        <source>More redo actions
+Redo List</source>
+        <translation>Weitere Schritte wiederherstellen
+Wiederherstellen-Liste</translation>
+    </message>
+    <message>
+        <source>More undo actions
+Undo List</source>
+        <translation>Weitere Schritte rückgängig machen
+Rückgängig-Liste</translation>
+    </message>
+    <message>
+        <source>Move note pitch/time</source>
+        <translation>Tonhöhe/Zeit der Note verschieben</translation>
+    </message>
+    <message>
+        <source>Multimeasure rests</source>
+        <translation>Mehrtaktige Pausen</translation>
+    </message>
+    <message>
+        <source>Multiple Tie
+Multiple Tie</source>
+        <translation>Haltebögen für Akkorde
+Haltebögen für Akkorde</translation>
+    </message>
+    <message>
+        <source>Multiple-measure Rest</source>
+        <translation>Mehrtaktige Pause</translation>
+    </message>
+    <message>
+        <source>Music Box</source>
+        <translation>Spieldose</translation>
+    </message>
+    <message>
+        <source>Mute Cuica</source>
+        <translation>Cuica gedämpft</translation>
+    </message>
+    <message>
+        <source>Mute Hi Conga</source>
+        <translation>Hohe Conga gedämpft</translation>
+    </message>
+    <message>
+        <source>Mute Triangle</source>
+        <translation>Triangel gedämpft</translation>
+    </message>
+    <message>
+        <source>Muted Guit.</source>
+        <translation>E-Gitarre (gedämpft)</translation>
+    </message>
+    <message>
+        <source>Muted Trumpet1</source>
+        <translation>Gedämpfte Trompete</translation>
+    </message>
+    <message>
+        <source>Names and abbreviations</source>
+        <translation>Namen und Abkürzungen</translation>
+    </message>
+    <message>
+        <source>Names only</source>
+        <translation>Nur Namen</translation>
+    </message>
+    <message>
+        <source>Natural</source>
+        <translation>Auflösungszeichen</translation>
+    </message>
+    <message>
+        <source>Never</source>
+        <translation>Nie</translation>
+    </message>
+    <message>
+        <source>New Layout</source>
+        <translation>Neues Layout</translation>
+    </message>
+    <message>
+        <source>New M&amp;IDI File</source>
+        <translation>Neue M&amp;IDI-Datei</translation>
+    </message>
+    <message>
+        <source>New Part Settings</source>
+        <translation>Einstellungen des neuen Parts</translation>
+    </message>
+    <message>
+        <source>New Score</source>
+        <translation>Neue Partitur</translation>
+    </message>
+    <message>
+        <source>New</source>
+        <translation>Neu</translation>
+    </message>
+    <message>
+        <source>No Drums</source>
+        <translation>Kein Schlagzeug</translation>
+    </message>
+    <message>
+        <source>No error</source>
+        <translation>Kein Fehler</translation>
+    </message>
+    <message>
+        <source>No snap</source>
+        <translation>Nicht einrasten</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Nein</translation>
+    </message>
+    <message>
+        <source>None</source>
+        <translation>Keine</translation>
+    </message>
+    <message>
+        <source>Normalize &amp;Tempo</source>
+        <translation>T&amp;empo angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize tempo Graphical Controllers by 20%
+Normalize tempo by 20%</source>
+        <translation>Grafische Regler für das Tempo um 20% angleichen
+Tempo um 20% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize tempo Graphical Controllers by 40%
+Normalize tempo by 40%</source>
+        <translation>Grafische Regler für das Tempo um 40% angleichen
+Tempo um 40% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize tempo Graphical Controllers by 60%
+Normalize tempo by 60%</source>
+        <translation>Grafische Regler für das Tempo um 60% angleichen
+Tempo um 60% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize tempo Graphical Controllers by 80%
+Normalize tempo by 80%</source>
+        <translation>Grafische Regler für das Tempo um 80% angleichen
+Tempo um 80% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize velocity Graphical Controllers by 20%
+Normalize velocity by 20%</source>
+        <translation>Grafische Regler für den Anschlag um 20% angleichen
+Anschlag um 20% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize velocity Graphical Controllers by 40%
+Normalize velocity by 40%</source>
+        <translation>Grafische Regler für den Anschlag um 40% angleichen
+Anschlag um 40% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize velocity Graphical Controllers by 60%
+Normalize velocity by 60%</source>
+        <translation>Grafische Regler für den Anschlag um 60% angleichen
+Anschlag um 60% angleichen</translation>
+    </message>
+    <message>
+        <source>Normalize velocity Graphical Controllers by 80%
+Normalize velocity by 80%</source>
+        <translation>Grafische Regler für den Anschlag um 80% angleichen
+Anschlag um 80% angleichen</translation>
+    </message>
+    <message>
+        <source>Not enought memory. Check whether you really process music notation sheet and whether staffline are horizaonally oriented</source>
+        <translation>Zu wenig Speicher. Prüfen Sie, ob das Bild wirklich Noten enthält und ob die Notenlinien waagerecht liegen</translation>
+    </message>
+    <message>
+        <source>Notated 32nds</source>
+        <translation>Notierte 32stel</translation>
+    </message>
+    <message>
+        <source>Note 1/1</source>
+        <translation>Note 1/1</translation>
+    </message>
+    <message>
+        <source>Note 1/128</source>
+        <translation>Note 1/128</translation>
+    </message>
+    <message>
+        <source>Note 1/16</source>
+        <translation>Note 1/16</translation>
+    </message>
+    <message>
+        <source>Note 1/2</source>
+        <translation>Note 1/2</translation>
+    </message>
+    <message>
+        <source>Note 1/32</source>
+        <translation>Note 1/32</translation>
+    </message>
+    <message>
+        <source>Note 1/4</source>
+        <translation>Note 1/4</translation>
+    </message>
+    <message>
+        <source>Note 1/64</source>
+        <translation>Note 1/64</translation>
+    </message>
+    <message>
+        <source>Note 1/8</source>
+        <translation>Note 1/8</translation>
+    </message>
+    <message>
+        <source>Note 2/1</source>
+        <translation>Note 2/1</translation>
+    </message>
+    <message>
+        <source>Note Off</source>
+        <translation>Note aus</translation>
+    </message>
+    <message>
+        <source>Note On</source>
+        <translation>Note an</translation>
+    </message>
+    <message>
+        <source>NoteDuration</source>
+        <translation>Notendauer</translation>
+    </message>
+    <message>
+        <source>NoteOff</source>
+        <translation>Note aus</translation>
+    </message>
+    <message>
+        <source>Nothing</source>
+        <translation>Gar nicht</translation>
+    </message>
+    <message>
+        <source>Notifications</source>
+        <translation>Hinweise</translation>
+    </message>
+    <message>
+        <source>Notify if changing staff properties will cause losing data</source>
+        <translation>Hinweisen, wenn beim Ändern der Notenzeile Daten verloren gehen</translation>
+    </message>
+    <message>
+        <source>Nudge mode	Shift</source>
+        <translation>Feinverschieben	Umschalt</translation>
+    </message>
+    <message>
+        <source>Number first measure</source>
+        <translation>Ersten Takt nummerieren</translation>
+    </message>
+    <message>
+        <source>Number of Systems Found = %i system(s) found on %i pages<byte value="xd"/>
+</source>
+        <translation>Gefundene Systeme = %i System(e) auf %i Seiten<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Numerator</source>
+        <translation>Zähler</translation>
+    </message>
+    <message>
+        <source>Nylon String Guit.</source>
+        <translation>Gitarre (Nylon)</translation>
+    </message>
+    <message>
+        <source>OK</source>
+        <translation>OK</translation>
+    </message>
+    <message>
+        <source>OK-New</source>
+        <translation>OK-Neu</translation>
+    </message>
+    <message>
+        <source>Oboe 2001</source>
+        <translation>Oboe 2001</translation>
+    </message>
+    <message>
+        <source>Oboe</source>
+        <translation>Oboe</translation>
+    </message>
+    <message>
+        <source>Ocarina</source>
+        <translation>Okarina</translation>
+    </message>
+    <message>
+        <source>Octavas</source>
+        <translation>Oktavierungen</translation>
+    </message>
+    <message>
+        <source>One Note Jam</source>
+        <translation>One Note Jam</translation>
+    </message>
+    <message>
+        <source>Opaque mode
+Opaque</source>
+        <translation>Deckend einfügen
+Deckend</translation>
+    </message>
+    <message>
+        <source>Open &amp;Last Score</source>
+        <translation>&amp;Letzte Partitur öffnen</translation>
+    </message>
+    <message>
+        <source>Open Cuica</source>
+        <translation>Cuica offen</translation>
+    </message>
+    <message>
+        <source>Open Event List View
+Event List View</source>
+        <translation>Ereignisliste öffnen
+Ereignisliste</translation>
+    </message>
+    <message>
+        <source>Open Hi Conga</source>
+        <translation>Hohe Conga offen</translation>
+    </message>
+    <message>
+        <source>Open Hi Hat</source>
+        <translation>Hi-Hat offen</translation>
+    </message>
+    <message>
+        <source>Open Karaoke View
+Karaoke View</source>
+        <translation>Karaoke-Ansicht öffnen
+Karaoke-Ansicht</translation>
+    </message>
+    <message>
+        <source>Open MIDI file</source>
+        <translation>MIDI-Datei öffnen</translation>
+    </message>
+    <message>
+        <source>Open Overview
+Overview</source>
+        <translation>Übersicht öffnen
+Übersicht</translation>
+    </message>
+    <message>
+        <source>Open Piano Roll View
+Piano Roll View</source>
+        <translation>Pianorolle öffnen
+Pianorolle</translation>
+    </message>
+    <message>
+        <source>Open Recent Score</source>
+        <translation>Letzte Partitur öffnen</translation>
+    </message>
+    <message>
+        <source>Open Triangle</source>
+        <translation>Triangel offen</translation>
+    </message>
+    <message>
+        <source>Open</source>
+        <translation>Öffnen</translation>
+    </message>
+    <message>
+        <source>Options</source>
+        <translation>Optionen</translation>
+    </message>
+    <message>
+        <source>Orch Sect 2</source>
+        <translation>Orchester 2</translation>
+    </message>
+    <message>
+        <source>Orches Hit</source>
+        <translation>Orchesterschlag</translation>
+    </message>
+    <message>
+        <source>Orchestra Hit</source>
+        <translation>Orchesterschlag</translation>
+    </message>
+    <message>
+        <source>Ossia (bottom)</source>
+        <translation>Ossia (unten)</translation>
+    </message>
+    <message>
+        <source>Ossia (top)</source>
+        <translation>Ossia (oben)</translation>
+    </message>
+    <message>
+        <source>Ossia</source>
+        <translation>Ossia</translation>
+    </message>
+    <message>
+        <source>Ottava Alta</source>
+        <translation>Eine Oktave höher</translation>
+    </message>
+    <message>
+        <source>Ottava Bassa</source>
+        <translation>Eine Oktave tiefer</translation>
+    </message>
+    <message>
+        <source>Ottava alto</source>
+        <translation>Oktave höher (8va)</translation>
+    </message>
+    <message>
+        <source>Ottava basso</source>
+        <translation>Oktave tiefer (8vb)</translation>
+    </message>
+    <message>
+        <source>Outside</source>
+        <translation>Außen</translation>
+    </message>
+    <message>
+        <source>Overdrive Guit.</source>
+        <translation>E-Gitarre (Overdrive)</translation>
+    </message>
+    <message>
+        <source>Overlap mode</source>
+        <translation>Überlappung</translation>
+    </message>
+    <message>
+        <source>Overlap notes</source>
+        <translation>Noten überlappen lassen</translation>
+    </message>
+    <message>
+        <source>Overlay view mode is the current view mode.
+You can keep it as the default or turn it off in favor of the split-screen view mode.
+Please choose:</source>
+        <translation>Zurzeit ist die überlagerte Ansicht eingestellt.
+Sie können sie als Vorgabe behalten oder stattdessen das Fenster teilen.
+Bitte wählen Sie:</translation>
+    </message>
+    <message>
+        <source>Overlay</source>
+        <translation>Überlagerung</translation>
+    </message>
+    <message>
+        <source>P1</source>
+        <translation>P1</translation>
+    </message>
+    <message>
+        <source>P2</source>
+        <translation>P2</translation>
+    </message>
+    <message>
+        <source>P3</source>
+        <translation>P3</translation>
+    </message>
+    <message>
+        <source>P4</source>
+        <translation>P4</translation>
+    </message>
+    <message>
+        <source>P5</source>
+        <translation>P5</translation>
+    </message>
+    <message>
+        <source>PART: </source>
+        <translation>PART: </translation>
+    </message>
+    <message>
+        <source>PDF to Tiff conversion failed.</source>
+        <translation>Die Umwandlung von PDF in TIFF ist fehlgeschlagen.</translation>
+    </message>
+    <message>
+        <source>Page Alignment</source>
+        <translation>Ausrichtung der Seite</translation>
+    </message>
+    <message>
+        <source>Page Layout</source>
+        <translation>Seitenlayout</translation>
+    </message>
+    <message>
+        <source>Page Margins</source>
+        <translation>Seitenränder</translation>
+    </message>
+    <message>
+        <source>Page Type &amp; Printing</source>
+        <translation>Seitenart &amp; Druck</translation>
+    </message>
+    <message>
+        <source>Page Types</source>
+        <translation>Seitenarten</translation>
+    </message>
+    <message>
+        <source>Page numbers</source>
+        <translation>Seitenzahlen</translation>
+    </message>
+    <message>
+        <source>Page settings</source>
+        <translation>Seiteneinstellungen</translation>
+    </message>
+    <message>
+        <source>Page type default settings</source>
+        <translation>Vorgaben für die Seitenart</translation>
+    </message>
+    <message>
+        <source>Page units</source>
+        <translation>Einheiten der Seite</translation>
+    </message>
+    <message>
+        <source>Pan Flute</source>
+        <translation>Panflöte</translation>
+    </message>
+    <message>
+        <source>Pan Pipes</source>
+        <translation>Panflöte</translation>
+    </message>
+    <message>
+        <source>Parenthesis</source>
+        <translation>Klammern um das Vorzeichen</translation>
+    </message>
+    <message>
+        <source>Part %2u, Track %2u</source>
+        <translation>Part %2u, Spur %2u</translation>
+    </message>
+    <message>
+        <source>Part %2u, Track %2u: %s</source>
+        <translation>Part %2u, Spur %2u: %s</translation>
+    </message>
+    <message>
+        <source>Part %i</source>
+        <translation>Part %i</translation>
+    </message>
+    <message>
+        <source>Part &amp;Linking...</source>
+        <translation>Parts &amp;verknüpfen...</translation>
+    </message>
+    <message>
+        <source>Part &amp;Names</source>
+        <translation>&amp;Namen der Parts</translation>
+    </message>
+    <message>
+        <source>Part Abbreviations Only</source>
+        <translation>Nur Abkürzungen</translation>
+    </message>
+    <message>
+        <source>Part Linking
+Part Linking</source>
+        <translation>Parts verknüpfen
+Parts verknüpfen</translation>
+    </message>
+    <message>
+        <source>Part Names Only</source>
+        <translation>Nur Namen</translation>
+    </message>
+    <message>
+        <source>Part Names and Abbreviations</source>
+        <translation>Namen und Abkürzungen</translation>
+    </message>
+    <message>
+        <source>Part Numbers</source>
+        <translation>Nummern</translation>
+    </message>
+    <message>
+        <source>Part names</source>
+        <translation>Namen der Parts</translation>
+    </message>
+    <message>
+        <source>Part numbers</source>
+        <translation>Nummern</translation>
+    </message>
+    <message>
+        <source>Paste &amp;Replace</source>
+        <translation>Einfügen un&amp;d ersetzen</translation>
+    </message>
+    <message>
+        <source>Paste Spec&amp;ial...</source>
+        <translation>&amp;Inhalte einfügen...</translation>
+    </message>
+    <message>
+        <source>Paste</source>
+        <translation>Einfügen</translation>
+    </message>
+    <message>
+        <source>Pause</source>
+        <translation>Pause</translation>
+    </message>
+    <message>
+        <source>Pedal Hi Hat</source>
+        <translation>Hi-Hat getreten</translation>
+    </message>
+    <message>
+        <source>Pedal</source>
+        <translation>Pedal</translation>
+    </message>
+    <message>
+        <source>Percussion Clef</source>
+        <translation>Schlagzeugschlüssel</translation>
+    </message>
+    <message>
+        <source>Percussion Map...</source>
+        <translation>Schlagzeugbelegung...</translation>
+    </message>
+    <message>
+        <source>Percussion</source>
+        <translation>Schlagzeug</translation>
+    </message>
+    <message>
+        <source>Percussive Organ</source>
+        <translation>Perkussive Orgel</translation>
+    </message>
+    <message>
+        <source>Pianissimo</source>
+        <translation>Pianissimo</translation>
+    </message>
+    <message>
+        <source>Piano</source>
+        <comment>instrument</comment>
+        <translation>Klavier</translation>
+    </message>
+    <message>
+        <source>Piano</source>
+        <translation>Piano</translation>
+    </message>
+    <message>
+        <source>Piccolo 1</source>
+        <translation>Piccoloflöte 1</translation>
+    </message>
+    <message>
+        <source>Piccolo 2</source>
+        <translation>Piccoloflöte 2</translation>
+    </message>
+    <message>
+        <source>Piccolo</source>
+        <translation>Piccoloflöte</translation>
+    </message>
+    <message>
+        <source>Picked Bass</source>
+        <translation>E-Bass (Plektrum)</translation>
+    </message>
+    <message>
+        <source>Pipe Org 1</source>
+        <translation>Pfeifenorgel 1</translation>
+    </message>
+    <message>
+        <source>Pipe Org 2</source>
+        <translation>Pfeifenorgel 2</translation>
+    </message>
+    <message>
+        <source>Pipe Org 3</source>
+        <translation>Pfeifenorgel 3</translation>
+    </message>
+    <message>
+        <source>Pitch Bend Change</source>
+        <translation>Tonhöhenbeugung</translation>
+    </message>
+    <message>
+        <source>Pitch bend</source>
+        <translation>Tonhöhenbeugung</translation>
+    </message>
+    <message>
+        <source>Pitch</source>
+        <translation>Tonhöhe</translation>
+    </message>
+    <message>
+        <source>Pizzicato Strings</source>
+        <translation>Streicher (Pizzicato)</translation>
+    </message>
+    <message>
+        <source>Pizzicato</source>
+        <translation>Pizzicato</translation>
+    </message>
+    <message>
+        <source>Play all measures as written</source>
+        <translation>Alle Takte wie notiert spielen</translation>
+    </message>
+    <message>
+        <source>Play as written</source>
+        <translation>Wie notiert spielen</translation>
+    </message>
+    <message>
+        <source>Play metronome ticks during recording
+Metronome</source>
+        <translation>Während der Aufnahme Metronom schlagen
+Metronom</translation>
+    </message>
+    <message>
+        <source>Play-Pause	Space</source>
+        <translation>Wiedergabe/Pause	Leertaste</translation>
+    </message>
+    <message>
+        <source>Play/Pause playing
+Play/Pause</source>
+        <translation>Wiedergabe starten oder unterbrechen
+Wiedergabe/Pause</translation>
+    </message>
+    <message>
+        <source>Playback &amp;Setup...</source>
+        <translation>Wiedergabe &amp;einrichten...</translation>
+    </message>
+    <message>
+        <source>Playback C&amp;onsole</source>
+        <translation>Wiedergabe&amp;konsole</translation>
+    </message>
+    <message>
+        <source>Playback Ran&amp;ge...</source>
+        <translation>Wiedergabe&amp;bereich...</translation>
+    </message>
+    <message>
+        <source>Playback</source>
+        <translation>Wiedergabe</translation>
+    </message>
+    <message>
+        <source>Please Wait...</source>
+        <translation>Bitte warten...</translation>
+    </message>
+    <message>
+        <source>Please enter a whole number, 0 or greater</source>
+        <translation>Bitte geben Sie eine ganze Zahl ab 0 ein</translation>
+    </message>
+    <message>
+        <source>Please enter an integer between %d and %d.</source>
+        <translation>Bitte geben Sie eine ganze Zahl zwischen %d und %d ein.</translation>
+    </message>
+    <message>
+        <source>Please enter an integer</source>
+        <translation>Bitte geben Sie eine ganze Zahl ein</translation>
+    </message>
+    <message>
+        <source>Please enter an real value</source>
+        <translation>Bitte geben Sie eine Zahl ein</translation>
+    </message>
+    <message>
+        <source>Please enter name for new style.</source>
+        <translation>Bitte geben Sie einen Namen für den neuen Stil ein.</translation>
+    </message>
+    <message>
+        <source>Please enter text shorter than %1 characters</source>
+        <translation>Bitte geben Sie weniger als %1 Zeichen ein</translation>
+    </message>
+    <message>
+        <source>Please measure the line above and provide its length in the box below.
+This will make the score appear on the screen with the same size as on the printed paper.</source>
+        <translation>Bitte messen Sie die Linie oben und tragen Sie ihre Länge in das Feld darunter ein.
+Die Partitur erscheint dann auf dem Bildschirm so groß wie auf dem Papier.</translation>
+    </message>
+    <message>
+        <source>Please use EDIT &gt; Select All. Then apply.</source>
+        <translation>Wählen Sie zuerst BEARBEITEN &gt; Alles auswählen und dann diesen Befehl.</translation>
+    </message>
+    <message>
+        <source>Poly. key press.</source>
+        <translation>Polyph. Tastendruck</translation>
+    </message>
+    <message>
+        <source>Polysynth</source>
+        <translation>Polysynth</translation>
+    </message>
+    <message>
+        <source>Portrait</source>
+        <translation>Hochformat</translation>
+    </message>
+    <message>
+        <source>Pressure</source>
+        <translation>Druck</translation>
+    </message>
+    <message>
+        <source>Prestissimo</source>
+        <translation>Prestissimo</translation>
+    </message>
+    <message>
+        <source>Presto</source>
+        <translation>Presto</translation>
+    </message>
+    <message>
+        <source>Print Preview</source>
+        <translation>Druckvorschau</translation>
+    </message>
+    <message>
+        <source>Print Set&amp;up...</source>
+        <translation>Drucker ein&amp;richten...</translation>
+    </message>
+    <message>
+        <source>Print colors</source>
+        <translation>Farben drucken</translation>
+    </message>
+    <message>
+        <source>Print note values</source>
+        <translation>Notenwerte drucken</translation>
+    </message>
+    <message>
+        <source>Print the active document
+Print</source>
+        <translation>Aktuelles Dokument drucken
+Drucken</translation>
+    </message>
+    <message>
+        <source>Printing and MusicXML output</source>
+        <translation>Druck und MusicXML</translation>
+    </message>
+    <message>
+        <source>Printing</source>
+        <translation>Drucken</translation>
+    </message>
+    <message>
+        <source>Pro&amp;gram Change...</source>
+        <translation>P&amp;rogrammwechsel...</translation>
+    </message>
+    <message>
+        <source>Processing.
+Please wait...</source>
+        <translation>In Arbeit.
+Bitte warten...</translation>
+    </message>
+    <message>
+        <source>Program Change</source>
+        <translation>Programmwechsel</translation>
+    </message>
+    <message>
+        <source>Program Preferences</source>
+        <translation>Programmeinstellungen</translation>
+    </message>
+    <message>
+        <source>Program change
+Program change</source>
+        <translation>Programmwechsel
+Programmwechsel</translation>
+    </message>
+    <message>
+        <source>Properties</source>
+        <translation>Eigenschaften</translation>
+    </message>
+    <message>
+        <source>Prt%i</source>
+        <translation>Prt%i</translation>
+    </message>
+    <message>
+        <source>Quadruplet</source>
+        <translation>Quartole</translation>
+    </message>
+    <message>
+        <source>Quarter</source>
+        <translation>Viertel</translation>
+    </message>
+    <message>
+        <source>Quick-&amp;keys Map</source>
+        <translation>&amp;Tastenübersicht</translation>
+    </message>
+    <message>
+        <source>Quintuplet</source>
+        <translation>Quintole</translation>
+    </message>
+    <message>
+        <source>Rando&amp;mizer</source>
+        <translation>&amp;Zufällige Abweichungen</translation>
+    </message>
+    <message>
+        <source>Randomizer</source>
+        <translation>Zufällige Abweichungen</translation>
+    </message>
+    <message>
+        <source>Randomizer
+Randomizer</source>
+        <translation>Zufällige Abweichungen
+Zufällige Abweichungen</translation>
+    </message>
+    <message>
+        <source>ReachStaveEnds
+lock small proj. buff</source>
+        <translation>Zeilenenden suchen:
+kein Zugriff auf den kleinen Projektionspuffer</translation>
+    </message>
+    <message>
+        <source>Real Time Clock</source>
+        <translation>Echtzeit: Takt</translation>
+    </message>
+    <message>
+        <source>Real Time Continue</source>
+        <translation>Echtzeit: weiter</translation>
+    </message>
+    <message>
+        <source>Real Time Reset</source>
+        <translation>Echtzeit: zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Real Time Sensing</source>
+        <translation>Echtzeit: Active Sensing</translation>
+    </message>
+    <message>
+        <source>Real Time Start</source>
+        <translation>Echtzeit: Start</translation>
+    </message>
+    <message>
+        <source>Real Time Stop</source>
+        <translation>Echtzeit: Stopp</translation>
+    </message>
+    <message>
+        <source>Recent File</source>
+        <translation>Zuletzt geöffnete Datei</translation>
+    </message>
+    <message>
+        <source>Recognition failed for page </source>
+        <translation>Die Erkennung ist fehlgeschlagen für Seite </translation>
+    </message>
+    <message>
+        <source>Recognition postprocessing, please wait...</source>
+        <translation>Die Erkennung wird nachbearbeitet, bitte warten...</translation>
+    </message>
+    <message>
+        <source>Recognition process, please wait...</source>
+        <translation>Noten werden erkannt, bitte warten...</translation>
+    </message>
+    <message>
+        <source>Recognition</source>
+        <translation>Erkennung</translation>
+    </message>
+    <message>
+        <source>RecognizeChords: Not enough memory.</source>
+        <translation>Akkorde erkennen: zu wenig Speicher.</translation>
+    </message>
+    <message>
+        <source>RecognizeSigns: Not enough memory.</source>
+        <translation>Zeichen erkennen: zu wenig Speicher.</translation>
+    </message>
+    <message>
+        <source>Record &amp;New Track</source>
+        <translation>&amp;Neue Spur aufnehmen</translation>
+    </message>
+    <message>
+        <source>Record
+Record</source>
+        <translation>Aufnehmen
+Aufnahme</translation>
+    </message>
+    <message>
+        <source>Recorder</source>
+        <translation>Blockflöte</translation>
+    </message>
+    <message>
+        <source>Recording timed by external timer messages
+External timer</source>
+        <translation>Die Aufnahme folgt einem externen Taktgeber
+Externer Taktgeber</translation>
+    </message>
+    <message>
+        <source>Redo %i actions</source>
+        <translation>%i Aktionen wiederherstellen</translation>
+    </message>
+    <message>
+        <source>Redo 1 action</source>
+        <translation>1 Aktion wiederherstellen</translation>
+    </message>
+    <message>
+        <source>Redo the previously undone action
+Redo</source>
+        <translation>Rückgängig gemachte Aktion wiederherstellen
+Wiederherstellen</translation>
+    </message>
+    <message>
+        <source>Reduce tempo for the duration of this note’s value.</source>
+        <translation>Tempo für die Dauer dieser Note verringern.</translation>
+    </message>
+    <message>
+        <source>Reed Organ</source>
+        <translation>Harmonium</translation>
+    </message>
+    <message>
+        <source>Rehearsal Mark</source>
+        <translation>Studierzeichen</translation>
+    </message>
+    <message>
+        <source>Rehearsal mark</source>
+        <translation>Studierzeichen</translation>
+    </message>
+    <message>
+        <source>Relink parts</source>
+        <translation>Parts neu verknüpfen</translation>
+    </message>
+    <message>
+        <source>Remove Articulations
+(For notation programs)</source>
+        <translation>Artikulationen entfernen
+(für Notationsprogramme)</translation>
+    </message>
+    <message>
+        <source>Remove alt repeat</source>
+        <translation>Wiederholungsklammer entfernen</translation>
+    </message>
+    <message>
+        <source>Remove current staff
+Remove staff</source>
+        <translation>Aktuelle Notenzeile entfernen
+Notenzeile entfernen</translation>
+    </message>
+    <message>
+        <source>Remove midi measure</source>
+        <translation>MIDI-Takt entfernen</translation>
+    </message>
+    <message>
+        <source>Remove midi track</source>
+        <translation>MIDI-Spur entfernen</translation>
+    </message>
+    <message>
+        <source>Remove part
+Remove part</source>
+        <translation>Part entfernen
+Part entfernen</translation>
+    </message>
+    <message>
+        <source>Remove system
+Remove system</source>
+        <translation>System entfernen
+System entfernen</translation>
+    </message>
+    <message>
+        <source>Remove tempo mark</source>
+        <translation>Tempoangabe entfernen</translation>
+    </message>
+    <message>
+        <source>Remove useless clefs</source>
+        <translation>Überflüssige Schlüssel entfernen</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Removing a barline at the end of a system will cause notes to scroll to next system.
+
+NOTE:
+If a change-of-key or time signature was missed at the end of a system,
+first insert the signature at the end of the system. Then delete the last barline.</source>
+        <translation>Wird ein Taktstrich am Ende eines Systems entfernt, rücken Noten ins nächste System.
+
+HINWEIS:
+Fehlt am Ende eines Systems ein Wechsel der Tonart oder der Taktart,
+fügen Sie ihn zuerst dort ein. Löschen Sie dann den letzten Taktstrich.</translation>
+    </message>
+    <message>
+        <source>Removing visibility of a staff will result in loss of notation information.
+Do you want to remove visibility of this staff?</source>
+        <translation>Wenn die Notenzeile ausgeblendet wird, gehen Notendaten verloren.
+Möchten Sie diese Notenzeile ausblenden?</translation>
+    </message>
+    <message>
+        <source>Repeat last measure</source>
+        <translation>Letzten Takt wiederholen</translation>
+    </message>
+    <message>
+        <source>Replace with Clipboard contents
+Paste</source>
+        <translation>Durch den Inhalt der Zwischenablage ersetzen
+Einfügen</translation>
+    </message>
+    <message>
+        <source>Reset Te&amp;mpo</source>
+        <translation>&amp;Tempo zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Reset V&amp;elocity</source>
+        <translation>Anschlag &amp;zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Reset tempo Graphical Controllers
+Reset tempo</source>
+        <translation>Grafische Regler für das Tempo zurücksetzen
+Tempo zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Reset to &amp;Factory Settings...</source>
+        <translation>Auf &amp;Werkseinstellungen zurücksetzen...</translation>
+    </message>
+    <message>
+        <source>Reset velocity Graphical Controllers
+Reset velocity</source>
+        <translation>Grafische Regler für den Anschlag zurücksetzen
+Anschlag zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Reset</source>
+        <translation>Zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Rest 1/1</source>
+        <translation>Pause 1/1</translation>
+    </message>
+    <message>
+        <source>Rest 1/128</source>
+        <translation>Pause 1/128</translation>
+    </message>
+    <message>
+        <source>Rest 1/16</source>
+        <translation>Pause 1/16</translation>
+    </message>
+    <message>
+        <source>Rest 1/2</source>
+        <translation>Pause 1/2</translation>
+    </message>
+    <message>
+        <source>Rest 1/32</source>
+        <translation>Pause 1/32</translation>
+    </message>
+    <message>
+        <source>Rest 1/4</source>
+        <translation>Pause 1/4</translation>
+    </message>
+    <message>
+        <source>Rest 1/64</source>
+        <translation>Pause 1/64</translation>
+    </message>
+    <message>
+        <source>Rest 1/8</source>
+        <translation>Pause 1/8</translation>
+    </message>
+    <message>
+        <source>Rest 2/1</source>
+        <translation>Pause 2/1</translation>
+    </message>
+    <message>
+        <source>Restore Defa&amp;ult Voices</source>
+        <translation>Üb&amp;liche Stimmen herstellen</translation>
+    </message>
+    <message>
+        <source>Resume</source>
+        <translation>Fortsetzen</translation>
+    </message>
+    <message>
+        <source>Retry</source>
+        <translation>Wiederholen</translation>
+    </message>
+    <message>
+        <source>Return to Main View
+Main View</source>
+        <translation>Zurück zur Hauptansicht
+Hauptansicht</translation>
+    </message>
+    <message>
+        <source>Rewind	,</source>
+        <translation>Zurückspulen	,</translation>
+    </message>
+    <message>
+        <source>Rhodes E. Piano</source>
+        <translation>Rhodes-E-Piano</translation>
+    </message>
+    <message>
+        <source>Ri&amp;ght</source>
+        <translation>Nach &amp;rechts</translation>
+    </message>
+    <message>
+        <source>Ride Bell</source>
+        <translation>Ride-Glocke</translation>
+    </message>
+    <message>
+        <source>Ride Cymbal 1</source>
+        <translation>Ride-Becken 1</translation>
+    </message>
+    <message>
+        <source>Ride Cymbal 2</source>
+        <translation>Ride-Becken 2</translation>
+    </message>
+    <message>
+        <source>Right Beam</source>
+        <translation>Balken nach rechts</translation>
+    </message>
+    <message>
+        <source>Right Page</source>
+        <translation>Rechte Seite</translation>
+    </message>
+    <message>
+        <source>Right Repeat</source>
+        <translation>Wiederholungsende</translation>
+    </message>
+    <message>
+        <source>Right</source>
+        <translation>Rechts</translation>
+    </message>
+    <message>
+        <source>Ritenuto Properties</source>
+        <translation>Eigenschaften des Ritenutos</translation>
+    </message>
+    <message>
+        <source>Ritenuto</source>
+        <translation>Ritenuto</translation>
+    </message>
+    <message>
+        <source>Rock Organ</source>
+        <translation>Rockorgel</translation>
+    </message>
+    <message>
+        <source>Roland GS</source>
+        <translation>Roland GS</translation>
+    </message>
+    <message>
+        <source>Rotate image left
+Rotate left</source>
+        <translation>Bild nach links drehen
+Links drehen</translation>
+    </message>
+    <message>
+        <source>Rotate image right
+Rotate right</source>
+        <translation>Bild nach rechts drehen
+Rechts drehen</translation>
+    </message>
+    <message>
+        <source>Round</source>
+        <translation>Rund</translation>
+    </message>
+    <message>
+        <source>Ru&amp;bato</source>
+        <translation>&amp;Rubato</translation>
+    </message>
+    <message>
+        <source>S&amp;can Music</source>
+        <translation>N&amp;oten scannen</translation>
+    </message>
+    <message>
+        <source>S&amp;elect...</source>
+        <translation>A&amp;uswählen...</translation>
+    </message>
+    <message>
+        <source>S&amp;elect	O</source>
+        <translation>A&amp;uswählen	O</translation>
+    </message>
+    <message>
+        <source>S&amp;huttle on</source>
+        <translation>S&amp;huttle an</translation>
+    </message>
+    <message>
+        <source>S&amp;tacked</source>
+        <translation>&amp;Untereinander</translation>
+    </message>
+    <message>
+        <source>S&amp;wing</source>
+        <translation>S&amp;wing</translation>
+    </message>
+    <message>
+        <source>S&amp;ynchro Start</source>
+        <translation>S&amp;ynchronstart</translation>
+    </message>
+    <message>
+        <source>Save &amp;As...</source>
+        <translation>Speichern &amp;unter...</translation>
+    </message>
+    <message>
+        <source>Save As</source>
+        <translation>Speichern unter</translation>
+    </message>
+    <message>
+        <source>Save a Copy As</source>
+        <translation>Kopie speichern unter</translation>
+    </message>
+    <message>
+        <source>Save as MP3...</source>
+        <translation>Als MP3 speichern...</translation>
+    </message>
+    <message>
+        <source>Save as MP3
+Save as MP3</source>
+        <translation>Als MP3 speichern
+Als MP3 speichern</translation>
+    </message>
+    <message>
+        <source>Save as MusicXML...</source>
+        <translation>Als MusicXML speichern...</translation>
+    </message>
+    <message>
+        <source>Save as MusicXML
+Export to MusicXML file</source>
+        <translation>Als MusicXML speichern
+Als MusicXML exportieren</translation>
+    </message>
+    <message>
+        <source>Save as PDF...</source>
+        <translation>Als PDF speichern...</translation>
+    </message>
+    <message>
+        <source>Save changes to %1?</source>
+        <translation>Änderungen an %1 speichern?</translation>
+    </message>
+    <message>
+        <source>Save rule</source>
+        <translation>Wann speichern</translation>
+    </message>
+    <message>
+        <source>Save the active document with a new name
+Save As</source>
+        <translation>Aktuelles Dokument unter neuem Namen speichern
+Speichern unter</translation>
+    </message>
+    <message>
+        <source>Save the active document
+Save</source>
+        <translation>Aktuelles Dokument speichern
+Speichern</translation>
+    </message>
+    <message>
+        <source>Saving playback as WAVE...</source>
+        <translation>Die Wiedergabe wird als WAVE gespeichert...</translation>
+    </message>
+    <message>
+        <source>Saw Wave</source>
+        <translation>Sägezahnwelle</translation>
+    </message>
+    <message>
+        <source>Sax 1</source>
+        <translation>Saxophon 1</translation>
+    </message>
+    <message>
+        <source>Sax 2</source>
+        <translation>Saxophon 2</translation>
+    </message>
+    <message>
+        <source>Sax 3</source>
+        <translation>Saxophon 3</translation>
+    </message>
+    <message>
+        <source>Sax 4</source>
+        <translation>Saxophon 4</translation>
+    </message>
+    <message>
+        <source>Sc&amp;ore</source>
+        <translation>&amp;Partitur</translation>
+    </message>
+    <message>
+        <source>Scan Score</source>
+        <translation>Noten scannen</translation>
+    </message>
+    <message>
+        <source>Scan View Window</source>
+        <translation>Scan-Fenster</translation>
+    </message>
+    <message>
+        <source>Scanner not ready.</source>
+        <translation>Der Scanner ist nicht bereit.</translation>
+    </message>
+    <message>
+        <source>Scanning</source>
+        <translation>Scannen</translation>
+    </message>
+    <message>
+        <source>Schooldaze</source>
+        <translation>Schooldaze</translation>
+    </message>
+    <message>
+        <source>Score &amp;Header...</source>
+        <translation>Partitur&amp;kopf...</translation>
+    </message>
+    <message>
+        <source>Score Editing</source>
+        <translation>Partitur bearbeiten</translation>
+    </message>
+    <message>
+        <source>Score Part %2u</source>
+        <translation>Partiturteil %2u</translation>
+    </message>
+    <message>
+        <source>Score Part %2u: %s</source>
+        <translation>Partiturteil %2u: %s</translation>
+    </message>
+    <message>
+        <source>Score Part</source>
+        <translation>Partiturteil</translation>
+    </message>
+    <message>
+        <source>Score Properties</source>
+        <translation>Partitureigenschaften</translation>
+    </message>
+    <message>
+        <source>Score Properties...</source>
+        <translation>Partitureigenschaften...</translation>
+    </message>
+    <message>
+        <source>Score Structure</source>
+        <translation>Partituraufbau</translation>
+    </message>
+    <message>
+        <source>Score Structure...</source>
+        <translation>Partituraufbau...</translation>
+    </message>
+    <message>
+        <source>Score colors</source>
+        <translation>Farben der Partitur</translation>
+    </message>
+    <message>
+        <source>Score editing</source>
+        <translation>Partitur bearbeiten</translation>
+    </message>
+    <message>
+        <source>Score structure</source>
+        <translation>Partituraufbau</translation>
+    </message>
+    <message>
+        <source>Score symbols</source>
+        <translation>Zeichen der Partitur</translation>
+    </message>
+    <message>
+        <source>Scroll ball</source>
+        <translation>Ball bewegen</translation>
+    </message>
+    <message>
+        <source>Scroll lyrics</source>
+        <translation>Liedtext rollen</translation>
+    </message>
+    <message>
+        <source>Seashore</source>
+        <translation>Meeresrauschen</translation>
+    </message>
+    <message>
+        <source>Sec.</source>
+        <translation>Sek.</translation>
+    </message>
+    <message>
+        <source>Seek failed</source>
+        <translation>Die Stelle in der Datei wurde nicht erreicht</translation>
+    </message>
+    <message>
+        <source>Segno</source>
+        <translation>Segno</translation>
+    </message>
+    <message>
+        <source>Select &amp;All</source>
+        <translation>Alle&amp;s auswählen</translation>
+    </message>
+    <message>
+        <source>Select Scanner Driver</source>
+        <translation>Scannertreiber wählen</translation>
+    </message>
+    <message>
+        <source>Select Scanner...</source>
+        <translation>Scanner auswählen...</translation>
+    </message>
+    <message>
+        <source>Select automatic drum track for ENF.
+Drum Pattern</source>
+        <translation>Automatische Schlagzeugspur für die Partitur wählen.
+Schlagzeugmuster</translation>
+    </message>
+    <message>
+        <source>Select by time range and tracks
+Select</source>
+        <translation>Nach Zeitabschnitt und Spuren auswählen
+Auswählen</translation>
+    </message>
+    <message>
+        <source>Select symbols or area
+Select (O)</source>
+        <translation>Zeichen oder Bereich auswählen
+Auswählen (O)</translation>
+    </message>
+    <message>
+        <source>Select the entire document
+Select All</source>
+        <translation>Das ganze Dokument auswählen
+Alles auswählen</translation>
+    </message>
+    <message>
+        <source>Selected measure</source>
+        <translation>Ausgewählter Takt</translation>
+    </message>
+    <message>
+        <source>Selected</source>
+        <translation>Ausgewählt</translation>
+    </message>
+    <message>
+        <source>Selection tool
+Select</source>
+        <translation>Auswahlwerkzeug
+Auswählen</translation>
+    </message>
+    <message>
+        <source>Septuplet</source>
+        <translation>Septole</translation>
+    </message>
+    <message>
+        <source>Set Default Tempo
+Default Tempo</source>
+        <translation>Grundtempo festlegen
+Grundtempo</translation>
+    </message>
+    <message>
+        <source>Set Zoom 25%
+Zoom 25%</source>
+        <translation>Ansicht auf 25% stellen
+Ansicht 25%</translation>
+    </message>
+    <message>
+        <source>Set Zoom 50%
+Zoom 50%</source>
+        <translation>Ansicht auf 50% stellen
+Ansicht 50%</translation>
+    </message>
+    <message>
+        <source>Set Zoom Normal
+Zoom Normal</source>
+        <translation>Normale Größe
+Normale Größe</translation>
+    </message>
+    <message>
+        <source>Set beginning page number:</source>
+        <translation>Erste Seitenzahl:</translation>
+    </message>
+    <message>
+        <source>Set default tempo</source>
+        <translation>Grundtempo festlegen</translation>
+    </message>
+    <message>
+        <source>Set default voices
+Default voices</source>
+        <translation>Übliche Stimmen herstellen
+Übliche Stimmen</translation>
+    </message>
+    <message>
+        <source>Set lyric</source>
+        <translation>Liedtext schreiben</translation>
+    </message>
+    <message>
+        <source>Set measures range for playback
+Measure range</source>
+        <translation>Takte für die Wiedergabe festlegen
+Taktbereich</translation>
+    </message>
+    <message>
+        <source>Settings
+ZoomWndFlags
+65796</source>
+        <translation>Settings
+ZoomWndFlags
+65796</translation>
+    </message>
+    <message>
+        <source>Settings
+ZoomWndRect
+0</source>
+        <translation>Settings
+ZoomWndRect
+0</translation>
+    </message>
+    <message>
+        <source>Sextuplet</source>
+        <translation>Sextole</translation>
+    </message>
+    <message>
+        <source>Sforzando</source>
+        <translation>Sforzando</translation>
+    </message>
+    <message>
+        <source>Sforzato</source>
+        <translation>Sforzato</translation>
+    </message>
+    <message>
+        <source>Shakuhachi</source>
+        <translation>Shakuhachi</translation>
+    </message>
+    <message>
+        <source>Shamisen</source>
+        <translation>Shamisen</translation>
+    </message>
+    <message>
+        <source>Shanai</source>
+        <translation>Shanai</translation>
+    </message>
+    <message>
+        <source>Sharp</source>
+        <translation>Kreuz</translation>
+    </message>
+    <message>
+        <source>Sho&amp;w First Track</source>
+        <translation>&amp;Erste Spur zeigen</translation>
+    </message>
+    <message>
+        <source>Sho</source>
+        <translation>Sho</translation>
+    </message>
+    <message>
+        <source>Short Guiro</source>
+        <translation>Kurzer Guiro</translation>
+    </message>
+    <message>
+        <source>Short Whistle</source>
+        <translation>Kurzer Pfiff</translation>
+    </message>
+    <message>
+        <source>Shorten note duration of associated note.</source>
+        <translation>Dauer der zugehörigen Note verkürzen.</translation>
+    </message>
+    <message>
+        <source>Show &amp;dashes</source>
+        <translation>Trennst&amp;riche zeigen</translation>
+    </message>
+    <message>
+        <source>Show / hide measure</source>
+        <translation>Takt ein-/ausblenden</translation>
+    </message>
+    <message>
+        <source>Show Actual Playback</source>
+        <translation>Laufende Wiedergabe zeigen</translation>
+    </message>
+    <message>
+        <source>Show Last Used Symbols</source>
+        <translation>Zuletzt benutzte Zeichen zeigen</translation>
+    </message>
+    <message>
+        <source>Show Task Window on Start</source>
+        <translation>Startfenster beim Programmstart zeigen</translation>
+    </message>
+    <message>
+        <source>Show active image information
+Image Info</source>
+        <translation>Angaben zum aktuellen Bild zeigen
+Bildinformation</translation>
+    </message>
+    <message>
+        <source>Show active staff line
+Show active staff</source>
+        <translation>Aktive Notenzeile zeigen
+Aktive Notenzeile zeigen</translation>
+    </message>
+    <message>
+        <source>Show active staff</source>
+        <translation>Aktive Notenzeile zeigen</translation>
+    </message>
+    <message>
+        <source>Show all pages in one long row
+Long View</source>
+        <translation>Alle Seiten in einer langen Reihe zeigen
+Endlosansicht</translation>
+    </message>
+    <message>
+        <source>Show and Print</source>
+        <translation>Zeigen und drucken</translation>
+    </message>
+    <message>
+        <source>Show chord name and frets</source>
+        <translation>Akkordname und Griffbild zeigen</translation>
+    </message>
+    <message>
+        <source>Show chord name only</source>
+        <translation>Nur Akkordname zeigen</translation>
+    </message>
+    <message>
+        <source>Show chord names only (no frets)</source>
+        <translation>Nur Akkordnamen zeigen (keine Griffbilder)</translation>
+    </message>
+    <message>
+        <source>Show clefs</source>
+        <translation>Schlüssel zeigen</translation>
+    </message>
+    <message>
+        <source>Show dashes and underlines</source>
+        <translation>Trenn- und Haltestriche zeigen</translation>
+    </message>
+    <message>
+        <source>Show facing pages side by side
+Facing</source>
+        <translation>Gegenüberliegende Seiten nebeneinander zeigen
+Doppelseiten</translation>
+    </message>
+    <message>
+        <source>Show margins</source>
+        <translation>Ränder zeigen</translation>
+    </message>
+    <message>
+        <source>Show notification for hidden symbols</source>
+        <translation>Auf verborgene Zeichen hinweisen</translation>
+    </message>
+    <message>
+        <source>Show only scanned image (TIFF)</source>
+        <translation>Nur das gescannte Bild zeigen (TIFF)</translation>
+    </message>
+    <message>
+        <source>Show only score (ENF)</source>
+        <translation>Nur die Partitur zeigen (ENF)</translation>
+    </message>
+    <message>
+        <source>Show part names:</source>
+        <translation>Namen der Parts zeigen:</translation>
+    </message>
+    <message>
+        <source>Show paste options dialog before pasting</source>
+        <translation>Vor dem Einfügen nach den Optionen fragen</translation>
+    </message>
+    <message>
+        <source>Show summary after recognition</source>
+        <translation>Nach der Erkennung die Zusammenfassung zeigen</translation>
+    </message>
+    <message>
+        <source>Show the pages from left to right
+Horizontal</source>
+        <translation>Seiten von links nach rechts zeigen
+Waagerecht</translation>
+    </message>
+    <message>
+        <source>Show the pages from top to bottom
+Vertical</source>
+        <translation>Seiten von oben nach unten zeigen
+Senkrecht</translation>
+    </message>
+    <message>
+        <source>Show warning when data can be lost</source>
+        <translation>Warnen, wenn Daten verloren gehen können</translation>
+    </message>
+    <message>
+        <source>Show</source>
+        <translation>Zeigen</translation>
+    </message>
+    <message>
+        <source>Show/Hide Playback Console
+Playback Console</source>
+        <translation>Wiedergabekonsole ein- oder ausblenden
+Wiedergabekonsole</translation>
+    </message>
+    <message>
+        <source>Show/Hide Scan View Window
+Scan View Window</source>
+        <translation>Scan-Fenster ein- oder ausblenden
+Scan-Fenster</translation>
+    </message>
+    <message>
+        <source>Show/hide rythm errors</source>
+        <translation>Rhythmische Fehler zeigen oder ausblenden</translation>
+    </message>
+    <message>
+        <source>Show:</source>
+        <translation>Zeigen:</translation>
+    </message>
+    <message>
+        <source>Side Stick</source>
+        <translation>Randschlag</translation>
+    </message>
+    <message>
+        <source>Simple</source>
+        <translation>Einfach</translation>
+    </message>
+    <message>
+        <source>Sitar</source>
+        <translation>Sitar</translation>
+    </message>
+    <message>
+        <source>Sixteenth Triplet</source>
+        <translation>Sechzehnteltriole</translation>
+    </message>
+    <message>
+        <source>Sixteenth</source>
+        <translation>Sechzehntel</translation>
+    </message>
+    <message>
+        <source>Size (in %)</source>
+        <translation>Größe (in %)</translation>
+    </message>
+    <message>
+        <source>Slap Bass 1</source>
+        <translation>Slap-Bass 1</translation>
+    </message>
+    <message>
+        <source>Slap Bass 2</source>
+        <translation>Slap-Bass 2</translation>
+    </message>
+    <message>
+        <source>Slow Strings</source>
+        <translation>Langsame Streicher</translation>
+    </message>
+    <message>
+        <source>Slur Properties</source>
+        <translation>Eigenschaften des Bindebogens</translation>
+    </message>
+    <message>
+        <source>Slur properties</source>
+        <translation>Eigenschaften der Bindebögen</translation>
+    </message>
+    <message>
+        <source>Slurs (Legatos)</source>
+        <translation>Bindebögen (Legato)</translation>
+    </message>
+    <message>
+        <source>Sm&amp;allest</source>
+        <translation>&amp;Am kleinsten</translation>
+    </message>
+    <message>
+        <source>Smaller</source>
+        <translation>Kleiner</translation>
+    </message>
+    <message>
+        <source>Smallest System Found = %i part(s) found in %i systems<byte value="xd"/>
+</source>
+        <translation>Kleinstes System = %i Part(s) in %i Systemen<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Smallest System Found = %i part(s) found in 1 system on Page %i<byte value="xd"/>
+</source>
+        <translation>Kleinstes System = %i Part(s) in 1 System auf Seite %i<byte value="xd"/>
+</translation>
+    </message>
+    <message>
+        <source>Smallest</source>
+        <translation>Am kleinsten</translation>
+    </message>
+    <message>
+        <source>Sna&amp;p</source>
+        <translation>&amp;Einrasten</translation>
+    </message>
+    <message>
+        <source>Snap notes</source>
+        <translation>Noten einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to 32nd note grid point</source>
+        <translation>An Zweiunddreißigsteln einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to 32nd triplet note grid point</source>
+        <translation>An Zweiunddreißigsteltriolen einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to eighth note grid point</source>
+        <translation>An Achteln einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to eighth triplet note grid point</source>
+        <translation>An Achteltriolen einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to half note grid point</source>
+        <translation>An halben Noten einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to quarter note grid point</source>
+        <translation>An Vierteln einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to sixteenth note grid point</source>
+        <translation>An Sechzehnteln einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to sixteenth triplet note grid point</source>
+        <translation>An Sechzehnteltriolen einrasten</translation>
+    </message>
+    <message>
+        <source>Snap to whole note grid point</source>
+        <translation>An ganzen Noten einrasten</translation>
+    </message>
+    <message>
+        <source>Soft Accent</source>
+        <translation>Weicher Akzent</translation>
+    </message>
+    <message>
+        <source>Solid</source>
+        <translation>Durchgezogen</translation>
+    </message>
+    <message>
+        <source>Solo Vox</source>
+        <translation>Solostimme</translation>
+    </message>
+    <message>
+        <source>Some changes were done.
+You can now apply these changes, discard them or 
+cancel changing current system, page or part.</source>
+        <translation>Es wurden Änderungen vorgenommen.
+Sie können sie jetzt übernehmen, verwerfen oder 
+den Wechsel von System, Seite oder Part abbrechen.</translation>
+    </message>
+    <message>
+        <source>Song Position</source>
+        <translation>Songposition</translation>
+    </message>
+    <message>
+        <source>Song Selection</source>
+        <translation>Songauswahl</translation>
+    </message>
+    <message>
+        <source>Soprano Sax</source>
+        <translation>Sopransaxophon</translation>
+    </message>
+    <message>
+        <source>Soundtrack</source>
+        <translation>Soundtrack</translation>
+    </message>
+    <message>
+        <source>Space Voice</source>
+        <translation>Weltraumstimmen</translation>
+    </message>
+    <message>
+        <source>Splash Cymbal</source>
+        <translation>Splash-Becken</translation>
+    </message>
+    <message>
+        <source>Split Voices	H</source>
+        <translation>Stimmen trennen	H</translation>
+    </message>
+    <message>
+        <source>Split screen </source>
+        <translation>Geteiltes Fenster </translation>
+    </message>
+    <message>
+        <source>Split screen</source>
+        <translation>Fenster teilen</translation>
+    </message>
+    <message>
+        <source>Split selected stems
+Vertical split</source>
+        <translation>Ausgewählte Hälse trennen
+Senkrecht trennen</translation>
+    </message>
+    <message>
+        <source>Split voices</source>
+        <translation>Stimmen trennen</translation>
+    </message>
+    <message>
+        <source>Spring-loaded tempo slider
+Tempo</source>
+        <translation>Temporegler, der in die Mitte zurückspringt
+Tempo</translation>
+    </message>
+    <message>
+        <source>Square Wave</source>
+        <translation>Rechteckwelle</translation>
+    </message>
+    <message>
+        <source>Staccato</source>
+        <translation>Staccato</translation>
+    </message>
+    <message>
+        <source>Staff / Part</source>
+        <translation>Notenzeile / Part</translation>
+    </message>
+    <message>
+        <source>Staff Properties</source>
+        <translation>Eigenschaften der Notenzeile</translation>
+    </message>
+    <message>
+        <source>Staff Spacing...</source>
+        <translation>Abstände der Notenzeilen...</translation>
+    </message>
+    <message>
+        <source>Staff properties</source>
+        <translation>Eigenschaften der Notenzeile</translation>
+    </message>
+    <message>
+        <source>Star Theme</source>
+        <translation>Sternenthema</translation>
+    </message>
+    <message>
+        <source>Start of alternative repetition</source>
+        <translation>Anfang einer Wiederholungsklammer</translation>
+    </message>
+    <message>
+        <source>Start recording new track on Play command
+Record New Track</source>
+        <translation>Mit dem Befehl Wiedergabe beginnt die Aufnahme einer neuen Spur
+Neue Spur aufnehmen</translation>
+    </message>
+    <message>
+        <source>Start recording on Play command
+Record</source>
+        <translation>Mit dem Befehl Wiedergabe beginnt die Aufnahme
+Aufnahme</translation>
+    </message>
+    <message>
+        <source>Start recording when 1-st external message comes
+Synchro start</source>
+        <translation>Die Aufnahme beginnt mit der ersten Nachricht von außen
+Synchronstart</translation>
+    </message>
+    <message>
+        <source>Start scanning
+Scan</source>
+        <translation>Scannen
+Scannen</translation>
+    </message>
+    <message>
+        <source>Start time:</source>
+        <translation>Beginn:</translation>
+    </message>
+    <message>
+        <source>Start:</source>
+        <translation>Anfang:</translation>
+    </message>
+    <message>
+        <source>Starting number</source>
+        <translation>Erste Nummer</translation>
+    </message>
+    <message>
+        <source>Starting program</source>
+        <translation>Programmstart</translation>
+    </message>
+    <message>
+        <source>Status</source>
+        <translation>Status</translation>
+    </message>
+    <message>
+        <source>Staves per system</source>
+        <translation>Notenzeilen je System</translation>
+    </message>
+    <message>
+        <source>Steel Drums</source>
+        <translation>Steeldrums</translation>
+    </message>
+    <message>
+        <source>Steel String Guit.</source>
+        <translation>Gitarre (Stahl)</translation>
+    </message>
+    <message>
+        <source>Step Time Recording
+Step Time Recording</source>
+        <translation>Schrittweise Aufnahme
+Schrittweise Aufnahme</translation>
+    </message>
+    <message>
+        <source>Stop attempting to find and replace tuplets in this document.</source>
+        <translation>In diesem Dokument nicht mehr nach ähnlichen Gruppen suchen.</translation>
+    </message>
+    <message>
+        <source>Stop playing
+Stop</source>
+        <translation>Wiedergabe anhalten
+Stopp</translation>
+    </message>
+    <message>
+        <source>Stop</source>
+        <translation>Stopp</translation>
+    </message>
+    <message>
+        <source>Str Sect 1</source>
+        <translation>Streicher 1</translation>
+    </message>
+    <message>
+        <source>Str Sect 2</source>
+        <translation>Streicher 2</translation>
+    </message>
+    <message>
+        <source>Str Sect 3</source>
+        <translation>Streicher 3</translation>
+    </message>
+    <message>
+        <source>Strings</source>
+        <translation>Streicher</translation>
+    </message>
+    <message>
+        <source>Style exist!
+Overwrite previous style definition?</source>
+        <translation>Der Stil ist schon vorhanden!
+Soll er überschrieben werden?</translation>
+    </message>
+    <message>
+        <source>Suggest Auto-tuplets</source>
+        <translation>N-tolen automatisch vorschlagen</translation>
+    </message>
+    <message>
+        <source>Swap stems</source>
+        <translation>Hälse vertauschen</translation>
+    </message>
+    <message>
+        <source>Sweep Pad</source>
+        <translation>Sweep Pad</translation>
+    </message>
+    <message>
+        <source>Swing pairs of beamed notes</source>
+        <translation>Paare von Balkennoten im Swing spielen</translation>
+    </message>
+    <message>
+        <source>Swing playback
+Swing playback</source>
+        <translation>Swing bei der Wiedergabe
+Swing</translation>
+    </message>
+    <message>
+        <source>Swing</source>
+        <translation>Swing</translation>
+    </message>
+    <message>
+        <source>Switches between voice mode
+Voice Visibility</source>
+        <translation>Zwischen den Stimmansichten wechseln
+Stimmen zeigen</translation>
+    </message>
+    <message>
+        <source>Symbol Selection
+Symbol Selection</source>
+        <translation>Zeichenauswahl
+Zeichenauswahl</translation>
+    </message>
+    <message>
+        <source>Syn Bass 1</source>
+        <translation>Synth-Bass 1</translation>
+    </message>
+    <message>
+        <source>Syn Bass 2</source>
+        <translation>Synth-Bass 2</translation>
+    </message>
+    <message>
+        <source>Syn Bass 3</source>
+        <translation>Synth-Bass 3</translation>
+    </message>
+    <message>
+        <source>Syn Bass 4</source>
+        <translation>Synth-Bass 4</translation>
+    </message>
+    <message>
+        <source>Syn Brass 1</source>
+        <translation>Synth-Blech 1</translation>
+    </message>
+    <message>
+        <source>Syn Brass 2</source>
+        <translation>Synth-Blech 2</translation>
+    </message>
+    <message>
+        <source>Syn Brass 3</source>
+        <translation>Synth-Blech 3</translation>
+    </message>
+    <message>
+        <source>Syn Brass 4</source>
+        <translation>Synth-Blech 4</translation>
+    </message>
+    <message>
+        <source>Syn Mallet</source>
+        <translation>Synth-Schlägel</translation>
+    </message>
+    <message>
+        <source>Syn Vox</source>
+        <translation>Synth-Stimmen</translation>
+    </message>
+    <message>
+        <source>Syn. Calliope</source>
+        <translation>Synth-Calliope</translation>
+    </message>
+    <message>
+        <source>Syn. Strings 1</source>
+        <translation>Synth-Streicher 1</translation>
+    </message>
+    <message>
+        <source>Syn. Strings 2</source>
+        <translation>Synth-Streicher 2</translation>
+    </message>
+    <message>
+        <source>Sync&amp;hronize</source>
+        <translation>&amp;Gleichen Abschnitt zeigen</translation>
+    </message>
+    <message>
+        <source>Synth Bass 1</source>
+        <translation>Synth-Bass 1</translation>
+    </message>
+    <message>
+        <source>Synth Bass 2</source>
+        <translation>Synth-Bass 2</translation>
+    </message>
+    <message>
+        <source>Synth Brass 1</source>
+        <translation>Synth-Blech 1</translation>
+    </message>
+    <message>
+        <source>Synth Brass 2</source>
+        <translation>Synth-Blech 2</translation>
+    </message>
+    <message>
+        <source>Synth Drum</source>
+        <translation>Synth-Trommel</translation>
+    </message>
+    <message>
+        <source>SysEx data</source>
+        <translation>SysEx-Daten</translation>
+    </message>
+    <message>
+        <source>System Exclusive</source>
+        <translation>SysEx</translation>
+    </message>
+    <message>
+        <source>System Manager and Part Linking</source>
+        <translation>Systemmanager und Verknüpfung der Parts</translation>
+    </message>
+    <message>
+        <source>System Manager...</source>
+        <translation>Systemmanager...</translation>
+    </message>
+    <message>
+        <source>System Type in Part</source>
+        <translation>Systemtyp im Part</translation>
+    </message>
+    <message>
+        <source>System manager changes</source>
+        <translation>Änderungen im Systemmanager</translation>
+    </message>
+    <message>
+        <source>System</source>
+        <translation>System</translation>
+    </message>
+    <message>
+        <source>Systems</source>
+        <translation>Systeme</translation>
+    </message>
+    <message>
+        <source>TAB Number Timer (in sec.)</source>
+        <translation>Wartezeit für Tabulaturziffern (in Sek.)</translation>
+    </message>
+    <message>
+        <source>TAB...</source>
+        <translation>TAB...</translation>
+    </message>
+    <message>
+        <source>TEMPO</source>
+        <translation>TEMPO</translation>
+    </message>
+    <message>
+        <source>Tabbed View</source>
+        <translation>Ansicht mit Registern</translation>
+    </message>
+    <message>
+        <source>Tabulature</source>
+        <translation>Tabulatur</translation>
+    </message>
+    <message>
+        <source>Taiko Rim</source>
+        <translation>Taiko (Rand)</translation>
+    </message>
+    <message>
+        <source>Taiko</source>
+        <translation>Taiko</translation>
+    </message>
+    <message>
+        <source>Tambourine</source>
+        <translation>Tamburin</translation>
+    </message>
+    <message>
+        <source>Tango Accordian</source>
+        <translation>Bandoneon</translation>
+    </message>
+    <message>
+        <source>Task Window...</source>
+        <translation>Startfenster...</translation>
+    </message>
+    <message>
+        <source>Telephone</source>
+        <translation>Telefon</translation>
+    </message>
+    <message>
+        <source>Tempo Marking Properties</source>
+        <translation>Eigenschaften der Tempobezeichnung</translation>
+    </message>
+    <message>
+        <source>Tempo in Graphical Controllers
+Tempo</source>
+        <translation>Tempo in den grafischen Reglern
+Tempo</translation>
+    </message>
+    <message>
+        <source>Tempo mark properties</source>
+        <translation>Eigenschaften der Tempoangabe</translation>
+    </message>
+    <message>
+        <source>Tempo properties</source>
+        <translation>Eigenschaften des Tempos</translation>
+    </message>
+    <message>
+        <source>Tempo rubato properties</source>
+        <translation>Eigenschaften des Rubatos</translation>
+    </message>
+    <message>
+        <source>Tempo</source>
+        <translation>Tempo</translation>
+    </message>
+    <message>
+        <source>Tempo:</source>
+        <translation>Tempo:</translation>
+    </message>
+    <message>
+        <source>Tenor Clef</source>
+        <translation>Tenorschlüssel</translation>
+    </message>
+    <message>
+        <source>Tenor Sax</source>
+        <translation>Tenorsaxophon</translation>
+    </message>
+    <message>
+        <source>Tenuto</source>
+        <translation>Tenuto</translation>
+    </message>
+    <message>
+        <source>Text Styles...</source>
+        <translation>Textstile...</translation>
+    </message>
+    <message>
+        <source>Text size</source>
+        <translation>Schriftgröße</translation>
+    </message>
+    <message>
+        <source>Text styles</source>
+        <translation>Textstile</translation>
+    </message>
+    <message>
+        <source>Text symbols</source>
+        <translation>Textzeichen</translation>
+    </message>
+    <message>
+        <source>Text
+Text (Shift+T)</source>
+        <translation>Text
+Text (Umschalt+T)</translation>
+    </message>
+    <message>
+        <source>The directory is full</source>
+        <translation>Das Verzeichnis ist voll</translation>
+    </message>
+    <message>
+        <source>The disk is full</source>
+        <translation>Der Datenträger ist voll</translation>
+    </message>
+    <message>
+        <source>The document could not be printed on %1. Please check whether the printer is ready, or the file can be written.</source>
+        <translation>Das Dokument konnte nicht auf %1 gedruckt werden. Bitte prüfen Sie, ob der Drucker bereit ist und ob die Datei geschrieben werden kann.</translation>
+    </message>
+    <message>
+        <source>The end of file occured</source>
+        <translation>Das Ende der Datei wurde erreicht</translation>
+    </message>
+    <message>
+        <source>The file ends too early</source>
+        <translation>Die Datei endet zu früh</translation>
+    </message>
+    <message>
+        <source>The file has an unknown version</source>
+        <translation>Die Datei hat eine unbekannte Version</translation>
+    </message>
+    <message>
+        <source>The file is damaged: unknown kind of object</source>
+        <translation>Die Datei ist beschädigt: unbekannte Art von Objekt</translation>
+    </message>
+    <message>
+        <source>The file is damaged: wrong object number</source>
+        <translation>Die Datei ist beschädigt: falsche Objektnummer</translation>
+    </message>
+    <message>
+        <source>The file is invalid</source>
+        <translation>Die Datei ist ungültig</translation>
+    </message>
+    <message>
+        <source>The file is unnamed</source>
+        <translation>Die Datei hat keinen Namen</translation>
+    </message>
+    <message>
+        <source>The file was opened for reading and cannot be written</source>
+        <translation>Die Datei ist zum Lesen geöffnet und kann nicht geschrieben werden</translation>
+    </message>
+    <message>
+        <source>The file was opened for writing and cannot be read</source>
+        <translation>Die Datei ist zum Schreiben geöffnet und kann nicht gelesen werden</translation>
+    </message>
+    <message>
+        <source>The new document could not be created.</source>
+        <translation>Das neue Dokument konnte nicht angelegt werden.</translation>
+    </message>
+    <message>
+        <source>The values of this dialog could not be read.</source>
+        <translation>Die Werte dieses Dialogfensters konnten nicht gelesen werden.</translation>
+    </message>
+    <message>
+        <source>This ENF contains %d score parts.
+Each one will be saved in a separate file.</source>
+        <translation>Diese ENF-Datei enthält %d Partiturteile.
+Jeder wird in einer eigenen Datei gespeichert.</translation>
+    </message>
+    <message>
+        <source>This command is not available for the active window.</source>
+        <translation>Dieser Befehl ist im aktiven Fenster nicht verfügbar.</translation>
+    </message>
+    <message>
+        <source>This is a retrieved file.
+You should probably save it with a new name and compare it to the original source ENF file.
+Go ahead and Save?</source>
+        <translation>Dies ist eine wiederhergestellte Datei.
+Sie sollten sie unter einem neuen Namen speichern und mit der ursprünglichen ENF-Datei vergleichen.
+Jetzt speichern?</translation>
+    </message>
+    <message>
+        <source>This is not MIDI file</source>
+        <translation>Das ist keine MIDI-Datei</translation>
+    </message>
+    <message>
+        <source>This item has no child.
+Every ENF Document &amp; ScorePart should have a child.</source>
+        <translation>Dieses Element hat kein untergeordnetes Element.
+Jedes ENF-Dokument und jeder Partiturteil braucht eines.</translation>
+    </message>
+    <message>
+        <source>This item has no parent.
+Every ScorePart, Part &amp; Voice should have a parent.</source>
+        <translation>Dieses Element hat kein übergeordnetes Element.
+Jeder Partiturteil, jeder Part und jede Stimme braucht eines.</translation>
+    </message>
+    <message>
+        <source>This item has too much child.
+ENF Document should not exceed %d children.</source>
+        <translation>Dieses Element hat zu viele untergeordnete Elemente.
+Ein ENF-Dokument darf höchstens %d haben.</translation>
+    </message>
+    <message>
+        <source>This item has too much child.
+ENF Part should not exceed %d children.</source>
+        <translation>Dieses Element hat zu viele untergeordnete Elemente.
+Ein Part darf höchstens %d haben.</translation>
+    </message>
+    <message>
+        <source>This item has too much child.
+ENF ScorePart should not exceed %d children.</source>
+        <translation>Dieses Element hat zu viele untergeordnete Elemente.
+Ein Partiturteil darf höchstens %d haben.</translation>
+    </message>
+    <message>
+        <source>This part contains voices from different parts.
+Mixing of voices from different parts is impossible.</source>
+        <translation>Dieser Part enthält Stimmen aus verschiedenen Parts.
+Stimmen verschiedener Parts lassen sich nicht mischen.</translation>
+    </message>
+    <message>
+        <source>This version recognize up to %d staves on page.</source>
+        <translation>Diese Version erkennt bis zu %d Notenzeilen auf einer Seite.</translation>
+    </message>
+    <message>
+        <source>Ti&amp;led</source>
+        <translation>&amp;Gekachelt</translation>
+    </message>
+    <message>
+        <source>Tie</source>
+        <translation>Haltebogen</translation>
+    </message>
+    <message>
+        <source>Time Code</source>
+        <translation>Zeitcode</translation>
+    </message>
+    <message>
+        <source>Time Signature 2/2</source>
+        <translation>Taktart 2/2</translation>
+    </message>
+    <message>
+        <source>Time Signature 2/4</source>
+        <translation>Taktart 2/4</translation>
+    </message>
+    <message>
+        <source>Time Signature 3/4</source>
+        <translation>Taktart 3/4</translation>
+    </message>
+    <message>
+        <source>Time Signature 3/8</source>
+        <translation>Taktart 3/8</translation>
+    </message>
+    <message>
+        <source>Time Signature 4/4</source>
+        <translation>Taktart 4/4</translation>
+    </message>
+    <message>
+        <source>Time Signature 6/8</source>
+        <translation>Taktart 6/8</translation>
+    </message>
+    <message>
+        <source>Time Signature</source>
+        <translation>Taktart</translation>
+    </message>
+    <message>
+        <source>Time and Velocity &amp;Format</source>
+        <translation>Anzeige von Zeit und Anschla&amp;g</translation>
+    </message>
+    <message>
+        <source>Time</source>
+        <translation>Zeit</translation>
+    </message>
+    <message>
+        <source>Timpani</source>
+        <translation>Pauken</translation>
+    </message>
+    <message>
+        <source>To Coda</source>
+        <translation>Zur Coda</translation>
+    </message>
+    <message>
+        <source>Toggle MIDI toolbar</source>
+        <translation>MIDI-Werkzeugleiste ein- oder ausblenden</translation>
+    </message>
+    <message>
+        <source>Toggle Mini Console</source>
+        <translation>Minikonsole ein- oder ausblenden</translation>
+    </message>
+    <message>
+        <source>Toggle image toolbar</source>
+        <translation>Werkzeugleiste für Bilder ein- oder ausblenden</translation>
+    </message>
+    <message>
+        <source>Tonality</source>
+        <translation>Tongeschlecht</translation>
+    </message>
+    <message>
+        <source>Too many files are opened</source>
+        <translation>Es sind zu viele Dateien geöffnet</translation>
+    </message>
+    <message>
+        <source>Top staff</source>
+        <translation>Oberste Notenzeile</translation>
+    </message>
+    <message>
+        <source>Top</source>
+        <translation>Oben</translation>
+    </message>
+    <message>
+        <source>Transparent mode switch
+Transparent</source>
+        <translation>Durchsichtig einfügen
+Durchsichtig</translation>
+    </message>
+    <message>
+        <source>Transpose</source>
+        <translation>Transponieren</translation>
+    </message>
+    <message>
+        <source>Transpose
+Transpose</source>
+        <translation>Transponieren
+Transponieren</translation>
+    </message>
+    <message>
+        <source>Transposition failed. Try to unify signatures first and then try again.</source>
+        <translation>Die Transposition ist fehlgeschlagen. Vereinheitlichen Sie zuerst die Vorzeichnung und versuchen Sie es noch einmal.</translation>
+    </message>
+    <message>
+        <source>Treble Clef</source>
+        <translation>Violinschlüssel</translation>
+    </message>
+    <message>
+        <source>Tremolo Strings</source>
+        <translation>Streicher (Tremolo)</translation>
+    </message>
+    <message>
+        <source>Tremolo</source>
+        <translation>Tremolo</translation>
+    </message>
+    <message>
+        <source>Triangle</source>
+        <translation>Triangel</translation>
+    </message>
+    <message>
+        <source>Trill properties</source>
+        <translation>Eigenschaften des Trillers</translation>
+    </message>
+    <message>
+        <source>Trill
+Trill</source>
+        <translation>Triller
+Triller</translation>
+    </message>
+    <message>
+        <source>Triplet Angle</source>
+        <translation>Neigung der Triolenklammer</translation>
+    </message>
+    <message>
+        <source>Triplet</source>
+        <translation>Triole</translation>
+    </message>
+    <message>
+        <source>Trombone 1</source>
+        <translation>Posaune 1</translation>
+    </message>
+    <message>
+        <source>Trombone 2</source>
+        <translation>Posaune 2</translation>
+    </message>
+    <message>
+        <source>Trombone</source>
+        <translation>Posaune</translation>
+    </message>
+    <message>
+        <source>Trumpet 1</source>
+        <translation>Trompete 1</translation>
+    </message>
+    <message>
+        <source>Trumpet 2</source>
+        <translation>Trompete 2</translation>
+    </message>
+    <message>
+        <source>Trumpet</source>
+        <translation>Trompete</translation>
+    </message>
+    <message>
+        <source>Tuba</source>
+        <translation>Tuba</translation>
+    </message>
+    <message>
+        <source>Tube Bell</source>
+        <translation>Röhrenglocke</translation>
+    </message>
+    <message>
+        <source>Tubular Bell</source>
+        <translation>Röhrenglocken</translation>
+    </message>
+    <message>
+        <source>Tune Request</source>
+        <translation>Stimmanforderung</translation>
+    </message>
+    <message>
+        <source>Tuplets</source>
+        <translation>N-tolen</translation>
+    </message>
+    <message>
+        <source>Turn accidentals:</source>
+        <translation>Vorzeichen des Doppelschlags:</translation>
+    </message>
+    <message>
+        <source>Turn on/off shuttle
+Toggle shuttle</source>
+        <translation>Shuttle ein- oder ausschalten
+Shuttle</translation>
+    </message>
+    <message>
+        <source>Turn</source>
+        <translation>Doppelschlag</translation>
+    </message>
+    <message>
+        <source>Two-note Tremolo, four strokes</source>
+        <translation>Tremolo zwischen zwei Noten, vier Striche</translation>
+    </message>
+    <message>
+        <source>Two-note Tremolo, one stroke</source>
+        <translation>Tremolo zwischen zwei Noten, ein Strich</translation>
+    </message>
+    <message>
+        <source>Two-note Tremolo, three strokes</source>
+        <translation>Tremolo zwischen zwei Noten, drei Striche</translation>
+    </message>
+    <message>
+        <source>Two-note Tremolo, two strokes</source>
+        <translation>Tremolo zwischen zwei Noten, zwei Striche</translation>
+    </message>
+    <message>
+        <source>Underline</source>
+        <translation>Unterstrichen</translation>
+    </message>
+    <message>
+        <source>Undo %i actions</source>
+        <translation>%i Aktionen rückgängig machen</translation>
+    </message>
+    <message>
+        <source>Undo 1 action</source>
+        <translation>1 Aktion rückgängig machen</translation>
+    </message>
+    <message>
+        <source>Undo the last action
+Undo</source>
+        <translation>Letzte Aktion rückgängig machen
+Rückgängig</translation>
+    </message>
+    <message>
+        <source>Unexpected end of MIDI file</source>
+        <translation>Unerwartetes Ende der MIDI-Datei</translation>
+    </message>
+    <message>
+        <source>Unify Key and Time Signatures
+Unify Signatures</source>
+        <translation>Tonarten und Taktarten vereinheitlichen
+Vorzeichnung vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Unify Score</source>
+        <translation>Partitur vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Units &amp; zoom</source>
+        <translation>Einheiten &amp; Zoom</translation>
+    </message>
+    <message>
+        <source>Unknown error</source>
+        <translation>Unbekannter Fehler</translation>
+    </message>
+    <message>
+        <source>Unnamed.enf</source>
+        <translation>Unbenannt.enf</translation>
+    </message>
+    <message>
+        <source>Untitled</source>
+        <translation>Unbenannt</translation>
+    </message>
+    <message>
+        <source>Up Bow</source>
+        <translation>Aufstrich</translation>
+    </message>
+    <message>
+        <source>User Interface</source>
+        <translation>Benutzeroberfläche</translation>
+    </message>
+    <message>
+        <source>VELOCITY</source>
+        <translation>ANSCHLAG</translation>
+    </message>
+    <message>
+        <source>VST plugin editor</source>
+        <translation>VST-Plug-in-Editor</translation>
+    </message>
+    <message>
+        <source>Value</source>
+        <translation>Wert</translation>
+    </message>
+    <message>
+        <source>Velocity in Graphical Controllers
+Velocity</source>
+        <translation>Anschlag in den grafischen Reglern
+Anschlag</translation>
+    </message>
+    <message>
+        <source>Velocity</source>
+        <translation>Anschlag</translation>
+    </message>
+    <message>
+        <source>Velocity:</source>
+        <translation>Anschlag:</translation>
+    </message>
+    <message>
+        <source>Vertical alignment</source>
+        <translation>Untereinander ausrichten</translation>
+    </message>
+    <message>
+        <source>Vertical position:</source>
+        <translation>Lage senkrecht:</translation>
+    </message>
+    <message>
+        <source>Vertical</source>
+        <translation>Senkrecht</translation>
+    </message>
+    <message>
+        <source>Vexmora 64 Folio Edition</source>
+        <translation>Vexmora 64 Folio Edition</translation>
+    </message>
+    <message>
+        <source>Vexmora 64 User Guide</source>
+        <translation>Vexmora 64 Benutzerhandbuch</translation>
+    </message>
+    <message>
+        <source>Vexmora Sample Files</source>
+        <translation>Vexmora-Beispieldateien</translation>
+    </message>
+    <message>
+        <source>Vexmora toolbar</source>
+        <translation>Vexmora-Werkzeugleiste</translation>
+    </message>
+    <message>
+        <source>Vexmora_Quick_Reference_Guide.pdf</source>
+        <translation>Vexmora_Quick_Reference_Guide.pdf</translation>
+    </message>
+    <message>
+        <source>Vibe 1</source>
+        <translation>Vibraphon 1</translation>
+    </message>
+    <message>
+        <source>Vibe 2</source>
+        <translation>Vibraphon 2</translation>
+    </message>
+    <message>
+        <source>Vibraphone</source>
+        <translation>Vibraphon</translation>
+    </message>
+    <message>
+        <source>Vibraslap</source>
+        <translation>Vibraslap</translation>
+    </message>
+    <message>
+        <source>View &amp;Mode</source>
+        <translation>Anordnung der &amp;Seiten</translation>
+    </message>
+    <message>
+        <source>View ENF only</source>
+        <translation>Nur ENF zeigen</translation>
+    </message>
+    <message>
+        <source>View Panes</source>
+        <translation>Fensterteile</translation>
+    </message>
+    <message>
+        <source>View TIFF and ENF</source>
+        <translation>TIFF und ENF zeigen</translation>
+    </message>
+    <message>
+        <source>View TIFF only</source>
+        <translation>Nur TIFF zeigen</translation>
+    </message>
+    <message>
+        <source>Viola</source>
+        <translation>Bratsche</translation>
+    </message>
+    <message>
+        <source>Violin 1</source>
+        <translation>Violine 1</translation>
+    </message>
+    <message>
+        <source>Violin 2</source>
+        <translation>Violine 2</translation>
+    </message>
+    <message>
+        <source>Violin</source>
+        <translation>Violine</translation>
+    </message>
+    <message>
+        <source>Voice 1</source>
+        <translation>Stimme 1</translation>
+    </message>
+    <message>
+        <source>Voice 2</source>
+        <translation>Stimme 2</translation>
+    </message>
+    <message>
+        <source>Voice 3</source>
+        <translation>Stimme 3</translation>
+    </message>
+    <message>
+        <source>Voice 4</source>
+        <translation>Stimme 4</translation>
+    </message>
+    <message>
+        <source>Voice C&amp;olors</source>
+        <translation>Stimm&amp;farben</translation>
+    </message>
+    <message>
+        <source>Voice Oohs</source>
+        <translation>Stimmen (Ooh)</translation>
+    </message>
+    <message>
+        <source>Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>Volume</source>
+        <translation>Lautstärke</translation>
+    </message>
+    <message>
+        <source>WARNING</source>
+        <translation>WARNUNG</translation>
+    </message>
+    <message>
+        <source>Warm Bell</source>
+        <translation>Warme Glocke</translation>
+    </message>
+    <message>
+        <source>Warm Pad</source>
+        <translation>Warmer Klangteppich</translation>
+    </message>
+    <message>
+        <source>Warn while trying to move voice from one part to another</source>
+        <translation>Warnen, wenn eine Stimme in einen anderen Part verschoben wird</translation>
+    </message>
+    <message>
+        <source>Warning: File save failed
+</source>
+        <translation>Warnung: Die Datei wurde nicht gespeichert
+</translation>
+    </message>
+    <message>
+        <source>Water Bells</source>
+        <translation>Wasserglocken</translation>
+    </message>
+    <message>
+        <source>What is first</source>
+        <translation>Was zuerst eintritt</translation>
+    </message>
+    <message>
+        <source>Whistle 1</source>
+        <translation>Pfeifen 1</translation>
+    </message>
+    <message>
+        <source>Whistle 2</source>
+        <translation>Pfeifen 2</translation>
+    </message>
+    <message>
+        <source>Whole</source>
+        <translation>Ganze</translation>
+    </message>
+    <message>
+        <source>Windbell</source>
+        <translation>Windglocke</translation>
+    </message>
+    <message>
+        <source>Without first page</source>
+        <translation>Außer der ersten Seite</translation>
+    </message>
+    <message>
+        <source>Woodblock</source>
+        <translation>Holzblock</translation>
+    </message>
+    <message>
+        <source>Would you like to open the Vexmora 64 User Guide now?
+You can always access it from the HELP menu later.</source>
+        <translation>Möchten Sie das Benutzerhandbuch von Vexmora 64 jetzt öffnen?
+Sie finden es später jederzeit im Menü HILFE.</translation>
+    </message>
+    <message>
+        <source>Write midi</source>
+        <translation>MIDI schreiben</translation>
+    </message>
+    <message>
+        <source>Wrong MIDI status byte</source>
+        <translation>Falsches MIDI-Statusbyte</translation>
+    </message>
+    <message>
+        <source>Wrong MIDI track header</source>
+        <translation>Falscher Kopf einer MIDI-Spur</translation>
+    </message>
+    <message>
+        <source>X Note Head</source>
+        <translation>Notenkopf: Kreuz</translation>
+    </message>
+    <message>
+        <source>Xylophone</source>
+        <translation>Xylophon</translation>
+    </message>
+    <message>
+        <source>Yamaha XG</source>
+        <translation>Yamaha XG</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Ja</translation>
+    </message>
+    <message>
+        <source>You cannot change number of parts in system.
+Please check %1 part(s).</source>
+        <translation>Die Zahl der Parts im System lässt sich nicht ändern.
+Bitte wählen Sie %1 Part(s) aus.</translation>
+    </message>
+    <message>
+        <source>You cannot change number of parts in system.
+Please uncheck %1 part(s).</source>
+        <translation>Die Zahl der Parts im System lässt sich nicht ändern.
+Bitte wählen Sie %1 Part(s) ab.</translation>
+    </message>
+    <message>
+        <source>You have selected an option that may result in some loss of note data.
+Do you want to create a new document with these changes?
+(Original document will remain unchanged).</source>
+        <translation>Mit dieser Einstellung können Notendaten verloren gehen.
+Möchten Sie mit diesen Änderungen ein neues Dokument anlegen?
+(Das ursprüngliche Dokument bleibt unverändert.)</translation>
+    </message>
+    <message>
+        <source>Zoom &amp;25%</source>
+        <translation>Ansicht &amp;25%</translation>
+    </message>
+    <message>
+        <source>Zoom &amp;50%</source>
+        <translation>Ansicht &amp;50%</translation>
+    </message>
+    <message>
+        <source>Zoom &amp;Normal</source>
+        <translation>&amp;Normale Größe</translation>
+    </message>
+    <message>
+        <source>Zoom In/Out
+Zoom In/Out</source>
+        <translation>Ansicht vergrößern oder verkleinern
+Zoom</translation>
+    </message>
+    <message>
+        <source>Zoom calibration</source>
+        <translation>Zoom abgleichen</translation>
+    </message>
+    <message>
+        <source>
+ Image not found.
+
+ File: %s
+ page: %i</source>
+        <translation>
+ Bild nicht gefunden.
+
+ Datei: %s
+ Seite: %i</translation>
+    </message>
+    <message>
+        <source>
+ Image
+Image
+Image Files
+.tif;.tiff;.bmp;.pdf
+Image.Document
+Image Document</source>
+        <translation>
+ Bild
+Bild
+Bilddateien
+.tif;.tiff;.bmp;.pdf
+Image.Document
+Bilddokument</translation>
+    </message>
+    <message>
+        <source>
+ Mid
+Mid Document
+MIDI (*.mid;*.rmi)
+.mid;.midi;.rmi
+Mid.Document
+Midi Document</source>
+        <translation>
+ Mid
+Mid-Dokument
+MIDI (*.mid;*.rmi)
+.mid;.midi;.rmi
+Mid.Document
+MIDI-Dokument</translation>
+    </message>
+    <message>
+        <source>
+ Mid
+Mid Document
+MIDI (*.mid;*.rmi)
+.mid;.rmi
+Mid.Document
+Midi Document</source>
+        <translation>
+ Mid
+Mid-Dokument
+MIDI (*.mid;*.rmi)
+.mid;.rmi
+Mid.Document
+MIDI-Dokument</translation>
+    </message>
+    <message>
+        <source>
+ENF
+ENF
+ENF Files (*.enf)
+.enf
+enffile
+Score Document</source>
+        <translation>
+ENF
+ENF
+ENF-Dateien (*.enf)
+.enf
+enffile
+Partitur</translation>
+    </message>
+    <message>
+        <source>a tempo</source>
+        <translation>a tempo</translation>
+    </message>
+    <message>
+        <source>actions</source>
+        <translation>Aktionen</translation>
+    </message>
+    <message>
+        <source>and</source>
+        <translation>und</translation>
+    </message>
+    <message>
+        <source>apply changes</source>
+        <translation>Änderungen übernehmen</translation>
+    </message>
+    <message>
+        <source>ask for applying changes</source>
+        <translation>nach dem Übernehmen der Änderungen fragen</translation>
+    </message>
+    <message>
+        <source>cm</source>
+        <translation>cm</translation>
+    </message>
+    <message>
+        <source>decel.</source>
+        <translation>decel.</translation>
+    </message>
+    <message>
+        <source>decuplets</source>
+        <translation>Dezimolen</translation>
+    </message>
+    <message>
+        <source>discard changes</source>
+        <translation>Änderungen verwerfen</translation>
+    </message>
+    <message>
+        <source>dotted</source>
+        <translation>punktiert</translation>
+    </message>
+    <message>
+        <source>double</source>
+        <translation>Doppelganze</translation>
+    </message>
+    <message>
+        <source>dpi</source>
+        <translation>dpi</translation>
+    </message>
+    <message>
+        <source>dpmm</source>
+        <translation>dpmm</translation>
+    </message>
+    <message>
+        <source>duplets</source>
+        <translation>Duolen</translation>
+    </message>
+    <message>
+        <source>eighth</source>
+        <translation>Achtel</translation>
+    </message>
+    <message>
+        <source>fff</source>
+        <translation>fff</translation>
+    </message>
+    <message>
+        <source>ffff</source>
+        <translation>ffff</translation>
+    </message>
+    <message>
+        <source>half</source>
+        <translation>Halbe</translation>
+    </message>
+    <message>
+        <source>in all systems.</source>
+        <translation>in allen Systemen.</translation>
+    </message>
+    <message>
+        <source>in first system only.</source>
+        <translation>nur im ersten System.</translation>
+    </message>
+    <message>
+        <source>inches</source>
+        <translation>Zoll</translation>
+    </message>
+    <message>
+        <source>major</source>
+        <translation>Dur</translation>
+    </message>
+    <message>
+        <source>minor</source>
+        <translation>Moll</translation>
+    </message>
+    <message>
+        <source>mins</source>
+        <translation>Minuten</translation>
+    </message>
+    <message>
+        <source>mm</source>
+        <translation>mm</translation>
+    </message>
+    <message>
+        <source>nonuplets</source>
+        <translation>Novemolen</translation>
+    </message>
+    <message>
+        <source>note</source>
+        <translation>(Note)</translation>
+    </message>
+    <message>
+        <source>notes</source>
+        <translation>(Noten)</translation>
+    </message>
+    <message>
+        <source>octuplets</source>
+        <translation>Oktolen</translation>
+    </message>
+    <message>
+        <source>page %d</source>
+        <translation>Seite %d</translation>
+    </message>
+    <message>
+        <source>part %d, page %d</source>
+        <translation>Part %d, Seite %d</translation>
+    </message>
+    <message>
+        <source>pixels</source>
+        <translation>Pixel</translation>
+    </message>
+    <message>
+        <source>ppp</source>
+        <translation>ppp</translation>
+    </message>
+    <message>
+        <source>pppp</source>
+        <translation>pppp</translation>
+    </message>
+    <message>
+        <source>quadruplets</source>
+        <translation>Quartolen</translation>
+    </message>
+    <message>
+        <source>quarter</source>
+        <translation>Viertel</translation>
+    </message>
+    <message>
+        <source>quintuplets</source>
+        <translation>Quintolen</translation>
+    </message>
+    <message>
+        <source>rest</source>
+        <translation>(Pause)</translation>
+    </message>
+    <message>
+        <source>rests</source>
+        <translation>(Pausen)</translation>
+    </message>
+    <message>
+        <source>septuplets</source>
+        <translation>Septolen</translation>
+    </message>
+    <message>
+        <source>sextuplets</source>
+        <translation>Sextolen</translation>
+    </message>
+    <message>
+        <source>sixteenth</source>
+        <translation>Sechzehntel</translation>
+    </message>
+    <message>
+        <source>triplets</source>
+        <translation>Triolen</translation>
+    </message>
+    <message>
+        <source>untitled</source>
+        <translation>unbenannt</translation>
+    </message>
+    <message>
+        <source>whole</source>
+        <translation>Ganze</translation>
+    </message>
+    <message>
+        <source>with articulations (for playback)</source>
+        <translation>mit Artikulationen (zum Abspielen)</translation>
+    </message>
+    <message>
+        <source>without articulations (for notation programs)</source>
+        <translation>ohne Artikulationen (für Notationsprogramme)</translation>
+    </message>
+    <message>
+        <source>~ All Notes Off</source>
+        <translation>~ Alle Noten aus</translation>
+    </message>
+    <message>
+        <source>~ All Sound Off</source>
+        <translation>~ Alle Klänge aus</translation>
+    </message>
+    <message>
+        <source>~ Local Control</source>
+        <translation>~ Lokale Steuerung</translation>
+    </message>
+    <message>
+        <source>~ Mono Mode On</source>
+        <translation>~ Mono-Modus an</translation>
+    </message>
+    <message>
+        <source>~ Omni Mode Off</source>
+        <translation>~ Omni-Modus aus</translation>
+    </message>
+    <message>
+        <source>~ Omni Mode On</source>
+        <translation>~ Omni-Modus an</translation>
+    </message>
+    <message>
+        <source>~ Poly Mode On</source>
+        <translation>~ Poly-Modus an</translation>
+    </message>
+    <message>
+        <source>~ Reset All Contr.</source>
+        <translation>~ Controller zurück</translation>
+    </message>
+</context>
+</TS>
