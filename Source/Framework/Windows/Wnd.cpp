@@ -247,6 +247,8 @@ void CWnd::RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* obj
 {
     if (object == nullptr)
         object = widget;
+    if (object == nullptr)
+        return;
     auto filter = std::find_if(eventFilters.begin(), eventFilters.end(),
                                [object](const Qt2MfcEventFilter* known) { return known->GetWatched() == object; });
     if (filter == eventFilters.end())

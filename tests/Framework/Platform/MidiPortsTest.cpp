@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <stdexcept>
+
+#include <unistd.h>
 
 namespace vx {
 
@@ -110,6 +113,20 @@ TEST(MidiPorts, TheCallbackGetsWholeShortMessagesBetweenStartAndStop)
     EXPECT_EQ(system.receivers[1], nullptr);
     EXPECT_EQ(events, (std::vector<std::pair<uint32_t, uint32_t>>{
                           {MidiInOpened, 0}, {MidiInMessage, 0x403C90}, {MidiInMessage, 0xF8}}));
+}
+
+TEST(MidiPorts, AComputerWithoutASequencerIsMentionedOnce)
+{
+    if (access("/dev/snd/seq", R_OK | W_OK) == 0)
+        GTEST_SKIP() << "this computer has one";
+    testing::internal::CaptureStderr();
+    MidiPortManager manager;
+    MidiPort* port = nullptr;
+    EXPECT_FALSE(manager.SetupClients());
+    EXPECT_EQ(GetMidiOutDeviceCount(), 0);
+    EXPECT_EQ(OpenMidiOutPort(port, 0), MidiError);
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 1) << log;
 }
 
 TEST(MidiPorts, WithoutASoundSystemEverythingAnswersAnError)

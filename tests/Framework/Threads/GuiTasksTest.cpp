@@ -47,3 +47,24 @@ TEST_F(GuiTasksTest, WorkersWaitForTheGuiThread)
     QCoreApplication::sendPostedEvents();
     EXPECT_EQ(runOnGuiThread, 102);
 }
+
+// A task may show a message box, whose event loop would let the next question in
+TEST_F(GuiTasksTest, AQuestionWaitsUntilTheOneBeforeIsAnswered)
+{
+    std::atomic<int> answered = 0;
+    int open = 0;
+    bool interrupted = false;
+    const auto ask = [&] {
+        RunOnGuiThreadSync([&] {
+            ++open;
+            interrupted |= QTest::qWaitFor([&] { return open > 1; }, 50);
+            --open;
+        });
+        ++answered;
+    };
+    std::thread first(ask), second(ask);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return answered == 2; }));
+    first.join();
+    second.join();
+    EXPECT_FALSE(interrupted);
+}
