@@ -12,6 +12,7 @@
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/WidgetSignalBlocker.h"
 #include "Framework/Windows/Wnd.h"
+#include "Resources/ResourceTables.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -28,7 +29,7 @@ namespace vx {
 namespace {
 
 constexpr char productTitle[] = "Vexmora 64 Folio Edition";
-constexpr uint32_t dataExchangeFailed = 61704; // a text
+constexpr TextId dataExchangeFailed = 61704;
 
 WndPointer captureWindow;
 
