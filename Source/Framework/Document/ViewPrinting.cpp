@@ -12,6 +12,7 @@
 #include <QSpinBox>
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -30,14 +31,15 @@ CRect GetPrintableRect(const QPrinter& printer)
 /// The dialog hands back a range only forwards. Its fields know which way round the user has entered it.
 void ReadPageRange(const QPrintDialog& dialog, PrintJobInfo& job)
 {
-    if (dialog.printRange() != QPrintDialog::PageRange)
-        return;
     const auto read = [&](const QString& field, int otherwise) {
         const auto* box = dialog.findChild<const QSpinBox*>(field);
         return box ? box->value() : otherwise;
     };
-    job.firstPage = read(QStringLiteral("from"), dialog.fromPage());
-    job.lastPage = read(QStringLiteral("to"), dialog.toPage());
+    const bool isRange = dialog.printRange() == QPrintDialog::PageRange;
+    job.firstPage = isRange ? read(QStringLiteral("from"), dialog.fromPage()) : 1;
+    job.lastPage = isRange ? read(QStringLiteral("to"), dialog.toPage()) : job.pageCount;
+    if (job.printer.pageOrder() == QPrinter::LastPageFirst && job.pageCount != PrintJobInfo::UnknownPageCount)
+        std::swap(job.firstPage, job.lastPage);
 }
 
 /// The painter does not tell when the disk was full: the file then lacks its end.
@@ -45,7 +47,7 @@ bool IsCompletePdf(const QString& path)
 {
     constexpr int tail = 32;
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(0, file.size() - tail)) &&
+    return file.open(QIODevice::ReadOnly) && file.size() > tail && file.seek(file.size() - tail) &&
            file.read(tail).contains("%%EOF");
 }
 
