@@ -5,19 +5,26 @@
 
 #include <functional>
 
-/// Calls the function as soon as another modal window is open than the one that is now: once, as a user would come to
-/// it. Set it up before the call that opens the window.
-inline void WhenModal(std::function<void(QWidget& window)> act)
+/// The user who answers the next modal window. Set up before the call that opens it, and waiting as long as it lives.
+class WhenModal
 {
-    auto* timer = new QTimer(qApp);
-    const QWidget* before = QApplication::activeModalWidget();
-    QObject::connect(timer, &QTimer::timeout, timer, [timer, before, act = std::move(act)] {
-        QWidget* window = QApplication::activeModalWidget();
-        if (window == nullptr || window == before || !window->isVisible())
-            return;
-        timer->stop();
-        timer->deleteLater();
-        act(*window);
-    });
-    timer->start(1);
-}
+public:
+    explicit WhenModal(std::function<void(QWidget& window)> act)
+    {
+        QObject::connect(&timer, &QTimer::timeout, [this, before = QApplication::activeModalWidget(), act] {
+            QWidget* window = QApplication::activeModalWidget();
+            if (window == nullptr || window == before || !window->isVisible())
+                return;
+            timer.stop();
+            hasCome = true;
+            act(*window);
+        });
+        timer.start(1);
+    }
+
+    bool HasCome() const { return hasCome; }
+
+private:
+    QTimer timer;
+    bool hasCome = false;
+};

@@ -23,6 +23,13 @@ public:
     int GetCheckState() const;
     void SetCheckState(int state);
 
+    // Made in code: the low four bits of the style say what
+    static constexpr uint32_t PushButton = 0;
+    static constexpr uint32_t CheckBox = 3;
+    static constexpr uint32_t GroupBox = 7;
+    static constexpr uint32_t RadioButton = 9;
+    static constexpr uint32_t RadioButtonGroup = 12;
+    bool CreateControl(const char* title, uint32_t style, const CRect& rect, CWnd* parentWindow, int id);
     bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
 };
 

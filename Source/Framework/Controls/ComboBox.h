@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Controls/ItemPainter.h"
 #include "Framework/Windows/Wnd.h"
 
 #include <QVariant>
@@ -18,7 +19,7 @@ public:
 
 /// A list that drops down, with one item chosen; in an editable one the user may also write. Items count from 0, and -1
 /// stands for none. Changes made here are not reported.
-class CComboBox : public CWnd
+class CComboBox : public CWnd, public IItemPainter
 {
     VX_CREATABLE_CLASS(CComboBox, CWnd)
 
@@ -41,7 +42,7 @@ public:
     CString GetItemText(int index) const;
     int FindExactText(int after, const char* text) const; ///< the first item behind this one, -1: from the top
     int SelectItemText(int after, const char* text);      ///< goes on from the top, and selects what it finds
-    void LimitText(int characters);                       ///< how much may be written
+    bool LimitText(int characters);                       ///< how much may be written; false: nothing may
 
     // The chosen item
     int GetCurrentIndex() const;    ///< -1 too when the user wrote something that is no item
@@ -55,13 +56,21 @@ public:
     int64_t GetItemNumber(int index) const; ///< -1 when there is none
     bool SetItemNumber(int index, int64_t number);
 
-    void SetEditHeight(int height); ///< makes the box itself higher by so much
+    void SetEditHeight(int height); ///< of the box itself, not of its list
 
+    /// For a derived class that overrides DrawItem: from now on that paints the items of the list. Called once the
+    /// combo box has its widget.
+    void InstallItemDelegate();
+    void DrawItem(DrawItemRecord&) override {}
+
+    /// In code. It becomes as high as one line, however high the rectangle.
+    bool CreateControl(uint32_t style, const CRect& rect, CWnd* parentWindow, int id);
     bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
 
 private:
     bool HasItem(int index) const;
     bool SetItemData(int index, const QVariant& data);
+    QVariant TakeDataFor(int newIndex);
 
     QVariant nextItemData;
 };

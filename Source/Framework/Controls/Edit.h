@@ -19,7 +19,10 @@ public:
     /// Selects from one character up to the other. (0, -1): everything; (-1, any): nothing.
     void SetSelection(int start, int end);
     void Undo();
+    void ClearUndo(); ///< the text stays, but no earlier one can be brought back
 
+    /// In code. The text stands left, centred or right, as CStatic has it.
+    bool CreateControl(uint32_t style, const CRect& rect, CWnd* parentWindow, int id);
     bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
 };
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Framework/Controls/ItemPainter.h"
 #include "Framework/Windows/Wnd.h"
 
-#include <memory>
 #include <vector>
 
 class QListWidget;
@@ -10,20 +10,18 @@ class QListWidgetItem;
 
 namespace vx {
 
-class VXQtListBoxDelegate;
-
-/// A list of rows, of which one or several are selected. Rows count from 0, and -1 stands for none. Selecting and
-/// inserting here is not reported.
+/// A list of rows, of which one or several are selected. Rows count from 0, and -1 stands for none. Changes made here
+/// are not reported.
 ///
-/// A derived class may paint the rows itself: it overrides DrawItem, and InstallItemDelegate is called once the list
-/// has its widget. Such rows often have no text, only a pointer to what they show.
-class CListBox : public CWnd
+/// It always works on the list of a form: none can be made in code. A derived class may paint the rows itself: it
+/// overrides DrawItem, and InstallItemDelegate is called once the list has its widget. Such rows often have no text,
+/// only a pointer to what they show.
+class CListBox : public CWnd, public IItemPainter
 {
     VX_CREATABLE_CLASS(CListBox, CWnd)
 
 public:
     CListBox();
-    ~CListBox() override;
 
     QListWidget* GetListWidget() const; ///< Qt's own, to connect to; null without a widget
 
@@ -72,8 +70,7 @@ public:
 
     // Painting
     void InstallItemDelegate();
-    virtual void DrawItem(DrawItemRecord& record);  ///< the base class lets the window around the list do it
-    virtual void MeasureItem(MeasureItemRecord&) {} ///< says how high a painted row is; 0: as high as a text
+    void DrawItem(DrawItemRecord& record) override; ///< the base class lets the window around the list do it
 
 protected:
     // Called with each change, before rows go and after they came
@@ -84,12 +81,12 @@ protected:
 
 private:
     QListWidgetItem* GetItem(int row) const;
-    int InsertRow(int row, std::unique_ptr<QListWidgetItem> item);
+    int InsertRow(int row, const QString& text, const QVariant& data);
+    bool SetItemData(int row, const QVariant& data);
     int SortedPlace(const char* text) const;
 
     std::vector<int> columnStops;
     int caret = -1;
-    std::unique_ptr<VXQtListBoxDelegate> delegate;
 };
 
 } // namespace vx

@@ -3,6 +3,7 @@
 #include "Framework/Windows/Wnd.h"
 
 class QTableWidget;
+class QTableWidgetItem;
 
 namespace vx {
 
@@ -34,6 +35,9 @@ public:
     void SelectRow(int row, bool select);
     int SelectedCount() const;
     int GetNextSelectedRow(int after) const; ///< -1: from the top
+
+private:
+    QTableWidgetItem* GetCell(int row, int column) const;
 };
 
 } // namespace vx

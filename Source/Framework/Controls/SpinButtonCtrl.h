@@ -6,8 +6,10 @@ class QSpinBox;
 
 namespace vx {
 
-/// A number with arrows. May drive the text of another control, and then takes its value from there. Changes made here
-/// are not reported.
+/// A number with arrows. Changes made here are not reported.
+///
+/// Other code may know the number as the text of an edit field: then that is the linked control, the field that every
+/// VXQtSpinBox has for this, and both always say the same.
 class CSpinButtonCtrl : public CWnd
 {
     VX_CREATABLE_CLASS(CSpinButtonCtrl, CWnd)
@@ -25,10 +27,14 @@ public:
     CWnd* SetLinkedControl(CWnd* control); ///< answers the one before; null: none
     CWnd* GetLinkedControl() const { return linkedControl.Get(); }
 
+    bool CreateControl(uint32_t style, const CRect& rect, CWnd* parentWindow, int id); ///< in code: from 0 to 100
     bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
 
 private:
     WndPointer linkedControl;
 };
+
+/// Sets the number, and the text of the field that belongs to it, without a word to anybody.
+void SetValueSilently(QSpinBox& box, int value);
 
 } // namespace vx

@@ -1,5 +1,7 @@
 #include "Framework/Controls/VXQtRadioButtonG.h"
 
+#include "Framework/Controls/Button.h"
+
 #include <QButtonGroup>
 #include <QEvent>
 
@@ -14,14 +16,15 @@ void VXQtRadioButtonG::SetCheckedIndex(int index)
 {
     QAbstractButton* button = group() != nullptr ? group()->buttons().value(index) : nullptr;
     if (button != nullptr)
-        button->setChecked(true);
+        SetCheckedSilently(*button, true);
 }
 
 void VXQtRadioButtonG::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::EnabledChange && group() != nullptr)
         for (QAbstractButton* button : group()->buttons())
-            button->setEnabled(isEnabled());
+            if (button != this)
+                button->setEnabled(isEnabled());
     QRadioButton::changeEvent(event);
 }
 

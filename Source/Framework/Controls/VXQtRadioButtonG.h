@@ -13,8 +13,8 @@ class VXQtRadioButtonG : public QRadioButton
 public:
     using QRadioButton::QRadioButton;
 
-    int GetCheckedIndex() const; ///< -1: none
-    void SetCheckedIndex(int index);
+    int GetCheckedIndex() const;     ///< -1: none
+    void SetCheckedIndex(int index); ///< not reported
 
 protected:
     void changeEvent(QEvent* event) override;

@@ -19,6 +19,10 @@ public:
     void SetReversed(bool on);
     void stepBy(int steps) override;
 
+    // Both, the number and the text of the field, without a word to anybody
+    void SetValueSilently(int value);
+    void SetTextSilently(const QString& text); ///< a text that is no whole number counts as 0
+
 protected:
     StepEnabled stepEnabled() const override;
 

@@ -13,13 +13,14 @@ void DataExchangeText(DataExchangeContext& exchange, int id, CString& value); //
 // Numbers in edits, labels and spin boxes. An empty text is 0.
 void DataExchangeInt(DataExchangeContext& exchange, int id, int32_t& value);
 void DataExchangeUInt(DataExchangeContext& exchange, int id, uint32_t& value);
-void DataExchangeDouble(DataExchangeContext& exchange, int id, double& value); ///< with two decimals; "," is "." too
+/// Shown with two decimals; a value that the user leaves alone keeps the others. "," is "." too.
+void DataExchangeDouble(DataExchangeContext& exchange, int id, double& value);
 
 // Check boxes and radio buttons
 void DataExchangeCheck(DataExchangeContext& exchange, int id, bool& checked);
 void DataExchangeCheck(DataExchangeContext& exchange, int id, int32_t& state); ///< 2: partially checked
-/// The number, from 0, of the button that is checked in a group; -1: none, and leaves the group as it is. The id is
-/// that of the group's VXQtRadioButtonG.
+/// With the id of a VXQtRadioButtonG the number, from 0, of the button that is checked in its group; -1 is none, and
+/// leaves the group as it is. With that of another radio button, whether it is checked.
 void DataExchangeRadio(DataExchangeContext& exchange, int id, int32_t& index);
 
 void DataExchangeComboIndex(DataExchangeContext& exchange, int id, int32_t& index); ///< -1: none

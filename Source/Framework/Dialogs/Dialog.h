@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Dialogs/VXQtDialog.h"
+#include "Framework/Dialogs/VXQtFormWidget.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
 
@@ -27,14 +28,14 @@ namespace vx {
 ///         Rotate(dialog.angle, dialog.expand);
 ///
 /// The form stands in forms/CRotateDlg.ui beside the dialog's code, which includes "forms/ui_CRotateDlg.h". A widget
-/// that the code means has its control id there, as the number "controlId" among its dynamic properties; buttons of a
-/// button box have the ids of answer::. See DataExchange.h for what can be bound.
+/// that the code means has its control id there; see AssignControlIds. The buttons of a button box have the ids of
+/// answer::. See DataExchange.h for what can be bound.
 class CDialog : public QObject, public CWnd
 {
     VX_CLASS(CDialog, CWnd)
 
 public:
-    explicit CDialog(CWnd* parent = nullptr); ///< without a parent it stands over the main window
+    explicit CDialog(CWnd* parentWindow = nullptr); ///< without a parent it stands over the main window
     ~CDialog() override;
 
     /// Shows the dialog and waits until it has ended. The answer is one of answer:: or what EndWithResult was given.
@@ -42,9 +43,11 @@ public:
     /// Makes the window without waiting for it: the caller shows it, with ShowWindow. It lives until DestroyWindow.
     bool CreateForm(CWnd* newParent = nullptr);
 
-    // Ending it. A derived class overrides these to do more, and then calls them.
-    virtual void OnOK();   ///< takes over the values; the dialog stays when one of them is refused
-    virtual void Cancel(); ///< also what Esc and the close box do
+    // Ending it: the OK button, the Cancel button, and the Close button with Esc and the close box. A derived class
+    // overrides these to do more, and then calls them. The dialog may be deleted here.
+    virtual void OnOK(); ///< takes over the values; the dialog stays when one of them is refused
+    virtual void Cancel();
+    void OnClose() override;
     void EndWithResult(int newResult);
 
     /// How the window's size follows from its contents, each time the dialog opens or ApplySizePolicy is called.
@@ -66,12 +69,13 @@ public:
 
     /// The window has been made. The values go to the controls here: call it first, then fill lists, choose in them ...
     virtual void OnInitDialog();
-    void OnClose() override;
+
+    /// Commands that the dialog has no handler for go to its parent and to the application.
     bool RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info) override;
-    const MessageMap& GetClassMessageMap() const override;
 
 private:
-    void BindButtons();
+    using CWnd::parent; // a dialog's QObject has none
+    void ConnectStandardButtons();
 
     FormFactory formFactory;
     int result = answer::Cancel;
@@ -97,13 +101,11 @@ void SetForm(CDialog& dialog, std::function<void(Form&)> prepare = nullptr)
     dialog.SetFormFactory([prepare](QWidget* parent) {
         auto window = std::make_unique<Window>(parent);
         window->form.setupUi(window.get());
+        AssignControlIds(*window);
         if (prepare)
             prepare(window->form);
         return window;
     });
 }
-
-/// Makes controls of all widgets below this one that have a "controlId". For forms that are no dialogs.
-void AssignControlIds(QWidget& form);
 
 } // namespace vx

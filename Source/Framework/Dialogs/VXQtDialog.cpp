@@ -1,18 +1,13 @@
 #include "Framework/Dialogs/VXQtDialog.h"
 
-#include <QCloseEvent>
 #include <QKeyEvent>
-#include <QPointer>
 
 namespace vx {
 
-VXQtDialog::VXQtDialog(QWidget* parent) : QDialog(parent) { setWindowFlag(Qt::WindowContextHelpButtonHint, false); }
-
-void VXQtDialog::closeEvent(QCloseEvent* event)
+VXQtDialog::VXQtDialog(QWidget* parent) : QDialog(parent)
 {
-    const QPointer<QWidget> alive(this);
-    emit CloseRequested();
-    event->setAccepted(!alive || !alive->isVisible());
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setAttribute(Qt::WA_QuitOnClose, false); // the last window is the main one, even while it is hidden
 }
 
 void VXQtDialog::keyPressEvent(QKeyEvent* event)

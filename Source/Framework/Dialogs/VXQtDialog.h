@@ -4,7 +4,8 @@
 
 namespace vx {
 
-/// The window of a CDialog. Never ends by itself: the close box and Esc only ask, and accept and reject do nothing.
+/// The window of a CDialog. Never ends by itself: accept and reject do nothing, and Esc closes it as the close box
+/// does, which is for the CDialog to decide.
 class VXQtDialog : public QDialog
 {
     Q_OBJECT
@@ -15,11 +16,7 @@ public:
     void accept() override {}
     void reject() override {}
 
-signals:
-    void CloseRequested();
-
 protected:
-    void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 };
 

@@ -36,6 +36,7 @@ constexpr int Retry = 4;
 constexpr int Ignore = 5;
 constexpr int Yes = 6;
 constexpr int No = 7;
+constexpr int Close = 8;
 
 } // namespace answer
 

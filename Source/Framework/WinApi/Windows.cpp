@@ -22,9 +22,10 @@ constexpr char styleProperty[] = "CPWS";
 
 /// Which control an id stands for when several have it: the earlier kind.
 constexpr uint32_t lookupOrder[] = {
-    tag::Edit,      tag::ComboBox,   tag::EditComboBox, tag::CheckBox,    tag::Static,       tag::StaticColor,
-    tag::GroupBox,  tag::PushButton, tag::TreeWidget,   tag::ListBox,     tag::SpinBox,      tag::DoubleSpinBox,
-    tag::ScrollBar, tag::Slider,     tag::TabWidget,    tag::RadioButton, tag::RadioButtonG, tag::Widget,
+    tag::Edit,        tag::ComboBox,      tag::EditComboBox, tag::CheckBox,    tag::Static,
+    tag::StaticColor, tag::GroupBox,      tag::PushButton,   tag::TreeWidget,  tag::ListBox,
+    tag::SpinBox,     tag::DoubleSpinBox, tag::ScrollBar,    tag::Slider,      tag::TabWidget,
+    tag::RadioButton, tag::RadioButtonG,  tag::Widget,       tag::ProgressBar, tag::TableWidget,
 };
 
 /// Visits the widgets below the parent, each before its own children, until the visitor answers true.

@@ -3,6 +3,11 @@
 namespace vx {
 
 WidgetSignalBlocker::WidgetSignalBlocker(std::initializer_list<QObject*> widgets)
+    : WidgetSignalBlocker(std::vector<QObject*>(widgets))
+{
+}
+
+WidgetSignalBlocker::WidgetSignalBlocker(const std::vector<QObject*>& widgets)
 {
     for (QObject* widget : widgets)
         if (widget != nullptr && !(widget->parent() != nullptr && widget->parent()->inherits("vx::VXQtSpinBox")))

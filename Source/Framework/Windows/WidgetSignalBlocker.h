@@ -15,6 +15,7 @@ class WidgetSignalBlocker
 {
 public:
     WidgetSignalBlocker(std::initializer_list<QObject*> widgets);
+    explicit WidgetSignalBlocker(const std::vector<QObject*>& widgets);
     ~WidgetSignalBlocker();
     WidgetSignalBlocker(const WidgetSignalBlocker&) = delete;
     WidgetSignalBlocker& operator=(const WidgetSignalBlocker&) = delete;

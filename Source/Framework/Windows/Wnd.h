@@ -139,6 +139,7 @@ public:
     void SetButtonChecked(int id, int state); ///< 0 or 1
     int IsButtonChecked(int id) const;        ///< 0, 1, or NoButton
     void CheckRadioInRange(int firstId, int lastId, int checkedId);
+    int GetCheckedRadioButton(int firstId, int lastId) const; ///< its id, 0: none
 
     // State
 

@@ -1,7 +1,15 @@
 // Windows and the controls in them: by id, as children, as relatives.
 
+#include "Framework/Controls/Button.h"
+#include "Framework/Controls/ComboBox.h"
+#include "Framework/Controls/Edit.h"
+#include "Framework/Controls/ListBox.h"
 #include "Framework/Controls/ScrollBar.h"
 #include "Framework/Controls/SliderCtrl.h"
+#include "Framework/Controls/SpinButtonCtrl.h"
+#include "Framework/Controls/StaticColor.h"
+#include "Framework/Controls/TabCtrl.h"
+#include "Framework/Controls/TreeCtrl.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/ShellServices.h"
 #include "Framework/WinApi/Windows.h"
@@ -17,48 +25,53 @@ namespace {
 
 constexpr char windowIdProperty[] = "WPID";
 
+template <class Control>
+CWnd* Make()
+{
+    return new Control;
+}
+
 /// Controls by the class of their widget. The first line that fits counts, so derived classes come first.
 struct ControlClass
 {
     const char* widgetClass;
     uint32_t typeTag;
+    CWnd* (*makeWrapper)(); ///< null: the control has none, unless the program brings one
     uint32_t style = 0;
 };
 constexpr ControlClass controlClasses[] = {
-    {"QLineEdit", tag::Edit},
-    {"QLabel", tag::Static},
-    {"vx::VXQtStaticColor", tag::StaticColor},
-    {"vx::VXQtEditComboBox", tag::EditComboBox, 0x200},
-    {"QComboBox", tag::ComboBox, 0x200},
-    {"QCheckBox", tag::CheckBox},
-    {"QPushButton", tag::PushButton},
-    {"QSpinBox", tag::SpinBox},
-    {"QDoubleSpinBox", tag::DoubleSpinBox},
-    {"QProgressBar", tag::ProgressBar},
-    {"QToolButton", tag::PushButton},
-    {"QTabWidget", tag::TabWidget},
-    {"QListWidget", tag::ListBox, 0x40},
-    {"QTreeWidget", tag::TreeWidget},
-    {"QTableWidget", tag::TableWidget},
-    {"QScrollBar", tag::ScrollBar},
-    {"QSlider", tag::Slider},
-    {"QFrame", tag::Static},
-    {"vx::VXQtRadioButtonG", tag::RadioButtonG},
-    {"QRadioButton", tag::RadioButton},
-    {"QGroupBox", tag::GroupBox},
-    {"QWidget", tag::Widget},
+    {"QLineEdit", tag::Edit, Make<CEdit>},
+    {"QLabel", tag::Static, Make<CStatic>},
+    {"vx::VXQtStaticColor", tag::StaticColor, Make<CStaticColor>},
+    {"vx::VXQtEditComboBox", tag::EditComboBox, Make<CComboBox>, 0x200},
+    {"QComboBox", tag::ComboBox, Make<CComboBox>, 0x200},
+    {"QCheckBox", tag::CheckBox, Make<CButton>},
+    {"QPushButton", tag::PushButton, Make<CButton>},
+    {"QSpinBox", tag::SpinBox, Make<CSpinButtonCtrl>},
+    {"QDoubleSpinBox", tag::DoubleSpinBox, nullptr},
+    {"QProgressBar", tag::ProgressBar, nullptr},
+    {"QToolButton", tag::PushButton, Make<CButton>},
+    {"QTabWidget", tag::TabWidget, Make<CTabCtrl>},
+    {"QListWidget", tag::ListBox, Make<CListBox>, 0x40},
+    {"QTreeWidget", tag::TreeWidget, Make<CTreeCtrl>},
+    {"QTableWidget", tag::TableWidget, nullptr},
+    {"QScrollBar", tag::ScrollBar, Make<CScrollBar>},
+    {"QSlider", tag::Slider, Make<CSliderCtrl>},
+    {"QFrame", tag::Static, Make<CStatic>},
+    {"vx::VXQtRadioButtonG", tag::RadioButtonG, Make<CButton>},
+    {"QRadioButton", tag::RadioButton, Make<CButton>},
+    {"QGroupBox", tag::GroupBox, Make<CStatic>},
+    {"QWidget", tag::Widget, Make<CWnd>},
 };
 
 std::unique_ptr<CWnd> MakeWrapper(uint32_t typeTag)
 {
-    if (typeTag == tag::ProgressBar || typeTag == tag::TableWidget || typeTag == tag::View)
-        return nullptr;
-    if (typeTag == tag::ScrollBar)
-        return std::make_unique<CScrollBar>();
-    if (typeTag == tag::Slider)
-        return std::make_unique<CSliderCtrl>();
-    CWnd* wrapper = Shell().MakeControlWrapper(typeTag);
-    return std::unique_ptr<CWnd>(wrapper != nullptr ? wrapper : new CWnd);
+    if (CWnd* wrapper = Shell().MakeControlWrapper(typeTag))
+        return std::unique_ptr<CWnd>(wrapper);
+    for (const ControlClass& control : controlClasses)
+        if (control.typeTag == typeTag && control.makeWrapper != nullptr)
+            return std::unique_ptr<CWnd>(control.makeWrapper());
+    return nullptr;
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 // What the program does with windows: texts, state, place, painting, timers.
 
+#include "Framework/Controls/Button.h"
+#include "Framework/Controls/VXQtSpinBox.h"
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
@@ -94,9 +96,13 @@ void CWnd::SetText(const char* newText)
     case tag::PushButton:
     case tag::CheckBox:
         return Write(widget, &QAbstractButton::setText, text);
-    case tag::EditComboBox:
+    case tag::EditComboBox: {
+        const WidgetSignalBlocker itsFieldToo{widget->findChild<QLineEdit*>()};
         return Write(widget, &QComboBox::setCurrentText, text);
+    }
     case tag::Edit:
+        if (auto* spinBox = qobject_cast<VXQtSpinBox*>(widget->parentWidget()))
+            return spinBox->SetTextSilently(text);
         return Write(widget, &QLineEdit::setText, text);
     case tag::GroupBox:
         return Write(widget, &QGroupBox::setTitle, text);
@@ -128,10 +134,8 @@ void CWnd::SetDialogItemNumber(int id, int number) { SetDialogItemText(id, std::
 void CWnd::SetButtonChecked(int id, int state)
 {
     QAbstractButton* button = FindButton(widget, id);
-    if (button == nullptr || (state != 0 && state != 1))
-        return;
-    const WidgetSignalBlocker silent{button};
-    button->setChecked(state == 1);
+    if (button != nullptr && (state == 0 || state == 1))
+        SetCheckedSilently(*button, state == 1);
 }
 
 int CWnd::IsButtonChecked(int id) const
@@ -145,6 +149,14 @@ void CWnd::CheckRadioInRange(int firstId, int lastId, int checkedId)
     for (int id = firstId; widget && id <= lastId; ++id)
         if (auto* button = qobject_cast<QAbstractButton*>(FindChildByControlId(widget, {id, tag::RadioButton})))
             button->setChecked(id == checkedId);
+}
+
+int CWnd::GetCheckedRadioButton(int firstId, int lastId) const
+{
+    for (int id = firstId; id <= lastId; ++id)
+        if (IsButtonChecked(id) == 1)
+            return id;
+    return 0;
 }
 
 // State

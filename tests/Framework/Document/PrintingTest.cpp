@@ -112,7 +112,7 @@ TEST_F(PrintingTest, TellsThatAFileCannotBeWritten)
         SCOPED_TRACE(path);
         NumbersView failing(QString::fromUtf8(path));
         QString message;
-        WhenModal([&](QWidget& box) {
+        const WhenModal user([&](QWidget& box) {
             message = static_cast<QMessageBox&>(box).text();
             box.close();
         });
@@ -126,7 +126,7 @@ TEST_F(PrintingTest, TheDialogTakesARangeBackwards)
     view.useDialog = true;
     for (const bool reversed : {false, true}) {
         QFile::remove(view.path); // else the dialog asks
-        WhenModal([reversed](QWidget& dialog) {
+        const WhenModal user([reversed](QWidget& dialog) {
             const auto find = [&](const char* name) { return dialog.findChild<QWidget*>(QString::fromUtf8(name)); };
             static_cast<QRadioButton*>(find("printRange"))->click();
             static_cast<QSpinBox*>(find("from"))->setValue(5);
@@ -142,7 +142,7 @@ TEST_F(PrintingTest, TheDialogTakesARangeBackwards)
 TEST_F(PrintingTest, GivingTheDialogUpPrintsNothing)
 {
     view.useDialog = true;
-    WhenModal([](QWidget& dialog) { dialog.close(); });
+    const WhenModal user([](QWidget& dialog) { dialog.close(); });
     view.PrintDocument();
     EXPECT_EQ(view.steps, "");
 }

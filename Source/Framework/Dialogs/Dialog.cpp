@@ -1,0 +1,163 @@
+#include "Framework/Dialogs/Dialog.h"
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Threads/WinApp.h"
+#include "Framework/WinApi/NotImplemented.h"
+#include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/Cursor.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+namespace vx {
+
+namespace {
+
+constexpr int arrowCursor = 32512;
+
+constexpr std::pair<QDialogButtonBox::StandardButton, int> standardButtons[] = {
+    {QDialogButtonBox::Ok, answer::Ok},         {QDialogButtonBox::Cancel, answer::Cancel},
+    {QDialogButtonBox::Abort, answer::Abort},   {QDialogButtonBox::Retry, answer::Retry},
+    {QDialogButtonBox::Ignore, answer::Ignore}, {QDialogButtonBox::Yes, answer::Yes},
+    {QDialogButtonBox::No, answer::No},         {QDialogButtonBox::Close, answer::Close},
+};
+
+/// Commands of the program, as against those of a dialog's own controls.
+bool IsProgramCommand(uint32_t id) { return (id & 0x8000) != 0 && id < 0xF000; }
+
+} // namespace
+
+CDialog::CDialog(CWnd* parentWindow) { parent = parentWindow; }
+
+CDialog::~CDialog()
+{
+    if (widget)
+        widget->hide();
+    DestroyWindow();
+}
+
+int CDialog::RunModal()
+{
+    if (!formFactory) {
+        ShowNotImplementedWarning();
+        return answer::Cancel;
+    }
+    ReleaseMouseCapture();
+    const WndPointer alive(this);
+    result = answer::Cancel;
+    ended = false;
+    if (!widget && !CreateForm())
+        return answer::Cancel;
+    if (alive && widget && !ended)
+        qobject_cast<QDialog*>(widget)->exec();
+    if (!alive)
+        return answer::Cancel;
+    DestroyWindow();
+    return result;
+}
+
+bool CDialog::CreateForm(CWnd* newParent)
+{
+    if (newParent != nullptr)
+        parent = newParent;
+    const WndPointer over = parent ? parent : WndPointer(GetMainWindow());
+    std::unique_ptr<VXQtDialog> form = formFactory ? formFactory(over ? over->GetWidget() : nullptr) : nullptr;
+    if (!form)
+        return false;
+    const WndPointer knownParent = parent;
+    AttachWidget(form.release());
+    ownsWidget = true;
+    parent = knownParent;
+    ended = false;
+
+    ApplyCursor(LoadCursorById(arrowCursor));
+    RouteQtEvents({QEvent::Close});
+    ConnectStandardButtons();
+    OnWidgetAttached();
+    if (CWinApp* application = GetApplication())
+        application->OnIdle(0);
+
+    const WndPointer alive(this);
+    OnInitDialog();
+    if (alive)
+        ApplySizePolicy();
+    return alive && widget;
+}
+
+void CDialog::OnInitDialog() { ExchangeDialogData(false); }
+
+void CDialog::ConnectStandardButtons()
+{
+    if (const auto* box = widget->findChild<QDialogButtonBox*>())
+        for (const auto& [button, id] : standardButtons)
+            if (QPushButton* found = box->button(button))
+                AssignControlId(found, id);
+
+    const auto onClick = [this](int id, void (CDialog::*function)()) {
+        const QWidget* button = FindChildByControlId(widget, {id, tag::PushButton});
+        if (const auto* push = qobject_cast<const QAbstractButton*>(button))
+            connect(push, &QAbstractButton::clicked, this, function);
+    };
+    onClick(answer::Ok, &CDialog::OnOK);
+    onClick(answer::Cancel, &CDialog::Cancel);
+    onClick(answer::Close, &CDialog::OnClose);
+}
+
+// Ending it
+
+void CDialog::OnOK()
+{
+    if (ExchangeDialogData(true))
+        EndWithResult(answer::Ok);
+}
+
+void CDialog::Cancel() { EndWithResult(answer::Cancel); }
+void CDialog::OnClose() { Cancel(); }
+
+void CDialog::EndWithResult(int newResult)
+{
+    result = newResult;
+    ended = true;
+    if (auto* dialog = qobject_cast<QDialog*>(widget))
+        dialog->done(newResult);
+}
+
+// Its size
+
+void CDialog::SetSizePolicy(Size width, Size height)
+{
+    widthPolicy = width;
+    heightPolicy = height;
+}
+
+void CDialog::ApplySizePolicy()
+{
+    if (!widget)
+        return;
+    widget->setMinimumSize(0, 0);
+    widget->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    widget->adjustSize();
+
+    const QSize size = widget->size();
+    const auto least = [](Size policy, int extent) {
+        return policy == Size::Fixed || policy == Size::AtLeast ? extent : 0;
+    };
+    const auto most = [](Size policy, int extent) {
+        return policy == Size::Fixed || policy == Size::AtMost ? extent : QWIDGETSIZE_MAX;
+    };
+    widget->setMinimumSize(least(widthPolicy, size.width()), least(heightPolicy, size.height()));
+    widget->setMaximumSize(most(widthPolicy, size.width()), most(heightPolicy, size.height()));
+}
+
+bool CDialog::RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info)
+{
+    if (CWnd::RouteCommand(id, code, extra, info))
+        return true;
+    if ((code != RunCommand && code != UpdateCommand) || !IsProgramCommand(id))
+        return false;
+    CWinApp* application = GetApplication();
+    return (parent && parent->RouteCommand(id, code, extra, info)) ||
+           (application != nullptr && application->RouteCommand(id, code, extra, info));
+}
+
+} // namespace vx

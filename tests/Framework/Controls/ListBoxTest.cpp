@@ -1,0 +1,119 @@
+#include "Framework/Controls/ListBox.h"
+
+#include "Framework/Form.h"
+#include "Framework/GDI/DC.h"
+
+#include <QListWidget>
+
+namespace {
+
+using namespace vx;
+
+class ListBox : public FormTest
+{
+protected:
+    std::string Texts() const
+    {
+        std::string all;
+        for (int row = 0; row < list.ItemCount(); ++row)
+            all += list.GetItemText(row).ToStdString() + ' ';
+        return all;
+    }
+
+    QListWidget& widget = Add<QListWidget>(1);
+    CListBox& list = static_cast<CListBox&>(*form.GetDialogItem(1));
+};
+
+TEST_F(ListBox, RowsAreInsertedWhereTheyBelong)
+{
+    EXPECT_EQ(list.InsertItem(1, "x"), -1);
+    EXPECT_EQ(list.InsertItem(-1, "b"), 0);
+    EXPECT_EQ(list.InsertItem(0, "a"), 0);
+    EXPECT_EQ(list.AddItem("c"), 2);
+    EXPECT_EQ(Texts(), "a b c ");
+    EXPECT_FALSE(list.DeleteItem(-1));
+    EXPECT_FALSE(list.DeleteItem(3));
+    EXPECT_TRUE(list.DeleteItem(1));
+    EXPECT_EQ(Texts(), "a c ");
+}
+
+TEST_F(ListBox, ASortedListKeepsEqualTextsInTheirOrder)
+{
+    list.ModifyStyle(0, CListBox::Sorted);
+    int number = 0;
+    for (const char* text : {"b", "abc", "a", "b", "ä", "c", "ab"})
+        list.SetItemNumber(list.AddItem(text), number++);
+    EXPECT_EQ(Texts(), "a ab abc b b c ä ");
+    EXPECT_LT(list.GetItemNumber(3), list.GetItemNumber(4));
+}
+
+TEST_F(ListBox, SeveralRowsCanBeSelected)
+{
+    widget.setSelectionMode(QAbstractItemView::ExtendedSelection);
+    for (int i = 0; i < 10; ++i)
+        list.AddItem(std::to_string(i).c_str());
+    EXPECT_EQ(list.GetSelectedIndex(), -1);
+    list.SelectItemRange(true, -3, 1);
+    EXPECT_EQ(list.GetSelectedIndices(), (std::vector<int>{0, 1}));
+    EXPECT_EQ(list.GetSelectedIndex(), -1) << "there are two";
+    list.SelectItems(0, false);
+    EXPECT_EQ(list.GetSelectedIndex(), 1);
+    list.SelectItemRange(true, 5, 2);
+    list.SelectItems(12, true);
+    EXPECT_EQ(list.SelectedCount(), 1);
+    list.SelectItems(-1, true);
+    EXPECT_EQ(list.SelectedCount(), 10);
+
+    EXPECT_EQ(list.FindExactText(2, "2"), 2);
+    EXPECT_EQ(list.FindExactText(3, "2"), -1);
+    list.SetCurrentRow(4);
+    EXPECT_EQ(list.GetCaretItem(), 4);
+    list.SetCaretItem(3);
+    EXPECT_EQ(list.GetCaretItem(), 3);
+}
+
+/// Paints its rows black as far as the pointer says, and remembers what happened to them.
+class PaintedList : public CListBox
+{
+public:
+    void DrawItem(DrawItemRecord& record) override
+    {
+        CRect bar = record.itemRect;
+        bar.right = bar.left + *static_cast<int*>(record.itemData);
+        record.context->FillRectColor(bar, 0);
+    }
+    void MeasureItem(MeasureItemRecord& record) override { record.itemHeight = 30; }
+
+    std::string events;
+
+protected:
+    void OnInsertString(int row) override { events += "+" + std::to_string(row); }
+    void OnDeleteString(int row) override { events += "-" + std::to_string(row); }
+    void OnResetContent() override { events += "clear " + std::to_string(ItemCount()); }
+};
+
+TEST_F(FormTest, AListMayPaintItsRowsItself)
+{
+    auto& widget = Add<QListWidget>(1);
+    PaintedList list;
+    ASSERT_TRUE(list.AttachDialogItem(1, &form));
+    list.InstallItemDelegate();
+    int widths[] = {20, 60};
+    list.AddItem(&widths[0]);
+    list.AddItem(&widths[1]);
+    widget.resize(100, 100);
+    window.show();
+    const QImage shown = widget.viewport()->grab().toImage();
+    EXPECT_EQ(list.GetItemHeight(0), 30);
+    const auto isBlack = [&](int x, int y) { return shown.pixelColor(x, y) == QColor(Qt::black); };
+    EXPECT_TRUE(isBlack(15, 15));
+    EXPECT_FALSE(isBlack(25, 15));
+    EXPECT_TRUE(isBlack(55, 45));
+    EXPECT_FALSE(isBlack(65, 45));
+
+    list.DeleteItem(0);
+    list.Clear();
+    EXPECT_EQ(list.events, "+0+1-0clear 1");
+}
+
+} // namespace
