@@ -8,6 +8,8 @@
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Qt2MfcEventFilter.h"
 
+#include <QVariant>
+
 #include <algorithm>
 
 namespace vx {
