@@ -45,7 +45,10 @@ int CGear::SetPageImage(const ToolkitImage& image)
     return result;
 }
 
-double CGear::GetResolution() const { return page.IsEmpty() ? 0 : int(page.Header().xPixelsPerMeter * MetersPerInch + 0.5); }
+double CGear::GetResolution() const
+{
+    return page.IsEmpty() ? 0 : int(page.Header().xPixelsPerMeter * MetersPerInch + 0.5);
+}
 
 int CGear::RotatePage(double degrees, bool exact)
 {

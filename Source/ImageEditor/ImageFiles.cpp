@@ -15,6 +15,23 @@ namespace {
 /// More than this is not a file of pages but a trap: few bytes can stand for very many white ones.
 constexpr size_t MaxBytesOfAllPages = size_t(8) << 30;
 
+/// The saving dialogs know the TIFF formats by other numbers.
+int FormatOfSaveType(int type)
+{
+    switch (type) {
+    case 0x28:
+        return TiffUncompressed;
+    case 0x40028:
+        return TiffGroup4;
+    case 0x80028:
+        return TiffLzw;
+    case 0x10028:
+        return TiffPackBits;
+    default:
+        return type;
+    }
+}
+
 bool IsTiffFormat(int format)
 {
     return format == TiffUncompressed || format == TiffGroup4 || format == TiffLzw || format == TiffPackBits;
@@ -87,22 +104,6 @@ int WriteFile(const CString& path, const ToolkitImage* pages, size_t count, int 
 
 } // namespace
 
-int ImageFileFormatOfSaveType(int type)
-{
-    switch (type) {
-    case 0x28:
-        return TiffUncompressed;
-    case 0x40028:
-        return TiffGroup4;
-    case 0x80028:
-        return TiffLzw;
-    case 0x10028:
-        return TiffPackBits;
-    default:
-        return type;
-    }
-}
-
 int OpenImageFilePages(const CString& path, ImageList& pages, int& format)
 {
     pages.clear();
@@ -170,7 +171,7 @@ int GetImageFilePageCount(const CString& path, int& count)
 
 int WriteImageList(const CString& path, const ImageList& pages, int format)
 {
-    format = ImageFileFormatOfSaveType(format);
+    format = FormatOfSaveType(format);
     if (pages.empty() || (format != BmpFormat && !IsTiffFormat(format)))
         return ImageNotSupported;
     return WriteFile(path, pages.data(), pages.size(), format, false);
@@ -178,7 +179,7 @@ int WriteImageList(const CString& path, const ImageList& pages, int format)
 
 int WriteTiffImage(const CString& path, const ToolkitImage& page, int format, bool append)
 {
-    format = ImageFileFormatOfSaveType(format);
+    format = FormatOfSaveType(format);
     return IsTiffFormat(format) ? WriteFile(path, &page, 1, format, append) : ImageNotSupported;
 }
 

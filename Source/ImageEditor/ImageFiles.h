@@ -18,9 +18,6 @@ enum ImageFileFormat : int
     BmpFormat = 1024 ///< a single page
 };
 
-/// The formats that the saving dialogs know by other numbers; any other number stays as it is.
-int ImageFileFormatOfSaveType(int type);
-
 /// Why no page came from a file.
 enum ImageFileError : int
 {
@@ -35,7 +32,8 @@ int OpenImageFilePages(const CString& path, ImageList& pages, int& format); ///<
 int OpenImageFilePage(const CString& path, int index, ToolkitImage& page);  ///< counted from 0
 int GetImageFilePageCount(const CString& path, int& count);                 ///< 0 pages when it fails
 
-// Writing: 0 or an ImageResult. After a failure the old file is still there as it was.
+// Writing: 0 or an ImageResult. After a failure the old file is still there as it was. The format may also be one of
+// the numbers by which the saving dialogs know the TIFF formats.
 int WriteImageList(const CString& path, const ImageList& pages, int format);
 /// Writes one page to a new TIFF file, or adds it to the one that is there.
 int WriteTiffImage(const CString& path, const ToolkitImage& page, int format, bool append);
