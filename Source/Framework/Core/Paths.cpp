@@ -34,6 +34,20 @@ bool SamePath(const char* first, const char* second)
     return !path.IsEmpty() && path == FullPathName(second);
 }
 
+CString PathDirectoryPart(const char* path, bool keepSlash)
+{
+    const char* slash = std::strrchr(path, '/');
+    return slash != nullptr ? CString(path, static_cast<int>(slash - path) + keepSlash) : CString();
+}
+
+CString PathFileNamePart(const char* path) { return FileNameOf(path); }
+
+CString BaseNameOf(const char* path)
+{
+    const char* name = FileNameOf(path);
+    return {name, static_cast<int>(std::strcspn(name, "."))};
+}
+
 CString FileTitleOf(const char* path)
 {
     const char* name = FileNameOf(path);

@@ -10,6 +10,15 @@ CString FullPathName(const char* path);
 /// Whether both are the same path, letter by letter: "A.enf" and "a.enf" are two files. An empty path is no file's.
 bool SamePath(const char* first, const char* second);
 
+/// The folder of a path, up to its last "/"; empty when there is none.
+CString PathDirectoryPart(const char* path, bool keepSlash = false);
+
+/// What follows the last "/": the file name.
+CString PathFileNamePart(const char* path);
+
+/// The file name up to its first dot.
+CString BaseNameOf(const char* path);
+
 /// The file name without its folder and extension.
 CString FileTitleOf(const char* path);
 

@@ -33,4 +33,17 @@ bool SetClipboardBlock(const CString& text) { return ClipboardIsOpen() && Clipbo
 
 bool SetClipboardBlock(const QPixmap& image) { return ClipboardIsOpen() && ClipboardPutPixmap(image); }
 
+CString ClipboardText()
+{
+    CString text;
+    if (OpenClipboardSession())
+        GetClipboardBlock(text);
+    return text;
+}
+
+bool CopyTextToClipboard(const CString& text)
+{
+    return OpenClipboardSession() && ClearClipboard() && SetClipboardBlock(text);
+}
+
 } // namespace vx

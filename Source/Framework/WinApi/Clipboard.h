@@ -26,4 +26,8 @@ bool GetClipboardBlock(QPixmap& image);
 bool SetClipboardBlock(const CString& text);
 bool SetClipboardBlock(const QPixmap& image);
 
+// All of it at once
+CString ClipboardText(); ///< empty when it holds no text
+bool CopyTextToClipboard(const CString& text);
+
 } // namespace vx

@@ -119,6 +119,13 @@ bool CreateFolder(const char* path)
     return std::filesystem::create_directory(path, error);
 }
 
+void CreateFolderPath(const char* path)
+{
+    std::error_code ignored;
+    if (path != nullptr)
+        std::filesystem::create_directories(path, ignored);
+}
+
 bool RemoveFile(const char* path)
 {
     if (path == nullptr)

@@ -45,7 +45,8 @@ bool MatchFileNamePattern(const char* name, const char* pattern); ///< "." and "
 
 // Single files and folders
 bool CreateFolder(const char* path); ///< one level; true when it was made, false when it was there or cannot be made
-bool RemoveFile(const char* path);   ///< true when a file was removed; a failure is logged
+void CreateFolderPath(const char* path);    ///< every level that is missing
+bool RemoveFile(const char* path);          ///< true when a file was removed; a failure is logged
 bool IsWritableFile(const QFileInfo& file); ///< a file that all are forbidden to write is not writable for root either
 int32_t GetFileReadOnlyState(const char* path); ///< 1 read-only, 0 writable, -1 missing or unreadable
 bool GetFileTimes(const char* path, QDateTime* creation, QDateTime* lastAccess, QDateTime* lastWrite);

@@ -13,16 +13,21 @@ TEST(Paths, TitleAndExtensionBelongToTheFileName)
         const char* path;
         const char* title;
         const char* extension;
+        const char* folder;
+        const char* baseName;
     } cases[] = {
-        {"/scores/sonata.enf", "sonata", ".enf"},
-        {"sonata.enf.bak", "sonata.enf", ".bak"},
-        {"/my.scores/sonata", "sonata", ""},
-        {"/my.scores/", "", ""},
-        {"sonata", "sonata", ""},
+        {"/scores/sonata.enf", "sonata", ".enf", "/scores", "sonata"},
+        {"sonata.enf.bak", "sonata.enf", ".bak", "", "sonata"},
+        {"/my.scores/sonata", "sonata", "", "/my.scores", "sonata"},
+        {"/my.scores/", "", "", "/my.scores", ""},
+        {"/sonata", "sonata", "", "", "sonata"},
     };
-    for (const auto& [path, title, extension] : cases) {
+    for (const auto& [path, title, extension, folder, baseName] : cases) {
         EXPECT_EQ(FileTitleOf(path), title) << path;
         EXPECT_STREQ(FileExtensionOf(path), extension) << path;
+        EXPECT_EQ(PathDirectoryPart(path), folder) << path;
+        EXPECT_EQ(PathDirectoryPart(path, true) + PathFileNamePart(path), path);
+        EXPECT_EQ(BaseNameOf(path), baseName) << path;
     }
 }
 

@@ -29,6 +29,10 @@ TEST_F(Clipboard, HoldsATextOrAPicture)
 
     EXPECT_TRUE(ClearClipboard());
     EXPECT_FALSE(ClipboardHasFormat(ClipboardFormat::Image));
+
+    EXPECT_EQ(ClipboardText(), "");
+    EXPECT_TRUE(CopyTextToClipboard("Takt"));
+    EXPECT_EQ(ClipboardText(), "Takt");
 }
 
 } // namespace vx
