@@ -206,9 +206,10 @@ KINDS = r"(?:vx::)?(TextId|CommandId|MenuId|MenuBarId|ImageId|CursorId)"
 CONSTANT = re.compile(rf"\b(?:constexpr|const)\s+{KINDS}\s+([^;()]*?);")
 ENUMERATION = re.compile(rf"\benum\s+(?:class\s+)?\w*\s*:\s*{KINDS}\s*\{{(.*?)\}}", re.S)
 CALLS = {"ResourceText": "TextId", "LoadById": "TextId", "FormatById": "TextId", "MessageBoxById": "TextId",
+         "FormatStringById1": "TextId", "FormatStringById2": "TextId", "BeginOperation": "TextId", "EditLevel": "TextId",
          "FindMenuDefinition": "MenuId", "LoadMenuById": "MenuId", "LoadMenuBar": "MenuBarId",
          "SwitchMenuBar": "MenuBarId", "GetCommandImageId": "ImageId", "LoadCursorById": "CursorId"}
-CALL = re.compile(rf"\b({'|'.join(CALLS)})\((?:\w+,\s*)?(\d+)[,)]")
+CALL = re.compile(rf"\b({'|'.join(CALLS)})(?:\s+\w+)?[({{](?:\w+,\s*)?(\d+)[,)}}]")
 PICTURE_FILE = re.compile(r":/?((?:icons|cursors|logo|splash)/[\w/.-]+\.\w+)")
 TEXT_OR_COMMENT = re.compile(r'"(?:\\.|[^"\\\n])*"|//[^\n]*|/\*.*?\*/', re.S)
 

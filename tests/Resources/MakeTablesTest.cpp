@@ -94,6 +94,7 @@ TEST_F(MakeTables, NamesWhatTheSourcesUseAndNoTableHolds)
         {"constexpr CursorId hand = 3, arrow = 32512;", "1: error: hand is 3"},
         {"QPixmap logo(\":/icons/b.svg\"), sign(\":icons/a.svg\");", "1: error: there is no picture :/icons/b.svg"},
         {"void f() { ResourceText(8); }", "1: error: ResourceText is 8"},
+        {"void f() { const EditLevel level(transaction, 8); }", "1: error: EditLevel is 8"},
         {"void f() { FindMenuDefinition(menu, 6); }", "1: error: FindMenuDefinition is 6"},
         {"const char* a = \"//\"; constexpr TextId c = 0x10;", "1: error: c is 16"},
         {"/* constexpr TextId none = 8; */ // TextId x = 8;", nullptr},
