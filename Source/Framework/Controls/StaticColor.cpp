@@ -8,12 +8,16 @@ CStaticColor::CStaticColor() { typeTag = tag::StaticColor; }
 
 void CStaticColor::SetColor(ColorRef color)
 {
-    if (!widget)
-        return;
-    QPalette palette = widget->palette();
-    palette.setColor(QPalette::Window, QColorFromColorRef(color));
-    widget->setAutoFillBackground(true);
-    widget->setPalette(palette);
+    if (auto* patch = qobject_cast<VXQtStaticColor*>(widget))
+        patch->SetColor(color);
+}
+
+void VXQtStaticColor::SetColor(ColorRef color)
+{
+    QPalette shown = palette();
+    shown.setColor(QPalette::Window, QColorFromColorRef(color));
+    setAutoFillBackground(true);
+    setPalette(shown);
 }
 
 } // namespace vx

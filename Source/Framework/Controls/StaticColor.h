@@ -14,6 +14,8 @@ class VXQtStaticColor : public QFrame
 
 public:
     explicit VXQtStaticColor(QWidget* parent = nullptr) : QFrame(parent) {}
+
+    void SetColor(ColorRef color);
 };
 
 /// A patch that shows a colour.

@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/Button.h"
 #include "Framework/Controls/ComboBox.h"
+#include "Framework/Controls/DoubleSpinButtonCtrl.h"
 #include "Framework/Controls/Edit.h"
 #include "Framework/Controls/ListBox.h"
 #include "Framework/Controls/ScrollBar.h"
@@ -48,7 +49,7 @@ constexpr ControlClass controlClasses[] = {
     {"QCheckBox", tag::CheckBox, Make<CButton>},
     {"QPushButton", tag::PushButton, Make<CButton>},
     {"QSpinBox", tag::SpinBox, Make<CSpinButtonCtrl>},
-    {"QDoubleSpinBox", tag::DoubleSpinBox, nullptr},
+    {"QDoubleSpinBox", tag::DoubleSpinBox, Make<CDoubleSpinButtonCtrl>},
     {"QProgressBar", tag::ProgressBar, nullptr},
     {"QToolButton", tag::PushButton, Make<CButton>},
     {"QTabWidget", tag::TabWidget, Make<CTabCtrl>},

@@ -3,6 +3,7 @@
 
 #include "Framework/Controls/Button.h"
 #include "Framework/Controls/ComboBox.h"
+#include "Framework/Controls/DoubleSpinButtonCtrl.h"
 #include "Framework/Controls/Edit.h"
 #include "Framework/Controls/ListBox.h"
 #include "Framework/Controls/ScrollBar.h"
@@ -118,6 +119,9 @@ const Setter setters[] = {
     {"CListBox::Clear", [](CWnd& form) { Item<CListBox>(form, List).Clear(); }},
     {"CSpinButtonCtrl::SetPosition", [](CWnd& form) { Item<CSpinButtonCtrl>(form, SpinBox).SetPosition(7); }},
     {"CSpinButtonCtrl::SetRange", [](CWnd& form) { Item<CSpinButtonCtrl>(form, SpinBox).SetRange(5, 10); }},
+    {"CDoubleSpinButtonCtrl::SetValue", [](CWnd& form) { Item<CDoubleSpinButtonCtrl>(form, DoubleSpin).SetValue(7); }},
+    {"CDoubleSpinButtonCtrl::SetRange",
+     [](CWnd& form) { Item<CDoubleSpinButtonCtrl>(form, DoubleSpin).SetRange(5, 10); }},
     {"CSliderCtrl::SetPosition", [](CWnd& form) { Item<CSliderCtrl>(form, Slider).SetPosition(7); }},
     {"CScrollBar::SetPosition", [](CWnd& form) { Item<CScrollBar>(form, Scroll).SetPosition(7); }},
     {"DataExchangeText", Load<CString>(DataExchangeText, Edit, "new")},

@@ -1,0 +1,90 @@
+#include "Framework/Dialogs/FileDialogs.h"
+
+#include "Framework/Dialogs/SaveFileDialog.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+namespace vx {
+
+namespace {
+
+constexpr char context[] = "VXQtFileDialog";
+
+struct FileTypeFilter
+{
+    uint32_t type;
+    const char* text;
+};
+
+/// In the order in which dialogs offer them.
+constexpr FileTypeFilter fileTypeFilters[] = {
+    {file_type::Score, QT_TRANSLATE_NOOP("VXQtFileDialog", "Vexmora Files (*.enf)")},
+    {file_type::Midi, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Files (*.rmi *.mid)")},
+    {file_type::Image, QT_TRANSLATE_NOOP("VXQtFileDialog", "Image Files (*.tif *.tiff *.pdf *.bmp)")},
+    {file_type::MusicXml, QT_TRANSLATE_NOOP("VXQtFileDialog", "Music XML (*.xml)")},
+    {file_type::GuitarChords, QT_TRANSLATE_NOOP("VXQtFileDialog", "Guitar Chord Library (*.gcl *.GCL)")},
+    {file_type::Instruments, QT_TRANSLATE_NOOP("VXQtFileDialog", "Custom Instrument Files (*.cif *.CIF)")},
+    {file_type::MidiFormat0, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Format 0 (*.mid)")},
+    {file_type::MidiFormat1, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Format 1 (*.mid)")},
+    {file_type::TiffUncompressed, QT_TRANSLATE_NOOP("VXQtFileDialog", "Tiff Uncompressed (*.tif *.tiff)")},
+    {file_type::TiffPackbits, QT_TRANSLATE_NOOP("VXQtFileDialog", "Tiff Packbits (*.tif *.tiff)")},
+    {file_type::TiffGroup4, QT_TRANSLATE_NOOP("VXQtFileDialog", "Tiff CCITT G4 (*.tif *.tiff)")},
+    {file_type::Tiff, QT_TRANSLATE_NOOP("VXQtFileDialog", "Tiff files (*.tif *.tiff)")},
+    {file_type::Bitmap, QT_TRANSLATE_NOOP("VXQtFileDialog", "Bitmap (*.bmp)")},
+    {file_type::VstPlugin, QT_TRANSLATE_NOOP("VXQtFileDialog", "VST plugins (*.so)")},
+    {file_type::Aiff, QT_TRANSLATE_NOOP("VXQtFileDialog", "Audio Interchange File Format (*.aiff)")},
+    {file_type::Mp3, QT_TRANSLATE_NOOP("VXQtFileDialog", "MPEG Audio Layer 3 (*.mp3)")},
+    {file_type::Pdf, QT_TRANSLATE_NOOP("VXQtFileDialog", "Portable Document Format (*.pdf)")},
+    {file_type::Soundfont, QT_TRANSLATE_NOOP("VXQtFileDialog", "Soundfont (*.sf2)")},
+    {file_type::All, QT_TRANSLATE_NOOP("VXQtFileDialog", "All Files (*.*, *)")},
+};
+
+QString Translate(const char* text) { return QCoreApplication::translate(context, text); }
+
+QStringList FiltersOf(uint32_t types)
+{
+    QStringList filters;
+    for (const FileTypeFilter& filter : fileTypeFilters)
+        if ((types & filter.type) != 0)
+            filters.append(Translate(filter.text));
+    return filters;
+}
+
+QString FilterList(uint32_t types) { return FiltersOf(types).join(QLatin1String(";;")); }
+
+} // namespace
+
+CString BuildFilterList(uint32_t types) { return FilterList(types); }
+
+CString AskOpenFileName(uint32_t types, uint32_t selected, const CString& folder)
+{
+    QString filter = FilterList(selected);
+    return QFileDialog::getOpenFileName(QApplication::activeWindow(), Translate("Open"), folder.ToQString(),
+                                        FilterList(types), &filter);
+}
+
+std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const CString& folder)
+{
+    QString filter = FilterList(selected);
+    const QStringList paths =
+        QFileDialog::getOpenFileNames(QApplication::activeWindow(), Translate("Select one or more files to open"),
+                                      folder.ToQString(), FilterList(types), &filter);
+    return {paths.begin(), paths.end()};
+}
+
+CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath, uint32_t* chosen)
+{
+    QString filter = FilterList(selected);
+    const CString path = AskSavePath(QApplication::activeWindow(), Translate("Save as"), startPath.ToQString(),
+                                     FiltersOf(types), &filter);
+    if (chosen != nullptr) {
+        *chosen = file_type::All;
+        for (const FileTypeFilter& each : fileTypeFilters)
+            if (Translate(each.text) == filter)
+                *chosen = each.type;
+    }
+    return path;
+}
+
+} // namespace vx

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Framework/GDI/Font.h"
+
+#include <QFontDialog>
+
+namespace vx {
+
+/// Asks for a font, beginning with the one given. When the user chooses another one it is written there.
+class CFontDialog : public QFontDialog
+{
+public:
+    explicit CFontDialog(FontDescription& font);
+
+    int RunModal(); ///< answer::Ok or answer::Cancel
+
+private:
+    FontDescription& font;
+};
+
+} // namespace vx

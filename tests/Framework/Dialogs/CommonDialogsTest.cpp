@@ -1,0 +1,143 @@
+#include "Framework/Dialogs/ColorDialog.h"
+#include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Dialogs/FontDialog.h"
+#include "Framework/GuiTest.h"
+#include "Framework/ModalWindows.h"
+#include "Framework/WinApi/MessageBox.h"
+
+#include <QAbstractButton>
+#include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTemporaryDir>
+
+#include <cstring>
+#include <optional>
+
+namespace {
+
+using namespace vx;
+
+TEST(FileTypes, AreOfferedInOneOrder)
+{
+    EXPECT_EQ(BuildFilterList(file_type::All | file_type::Score), "Vexmora Files (*.enf);;All Files (*.*, *)");
+    EXPECT_EQ(BuildFilterList(0x10), "");
+}
+
+class FileDialogs : public GuiTest
+{
+protected:
+    /// Writes the name into the dialog, chooses the type and presses Save.
+    static void SaveAs(QWidget& window, const char* name, const char* type)
+    {
+        auto& dialog = dynamic_cast<QFileDialog&>(window);
+        dialog.findChild<QLineEdit*>()->setText(QString::fromUtf8(name));
+        dialog.selectNameFilter(QString::fromUtf8(type));
+        emit dialog.filterSelected(QString::fromUtf8(type));
+        static_cast<QDialog&>(dialog).accept();
+    }
+
+    CString PathOf(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
+
+    QTemporaryDir folder;
+};
+
+TEST_F(FileDialogs, ANameGetsTheExtensionOfItsType)
+{
+    uint32_t type = 0;
+    const WhenModal user([](QWidget& window) { SaveAs(window, "song", "MIDI Format 1 (*.mid)"); });
+    const CString path = AskSaveFileName(file_type::Score | file_type::MidiFormat0 | file_type::MidiFormat1,
+                                         file_type::MidiFormat0, PathOf("untitled"), &type);
+    EXPECT_EQ(path, PathOf("song.mid"));
+    EXPECT_EQ(type, file_type::MidiFormat1);
+}
+
+TEST_F(FileDialogs, AnotherFileIsReplacedOnlyWhenTheUserAgrees)
+{
+    QFile(PathOf("song.mid").ToQString()).open(QIODevice::WriteOnly);
+    for (const QMessageBox::StandardButton answer : {QMessageBox::No, QMessageBox::Yes}) {
+        std::optional<WhenModal> asked;
+        std::optional<WhenModal> goesOn;
+        const WhenModal user([&](QWidget& window) {
+            asked.emplace([&](QWidget& question) {
+                goesOn.emplace([](QWidget& sameDialog) { sameDialog.close(); });
+                dynamic_cast<QMessageBox&>(question).button(answer)->click();
+            });
+            SaveAs(window, "song", "MIDI Format 1 (*.mid)");
+        });
+        const CString path = AskSaveFileName(file_type::MidiFormat1, file_type::MidiFormat1, PathOf("song"));
+        EXPECT_TRUE(asked->HasCome());
+        EXPECT_EQ(path, answer == QMessageBox::Yes ? PathOf("song.mid") : CString());
+    }
+}
+
+TEST_F(FileDialogs, CancelledTheyAnswerNothing)
+{
+    const auto cancel = [](QWidget& window) { window.close(); };
+    uint32_t type = 0;
+    {
+        const WhenModal user(cancel);
+        EXPECT_EQ(AskSaveFileName(file_type::Score | file_type::MidiFormat0, file_type::MidiFormat0, "", &type), "");
+        EXPECT_EQ(type, file_type::MidiFormat0);
+    }
+    {
+        const WhenModal user(cancel);
+        EXPECT_EQ(AskOpenFileName(file_type::Score, file_type::Score), "");
+    }
+    const WhenModal user(cancel);
+    EXPECT_TRUE(AskOpenFileNames(file_type::Score, file_type::Score).empty());
+}
+
+TEST_F(FileDialogs, SeveralFilesAreOpenedAtOnce)
+{
+    for (const char* name : {"Größe.enf", "楽譜.enf"})
+        QFile(PathOf(name).ToQString()).open(QIODevice::WriteOnly);
+    const WhenModal user([](QWidget& window) {
+        window.findChild<QLineEdit*>()->setText(QStringLiteral("\"Größe.enf\" \"楽譜.enf\""));
+        static_cast<QDialog&>(dynamic_cast<QFileDialog&>(window)).accept();
+    });
+    EXPECT_EQ(AskOpenFileNames(file_type::Score, file_type::Score, folder.path()),
+              (std::vector<CString>{PathOf("Größe.enf"), PathOf("楽譜.enf")}));
+}
+
+TEST_F(GuiTest, AColourIsChosen)
+{
+    CColorDialog dialog(0x0000FF);
+    EXPECT_EQ(dialog.currentColor(), QColor(Qt::red));
+    const WhenModal user([&](QWidget&) {
+        dialog.setCurrentColor(Qt::blue);
+        dialog.accept();
+    });
+    EXPECT_EQ(dialog.RunModal(), answer::Ok);
+    EXPECT_EQ(dialog.GetColour(), 0xFF0000u);
+}
+
+TEST_F(GuiTest, AFontIsChangedOnlyWhenTheUserChoosesAnother)
+{
+    FontDescription font;
+    font.height = 11;
+    font.weight = 700;
+    font.SetFaceName("Liberation Serif");
+    const FontDescription before = font;
+    const auto isAsBefore = [&] { return std::memcmp(&font, &before, sizeof font) == 0; };
+
+    const struct
+    {
+        bool choose, accept;
+    } cases[] = {{true, false}, {false, true}, {true, true}};
+    for (const auto& each : cases) {
+        CFontDialog dialog(font);
+        const WhenModal user([&](QWidget&) {
+            if (each.choose)
+                dialog.setCurrentFont(QFont(QStringLiteral("Liberation Sans"), 20));
+            static_cast<QDialog&>(dialog).done(each.accept);
+        });
+        EXPECT_EQ(dialog.RunModal(), each.accept ? answer::Ok : answer::Cancel);
+        EXPECT_EQ(isAsBefore(), !(each.choose && each.accept));
+    }
+    EXPECT_STREQ(font.faceName, "Liberation Sans");
+    EXPECT_GT(std::abs(font.height), 20);
+}
+
+} // namespace
