@@ -1,5 +1,7 @@
 #include "Framework/IO/PropertiesOwner.h"
 
+#include "Framework/Core/StringTable.h"
+
 namespace vx {
 
 namespace {
@@ -24,12 +26,14 @@ void IPropertiesOwner::CreateMainMap(bool persists)
 {
     mainMap = std::make_unique<PropertyMap>(persists);
     target = mainMap.get();
+    lastItem = nullptr;
 }
 
 void IPropertiesOwner::CreatePageMap(bool persists)
 {
     pageMap = std::make_unique<PropertyMap>(persists);
     target = pageMap.get();
+    lastItem = nullptr;
 }
 
 void IPropertiesOwner::Declare(uint32_t id, PropertyType type, bool load, PropertyValue defaultValue,
@@ -42,7 +46,8 @@ void IPropertiesOwner::Declare(uint32_t id, PropertyType type, bool load, Proper
         item->LoadFromProfile(false);
     if (emptyMeansDefault && std::get<CString>(item->value).IsEmpty())
         item->value = item->defaultValue;
-    target->Add(std::move(item));
+    lastItem = &target->Add(std::move(item));
+    NewRow();
 }
 
 void IPropertiesOwner::DeclareBool(uint32_t id, bool load, bool defaultValue)
@@ -80,11 +85,115 @@ void IPropertiesOwner::DeclareCommand(uint32_t id, uint32_t command)
     Declare(id, PropertyType::Command, false, command);
 }
 
+// The dialog
+
 void IPropertiesOwner::SetDialogTitle(const CString& title)
 {
     if (pageMap != nullptr)
         pageMap->dialogTitle = title;
 }
+
+void IPropertiesOwner::AddPage(uint32_t titleId)
+{
+    if (target != nullptr)
+        target->pages.push_back({titleId, {}});
+}
+
+void IPropertiesOwner::AddGroup(uint32_t titleId) { AddGroupWithTitle(StringTableText(titleId)); }
+
+void IPropertiesOwner::AddGroupWithTitle(const CString& title)
+{
+    if (target == nullptr || target->pages.empty())
+        return;
+    target->pages.back().groups.push_back({title, {}});
+    NewRow();
+}
+
+PropertyGroup* IPropertiesOwner::GetCurrentGroup()
+{
+    if (target == nullptr || target->pages.empty())
+        return nullptr;
+    if (target->pages.back().groups.empty())
+        AddGroupWithTitle({});
+    return &target->pages.back().groups.back();
+}
+
+void IPropertiesOwner::NewRow() { beginsRow = true; }
+
+void IPropertiesOwner::ContinueRow(int row)
+{
+    const PropertyGroup* group = GetCurrentGroup();
+    if (group == nullptr || row >= static_cast<int>(group->rows.size()) || group->rows.empty())
+        return;
+    currentRow = row < 0 ? group->rows.size() - 1 : row;
+    beginsRow = false;
+}
+
+void IPropertiesOwner::AddControl(PropertyControl control)
+{
+    PropertyGroup* group = GetCurrentGroup();
+    const bool needsItem = control.kind != PropertyControl::Kind::Static && control.kind != PropertyControl::Kind::Line;
+    if (group == nullptr || (needsItem && control.item == nullptr))
+        return;
+    if (beginsRow) {
+        currentRow = group->rows.size();
+        group->rows.emplace_back();
+        beginsRow = false;
+    }
+    group->rows[currentRow].push_back(std::move(control));
+}
+
+void IPropertiesOwner::AddStatic(uint32_t captionId) { AddStaticWithText(StringTableText(captionId)); }
+
+void IPropertiesOwner::AddStaticWithText(const CString& caption)
+{
+    AddControl({PropertyControl::Kind::Static, nullptr, {caption}});
+}
+
+void IPropertiesOwner::AddButton(uint32_t captionId)
+{
+    AddControl({PropertyControl::Kind::Button, lastItem, {StringTableText(captionId)}});
+}
+
+void IPropertiesOwner::AddCheckBox(uint32_t captionId) { AddCheckBoxWithText(StringTableText(captionId)); }
+
+void IPropertiesOwner::AddCheckBoxWithText(const CString& caption)
+{
+    AddControl({PropertyControl::Kind::CheckBox, lastItem, {caption}});
+}
+
+void IPropertiesOwner::AddRadioButton(uint32_t captionId, int32_t value)
+{
+    NewRow();
+    AddControl({PropertyControl::Kind::RadioButton, lastItem, {StringTableText(captionId)}, 0, 0, value});
+}
+
+void IPropertiesOwner::AddEdit(double minimum, double maximum)
+{
+    AddControl({PropertyControl::Kind::Edit, lastItem, {}, minimum, maximum});
+}
+
+void IPropertiesOwner::AddComboBox(const std::vector<uint32_t>& entryIds)
+{
+    std::vector<CString> entries;
+    for (const uint32_t id : entryIds)
+        entries.push_back(StringTableText(id));
+    AddComboBoxWithTexts(entries);
+}
+
+void IPropertiesOwner::AddComboBoxWithTexts(const std::vector<CString>& entries)
+{
+    AddControl({PropertyControl::Kind::ComboBox, lastItem, entries});
+}
+
+void IPropertiesOwner::AddSlider(int32_t minimum, int32_t maximum, const CString& valueFormat)
+{
+    AddControl({PropertyControl::Kind::Slider, lastItem, {valueFormat}, double(minimum), double(maximum)});
+}
+
+void IPropertiesOwner::AddColorPatch() { AddControl({PropertyControl::Kind::ColorPatch, lastItem}); }
+
+void IPropertiesOwner::AddLine(int32_t length) { AddControl({PropertyControl::Kind::Line, nullptr, {}, 0, 0, length}); }
 
 // The main map
 

@@ -23,7 +23,33 @@ public:
     void DeclareString(uint32_t id, bool load, const CString& defaultValue, bool emptyMeansDefault = false);
     void DeclareBinary(uint32_t id, bool load, const std::vector<uint8_t>& defaultValue);
     void DeclareCommand(uint32_t id, uint32_t command);
-    void SetDialogTitle(const CString& title); ///< of the dialog that edits the page map
+
+    // The dialog in which the user edits the page map: its pages, the groups on them, and after each setting the
+    // controls for it. A setting without a control is not shown. Captions are texts by their ids; 0 is none.
+    void SetDialogTitle(const CString& title);
+    void AddPage(uint32_t titleId);
+    void AddGroup(uint32_t titleId);
+    void AddGroupWithTitle(const CString& title);
+    void AddStatic(uint32_t captionId); ///< a text beside the controls
+    void AddStaticWithText(const CString& caption);
+    void AddButton(uint32_t captionId); ///< opens a dialog for a colour or a font, or runs a command
+    void AddCheckBox(uint32_t captionId);
+    void AddCheckBoxWithText(const CString& caption);
+    void AddRadioButton(uint32_t captionId, int32_t value); ///< each in a row of its own
+    void AddEdit(double minimum = 0, double maximum = 0);   ///< the range is for numbers, which get arrows, too
+    void AddComboBox(const std::vector<uint32_t>& entryIds);
+    void AddComboBoxWithTexts(const std::vector<CString>& entries);
+    void AddSlider(int32_t minimum, int32_t maximum, const CString& valueFormat = {}); ///< "%d%%", for instance
+    void AddColorPatch();                                                              ///< shows the colour
+    void AddLine(int32_t length);                                                      ///< to be measured on the screen
+
+    // Each setting begins a row of controls in its group
+    void NewRow();                  ///< the next control begins another one
+    void ContinueRow(int row = -1); ///< the next controls go on in this one, counted from 0; -1: the last one
+
+    /// Lets the user edit the settings, and answers as the dialog does. Its button for the defaults takes those of the
+    /// declarations or those that the profile has. Without a page to begin with it is the first one.
+    int ShowPropertiesDialog(bool defaultsFromProfile, uint32_t firstPage = 0);
 
     // The main map. A setting that is missing or of another type reads as false, 0, -1 for an int, "error" for a text,
     // and is not set. Without the map an int reads as 0 and a text is empty.
@@ -63,7 +89,13 @@ private:
 
     std::unique_ptr<PropertyMap> pageMap;
     std::unique_ptr<PropertyMap> mainMap;
-    PropertyMap* target = nullptr; ///< where declarations go
+    void AddControl(PropertyControl control);
+    PropertyGroup* GetCurrentGroup();
+
+    PropertyMap* target = nullptr;     ///< where declarations go
+    CPropertyItem* lastItem = nullptr; ///< declared last: controls are for it
+    size_t currentRow = 0;
+    bool beginsRow = true;
 };
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/IO/PropertyItem.h"
+#include "Framework/IO/PropertyPage.h"
 
 #include <map>
 #include <memory>
@@ -17,6 +18,7 @@ public:
     explicit PropertyMap(bool persists) : persists(persists) {}
 
     CString dialogTitle;
+    std::vector<PropertyPage> pages; ///< how the settings are shown; see IPropertiesOwner
 
     /// Takes a new setting; an earlier one with the same id stays and the new one is dropped. The setting in the map.
     CPropertyItem& Add(std::unique_ptr<CPropertyItem> item);
