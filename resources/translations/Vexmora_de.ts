@@ -9,6 +9,13 @@
     </message>
 </context>
 <context>
+    <name>CZoomWnd</name>
+    <message>
+        <source>Scan View Window</source>
+        <translation>Scan-Fenster</translation>
+    </message>
+</context>
+<context>
     <name>QFileDialog</name>
     <message>
         <source>%1 already exists.
