@@ -7,6 +7,7 @@
 #include "Framework/Document/DocManager.h"
 #include "Framework/Document/DocTemplate.h"
 #include "Framework/IO/MacPreferences.h"
+#include "Framework/Platform/ProgramStyle.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Cursor.h"
@@ -33,6 +34,7 @@ CWinApp::CWinApp(const char* name, int& argc, char** argv)
 {
     // QApplication has switched to the user's locale, in which numbers in files and settings may have a comma.
     std::setlocale(LC_NUMERIC, "C");
+    setStyle(new ProgramStyle);
     InitResources();
     RememberMainThread();
     GetModuleState().application = this;
