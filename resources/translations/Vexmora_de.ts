@@ -9,6 +9,25 @@
     </message>
 </context>
 <context>
+    <name>CProgressDlg</name>
+    <message>
+        <source>Please wait</source>
+        <translation>Bitte warten</translation>
+    </message>
+    <message>
+        <source>Current</source>
+        <translation>Vergangen</translation>
+    </message>
+    <message>
+        <source>Remaining</source>
+        <translation>Verbleibend</translation>
+    </message>
+    <message>
+        <source>Total</source>
+        <translation>Insgesamt</translation>
+    </message>
+</context>
+<context>
     <name>CZoomWnd</name>
     <message>
         <source>Scan View Window</source>
@@ -7779,6 +7798,101 @@ Partitur</translation>
     <message>
         <source>~ Reset All Contr.</source>
         <translation>~ Controller zurück</translation>
+    </message>
+    <message>
+        <source>This could not be completed because of an unexpected error.</source>
+        <translation>Dies konnte wegen eines unerwarteten Fehlers nicht abgeschlossen werden.</translation>
+    </message>
+</context>
+<context>
+    <name>VXQtFileDialog</name>
+    <message>
+        <source>Vexmora Files (*.enf)</source>
+        <translation>Vexmora-Dateien (*.enf)</translation>
+    </message>
+    <message>
+        <source>MIDI Files (*.rmi *.mid)</source>
+        <translation>MIDI-Dateien (*.rmi *.mid)</translation>
+    </message>
+    <message>
+        <source>Image Files (*.tif *.tiff *.pdf *.bmp)</source>
+        <translation>Bilddateien (*.tif *.tiff *.pdf *.bmp)</translation>
+    </message>
+    <message>
+        <source>Music XML (*.xml)</source>
+        <translation>Music XML (*.xml)</translation>
+    </message>
+    <message>
+        <source>Guitar Chord Library (*.gcl *.GCL)</source>
+        <translation>Gitarrenakkord-Bibliothek (*.gcl *.GCL)</translation>
+    </message>
+    <message>
+        <source>Custom Instrument Files (*.cif *.CIF)</source>
+        <translation>Eigene Instrumente (*.cif *.CIF)</translation>
+    </message>
+    <message>
+        <source>MIDI Format 0 (*.mid)</source>
+        <translation>MIDI-Format 0 (*.mid)</translation>
+    </message>
+    <message>
+        <source>MIDI Format 1 (*.mid)</source>
+        <translation>MIDI-Format 1 (*.mid)</translation>
+    </message>
+    <message>
+        <source>Tiff Uncompressed (*.tif *.tiff)</source>
+        <translation>TIFF, unkomprimiert (*.tif *.tiff)</translation>
+    </message>
+    <message>
+        <source>Tiff Packbits (*.tif *.tiff)</source>
+        <translation>TIFF, Packbits (*.tif *.tiff)</translation>
+    </message>
+    <message>
+        <source>Tiff CCITT G4 (*.tif *.tiff)</source>
+        <translation>TIFF, CCITT G4 (*.tif *.tiff)</translation>
+    </message>
+    <message>
+        <source>Tiff files (*.tif *.tiff)</source>
+        <translation>TIFF-Dateien (*.tif *.tiff)</translation>
+    </message>
+    <message>
+        <source>Bitmap (*.bmp)</source>
+        <translation>Bitmap (*.bmp)</translation>
+    </message>
+    <message>
+        <source>VST plugins (*.so)</source>
+        <translation>VST-Plug-ins (*.so)</translation>
+    </message>
+    <message>
+        <source>Audio Interchange File Format (*.aiff)</source>
+        <translation>Audio Interchange File Format (*.aiff)</translation>
+    </message>
+    <message>
+        <source>MPEG Audio Layer 3 (*.mp3)</source>
+        <translation>MPEG Audio Layer 3 (*.mp3)</translation>
+    </message>
+    <message>
+        <source>Portable Document Format (*.pdf)</source>
+        <translation>Portable Document Format (*.pdf)</translation>
+    </message>
+    <message>
+        <source>Soundfont (*.sf2)</source>
+        <translation>Soundfont (*.sf2)</translation>
+    </message>
+    <message>
+        <source>All Files (*.*, *)</source>
+        <translation>Alle Dateien (*.*, *)</translation>
+    </message>
+    <message>
+        <source>Open</source>
+        <translation>Öffnen</translation>
+    </message>
+    <message>
+        <source>Select one or more files to open</source>
+        <translation>Wählen Sie eine oder mehrere Dateien zum Öffnen</translation>
+    </message>
+    <message>
+        <source>Save as</source>
+        <translation>Speichern unter</translation>
     </message>
 </context>
 </TS>

@@ -9,7 +9,11 @@ namespace vx {
 
 namespace {
 
-constexpr char context[] = "VXQtFileDialog";
+/// Where the translations stand.
+struct VXQtFileDialog
+{
+    Q_DECLARE_TR_FUNCTIONS(VXQtFileDialog)
+};
 
 struct FileTypeFilter
 {
@@ -40,14 +44,12 @@ constexpr FileTypeFilter fileTypeFilters[] = {
     {file_type::All, QT_TRANSLATE_NOOP("VXQtFileDialog", "All Files (*.*, *)")},
 };
 
-QString Translate(const char* text) { return QCoreApplication::translate(context, text); }
-
 QStringList FiltersOf(uint32_t types)
 {
     QStringList filters;
     for (const FileTypeFilter& filter : fileTypeFilters)
         if ((types & filter.type) != 0)
-            filters.append(Translate(filter.text));
+            filters.append(VXQtFileDialog::tr(filter.text));
     return filters;
 }
 
@@ -60,28 +62,28 @@ CString BuildFilterList(uint32_t types) { return FilterList(types); }
 CString AskOpenFileName(uint32_t types, uint32_t selected, const CString& folder)
 {
     QString filter = FilterList(selected);
-    return QFileDialog::getOpenFileName(QApplication::activeWindow(), Translate("Open"), folder.ToQString(),
+    return QFileDialog::getOpenFileName(QApplication::activeWindow(), VXQtFileDialog::tr("Open"), folder.ToQString(),
                                         FilterList(types), &filter);
 }
 
 std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const CString& folder)
 {
     QString filter = FilterList(selected);
-    const QStringList paths =
-        QFileDialog::getOpenFileNames(QApplication::activeWindow(), Translate("Select one or more files to open"),
-                                      folder.ToQString(), FilterList(types), &filter);
+    const QStringList paths = QFileDialog::getOpenFileNames(QApplication::activeWindow(),
+                                                            VXQtFileDialog::tr("Select one or more files to open"),
+                                                            folder.ToQString(), FilterList(types), &filter);
     return {paths.begin(), paths.end()};
 }
 
 CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath, uint32_t* chosen)
 {
     QString filter = FilterList(selected);
-    const CString path = AskSavePath(QApplication::activeWindow(), Translate("Save as"), startPath.ToQString(),
+    const CString path = AskSavePath(QApplication::activeWindow(), VXQtFileDialog::tr("Save as"), startPath.ToQString(),
                                      FiltersOf(types), &filter);
     if (chosen != nullptr) {
         *chosen = file_type::All;
         for (const FileTypeFilter& each : fileTypeFilters)
-            if (Translate(each.text) == filter)
+            if (VXQtFileDialog::tr(each.text) == filter)
                 *chosen = each.type;
     }
     return path;

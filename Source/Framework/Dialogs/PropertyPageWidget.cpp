@@ -108,9 +108,10 @@ void PropertyPageWidget::FillGroup(const PropertyGroup& group, QGridLayout& grid
     int columns = 0;
     for (size_t row = 0; row < group.rows.size(); ++row) {
         const auto& controls = group.rows[row];
-        const int span = controls.size() == 1 ? -1 : 1;
+        const bool isAlone = controls.size() == 1;
         for (size_t column = 0; column < controls.size(); ++column)
-            grid.addWidget(MakeControl(controls[column]), row, column, 1, span);
+            grid.addWidget(MakeControl(controls[column]), row, column, 1, isAlone ? -1 : 1,
+                           isAlone ? Qt::AlignLeft : Qt::Alignment());
         columns = std::max(columns, static_cast<int>(controls.size()));
     }
     grid.setColumnStretch(columns, 1);

@@ -17,6 +17,13 @@ QAbstractButton* FindButton(QWidget& window, QDialogButtonBox::StandardButton bu
     return window.findChild<QDialogButtonBox*>()->button(button);
 }
 
+/// As the keyboard does it: the key goes to whoever has the focus.
+void Press(QWidget& window, Qt::Key key)
+{
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(window.windowHandle(), key);
+}
+
 TEST_F(GuiTest, EachWayOutOfADialogHasItsAnswer)
 {
     const struct
@@ -29,9 +36,8 @@ TEST_F(GuiTest, EachWayOutOfADialogHasItsAnswer)
         {"Cancel", [](QWidget& window) { FindButton(window, QDialogButtonBox::Cancel)->click(); }, answer::Cancel},
         {"Close", [](QWidget& window) { FindButton(window, QDialogButtonBox::Close)->click(); }, answer::Cancel},
         {"the close box", [](QWidget& window) { window.close(); }, answer::Cancel},
-        {"Esc", [](QWidget& window) { QTest::keyClick(window.findChild<QLineEdit*>(), Qt::Key_Escape); },
-         answer::Cancel},
-        {"Enter", [](QWidget& window) { QTest::keyClick(window.findChild<QLineEdit*>(), Qt::Key_Return); }, answer::Ok},
+        {"Esc", [](QWidget& window) { Press(window, Qt::Key_Escape); }, answer::Cancel},
+        {"Enter", [](QWidget& window) { Press(window, Qt::Key_Return); }, answer::Ok},
         {"a result", [](QWidget& window) { static_cast<CDialog*>(CWnd::FromWidget(&window))->EndWithResult(2014); },
          2014},
         {"the end of the program", [](QWidget&) { QCoreApplication::quit(); }, answer::Cancel},
@@ -42,6 +48,21 @@ TEST_F(GuiTest, EachWayOutOfADialogHasItsAnswer)
         EXPECT_EQ(dialog.RunModal(), way.answer) << way.name;
         EXPECT_EQ(dialog.GetWidget(), nullptr);
     }
+}
+
+TEST_F(GuiTest, TabGoesThroughADialogInReadingOrder)
+{
+    CSampleDlg dialog;
+    const WhenModal user([&](QWidget& window) {
+        QStringList visited;
+        for (int i = 0; i < 4; ++i) {
+            Press(window, Qt::Key_Tab);
+            visited += window.focusWidget()->objectName();
+        }
+        EXPECT_EQ(visited.join(QLatin1Char(' ')).toStdString(), "distanceEdit hideBox  ");
+        Press(window, Qt::Key_Escape);
+    });
+    EXPECT_EQ(dialog.RunModal(), answer::Cancel);
 }
 
 TEST_F(GuiTest, ADialogIsBuiltAfreshEachTime)

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Framework/Dialogs/Dialog.h"
+#include "Framework/Platform/Log.h"
+#include "Framework/WinApi/Windows.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDirIterator>
+#include <QLabel>
+#include <QTemporaryDir>
+#include <QTranslator>
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+/// Whether the text of a label or button is cut off.
+inline bool IsCut(const QWidget& widget)
+{
+    const auto* label = qobject_cast<const QLabel*>(&widget);
+    const bool hasCaption = label != nullptr ? !label->wordWrap() : widget.inherits("QAbstractButton");
+    return hasCaption && widget.isVisible() && widget.width() < widget.minimumSizeHint().width();
+}
+
+/// Each control that the dialog works with is there once, and no caption is cut off.
+inline void CheckDialog(vx::CDialog& dialog)
+{
+    const QTemporaryDir folder;
+    QFile log(folder.filePath(QStringLiteral("log")));
+    vx::SetLogFile(log.fileName().toStdString());
+    EXPECT_TRUE(dialog.CreateForm());
+    dialog.ExchangeDialogData(true);
+    vx::SetLogFile("");
+    EXPECT_TRUE(log.open(QIODevice::ReadOnly));
+    EXPECT_THAT(log.readAll().toStdString(), testing::Not(testing::HasSubstr("no control")));
+
+    dialog.ShowWindow(vx::show::Show);
+    std::map<int, int> uses;
+    for (const QWidget* widget : dialog.GetWidget()->findChildren<QWidget*>()) {
+        const auto control = vx::ReadControlId(widget);
+        EXPECT_TRUE(!control || ++uses[control->id] == 1) << "control " << control->id;
+        EXPECT_FALSE(IsCut(*widget)) << widget->objectName().toStdString();
+    }
+}
+
+/// Checks the dialogs of a layer, by the names of their forms, in English and German. Every form below Source/<layer>
+/// must have one.
+inline void CheckForms(const char* layer,
+                       const std::map<std::string, std::function<std::unique_ptr<vx::CDialog>()>>& dialogs)
+{
+    QDirIterator forms(QStringLiteral(PROJECT_ROOT "/Source/") + QString::fromUtf8(layer), {QStringLiteral("*.ui")},
+                       QDir::Files, QDirIterator::Subdirectories);
+    while (forms.hasNext()) {
+        const std::string form = QFileInfo(forms.next()).completeBaseName().toStdString();
+        EXPECT_EQ(dialogs.count(form), 1u) << "no dialog for " << form;
+    }
+
+    QTranslator german;
+    ASSERT_TRUE(german.load(QCoreApplication::applicationDirPath() + QStringLiteral("/translations/Vexmora_de.qm")));
+    for (const bool isGerman : {false, true}) {
+        if (isGerman)
+            QCoreApplication::installTranslator(&german);
+        for (const auto& [name, make] : dialogs) {
+            SCOPED_TRACE(name + (isGerman ? " in German" : ""));
+            CheckDialog(*make());
+        }
+    }
+}
