@@ -33,6 +33,7 @@ qt5_add_big_resources(font_objects ${resources_folder}/fonts.qrc)
 qt5_add_big_resources(picture_objects ${generated_folder}/pictures/pictures.qrc OPTIONS -compress 9 -threshold 1)
 target_sources(vx_resources PRIVATE ${font_objects} ${picture_objects})
 file(COPY ${resources_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+file(COPY ${resources_folder}/samples/ DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Samples)
 
 # The program looks for its translations, and for Qt's own, in a folder beside it.
 find_package(Qt5LinguistTools 5.15 REQUIRED)

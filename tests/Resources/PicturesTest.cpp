@@ -75,6 +75,7 @@ TEST_F(Pictures, FilesThatAreNamedByTheirPathCanBeRead)
                              ":/icons/other/BRIGHTNS.PNG",
                              ":/icons/other/DARKNESS.PNG",
                              ":/icons/other/kara_ball.svg",
+                             ":/icons/other/maker_logo.svg",
                              ":/icons/other/relinkVisibilityLine.svg",
                              ":/icons/other/systemVisibilityLine.svg",
                              ":/icons/palettes/expandArrow_down.svg",

@@ -151,6 +151,14 @@ def logo(d):
     logo_mark(d, d.width * 0.5, d.height * 0.5, d.width * 0.82, flag="#ffe08a")
 
 
+@image("other/maker_logo.svg", (210, 48))
+def maker_logo(d):
+    """In the About box, below the banner."""
+    d.rect(0, 0, 48, 48, fill="#0b74c3", radius=9)
+    logo_mark(d, 24, 24, 39, flag="#ffe08a")
+    d.text("Vexmora", 132, 35, 34, "LiberationSans-Bold", "#0b74c3")
+
+
 # ---- Single pictures
 
 @image("other/kara_ball.svg", (32, 32), 267)
