@@ -43,6 +43,8 @@ execute_process(COMMAND ${qmake} -query QT_INSTALL_TRANSLATIONS OUTPUT_VARIABLE 
 set(translations_folder ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/translations)
 file(MAKE_DIRECTORY ${translations_folder})
 configure_file(${qt_translations}/qtbase_de.qm ${translations_folder}/qt_de.qm COPYONLY)
+configure_file(/usr/share/doc/qttranslations5-l10n/copyright
+               "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/licences/Translations of Qt.txt" COPYONLY)
 file(GLOB translation_files CONFIGURE_DEPENDS ${resources_folder}/translations/*.ts)
 set_source_files_properties(${translation_files} PROPERTIES OUTPUT_LOCATION ${translations_folder})
 qt5_add_translation(translations ${translation_files} OPTIONS -silent)

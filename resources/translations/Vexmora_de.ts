@@ -5,7 +5,7 @@
     <name>CFrameWnd</name>
     <message>
         <source>Ready</source>
-        <translation>Ready</translation>
+        <translation>Bereit</translation>
     </message>
 </context>
 <context>
@@ -1049,7 +1049,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>&amp;Insert	C</source>
-        <translation>E&amp;infügen	C</translation>
+        <translation>Zeichen e&amp;ingeben	C</translation>
     </message>
     <message>
         <source>&amp;Invert</source>
@@ -3991,8 +3991,8 @@ Inhalte einfügen</translation>
     <message>
         <source>Insert notation object
 Insert (C)</source>
-        <translation>Notenzeichen einfügen
-Einfügen (C)</translation>
+        <translation>Notenzeichen eingeben
+Eingeben (C)</translation>
     </message>
     <message>
         <source>Insert note</source>
