@@ -1,0 +1,187 @@
+#include "Recognition/detection/GlyphFeatureExtractor.h"
+
+#include "Recognition/detection/NormalizedPictureInterface.h"
+#include "Recognition/detection/RoundFeature.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int kSize = kGlyphGridSize;
+constexpr int kZones = 4, kZoneSize = kSize / kZones; // in each direction
+constexpr int kDirections = 4;                        // vertical, horizontal and the two diagonals
+constexpr int kProjectionBand = 4, kMarginBand = 8;   // lines that make one feature
+
+/// How long the run of ink is that passes through a cell, in each direction; 0 on white.
+using RunLengths = std::array<int, kDirections>;
+using RunMap = std::array<std::array<RunLengths, kSize>, kSize>;
+
+class Measurement
+{
+public:
+    Measurement(const CPictureInterface& picture, CVector& features) : picture(picture), features(features)
+    {
+        FindRuns();
+        AddLongestRuns();
+        AddZoneRuns();
+        AddDirections([](int band, int line, int along) { return CPoint(along, band * kZoneSize + line); });
+        AddDirections([](int band, int line, int along) { return CPoint(band * kZoneSize + line, along); });
+        AddZoneDensities();
+        AddStrokes({0, 1}, &CPictureInterface::HorizontalRun);
+        AddStrokes({1, 0}, &CPictureInterface::VerticalRun);
+        AddMargins({0, 0}, {1, 0}, &CPictureInterface::VerticalRun);
+        AddMargins({0, kSize - 1}, {1, 0}, &CPictureInterface::VerticalRun);
+        AddMargins({0, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
+        AddMargins({kSize - 1, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
+        AddProjections([](int line, int along) { return CPoint(line, along); });
+        AddProjections([](int line, int along) { return CPoint(along, line); });
+    }
+
+private:
+    using RunThrough = CPictureInterface::Run (CPictureInterface::*)(CPoint) const;
+
+    void Add(double value) { features.SetAt(next++, value); }
+    bool IsInk(CPoint point) const { return picture.PixelAt(point) == 1; }
+
+    void FindRuns()
+    {
+        static constexpr RunThrough ways[] = {&CPictureInterface::VerticalRun, &CPictureInterface::HorizontalRun,
+                                              &CPictureInterface::DiagonalRun, &CPictureInterface::AntiDiagonalRun};
+        static constexpr CSize steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
+        for (int way = 0; way < kDirections; ++way)
+            for (int x = 0; x < kSize; ++x)
+                for (int y = 0; y < kSize; ++y) {
+                    if (runs[x][y][way] > 0 || !IsInk({x, y}))
+                        continue;
+                    const CPictureInterface::Run run = (picture.*ways[way])({x, y});
+                    for (CPoint point = run.first; point != run.end; point += steps[way])
+                        runs[point.x][point.y][way] = run.length;
+                }
+    }
+
+    void AddLongestRuns()
+    {
+        RunLengths longest{};
+        for (const auto& column : runs)
+            for (const RunLengths& cell : column)
+                for (int way = 0; way < kDirections; ++way)
+                    longest[way] = std::max(longest[way], cell[way]);
+        for (int length : longest)
+            Add(length);
+    }
+
+    void AddZoneRuns()
+    {
+        for (int zoneX = 0; zoneX < kZones; ++zoneX)
+            for (int zoneY = 0; zoneY < kZones; ++zoneY) {
+                RunLengths sums{};
+                for (int x = 0; x < kZoneSize; ++x)
+                    for (int y = 0; y < kZoneSize; ++y)
+                        for (int way = 0; way < kDirections; ++way)
+                            sums[way] += runs[zoneX * kZoneSize + x][zoneY * kZoneSize + y][way];
+                for (int sum : sums)
+                    Add(RoundFeature(double(sum) / (kZoneSize * kZoneSize)));
+            }
+    }
+
+    /// For each band of lines, which share of its ink belongs to strokes of each direction, in per cent.
+    template <class Place>
+    void AddDirections(Place placeOf)
+    {
+        for (int band = 0; band < kZones; ++band) {
+            RunLengths counts{};
+            int ink = 0;
+            for (int line = 0; line < kZoneSize; ++line)
+                for (int along = 0; along < kSize; ++along) {
+                    const CPoint point = placeOf(band, line, along);
+                    if (!IsInk(point))
+                        continue;
+                    const RunLengths& cell = runs[point.x][point.y];
+                    ++counts[std::max_element(cell.begin(), cell.end()) - cell.begin()];
+                    ++ink;
+                }
+            for (int count : counts)
+                Add(ink > 0 ? RoundFeature(double(count) / ink * 100) : 0);
+        }
+    }
+
+    void AddZoneDensities()
+    {
+        for (int zoneY = 0; zoneY < kZones; ++zoneY)
+            for (int zoneX = 0; zoneX < kZones; ++zoneX) {
+                int ink = 0;
+                for (int x = 0; x < kZoneSize; ++x)
+                    for (int y = 0; y < kZoneSize; ++y)
+                        ink += IsInk({zoneX * kZoneSize + x, zoneY * kZoneSize + y});
+                Add(RoundFeature(double(ink) / (kZoneSize * kZoneSize) * 100));
+            }
+    }
+
+    /// The number of runs of ink on all lines; the lines begin one step from each other.
+    void AddStrokes(CSize step, RunThrough runThrough)
+    {
+        int strokes = 0;
+        CPoint start;
+        for (int line = 0; line < kSize; ++line, start += step)
+            for (CPoint point = start; picture.PixelAt(point) != -1;) {
+                const CPictureInterface::Run run = (picture.*runThrough)(point);
+                strokes += run.value == 1;
+                point = run.end;
+            }
+        Add(strokes);
+    }
+
+    /// How far the white reaches in from one edge, at the least in each band.
+    void AddMargins(CPoint start, CSize step, RunThrough runThrough)
+    {
+        for (int band = 0; band < kSize / kMarginBand; ++band) {
+            int least = kSize;
+            for (int line = 0; line < kMarginBand; ++line, start += step) {
+                const CPictureInterface::Run run = (picture.*runThrough)(start);
+                least = std::min(least, run.value == 0 ? run.length : 0);
+            }
+            Add(least);
+        }
+    }
+
+    template <class Place>
+    void AddProjections(Place placeOf)
+    {
+        for (int band = 0; band < kSize / kProjectionBand; ++band) {
+            int ink = 0;
+            for (int line = 0; line < kProjectionBand; ++line)
+                for (int along = 0; along < kSize; ++along)
+                    ink += IsInk(placeOf(band * kProjectionBand + line, along));
+            Add(ink / kProjectionBand);
+        }
+    }
+
+    const CPictureInterface& picture;
+    CVector& features;
+    int next = 1;
+    RunMap runs{};
+};
+
+} // namespace
+
+void GlyphFeatureExtractor::Compute() { Measurement(*picture, measured); }
+
+void GlyphFeatureExtractor::BuildFeatureVector(int limit, CVector& features, int& rawWidth, int& rawHeight) const
+{
+    // A picture of the old kind always answers with the size of its grid: its classifiers learned that.
+    auto* switched = dynamic_cast<CNormalizedPictureInterface*>(picture);
+    if (switched)
+        switched->SetNormalized(false);
+    rawWidth = picture->Width();
+    rawHeight = picture->Height();
+    if (switched)
+        switched->SetNormalized(true);
+
+    features.SetAt(0, std::min(99, 10 * rawHeight / rawWidth));
+    for (int i = 1; i <= std::min(limit, kFeatureCount - 1); ++i)
+        features.SetAt(i, measured.GetAt(i));
+}
+
+} // namespace vx

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Recognition/detection/PictureInterface.h"
+
+namespace vx {
+
+/// A glyph that can also be seen normalised: on a grid of one size, its centre of mass in the middle, as large as fits.
+class CNormalizedPictureInterface : public CPictureInterface
+{
+public:
+    /// Shows the part of the image at (x, y) that is as large as the box. Rows without a glyph's ink above and below
+    /// are cut off first.
+    virtual void Attach(const CImage* newImage, const CRect& box, int x, int y);
+    /// The same part, whole and stretched to the grid.
+    virtual void AttachScaled(const CImage* newImage, const CRect& box, int x, int y);
+    bool Prepare() override;
+
+    /// Chooses what all reading operations show: the grid, or the image as it is.
+    void SetNormalized(bool value) { normalized = value; }
+    int GetPixel(int x, int y) const override;
+    int Width() const override { return normalized ? kGlyphGridSize : RawWidth(); }
+    int Height() const override { return normalized ? kGlyphGridSize : RawHeight(); }
+
+    /// The share of ink in the glyph's rectangle.
+    double InkDensity() const { return inkDensity; }
+
+private:
+    void TrimRows();
+    void FillGrid();
+
+    GlyphGrid grid{};
+    bool normalized = true;
+    double inkDensity = 0;
+};
+
+} // namespace vx

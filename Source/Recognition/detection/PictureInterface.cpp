@@ -1,0 +1,56 @@
+#include "Recognition/detection/PictureInterface.h"
+
+#include "Recognition/detection/RoundFeature.h"
+
+namespace vx {
+
+void CPictureInterface::SetRectangle(const CImage* newImage, int x, int y, int width, int height)
+{
+    image = newImage;
+    left = x;
+    top = y;
+    right = x + width - 1;
+    bottom = y + height - 1;
+}
+
+int CPictureInterface::GetRawPixel(int x, int y) const
+{
+    x += left;
+    y += top;
+    const bool inRectangle = x >= left && x <= right && y >= top && y <= bottom;
+    if (!image || !inRectangle || x < 0 || y < 0 || x >= image->Width() || y >= image->Height())
+        return -1;
+    return image->GetPixel(x, y) != 0;
+}
+
+int CPictureInterface::GetGridPixel(const GlyphGrid& grid, int x, int y)
+{
+    const bool inside = x >= 0 && x < kGlyphGridSize && y >= 0 && y < kGlyphGridSize;
+    return inside ? grid[x][y] : -1;
+}
+
+void CPictureInterface::StretchTo(GlyphGrid& grid) const
+{
+    const double stepX = RawWidth() / double(kGlyphGridSize), stepY = RawHeight() / double(kGlyphGridSize);
+    for (int x = 0; x < kGlyphGridSize; ++x)
+        for (int y = 0; y < kGlyphGridSize; ++y)
+            grid[x][y] = GetRawPixel(RoundFeature(stepX * x), RoundFeature(stepY * y)) != 0;
+}
+
+CPictureInterface::Run CPictureInterface::FollowRun(CPoint point, CSize step) const
+{
+    Run run{PixelAt(point), point, point, 0};
+    if (run.value == -1)
+        return run;
+    while (PixelAt(run.end) == run.value) {
+        run.end += step;
+        ++run.length;
+    }
+    while (PixelAt(run.first - step) == run.value) {
+        run.first -= step;
+        ++run.length;
+    }
+    return run;
+}
+
+} // namespace vx
