@@ -1,0 +1,265 @@
+#include "Check.h"
+#include "LinearTraining.h"
+#include "Scene.h"
+#include "Sheets.h"
+#include "TextLimits.h"
+#include "Training.h"
+
+#include <malloc.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstring>
+#include <fstream>
+#include <future>
+#include <iomanip>
+#include <iostream>
+#include <sstream>
+#include <thread>
+
+using namespace vx::training;
+using vx::trevakin::kNetCount;
+using vx::trevakin::LearnedNet;
+using vx::trevakin::NetId;
+
+namespace {
+
+constexpr const char* kUsage =
+    R"(symbol-training sheet NET out.png           40 pictures of each class, to be looked at before any training
+symbol-training scene NET out.png           a scrap of a page as this network's training paints it
+symbol-training train NET [FOLDER [SHARE]]  trains one network; a share of 0.1 makes a quick trial
+symbol-training linear [FOLDER]             trains the two linear classifiers
+symbol-training check NET [FOLDER]          its answers on print that no training saw
+symbol-training misses NET out.png [FOLDER] the pictures it gets wrong there
+symbol-training results [FOLDER]            checks everything and writes the table of results
+symbol-training examples [FOLDER]           writes the pictures that the program's own tests recognise
+symbol-training all [FOLDER [SHARE]]        trains everything, then writes the table of results
+NET is the name of a weight table; FOLDER is data/recognition unless given.
+)";
+
+constexpr std::uint32_t kTrainingSeed = 1000, kCheckSeed = 900000000, kExampleSeed = 950000000;
+
+struct Linear
+{
+    Subject subject;
+    const char* name;
+    const char* classes;
+};
+constexpr Linear kLinear[] = {{kGraceNotes, "graceNotes", "other, grace note, with a slash"},
+                              {kJumpSigns, "codaSegno", "coda, segno, other"}};
+
+NetId NetByName(const std::string& name)
+{
+    std::string known;
+    for (int id = 0; id < kNetCount; ++id) {
+        if (name == LearnedNet(NetId(id)).Name())
+            return NetId(id);
+        known += std::string(" ") + LearnedNet(NetId(id)).Name();
+    }
+    throw std::runtime_error("there is no network " + name + "; there are" + known);
+}
+
+int Cores() { return std::max(1, int(std::thread::hardware_concurrency())); }
+
+// Files
+
+std::string PathOf(const std::string& folder, const std::string& name) { return folder + "/" + name + ".weights"; }
+
+void Write(const std::string& path, const void* data, std::size_t size)
+{
+    std::ofstream file(path, std::ios::binary);
+    file.write(static_cast<const char*>(data), std::streamsize(size));
+    if (!file.flush())
+        throw std::runtime_error("cannot write " + path);
+}
+
+template <class Value>
+std::vector<Value> Read(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    if (!file)
+        throw std::runtime_error("cannot read " + path);
+    std::vector<Value> values(std::size_t(file.tellg()) / sizeof(Value));
+    file.seekg(0);
+    file.read(reinterpret_cast<char*>(values.data()), std::streamsize(values.size() * sizeof(Value)));
+    return values;
+}
+
+std::vector<float> ReadNet(const std::string& folder, NetId id)
+{
+    return Read<float>(PathOf(folder, LearnedNet(id).Name()));
+}
+
+// Commands
+
+void Train(NetId id, const std::string& folder, double share, int threads)
+{
+    const LearnedNet net(id);
+    std::vector<int> quota = TrainingQuota(net, id);
+    for (int& count : quota)
+        count = int(count * share);
+    const SampleSet samples = PaintSamples(id, quota, false, kTrainingSeed, threads);
+    const std::vector<float> table = TrainNet(samples, TargetsOf(net, id), {});
+    Write(PathOf(folder, net.Name()), table.data(), table.size() * sizeof(float));
+}
+
+void TrainLinearClassifiers(const std::string& folder)
+{
+    for (const Linear& linear : kLinear) {
+        const auto table = TrainLinear(PaintGlyphs(linear.subject, 8000, false, kTrainingSeed));
+        Write(PathOf(folder, linear.name), &table, sizeof table);
+    }
+}
+
+/// Print that no training saw.
+SampleSet CheckSamples(NetId id)
+{
+    return PaintSamples(id, EvenQuota(id, LearnedNet(id).ClassCount() > 20 ? 100 : 1000), true, kCheckSeed, Cores());
+}
+
+void SaveMisses(NetId id, const std::string& file, const std::string& folder)
+{
+    const SampleSet samples = CheckSamples(id);
+    SampleSet wrong;
+    for (std::size_t i : CheckNet(id, ReadNet(folder, id), samples).misses)
+        wrong.Add(samples.Picture(i), samples.classes[i]);
+    SaveSheet(id, wrong, file);
+}
+
+void SaveScene(NetId id, const std::string& file)
+{
+    Random random(std::random_device{}());
+    const Scene scene(id, random.Chance(0.2), random);
+    const vx::trevakin::Image& page = scene.Page();
+    Save(QImage(page.pixels.data(), page.width, page.height, page.width, QImage::Format_Grayscale8), file);
+}
+
+void WriteExamples(const std::string& folder)
+{
+    for (int id = 0; id < kNetCount; ++id) {
+        const LearnedNet net{NetId(id)};
+        const int perClass = net.ClassCount() > 20 ? 4 : net.ClassCount() > 3 ? 12 : 30;
+        constexpr int variety = 10; // one picture in so many is kept: neighbours come from the same scene
+        std::vector<int> quota = EvenQuota(NetId(id), perClass * variety);
+        quota.back() = 0;
+        const SampleSet all = PaintSamples(NetId(id), quota, true, kExampleSeed, Cores());
+        SampleSet kept;
+        std::vector<int> seen(quota.size(), 0);
+        for (std::size_t i = 0; i < all.Count(); ++i)
+            if (seen[all.classes[i]]++ % variety == 0)
+                kept.Add(all.Picture(i), all.classes[i]);
+        SaveExamples(NetId(id), kept, folder + "/" + net.Name() + ".png");
+    }
+    for (const Linear& linear : kLinear)
+        SaveExamples(PaintGlyphs(linear.subject, 30, true, kExampleSeed), folder + "/" + linear.name + ".png");
+}
+
+void WriteResults(const std::string& folder)
+{
+    std::ostringstream text;
+    text
+        << "# What the trained values reach\n\n"
+           "Written by `symbol-training results`. All figures are from painted print whose music font and text faces "
+           "no\n"
+           "training saw, through windows that are misplaced as the program's own are. Every class counts the same.\n\n"
+           "| network | right | of \"none of mine\" | weakest class | asked for | |\n|---|---|---|---|---|---|\n"
+        << std::fixed << std::setprecision(1);
+    for (int id = 0; id < kNetCount; ++id) {
+        const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
+        std::cout << Describe(NetId(id), result) << std::flush;
+        text << "| " << LearnedNet(NetId(id)).Name() << " | " << 100 * result.overall << " % | ";
+        if (result.rejected >= 0)
+            text << 100 * result.rejected << " %";
+        text << " | " << result.leastCode << ": " << 100 * result.least << " % | " << 100 * result.mark << " % | "
+             << (result.Passed() ? "" : "misses its mark") << " |\n";
+    }
+    text << "\n| linear classifier | right |\n|---|---|\n";
+    for (const Linear& linear : kLinear) {
+        const auto table = Read<vx::LinearGlyphClassifier::Table>(PathOf(folder, linear.name)).at(0);
+        text << "| " << linear.name << " | " << linear.classes << ": "
+             << CheckLinear(table, PaintGlyphs(linear.subject, 1000, true, kCheckSeed)) << " |\n";
+    }
+    Write(folder + "/results.md", text.str().data(), text.str().size());
+
+    std::vector<int> quota = EvenQuota(NetId::AllNet, 300);
+    quota.back() = 300 * int(quota.size()) * 15 / 100;
+    const std::string limits =
+        TextLimits(ReadNet(folder, NetId::AllNet), PaintSamples(NetId::AllNet, quota, true, kCheckSeed, Cores()));
+    Write(folder + "/text-limits.tsv", limits.data(), limits.size());
+}
+
+void TrainAll(const std::string& folder, double share)
+{
+    // The longest first, one core each: no network waits for another.
+    std::vector<NetId> order{NetId::AllNet, NetId::MusicalSymbolsNet};
+    for (int id = 0; id < kNetCount; ++id)
+        if (std::find(order.begin(), order.end(), NetId(id)) == order.end())
+            order.push_back(NetId(id));
+    std::atomic<std::size_t> next{0};
+    std::vector<std::future<void>> workers;
+    for (int i = 0; i < Cores(); ++i)
+        workers.push_back(std::async(std::launch::async, [&] {
+            for (std::size_t mine; (mine = next++) < order.size();)
+                Train(order[mine], folder, share, 1);
+        }));
+    for (std::future<void>& worker : workers)
+        worker.get();
+    TrainLinearClassifiers(folder);
+    WriteResults(folder);
+}
+
+bool Run(const std::vector<std::string>& words)
+{
+    const std::string command = words.empty() ? "" : words[0];
+    const bool hasNet = words.size() >= 2, hasFile = words.size() >= 3;
+    auto folderAt = [&](std::size_t place) { return words.size() > place ? words[place] : std::string(TRAINED_DATA); };
+    auto shareAt = [&](std::size_t place) { return words.size() > place ? std::stod(words[place]) : 1.0; };
+
+    if (command == "sheet" && hasFile) {
+        const NetId id = NetByName(words[1]);
+        SaveSheet(id, PaintSamples(id, EvenQuota(id, 40), false, kTrainingSeed, Cores()), words[2]);
+    }
+    else if (command == "scene" && hasFile)
+        SaveScene(NetByName(words[1]), words[2]);
+    else if (command == "train" && hasNet)
+        Train(NetByName(words[1]), folderAt(2), shareAt(3), Cores());
+    else if (command == "linear")
+        TrainLinearClassifiers(folderAt(1));
+    else if (command == "check" && hasNet) {
+        const NetId id = NetByName(words[1]);
+        std::cout << Describe(id, CheckNet(id, ReadNet(folderAt(2), id), CheckSamples(id)));
+    }
+    else if (command == "misses" && hasFile)
+        SaveMisses(NetByName(words[1]), words[2], folderAt(3));
+    else if (command == "results")
+        WriteResults(folderAt(1));
+    else if (command == "examples")
+        WriteExamples(words.size() > 1 ? words[1] : TEST_EXAMPLES);
+    else if (command == "all")
+        TrainAll(folderAt(1), shareAt(2));
+    else
+        return false;
+    return true;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    // Pages are painted into fresh memory all the time: giving it back to the system each time takes longest of all.
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    try {
+        const auto start = std::chrono::steady_clock::now();
+        if (!Run({arguments + 1, arguments + count})) {
+            std::cerr << kUsage;
+            return 2;
+        }
+        const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+        std::cerr << std::fixed << std::setprecision(1) << taken.count() << " s\n";
+    }
+    catch (const std::exception& error) {
+        std::cerr << "symbol-training: " << error.what() << '\n';
+        return 1;
+    }
+}

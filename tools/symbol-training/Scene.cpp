@@ -1,0 +1,904 @@
+#include "Scene.h"
+
+#include "Recognition/neural/SymbolCodes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace vx::training {
+
+using trevakin::NetId;
+namespace SymbolCode = trevakin::SymbolCode;
+
+namespace {
+
+/// What follows each other on the staff.
+enum Element
+{
+    Notes,
+    Beamed,
+    Wholes,
+    Rests,
+    Clefs,
+    Keys,
+    Times,
+    Barlines,
+    Repeats,
+    Ties,
+    Graces,
+    ElementCount
+};
+/// What stands above and below it.
+enum Mark
+{
+    Words,
+    Dynamics,
+    Trills,
+    Pedals,
+    Fingerings,
+    Jumps,
+    Ornaments,
+    Fermatas,
+    Hairpins,
+    Brackets,
+    MarkCount
+};
+
+/// How often each comes, and how much of what a note can have.
+struct Mix
+{
+    std::array<double, ElementCount> elements{30, 12, 5, 10, 2, 4, 3, 6, 1, 4, 2};
+    std::array<double, MarkCount> marks{4, 4, 1, 2, 5, 1, 2, 2, 2, 1};
+    int markCount = 12;
+    double flags = 0.35, accidentals = 0.25, dots = 0.2, hollow = 0.3, chords = 0.3;
+};
+
+Mix MixFor(Subject subject)
+{
+    Mix mix;
+    if (subject == kGraceNotes)
+        mix.elements[Graces] = 60, mix.accidentals = 0.6;
+    if (subject == kJumpSigns)
+        mix.marks[Jumps] = 12, mix.markCount = 40, mix.elements[Clefs] = 10, mix.elements[Times] = 10;
+    switch (subject) {
+    case NetId::FlagNet:
+        mix.elements[Notes] = 60, mix.flags = 0.75;
+        break;
+    case NetId::DotNet:
+        mix.dots = 0.7;
+        break;
+    case NetId::NoteheadsNet:
+        mix.hollow = 0.5;
+        break;
+    case NetId::StemMiddlesNet: // an accidental's strokes are what looks most like a stem
+        mix.accidentals = 0.7, mix.elements[Keys] = 12;
+        break;
+    case NetId::RestsNet:
+        mix.elements[Rests] = 70;
+        break;
+    case NetId::TimeSignNumbersNet:
+        mix.elements[Times] = 45, mix.elements[Clefs] = 6;
+        break;
+    case NetId::SemicircleTimeSignNet:
+        mix.elements[Times] = 45, mix.elements[Clefs] = 6;
+        break;
+    case NetId::SimileMarkNet:
+        mix.elements[Repeats] = 25;
+        break;
+    case NetId::ShortTieNet:
+        mix.elements[Ties] = 45;
+        break;
+    case NetId::WholeNotesNet:
+    case NetId::WholeNotesOnLineNet:
+    case NetId::WholeNotesOnSpaceNet:
+        mix.elements[Wholes] = 40;
+        break;
+    case NetId::TrillNet:
+        mix.marks[Trills] = 14, mix.markCount = 40;
+        break;
+    case NetId::PedalsNet:
+        mix.marks[Pedals] = 14, mix.markCount = 40;
+        break;
+    case NetId::SingleDigitsNet:
+        mix.marks[Fingerings] = 30, mix.markCount = 50;
+        break;
+    case NetId::MusicalSymbolsNet:
+        mix.elements = {30, 6, 3, 30, 6, 10, 25, 5, 3, 2, 1};
+        mix.marks = {4, 6, 3, 12, 4, 5, 5, 4, 3, 1};
+        mix.markCount = 30, mix.accidentals = 0.6;
+        break;
+    default:
+        break;
+    }
+    return mix;
+}
+
+template <std::size_t size>
+int Draw(const std::array<double, size>& weights, Random& random)
+{
+    double all = 0;
+    for (double weight : weights)
+        all += weight;
+    double left = random.Between(0, all);
+    for (std::size_t i = 0; i + 1 < size; ++i)
+        if ((left -= weights[i]) < 0)
+            return int(i);
+    return int(size) - 1;
+}
+
+constexpr const char* kSyllables[] = {
+    "Ky",    "ri",    "e",       "glo",  "ria",   "sanc",  "tus",  "lau",   "da",   "mus",   "the",  "and",    "love",
+    "heart", "song",  "Herz",    "und",  "nicht", "mein",  "vous", "dans",  "jour", "extra", "trio", "cresc.", "dim.",
+    "rit.",  "dolce", "Allegro", "poco", "a",     "tempo", "Am7",  "Gsus4", "Dm",   "F#",    "C/E",  "Bb",     "Ped.",
+    "ped",   "tr",    "str.",    "ff",   "mp",    "*",     "**",   "%",     "1.",   "2.",    "Fine", "D.S.",   "Coda",
+    "To",    "S",     "O",       "o",    "0",     "C",     "c",    "Solo",  "oh",   "no",    "(3)",  "12",     "8va"};
+
+} // namespace
+
+/// Paints one scene; gone when it is done.
+class ScenePainter
+{
+public:
+    ScenePainter(Scene& scene, Subject subject, bool heldBack, Random& random)
+        : scene(scene), random(random), mix(MixFor(subject)), subject(subject),
+          design(Design::Chosen(random, heldBack)), s(ChosenSpace(random)), width(int(s * 34)),
+          canvas(width, int(s * 17), random.Between(-0.0175, 0.0175))
+    {
+        scene.space = s;
+        scene.slope = canvas.OnPage({1, 0}).y;
+        scene.staffTop = s * random.Between(6, 7) - std::min(0.0, scene.slope * width);
+        scene.lineThickness = t = std::max(1.4, s * random.Between(0.08, 0.2));
+        stemWidth = std::max(1.4, s * random.Between(0.08, 0.17));
+        glyphs = {random.Around(1, 0.07), 0, random.Between(-0.04, 0.04), 1, 0, 0};
+    }
+
+    void Paint()
+    {
+        PaintStaff();
+        x = s * random.Between(0.5, 3);
+        const double end = width - 3 * s;
+        if (random.Chance(0.5))
+            PaintClef();
+        while (x < end) {
+            PaintElement(Element(Draw(mix.elements, random)));
+            x += s * (random.Chance(0.3) ? random.Between(0.3, 0.8) : random.Between(0.8, 2.5));
+        }
+        if (random.Chance(0.4))
+            PaintLyrics();
+        for (int i = 0; i < mix.markCount; ++i)
+            PaintMark(Mark(Draw(mix.marks, random)));
+        scene.page = canvas.Scan(Wear::Chosen(s, random), random);
+    }
+
+private:
+    /// Half of all print is A4 at 300 dpi, the rest anything from cue-size to large print.
+    static double ChosenSpace(Random& random)
+    {
+        return random.Chance(0.5) ? random.Between(15, 25) : random.Between(8, 32);
+    }
+
+    // Shapes
+
+    double Row(double position) const { return scene.staffTop + position * s / 2; }
+
+    int Add(What what, int code, const Box& box, int position = 0)
+    {
+        scene.things.push_back({what, code, box, position});
+        return int(scene.things.size()) - 1;
+    }
+
+    /// The glyph with the middle of its box at column x and its place on the staff at row y.
+    Box Put(Glyph glyph, double x, double y, double scale = 1, bool upsideDown = false, bool mirrored = false)
+    {
+        const Outline* outline = design.Find(glyph);
+        if (!outline)
+            return {};
+        const GlyphSize size = SizeOf(glyph);
+        const double unit = size.height * s * scale * random.Around(1, 0.04) / outline->box.Height();
+        const double middle = outline->box.Centre().x;
+        const double reference = outline->box.top + size.reference * outline->box.Height();
+        Transform place{glyphs.a * unit * (mirrored ? -1 : 1), glyphs.b * unit, 0, unit * (upsideDown ? -1 : 1), 0, 0};
+        place.e = x - place.a * middle - place.b * reference;
+        place.f = y - place.d * reference;
+        return canvas.Fill(*outline, place);
+    }
+
+    Box Bar(double left, double top, double right, double bottom)
+    {
+        return canvas.Fill(Outline::Polygon({{left, top}, {right, top}, {right, bottom}, {left, bottom}}));
+    }
+    Box Stroke(Point from, Point to, double thickness) { return canvas.Stroke(from, to, thickness); }
+    Box Dot(double x, double y, double size) { return canvas.Fill(Outline::Ellipse({x, y}, size / 2, size / 2)); }
+
+    /// Characters from x on, standing on row y. Answers their common box.
+    Box Text(const std::string& text, double x, double y, double size, const std::string& font)
+    {
+        Box all;
+        for (char character : text) {
+            const Outline* outline = CharacterOutline(font, char32_t(character));
+            if (!outline)
+                continue;
+            if (!outline->points.empty()) {
+                const Box box = canvas.Fill(*outline, {size, 0, 0, size, x, y});
+                Add(What::Character, character, box);
+                all = all.Union(box);
+            }
+            x += outline->advance * size;
+        }
+        return all;
+    }
+
+    // The staff
+
+    void PaintStaff()
+    {
+        for (int line = 0; line < 5; ++line) {
+            const double y = Row(2 * line);
+            Stroke({0, y}, {double(width), y}, t);
+            for (int gap = random.Chance(0.2) ? random.Below(8) : 0; gap > 0; --gap) {
+                const Point place = canvas.OnPage({random.Between(0, width), y});
+                canvas.Erase({place.x, place.y - t, place.x + random.Between(1, 5), place.y + t + 1});
+            }
+        }
+    }
+
+    void PaintElement(Element element)
+    {
+        switch (element) {
+        case Notes:
+            PaintNote();
+            break;
+        case Beamed:
+            PaintBeamed();
+            break;
+        case Wholes:
+            PaintWhole();
+            break;
+        case Rests:
+            PaintRest();
+            break;
+        case Clefs:
+            PaintClef();
+            break;
+        case Keys:
+            PaintKey();
+            break;
+        case Times:
+            PaintTime();
+            break;
+        case Barlines:
+            PaintBarline();
+            break;
+        case Repeats:
+            PaintMeasureRepeat();
+            break;
+        case Ties:
+            PaintTie();
+            break;
+        case Graces:
+            PaintGrace();
+            break;
+        case ElementCount:
+            break;
+        }
+    }
+
+    // Notes
+
+    struct Chord
+    {
+        std::vector<int> positions; // downwards
+        Glyph head = Glyph::FilledHead;
+        bool up = true;
+        int flags = 0;
+        double scale = 1;
+        double stemEnd = 0; // a row; 0 for a stem of the usual length
+    };
+    struct PaintedChord
+    {
+        Box box;
+        double stemX = 0, stemEnd = 0;
+        int firstHead = 0;
+    };
+
+    std::vector<int> ChosenPositions()
+    {
+        std::vector<int> positions{random.Chance(0.8) ? random.Whole(-1, 9) : random.Whole(-5, 13)};
+        if (random.Chance(mix.chords))
+            for (int i = random.Whole(1, 3); i > 0; --i)
+                positions.push_back(positions.back() + (random.Chance(0.2) ? 1 : random.Whole(2, 5)));
+        return positions;
+    }
+
+    void PaintLedgers(const std::vector<int>& positions, double left, double right)
+    {
+        for (int position = -2; position >= positions.front(); position -= 2)
+            Add(What::Ledger, 0, Stroke({left, Row(position)}, {right, Row(position)}, t), position);
+        for (int position = 10; position <= positions.back(); position += 2)
+            Add(What::Ledger, 0, Stroke({left, Row(position)}, {right, Row(position)}, t), position);
+    }
+
+    /// The chord with its heads from column x on; moves nothing.
+    PaintedChord PaintChord(double x, const Chord& chord)
+    {
+        const Outline* outline = design.Find(chord.head);
+        const double headWidth =
+            outline->box.Width() / outline->box.Height() * SizeOf(chord.head).height * s * chord.scale * glyphs.a;
+        PaintedChord painted;
+        painted.firstHead = int(scene.things.size());
+        const int code = chord.head == Glyph::FilledHead ? SymbolCode::FilledNotehead : SymbolCode::Notehead;
+        painted.stemX = chord.up ? x + headWidth - stemWidth / 2 : x + stemWidth / 2;
+
+        int previous = -99;
+        bool crossed = false;
+        const int stemThing = painted.firstHead + int(chord.positions.size());
+        for (int position : chord.positions) { // of two neighbours one stands on the other side of the stem
+            crossed = position - previous == 1 && !crossed;
+            previous = position;
+            const double shift = !crossed ? 0 : (chord.up ? 1 : -1) * (headWidth - stemWidth);
+            const Box box = Put(chord.head, x + headWidth / 2 + shift, Row(position), chord.scale);
+            scene.things[Add(What::Head, code, box, position)].stem = stemThing;
+            painted.box = painted.box.Union(box);
+        }
+
+        const double heads = Row(chord.up ? chord.positions.back() : chord.positions.front());
+        const double far = Row(chord.up ? chord.positions.front() : chord.positions.back());
+        const double length = s * chord.scale * (random.Between(2.9, 3.7) + std::max(0, chord.flags - 2) * 0.75);
+        painted.stemEnd = chord.stemEnd != 0 ? chord.stemEnd : chord.up ? far - length : far + length;
+        const double start = heads + (chord.up ? -0.15 : 0.15) * s * chord.scale;
+        const Box stem = Bar(painted.stemX - stemWidth / 2, std::min(start, painted.stemEnd),
+                             painted.stemX + stemWidth / 2, std::max(start, painted.stemEnd));
+        scene.things[Add(What::Stem, chord.flags, stem)].up = chord.up;
+        painted.box = painted.box.Union(stem);
+
+        if (chord.flags > 0) {
+            const bool ownShape = !chord.up && design.HasDownFlags();
+            const Glyph glyph = Glyph(int(ownShape ? Glyph::FlagDown1 : Glyph::Flag1) + chord.flags - 1);
+            const double flagWidth = design.Find(glyph)->box.Width() / design.Find(glyph)->box.Height() *
+                                     SizeOf(glyph).height * s * chord.scale * glyphs.a;
+            const Box flags = Put(glyph, painted.stemX + flagWidth / 2, painted.stemEnd,
+                                  chord.scale * random.Around(1, 0.06), !chord.up && !ownShape);
+            scene.things[Add(What::Flags, SymbolCode::Flags1 + chord.flags - 1, flags)].up = chord.up;
+            painted.box = painted.box.Union(flags);
+        }
+        PaintLedgers(chord.positions, x - 0.3 * s * chord.scale, x + headWidth + 0.3 * s * chord.scale);
+        return painted;
+    }
+
+    void PaintAccidentals(const std::vector<int>& positions)
+    {
+        const Glyph kinds[] = {Glyph::Sharp, Glyph::Flat,    Glyph::Natural,    Glyph::Sharp,
+                               Glyph::Flat,  Glyph::Natural, Glyph::DoubleFlat, Glyph::DoubleSharp};
+        bool any = false;
+        int last = -99;
+        for (int position : positions)
+            if (position - last >= 6 && random.Chance(mix.accidentals)) {
+                const Glyph glyph = random.Pick(kinds);
+                PaintAccidental(glyph, x + 0.6 * s, position);
+                last = position;
+                any = true;
+            }
+        if (any)
+            x += s * random.Between(1.25, 1.9);
+    }
+
+    void PaintAccidental(Glyph glyph, double centre, int position, double scale = 1)
+    {
+        const int codes[] = {SymbolCode::Sharp, SymbolCode::Flat, SymbolCode::Natural, SymbolCode::DoubleFlat,
+                             SymbolCode::DoubleSharp};
+        const Box box = Put(glyph, centre, Row(position), scale);
+        Add(What::Accidental, codes[int(glyph) - int(Glyph::Sharp)], box, position);
+    }
+
+    void PaintDots(const std::vector<int>& positions, double left)
+    {
+        const int count = random.Chance(0.8) ? 1 : 2;
+        const double size = s * random.Between(0.36, 0.52), gap = s * random.Between(0.55, 0.8);
+        int last = -99;
+        for (int position : positions) {
+            const int place = position % 2 == 0 ? position - 1 : position;
+            if (place == last)
+                continue;
+            last = place;
+            for (int i = 0; i < count; ++i)
+                Add(What::AugmentationDot, SymbolCode::Dot, Dot(left + i * gap, Row(place), size), place);
+        }
+    }
+
+    void PaintNote()
+    {
+        Chord chord;
+        chord.positions = ChosenPositions();
+        const bool hollow = random.Chance(mix.hollow);
+        chord.head = hollow ? Glyph::HollowHead : Glyph::FilledHead;
+        const int middle = (chord.positions.front() + chord.positions.back()) / 2;
+        chord.up = random.Chance(0.15) ? random.Chance(0.5) : middle >= 4;
+        if (!hollow && random.Chance(mix.flags))
+            chord.flags = random.Chance(0.5) ? random.Whole(1, 2) : random.Whole(1, 5);
+        PaintAccidentals(chord.positions);
+        if (random.Chance(0.03))
+            Add(What::Arpeggio, 0, Put(Glyph::Arpeggio, x, Row(middle), random.Between(1, 1.6))), x += s * 0.7;
+        const PaintedChord painted = PaintChord(x, chord);
+        int code = hollow ? 98 : chord.flags ? 143 : 96;
+        if (chord.positions.size() > 1)
+            code = 157;
+        Add(What::Note, code, painted.box, middle);
+
+        if (random.Chance(0.12)) { // a mark at the head's side of the note
+            const int place = chord.up ? chord.positions.back() + 2 : chord.positions.front() - 2;
+            const double headX = x + 0.65 * s;
+            const double row = Row(place + (place % 2 == 0 && place > 0 && place < 8 ? (chord.up ? 1 : -1) : 0));
+            if (random.Chance(0.5))
+                Add(What::StaccatoDot, 0, Dot(headX, row, s * random.Between(0.35, 0.5)));
+            else if (random.Chance(0.4))
+                Add(What::Articulation, 0, Bar(headX - 0.6 * s, row, headX + 0.6 * s, row + t * 1.5));
+            else
+                Add(What::Articulation, 0,
+                    Put(random.Chance(0.6) ? Glyph::Accent : Glyph::Marcato, headX, row + (chord.up ? 0.4 : -0.4) * s));
+        }
+        if (!chord.flags && random.Chance(0.05))
+            for (int i = random.Whole(1, 3); i > 0; --i) {
+                const double row = painted.stemEnd + (chord.up ? 1 : -1) * s * (0.6 + 0.75 * i);
+                Add(What::Tremolo, 0,
+                    Stroke({painted.stemX - 0.6 * s, row + 0.25 * s}, {painted.stemX + 0.6 * s, row - 0.25 * s},
+                           0.45 * s));
+            }
+        x += s * (chord.flags && chord.up ? 1.9 : 1.3);
+        if (random.Chance(mix.dots)) {
+            PaintDots(chord.positions, x + s * random.Between(0.3, 0.7));
+            x += s * 0.9;
+        }
+    }
+
+    void PaintBeamed()
+    {
+        const int count = random.Whole(2, 4), beams = random.Chance(0.5) ? 1 : random.Whole(1, 4);
+        const double distance = s * random.Between(1.8, 4);
+        const int first = random.Whole(-1, 9);
+        const bool up = random.Chance(0.15) ? random.Chance(0.5) : first >= 4;
+        std::vector<int> positions{first};
+        for (int i = 1; i < count; ++i)
+            positions.push_back(std::clamp(positions.back() + random.Whole(-2, 2), -3, 11));
+        const double thickness = s * random.Between(0.42, 0.58), step = thickness + s * random.Between(0.2, 0.35);
+        const double reach = 2.6 * s + beams * step;
+        const double lean = distance * (random.Chance(0.6) ? random.Between(-0.08, 0.08) : random.Between(-0.3, 0.3));
+        double start = up ? 1e9 : -1e9; // so that no stem gets too short
+        for (int i = 0; i < count; ++i)
+            start = up ? std::min(start, Row(positions[i]) - lean * i - reach)
+                       : std::max(start, Row(positions[i]) - lean * i + reach);
+
+        Box all;
+        std::vector<double> stems;
+        for (int i = 0; i < count; ++i) {
+            if (i > 0 && random.Chance(mix.accidentals * 0.3) && distance > 2.8 * s)
+                PaintAccidental(random.Chance(0.5) ? Glyph::Sharp : Glyph::Natural, x + i * distance - 0.8 * s,
+                                positions[i]);
+            Chord chord{{positions[i]}, Glyph::FilledHead, up, 0, 1, start + lean * i};
+            const PaintedChord painted = PaintChord(x + i * distance, chord);
+            scene.things[painted.firstHead + 1].code = -1;
+            stems.push_back(painted.stemX);
+            all = all.Union(painted.box);
+        }
+        for (int beam = 0; beam < beams; ++beam) {
+            const int from = beam > 0 && count > 2 && random.Chance(0.3) ? 1 : 0;
+            const double shift = (up ? 1 : -1) * (thickness / 2 + beam * step);
+            const Box box = Stroke({stems[from] - stemWidth / 2, start + lean * from + shift},
+                                   {stems.back() + stemWidth / 2, start + lean * (count - 1) + shift}, thickness);
+            Add(What::Beam, 0, box);
+            all = all.Union(box);
+        }
+        Add(What::BeamedNotes, 147, all);
+        x += distance * (count - 1) + 1.3 * s;
+    }
+
+    void PaintWhole()
+    {
+        const std::vector<int> positions = ChosenPositions();
+        PaintAccidentals(positions);
+        int last = -99;
+        Box all;
+        for (int position : positions) {
+            const bool crossed = position - last == 1;
+            last = crossed ? -99 : position;
+            const Box box = Put(Glyph::WholeHead, x + s + (crossed ? 1.8 * s : 0), Row(position));
+            Add(What::Head, SymbolCode::WholeNote, box, position);
+            all = all.Union(box);
+        }
+        PaintLedgers(positions, x - 0.3 * s, x + 2.3 * s);
+        x += 2 * s;
+        if (random.Chance(mix.dots)) {
+            PaintDots(positions, x + s * random.Between(0.3, 0.7));
+            x += 0.8 * s;
+        }
+    }
+
+    void PaintGrace()
+    {
+        Chord chord;
+        chord.positions = {random.Whole(0, 9)};
+        chord.scale = random.Between(0.55, 0.7);
+        chord.flags = random.Chance(0.8) ? 1 : 0;
+        const PaintedChord painted = PaintChord(x, chord);
+        Box box = painted.box;
+        const bool slash = random.Chance(0.5);
+        if (slash) {
+            const double y = painted.stemEnd + 0.9 * s;
+            box = box.Union(
+                Stroke({painted.stemX - 0.6 * s, y + 0.4 * s}, {painted.stemX + 0.9 * s, y - 0.4 * s}, t * 1.2));
+        }
+        for (std::size_t i = painted.firstHead; i < scene.things.size(); ++i)
+            if (scene.things[i].what == What::Stem || scene.things[i].what == What::Flags)
+                scene.things[i].code = -1; // small ones are nobody's question
+        scene.things[Add(What::GraceNote, slash ? 2 : 1, box)].stem = painted.firstHead + 1;
+        x += 1.2 * s;
+    }
+
+    void PaintTie()
+    {
+        const bool up = random.Chance(0.5);
+        Chord chord;
+        chord.positions = random.Chance(0.6) ? std::vector<int>{random.Whole(-1, 9)} : ChosenPositions();
+        chord.head = random.Chance(0.4) ? Glyph::HollowHead : Glyph::FilledHead;
+        chord.up = up;
+        chord.flags = chord.head == Glyph::FilledHead && random.Chance(0.2) ? random.Whole(1, 2) : 0;
+        const double distance = s * random.Between(2.6, 5.4);
+        PaintChord(x, chord);
+        if (random.Chance(mix.dots))
+            PaintDots(chord.positions, x + s * random.Between(1.6, 1.9));
+        const int count = int(chord.positions.size());
+        const bool outside = random.Chance(0.5); // from the middle of the heads, else between them
+        for (int i = 0; i < count; ++i) {
+            const int position = chord.positions[i];
+            const bool above = count > 1 ? 2 * i < count : random.Chance(0.15) ? up : !up;
+            const double edge = s * (outside ? random.Between(0.5, 1) : random.Between(1.1, 1.5));
+            const double y = Row(position) +
+                             (above ? -1 : 1) * s * (outside ? random.Between(0.6, 0.85) : random.Between(0.15, 0.5));
+            const double height = s * random.Between(0.3, 0.75);
+            const Outline shape = Outline::Crescent({x + edge, y}, {x + distance + 1.3 * s - edge, y},
+                                                    above ? height : -height, s * random.Between(0.1, 0.25));
+            Add(What::Tie, above ? SymbolCode::TieAbove : SymbolCode::TieBelow, canvas.Fill(shape), position);
+        }
+        x += distance;
+        chord.flags = 0;
+        PaintChord(x, chord);
+        x += 1.3 * s;
+    }
+
+    // Signs on the staff
+
+    void PaintRest()
+    {
+        const int kind = random.Whole(0, 8);
+        const int shift = random.Chance(0.8) ? 0 : 2 * random.Whole(-2, 2); // two voices
+        Box box;
+        if (kind <= 1) {
+            const double left = x, right = x + s * random.Between(1.15, 1.7), height = s * random.Between(0.45, 0.65);
+            const double line = Row((kind == 0 ? 2 : 4) + shift);
+            box = kind == 0 ? Bar(left, line, right, line + height) : Bar(left, line - height, right, line);
+            Add(What::Rest, SymbolCode::RestBar, box, 3 + shift);
+        }
+        else {
+            const Glyph glyphsOfKinds[] = {Glyph::QuarterRest,     Glyph::EighthRest,
+                                           Glyph::SixteenthRest,   Glyph::ThirtySecondRest,
+                                           Glyph::SixtyFourthRest, Glyph::HundredTwentyEighthRest,
+                                           Glyph::OldQuarterRest};
+            const int codes[] = {SymbolCode::QuarterRest,     SymbolCode::EighthRest,
+                                 SymbolCode::SixteenthRest,   SymbolCode::ThirtySecondRest,
+                                 SymbolCode::SixtyFourthRest, SymbolCode::HundredTwentyEighthRest,
+                                 SymbolCode::OldQuarterRest};
+            Glyph glyph = glyphsOfKinds[kind - 2];
+            const bool mirrored = glyph == Glyph::OldQuarterRest && (!design.Find(glyph) || random.Chance(0.7));
+            if (mirrored)
+                glyph = Glyph::EighthRest;
+            box = Put(glyph, x + 0.6 * s, Row(4 + shift), 1, false, mirrored);
+            Add(What::Rest, codes[kind - 2], box, 4 + shift);
+        }
+        x += 1.4 * s;
+        if (random.Chance(mix.dots)) {
+            PaintDots({3 + shift}, x + s * random.Between(0.2, 0.5));
+            x += 0.7 * s;
+        }
+    }
+
+    void PaintClef()
+    {
+        const double scale = random.Chance(0.6) ? 1 : 0.75;
+        const int kind = random.Below(10);
+        const Glyph glyph = kind < 4   ? Glyph::ClefG
+                            : kind < 7 ? Glyph::ClefF
+                            : kind < 9 ? Glyph::ClefC
+                                       : Glyph::ClefDrum;
+        const int position = glyph == Glyph::ClefG   ? 6
+                             : glyph == Glyph::ClefF ? 2
+                             : glyph == Glyph::ClefC ? random.Whole(1, 3) * 2
+                                                     : 4;
+        Add(What::Clef, int(glyph), Put(glyph, x + 1.4 * s * scale, Row(position), scale), position);
+        x += 3.1 * s * scale;
+    }
+
+    void PaintKey()
+    {
+        const int sharps[] = {0, 3, -1, 2, 5, 1, 4}, flats[] = {4, 1, 5, 2, 6, 3, 7};
+        const bool sharp = random.Chance(0.5);
+        const bool cancelled = random.Chance(0.3);
+        const int clef = random.Below(3), count = random.Whole(1, 7);
+        const double step = s * random.Between(0.85, 1.25);
+        for (int i = 0; i < count; ++i, x += step)
+            PaintAccidental(cancelled ? Glyph::Natural
+                            : sharp   ? Glyph::Sharp
+                                      : Glyph::Flat,
+                            x + 0.5 * s, (sharp ? sharps : flats)[i] + clef);
+        x += 0.3 * s;
+    }
+
+    /// A number of a time signature, centred.
+    Box PaintNumber(int number, double centre, int position, double widthScale)
+    {
+        const std::string digits = std::to_string(number);
+        const double height = s * random.Between(1.75, 2.05);
+        double all = 0;
+        std::vector<const Outline*> outlines;
+        for (char digit : digits) {
+            outlines.push_back(design.Digit(digit - '0'));
+            all += outlines.back()->box.Width() / outlines.back()->box.Height();
+        }
+        const double gap = digits.size() > 1 ? 0.08 * s : 0;
+        double left = centre - (all * height * widthScale + gap) / 2;
+        Box box;
+        for (const Outline* outline : outlines) {
+            const double unit = height / outline->box.Height();
+            const Transform place{unit * widthScale,
+                                  0,
+                                  0,
+                                  unit,
+                                  left - outline->box.left * unit * widthScale,
+                                  Row(position) - outline->box.Centre().y * unit};
+            box = box.Union(canvas.Fill(*outline, place));
+            left += outline->box.Width() * unit * widthScale + gap;
+        }
+        return box;
+    }
+
+    void PaintTime()
+    {
+        const double centre = x + s;
+        if (random.Chance(subject == NetId::SemicircleTimeSignNet ? 0.8
+                          : subject == NetId::TimeSignNumbersNet  ? 0.1
+                                                                  : 0.12)) {
+            const bool cut = random.Chance(0.5);
+            const bool drawn = cut && random.Chance(0.4); // cut by a stroke of any length
+            Box box = Put(cut && !drawn ? Glyph::CutTime : Glyph::CommonTime, centre, Row(4));
+            if (drawn) {
+                const double reach = s * random.Between(1.15, 1.7), column = centre + s * random.Between(-0.1, 0.2);
+                box = box.Union(Bar(column, Row(4) - reach, column + stemWidth, Row(4) + reach));
+            }
+            Add(What::TimeSign, cut ? SymbolCode::CutTime : SymbolCode::CommonTime, box, 4);
+        }
+        else {
+            int code = random.Chance(0.55)  ? random.Whole(127, 132)
+                       : random.Chance(0.4) ? random.Whole(152, 156)
+                                            : random.Whole(160, 166);
+            auto [top, bottom] = trevakin::TimeSignatureOfCode(code);
+            if (subject == NetId::TimeSignNumbersNet) {
+                const int tops[] = {2, 3, 4, 5, 6, 7, 8, 9, 12, 12, 10, 11, 1},
+                          bottoms[] = {2, 4, 8, 4, 8, 3, 5, 6, 7, 9, 16, 1};
+                top = random.Pick(tops), bottom = random.Pick(bottoms);
+                code = trevakin::CodeOfTimeSignature(top, bottom);
+            }
+            const double narrow = random.Between(0.85, 1.15);
+            const Box above = PaintNumber(top, centre, 2, narrow), below = PaintNumber(bottom, centre, 6, narrow);
+            Add(What::TimeNumber, top, above, 2);
+            Add(What::TimeNumber, bottom, below, 6);
+            Add(What::TimeSign, code, above.Union(below), 4);
+        }
+        x += 2.3 * s;
+    }
+
+    void PaintBarline()
+    {
+        const int kind = random.Below(10);
+        auto line = [&](double lineWidth) {
+            Add(What::Barline, 0, Bar(x, Row(0), x + lineWidth, Row(8)));
+            x += lineWidth + 0.45 * s;
+        };
+        auto dots = [&] {
+            for (int position : {3, 5})
+                Add(What::RepeatDot, 0, Dot(x + 0.2 * s, Row(position), s * random.Between(0.38, 0.5)), position);
+            x += 0.7 * s;
+        };
+        if (kind == 9)
+            dots();
+        line(stemWidth * 1.2);
+        if (kind >= 7)
+            line(kind == 7 ? stemWidth * 1.2 : 0.5 * s);
+        if (kind == 8)
+            line(stemWidth * 1.2), dots();
+    }
+
+    void PaintMeasureRepeat()
+    {
+        x += s * random.Between(0.5, 3);
+        Box box;
+        if (random.Chance(0.6)) {
+            box = Put(Glyph::MeasureRepeat, x + 1.1 * s, Row(4));
+        }
+        else {
+            const double reach = s * random.Between(0.8, 1), thick = s * random.Between(0.5, 0.8);
+            const double middle = x + 1.1 * s, size = s * random.Between(0.4, 0.55),
+                         aside = s * random.Between(0.65, 0.85);
+            box = canvas.Fill(Outline::Polygon({{middle - reach - thick / 2, Row(6)},
+                                                {middle + reach - thick / 2, Row(2)},
+                                                {middle + reach + thick / 2, Row(2)},
+                                                {middle - reach + thick / 2, Row(6)}}));
+            box = box.Union(Dot(middle - aside, Row(3), size)).Union(Dot(middle + aside, Row(5), size));
+        }
+        Add(What::MeasureRepeat, SymbolCode::MeasureRepeat, box, 4);
+        x += s * random.Between(2.7, 5);
+    }
+
+    // Above and below the staff
+
+    void PaintLyrics()
+    {
+        const double size = s * random.Between(1.8, 2.8), row = Row(8) + s * random.Between(4, 6);
+        for (double left = s; left < width - 4 * s; left += s * random.Between(0.6, 3))
+            left = std::max(left, Text(random.Pick(kSyllables), left, row, size, design.text).right);
+    }
+
+    /// A free place of this size outside the staff; false when none was found.
+    bool FindPlace(double placeWidth, double height, Point& centre)
+    {
+        for (int attempt = 0; attempt < 12; ++attempt) {
+            const bool above = random.Chance(0.5);
+            centre.x = random.Between(placeWidth / 2 + 1, width - placeWidth / 2 - 1);
+            centre.y = above ? random.Between(height / 2 + 1, Row(0) - height / 2 - 0.2 * s)
+                             : random.Between(Row(8) + height / 2 + 0.2 * s, Row(8) + 6 * s - height / 2);
+            const Point middle = canvas.OnPage(centre);
+            const Box box =
+                Box{middle.x - placeWidth / 2, middle.y - height / 2, middle.x + placeWidth / 2, middle.y + height / 2}
+                    .Grown(s * random.Between(0.05, 0.4));
+            if (box.top > 0 && box.bottom < canvas.Height() &&
+                std::none_of(scene.things.begin(), scene.things.end(),
+                             [&](const Thing& thing) { return thing.box.Touches(box); }))
+                return true;
+        }
+        return false;
+    }
+
+    void PutMark(What what, int code, Glyph glyph, double placeWidth)
+    {
+        Point centre;
+        const double scale = random.Between(0.85, 1.1);
+        if (FindPlace(placeWidth * s * scale, SizeOf(glyph).height * s * scale, centre)) {
+            const GlyphSize size = SizeOf(glyph);
+            Add(what, code, Put(glyph, centre.x, centre.y + (size.reference - 0.5) * size.height * s, scale));
+        }
+    }
+
+    void PaintMark(Mark mark)
+    {
+        Point centre;
+        switch (mark) {
+        case Words: {
+            const std::string word = random.Pick(kSyllables);
+            const double size = s * random.Between(1.7, 3);
+            if (FindPlace(size * 0.5 * double(word.size()), size * 0.9, centre))
+                Text(word, centre.x - size * 0.25 * double(word.size()), centre.y + 0.35 * size, size, design.text);
+            break;
+        }
+        case Dynamics: {
+            const Glyph letters[] = {Glyph::LetterP, Glyph::LetterF, Glyph::LetterM, Glyph::LetterP,
+                                     Glyph::LetterF, Glyph::LetterS, Glyph::LetterZ, Glyph::LetterR};
+            const Glyph letter = random.Pick(letters);
+            PutMark(What::Dynamic, int(letter), letter, 1.5);
+            break;
+        }
+        case Trills:
+            PutMark(What::Trill, SymbolCode::Trill, Glyph::Trill, 2.4);
+            if (!scene.things.empty() && scene.things.back().what == What::Trill && random.Chance(0.35))
+                PaintWave(scene.things.back().box);
+            break;
+        case Pedals:
+            if (random.Chance(0.5))
+                PutMark(What::Pedal, SymbolCode::PedalDown, Glyph::Pedal, 3.4);
+            else
+                PutMark(What::Pedal, SymbolCode::PedalRelease, Glyph::PedalStar, 1.7);
+            break;
+        case Fingerings: {
+            const int digit = random.Chance(0.8) ? random.Whole(1, 5) : random.Below(10);
+            const double height = s * random.Between(1, 1.7);
+            if (!FindPlace(height * 0.8, height, centre))
+                break;
+            const Outline* outline =
+                random.Chance(0.4) ? design.Digit(digit) : CharacterOutline(design.text, U'0' + digit);
+            const double unit = height / outline->box.Height();
+            const Point middle = outline->box.Centre();
+            Add(What::Character, '0' + digit,
+                canvas.Fill(*outline, {unit, 0, 0, unit, centre.x - middle.x * unit, centre.y - middle.y * unit}));
+            break;
+        }
+        case Jumps:
+            if (random.Chance(0.5))
+                PutMark(What::Coda, 0, Glyph::Coda, 2.4);
+            else
+                PutMark(What::Segno, 0, Glyph::Segno, 2.3);
+            break;
+        case Ornaments: {
+            const Glyph kinds[] = {Glyph::Turn,    Glyph::Mordent,       Glyph::InvertedMordent, Glyph::UpBow,
+                                   Glyph::DownBow, Glyph::Staccatissimo, Glyph::Accent,          Glyph::Marcato};
+            const Glyph glyph = random.Pick(kinds);
+            const bool ornament = glyph == Glyph::Turn || glyph == Glyph::Mordent || glyph == Glyph::InvertedMordent;
+            PutMark(ornament ? What::Ornament : What::Articulation, 0, glyph, 2.2);
+            break;
+        }
+        case Fermatas:
+            PutMark(What::Fermata, 0, Glyph::Fermata, 2.6);
+            break;
+        case Hairpins: {
+            const double length = s * random.Between(3, 8), opening = s * random.Between(0.5, 0.8);
+            if (FindPlace(length, 2 * opening, centre)) {
+                const double side = random.Chance(0.5) ? length / 2 : -length / 2;
+                const Point tip{centre.x - side, centre.y};
+                const Box upper = Stroke(tip, {centre.x + side, centre.y - opening}, t);
+                Add(What::Hairpin, 0, upper.Union(Stroke(tip, {centre.x + side, centre.y + opening}, t)));
+            }
+            break;
+        }
+        case Brackets: {
+            const double length = s * random.Between(3, 7);
+            if (random.Chance(0.5)) {
+                if (FindPlace(length, 1.2 * s, centre)) {
+                    const double height = (random.Chance(0.5) ? 1 : -1) * s * random.Between(0.5, 0.9);
+                    Add(What::Slur, 0,
+                        canvas.Fill(Outline::Crescent({centre.x - length / 2, centre.y},
+                                                      {centre.x + length / 2, centre.y}, height,
+                                                      s * random.Between(0.12, 0.25))));
+                }
+            }
+            else if (FindPlace(length, 1.8 * s, centre)) {
+                const double left = centre.x - length / 2, right = centre.x + length / 2;
+                Add(What::Bracket, 0, Bar(left, centre.y, left + t, centre.y + 0.7 * s));
+                Add(What::Bracket, 0, Bar(right - t, centre.y, right, centre.y + 0.7 * s));
+                Add(What::Bracket, 0, Stroke({left, centre.y}, {centre.x - 0.7 * s, centre.y}, t));
+                Add(What::Bracket, 0, Stroke({centre.x + 0.7 * s, centre.y}, {right, centre.y}, t));
+                Text(std::string(1, char('0' + random.Whole(2, 7))), centre.x - 0.4 * s, centre.y + 0.6 * s, 1.7 * s,
+                     design.text);
+            }
+            break;
+        }
+        case MarkCount:
+            break;
+        }
+    }
+
+    /// The wavy line after a trill.
+    void PaintWave(const Box& trill)
+    {
+        const double y = trill.Centre().y - scene.slope * trill.right, step = 0.35 * s, height = 0.2 * s;
+        double left = trill.right + 0.3 * s;
+        Box all;
+        for (int i = random.Whole(6, 24); i > 0; --i, left += step) {
+            const double rise = i % 2 ? height : -height;
+            all = all.Union(Stroke({left, y + rise}, {left + step * 1.15, y - rise}, 0.2 * s));
+        }
+        Add(What::Hairpin, 0, all);
+    }
+
+    Scene& scene;
+    Random& random;
+    const Mix mix;
+    const Subject subject;
+    const Design design;
+    const double s; // one staff space
+    const int width;
+    Canvas canvas;
+    double t = 1; // thickness of the staff lines
+    double stemWidth = 1;
+    Transform glyphs; // the slight distortion that all glyphs of the page share
+    double x = 0;     // where the next element begins
+};
+
+Scene::Scene(Subject subject, bool heldBack, Random& random) { ScenePainter(*this, subject, heldBack, random).Paint(); }
+
+} // namespace vx::training
