@@ -12,15 +12,18 @@ namespace vx {
 
 class CChunk;
 class CClefChunk;
+class CDurationChunk;
 class CEditTransaction;
 class CEnfOutStream;
 class CKeySignatureChunk;
 class CMeasureChunk;
+class CRestChunk;
 class CScore;
 class CStaff;
 class CSystem;
 class CSystemManager;
 class CTimeSignatureChunk;
+class CVerticalEventChunk;
 
 /// One staff within one bar. Its bar owns it; it owns its elements, in the order of their places.
 ///
@@ -74,6 +77,26 @@ public:
     CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
     CChunk* FindChunkById(int32_t chunkId) const; ///< the key signature in force, too
     bool IsEmpty() const;                         ///< nothing but clefs, MIDI texts and spanners that pass through
+    bool HasSelection(RecordTag wanted) const;    ///< of an element, of what it owns, or of the key signature
+
+    // The vertical events among them; null when there is none. Without an event to begin with, from the start (Next) or
+    // from the end (Prev).
+    std::vector<CVerticalEventChunk*> CollectVerticalEvents() const;
+    CVerticalEventChunk* GetNextVerticalEvent(const CMeasureChunk* after) const;
+    CVerticalEventChunk* GetNextMainEvent(const CMeasureChunk* after) const; ///< not a grace event
+    CVerticalEventChunk* GetPrevMainEvent(const CMeasureChunk* before) const;
+    CVerticalEventChunk* FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const;
+    /// With a direction below or above 0 only on that side of the position.
+    CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
+    bool AllEventsHaveLyric(int line) const;
+
+    // Voices, 0 to 3
+    bool HasVoice(int voice) const;
+    int CountUsedVoices() const;
+    CDurationChunk* GetNextVoiceChunk(const CDurationChunk* after, int voice) const;
+    CDurationChunk* GetPrevVoiceChunk(const CDurationChunk* before, int voice) const;
+    CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const; ///< all voices of an event, then the next
+    CRestChunk* GetWholeMeasureRest() const;                                ///< a whole rest that stands alone
 
     // Clefs and keys in force
 

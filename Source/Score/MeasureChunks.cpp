@@ -121,6 +121,12 @@ CMeasureChunk* CMeasure::FindFirstSelected(RecordTag wanted) const
     return nullptr;
 }
 
+bool CMeasure::HasSelection(RecordTag wanted) const
+{
+    return (keySignature != nullptr && keySignature->IsSelected()) ||
+           std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) { return chunk->HasSelection(wanted); });
+}
+
 CChunk* CMeasure::FindChunkById(int32_t chunkId) const
 {
     if (keySignature != nullptr && keySignature->GetId() == chunkId)

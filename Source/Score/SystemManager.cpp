@@ -56,6 +56,24 @@ CStaff* CSystemManager::GetStaff(int index) const
     return index >= 0 && index < GetStaffCount() ? staves[index].get() : nullptr;
 }
 
+CSystem* CSystemManager::FindBarByNumber(int32_t number) const
+{
+    for (const auto& bar : bars) {
+        if (bar->GetBarNumber() <= number && number < bar->GetEndBarline()->GetBarNumber())
+            return bar.get();
+    }
+    return nullptr;
+}
+
+CLongChunkData* CSystemManager::FindSpannerData(int32_t spannerId) const
+{
+    for (const auto& staff : staves) {
+        if (CLongChunkData* spanner = staff->FindLongChunkData(spannerId))
+            return spanner;
+    }
+    return nullptr;
+}
+
 int CSystemManager::GetNormalStaffCount() const
 {
     return static_cast<int>(
@@ -159,7 +177,7 @@ CSystem& CSystemManager::AddBar(int32_t id, int index)
 {
     index = std::clamp(index, 0, GetSystemCount());
     CSystem& bar = **bars.insert(bars.begin() + index, std::make_unique<CSystem>(id));
-    PlaceBars();
+    PlaceBars(index);
     for (const auto& staff : staves) {
         staff->InsertMeasurePlace(index);
         bar.InsertMeasurePlace(0);
@@ -171,13 +189,13 @@ void CSystemManager::FinishNewBar(CSystem& bar)
 {
     if (const CSystem* previous = bar.GetPrevSystem())
         bar.AttachTimeSignature(previous->GetTimeSignature());
-    RenumberBars();
+    RenumberBars(bar.GetIndex());
     IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, bar);
 }
 
-void CSystemManager::PlaceBars()
+void CSystemManager::PlaceBars(int first)
 {
-    for (int i = 0; i < GetSystemCount(); ++i)
+    for (int i = first; i < GetSystemCount(); ++i)
         bars[i]->SetPlace(*this, i);
 }
 
@@ -307,15 +325,18 @@ void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
 
 // What follows from the bars
 
-void CSystemManager::RenumberBars()
+void CSystemManager::RenumberBars(int first)
 {
     if (bars.empty())
         return;
-    int32_t number = part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber);
-    bars.front()->GetStartBarline()->SetBarNumber(number);
-    for (const auto& bar : bars) {
-        number += std::max(bar->GetMultiRestCount(), 1);
-        bar->GetEndBarline()->SetBarNumber(number);
+    const int before = std::max(first - 1, 0); // its first barline is an old one
+    if (before == 0)
+        bars.front()->GetStartBarline()->SetBarNumber(
+            part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber));
+    int32_t number = bars[before]->GetStartBarline()->GetBarNumber();
+    for (int i = before; i < GetSystemCount(); ++i) {
+        number += std::max(bars[i]->GetMultiRestCount(), 1);
+        bars[i]->GetEndBarline()->SetBarNumber(number);
     }
 }
 

@@ -10,6 +10,8 @@ namespace vx {
 class CBarlineChunk;
 class CEditTransaction;
 class CEnfOutStream;
+class CLongChunkData;
+class CMeasureChunk;
 class CPart;
 class CStaff;
 class CSystem;
@@ -44,6 +46,8 @@ public:
     CStaff* GetStaff(int index) const;
     CSystem* GetFirstSystem() const { return GetSystem(0); }
     CSystem* GetLastSystem() const { return GetSystem(GetSystemCount() - 1); }
+    CSystem* FindBarByNumber(int32_t number) const; ///< a multi-rest has all the numbers of its bars
+    CLongChunkData* FindSpannerData(int32_t spannerId) const;
 
     // Staves that are no ossias, counted by themselves
     int GetNormalStaffCount() const;
@@ -76,10 +80,15 @@ public:
     CStaff* CreateStaffMeasures(CEditTransaction& transaction, int32_t staffId, const CStaff* templateStaff);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
     void DeleteContent(CEditTransaction& transaction); ///< down to one staff and one empty bar
+    /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. False when there is
+    /// none.
+    bool AlignChunks(CEditTransaction& transaction, RecordTag wanted, bool selectedOnly);
+    /// Gives all elements of a kind the height of the lowest selected one.
+    bool AlignChunksToSelection(CEditTransaction& transaction, RecordTag wanted);
 
     // What follows from the bars
-    void RenumberBars();            ///< their indices, and the numbers that barlines show
-    void PropagateTimeSignatures(); ///< bars without one get the one before
+    void RenumberBars(int first = 0); ///< the numbers that barlines show, from this bar on
+    void PropagateTimeSignatures();   ///< bars without one get the one before
     void ScaleBarWidths(int percent);
 
     // For CPart
@@ -110,8 +119,9 @@ public:
 private:
     CSystem& AddBar(int32_t id, int index); ///< still without barlines
     void FinishNewBar(CSystem& bar);
-    void PlaceBars();
+    void PlaceBars(int first = 0); ///< their indices
     void PlaceStaves();
+    std::vector<CMeasureChunk*> CollectChunks(RecordTag wanted, bool selectedOnly) const;
     void JoinBarlines(LoadedObjects& loaded);
     void MatchStaves(CSystemManager& other, bool fromBottom);
     void EndPause();

@@ -21,12 +21,13 @@ CLongChunkData::~CLongChunkData()
 
 void CLongChunkData::AttachMarker(CLongChunkEnd& marker)
 {
-    if (marker.tag == StartMarkerTag(tag))
-        startMarker = &marker;
-    else if (marker.tag == EndMarkerTag(tag))
-        endMarker = &marker;
-    else
+    const bool isStart = marker.tag == StartMarkerTag(tag);
+    if (!isStart && marker.tag != EndMarkerTag(tag))
         return;
+    CLongChunkEnd*& place = isStart ? startMarker : endMarker;
+    if (place != nullptr)
+        place->SetData(nullptr);
+    place = &marker;
     marker.SetData(this);
 }
 

@@ -32,6 +32,15 @@ int CVerticalEventChunk::CountVoices() const
     return VoiceCount - static_cast<int>(std::count(voices.begin(), voices.end(), nullptr));
 }
 
+CDurationChunk* CVerticalEventChunk::NextVoiceChunk(const CDurationChunk* after) const
+{
+    for (int voice = after == nullptr ? 0 : after->GetVoice() + 1; voice < VoiceCount; ++voice) {
+        if (voices[voice] != nullptr)
+            return voices[voice].get();
+    }
+    return nullptr;
+}
+
 CDurationChunk& CVerticalEventChunk::AttachDurationChunk(std::unique_ptr<CDurationChunk> chunk, int voice)
 {
     chunk->SetVoiceSlot(this, voice);

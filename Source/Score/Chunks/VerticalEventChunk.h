@@ -32,6 +32,7 @@ public:
     CDurationChunk* GetVoiceChunk(int voice) const;
     int FirstFreeVoice() const; ///< -1 when all are taken
     int CountVoices() const;
+    CDurationChunk* NextVoiceChunk(const CDurationChunk* after) const; ///< the first one after null
     CDurationChunk& AttachDurationChunk(std::unique_ptr<CDurationChunk> chunk, int voice);
     std::unique_ptr<CDurationChunk> DetachDurationChunk(int voice);
 
@@ -39,6 +40,7 @@ public:
     void SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggio);
 
     uint8_t GetGraceKind() const { return graceKind; }
+    bool IsGrace() const { return graceKind != NoGrace; }
     void SetGraceKind(uint8_t kind) { graceKind = kind; }
 
     // Lyrics, by line; the last one is never empty

@@ -1,0 +1,129 @@
+// The vertical events of a measure and their voices.
+
+#include "Score/Chunks/DurationChunk.h"
+#include "Score/Chunks/RestChunk.h"
+#include "Score/Chunks/VerticalEventChunk.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+
+namespace vx {
+
+constexpr int32_t WholeRestCode = 2;
+
+std::vector<CVerticalEventChunk*> CMeasure::CollectVerticalEvents() const
+{
+    std::vector<CVerticalEventChunk*> events;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag == tags::VerticalEvent)
+            events.push_back(static_cast<CVerticalEventChunk*>(chunk.get()));
+    }
+    return events;
+}
+
+CVerticalEventChunk* CMeasure::GetNextVerticalEvent(const CMeasureChunk* after) const
+{
+    return static_cast<CVerticalEventChunk*>(FindNextChunkByTag(after, tags::VerticalEvent));
+}
+
+CVerticalEventChunk* CMeasure::GetNextMainEvent(const CMeasureChunk* after) const
+{
+    CVerticalEventChunk* event = GetNextVerticalEvent(after);
+    while (event != nullptr && event->IsGrace())
+        event = GetNextVerticalEvent(event);
+    return event;
+}
+
+CVerticalEventChunk* CMeasure::GetPrevMainEvent(const CMeasureChunk* before) const
+{
+    const auto previous = [&](const CMeasureChunk* chunk) {
+        return static_cast<CVerticalEventChunk*>(FindPrevChunkByTag(chunk, tags::VerticalEvent));
+    };
+    CVerticalEventChunk* event = previous(before);
+    while (event != nullptr && event->IsGrace())
+        event = previous(event);
+    return event;
+}
+
+CVerticalEventChunk* CMeasure::FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const
+{
+    std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();
+    if (backwards)
+        std::reverse(events.begin(), events.end());
+    const auto found = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+        return event->GetPosition() == position && !(skipGrace && event->IsGrace());
+    });
+    return found == events.end() ? nullptr : *found;
+}
+
+CVerticalEventChunk* CMeasure::FindNearestVerticalEvent(int32_t position, int direction) const
+{
+    CVerticalEventChunk* nearest = nullptr;
+    const auto distance = [&](const CVerticalEventChunk* event) { return std::abs(event->GetPosition() - position); };
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if ((direction < 0 && event->GetPosition() > position) || (direction > 0 && event->GetPosition() < position))
+            continue;
+        if (nearest == nullptr || distance(event) < distance(nearest))
+            nearest = event;
+    }
+    return nearest;
+}
+
+bool CMeasure::AllEventsHaveLyric(int line) const
+{
+    const auto events = CollectVerticalEvents();
+    return std::none_of(events.begin(), events.end(),
+                        [&](const CVerticalEventChunk* event) { return event->GetLyric(line).IsEmpty(); });
+}
+
+// Voices
+
+bool CMeasure::HasVoice(int voice) const { return GetNextVoiceChunk(nullptr, voice) != nullptr; }
+
+int CMeasure::CountUsedVoices() const
+{
+    int count = 0;
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+        count += HasVoice(voice) ? 1 : 0;
+    return count;
+}
+
+CDurationChunk* CMeasure::GetNextVoiceChunk(const CDurationChunk* after, int voice) const
+{
+    const CVerticalEventChunk* event = after == nullptr ? nullptr : after->GetVerticalEvent();
+    while ((event = GetNextVerticalEvent(event)) != nullptr) {
+        if (CDurationChunk* chunk = event->GetVoiceChunk(voice))
+            return chunk;
+    }
+    return nullptr;
+}
+
+CDurationChunk* CMeasure::GetPrevVoiceChunk(const CDurationChunk* before, int voice) const
+{
+    const CMeasureChunk* event = before == nullptr ? nullptr : before->GetVerticalEvent();
+    while ((event = FindPrevChunkByTag(event, tags::VerticalEvent)) != nullptr) {
+        if (CDurationChunk* chunk = static_cast<const CVerticalEventChunk*>(event)->GetVoiceChunk(voice))
+            return chunk;
+    }
+    return nullptr;
+}
+
+CDurationChunk* CMeasure::GetNextReadingChunk(const CDurationChunk* after) const
+{
+    const CVerticalEventChunk* event = after == nullptr ? nullptr : after->GetVerticalEvent();
+    CDurationChunk* next = event == nullptr ? nullptr : event->NextVoiceChunk(after);
+    if (next == nullptr && (event = GetNextVerticalEvent(event)) != nullptr)
+        next = event->NextVoiceChunk(nullptr);
+    return next;
+}
+
+CRestChunk* CMeasure::GetWholeMeasureRest() const
+{
+    const auto events = CollectVerticalEvents();
+    if (events.size() != 1 || events.front()->CountVoices() != 1)
+        return nullptr;
+    auto* rest = dynamic_cast<CRestChunk*>(events.front()->NextVoiceChunk(nullptr));
+    return rest != nullptr && rest->GetDurationCode() == WholeRestCode ? rest : nullptr;
+}
+
+} // namespace vx
