@@ -1,3 +1,7 @@
 #include "App/Drawings/DrawingApp.h"
 
-int main(int argc, char** argv) { return vx::RunDrawings(argc, argv); }
+int main(int argc, char** argv)
+{
+    QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));
+    return vx::CDrawingApp(argc, argv).Execute();
+}

@@ -49,6 +49,7 @@ CDrawingApp::CDrawingApp(int& argc, char** argv) : CWinApp("Vexmora Drawings", a
 CDrawingApp::~CDrawingApp()
 {
     frame.reset();
+    Shell() = {};
     GetModuleState().settings = nullptr;
 }
 
@@ -56,6 +57,14 @@ void CDrawingApp::RegisterCommands()
 {
     RegisterCommandTable<CDrawingApp>(CommandTarget::Application, {{commands::New, &CDrawingApp::OnFileNew},
                                                                    {commands::Open, &CDrawingApp::OnFileOpen}});
+}
+
+int CDrawingApp::Execute()
+{
+    if (!InitInstance())
+        return 1;
+    Run();
+    return 0;
 }
 
 bool CDrawingApp::InitInstance()
@@ -89,16 +98,6 @@ void CDrawingApp::OnFileOpen()
                                                             QStringLiteral("Drawings (*.drawing);;All files (*)"));
     for (const QString& file : files)
         OpenDocumentPath(file);
-}
-
-int RunDrawings(int argc, char** argv)
-{
-    QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));
-    CDrawingApp application(argc, argv);
-    if (!application.InitInstance())
-        return 1;
-    application.Run();
-    return 0;
 }
 
 } // namespace vx

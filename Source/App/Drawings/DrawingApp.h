@@ -18,7 +18,8 @@ public:
 
     static void RegisterCommands();
 
-    bool InitInstance() override; ///< the main window is there, with the files of the command line or a new drawing
+    int Execute(); ///< the whole run, from the first window to the last; answers the exit code
+    bool InitInstance() override; ///< opens the main window with the files of the command line, or a new drawing
     void OnFileNew() override;
     void OnFileOpen() override;
 
@@ -27,8 +28,5 @@ public:
 private:
     std::unique_ptr<CDrawingMainFrame> frame;
 };
-
-/// The whole program; answers its exit code.
-int RunDrawings(int argc, char** argv);
 
 } // namespace vx

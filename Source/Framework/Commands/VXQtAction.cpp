@@ -37,8 +37,6 @@ CObject* ResolveHandlerTarget(const CommandTargets& targets, const CommandHandle
     return object && object->IsOfClass(entry.targetClass) ? object : nullptr;
 }
 
-VXQtAction::VXQtAction(QObject* parent) : QAction(parent) {}
-
 VXQtAction::VXQtAction(QObject* parent, int command) : QAction(parent), command(command)
 {
     connect(this, &QAction::triggered, this, &VXQtAction::Execute);

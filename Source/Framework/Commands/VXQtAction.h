@@ -55,10 +55,9 @@ class VXQtAction : public QAction
     Q_OBJECT
 
 public:
-    explicit VXQtAction(QObject* parent); ///< without a command: separators, items that call a function of their own
     VXQtAction(QObject* parent, int command);
 
-    int GetCommandId() const { return command; } ///< -1 without a command
+    int GetCommandId() const { return command; }
     void AddHandler(CommandHandlerEntry entry);
 
     /// Runs the command, as a click on it does. Nothing happens while commands are switched off.
@@ -69,7 +68,7 @@ public:
 
 private:
     std::vector<CommandHandlerEntry> handlers;
-    int command = -1;
+    int command;
 };
 
 /// The object that the entry would act on, or null.

@@ -31,6 +31,11 @@ bool CMDIChildWnd::CreateSubWindow(const char* newTitle, uint32_t style, const C
     layout->setContentsMargins(0, 0, 0, 0);
     auto* subWindow = new QMdiSubWindow;
     subWindow->setWidget(content);
+    // A maximised one shows its title in that of the main window
+    QObject::connect(subWindow, &QMdiSubWindow::windowStateChanged, subWindow, [] {
+        if (CFrameWnd* mainFrame = GetMainFrame())
+            mainFrame->UpdateTitle(true);
+    });
 
     widget = outerWidget = subWindow;
     ownsWidget = true;
@@ -73,13 +78,6 @@ void CMDIChildWnd::ShowAndActivate(int showCommand)
     CFrameWnd::ShowAndActivate(showCommand);
     if (subWindow->mdiArea() && subWindow->isVisible())
         subWindow->mdiArea()->setActiveSubWindow(subWindow);
-}
-
-void CMDIChildWnd::OnSize(uint32_t kind, int width, int height)
-{
-    CFrameWnd::OnSize(kind, width, height);
-    if (CFrameWnd* mainFrame = GetMainFrame())
-        mainFrame->UpdateTitle(true);
 }
 
 void CMDIChildWnd::UpdateTitle(bool addDocument)

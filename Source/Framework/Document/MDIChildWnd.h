@@ -24,7 +24,6 @@ public:
     bool DestroyWindow() override;
     void ShowAndActivate(int showCommand) override;
     void UpdateTitle(bool addDocument) override;
-    void OnSize(uint32_t kind, int width, int height) override;
 
 protected:
     virtual CString GetWindowTitle(); ///< of the sub-window: the document's title, and its number when there are several

@@ -1,0 +1,112 @@
+// The main window: how document windows stand in it, what it shows of them, and what is the same after a restart.
+
+#include "Desktop/DrawingsTest.h"
+#include "Framework/Controls/StatusBarMac.h"
+
+#include <QMenuBar>
+#include <QStatusBar>
+
+namespace vx {
+
+namespace {
+
+class MainWindow : public DrawingsTest
+{
+protected:
+    void GiveAreaSize(int width, int height)
+    {
+        const QSize others = Frame().size() - Area().size();
+        Frame().resize(QSize(width, height) + others);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Area().size() == QSize(width, height); }));
+    }
+
+    QList<QRect> Places()
+    {
+        QList<QRect> places;
+        for (const QMdiSubWindow* window : Area().subWindowList())
+            places.append(window->geometry());
+        return places;
+    }
+};
+
+} // namespace
+
+TEST_F(MainWindow, ArrangementAndTabsComeBack)
+{
+    const std::vector<CString> files{MakeFile("first.drawing"), MakeFile("second.DRAWING")};
+    Start(files);
+    GiveAreaSize(900, 600);
+    EXPECT_EQ(Places(), (QList<QRect>{{0, 0, 450, 600}, {450, 0, 450, 600}}));
+
+    Run(commands::StackWindows);
+    EXPECT_EQ(Places(), (QList<QRect>{{0, 0, 900, 300}, {0, 300, 900, 300}}));
+    ASSERT_TRUE(Quit());
+    Stop();
+
+    Start(files);
+    GiveAreaSize(900, 600);
+    EXPECT_EQ(Places(), (QList<QRect>{{0, 0, 900, 300}, {0, 300, 900, 300}}));
+    Run(commands::TabbedView);
+    ASSERT_TRUE(Quit());
+    Stop();
+
+    Start(files);
+    EXPECT_TRUE(Area().IsTabbedView());
+    Run(commands::CascadeWindows);
+    EXPECT_FALSE(Area().IsTabbedView());
+    EXPECT_TRUE(GetAcceleratorManager().FindAction(commands::CascadeWindows)->isChecked());
+    EXPECT_FALSE(GetAcceleratorManager().FindAction(commands::StackWindows)->isChecked());
+}
+
+TEST_F(MainWindow, KeysGoFromOneDocumentToTheNext)
+{
+    Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing")});
+    const auto pressAndTell = [this](Qt::KeyboardModifiers keys) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, keys);
+        return Area().activeSubWindow()->windowTitle();
+    };
+    EXPECT_EQ(pressAndTell(Qt::ControlModifier), QStringLiteral("a"));
+    EXPECT_EQ(pressAndTell(Qt::ControlModifier), QStringLiteral("b"));
+    EXPECT_EQ(pressAndTell(Qt::ControlModifier | Qt::ShiftModifier), QStringLiteral("a"));
+}
+
+TEST_F(MainWindow, ShowsTitleAndStatusBarOfTheActiveDocument)
+{
+    Start({MakeFile("one.drawing", 1), MakeFile("many.drawing", 7)});
+    CStatusBarMac* former = FrameOf(Document(0)).FindStatusBar();
+    CStatusBarMac* current = FrameOf(Document(1)).FindStatusBar();
+    EXPECT_TRUE(current->isVisible());
+    EXPECT_FALSE(former->isVisible());
+    EXPECT_EQ(Frame().windowTitle(), QStringLiteral("many - Vexmora 64 Folio Edition"));
+
+    current->SetSearchText("beam");
+    Area().setActiveSubWindow(Area().subWindowList().first());
+    EXPECT_TRUE(former->isVisible());
+    EXPECT_FALSE(current->isVisible());
+    EXPECT_EQ(former->GetSearchText(), "beam") << "what the user types stays as the documents change";
+    EXPECT_EQ(Frame().windowTitle(), QStringLiteral("one - Vexmora 64 Folio Edition"));
+
+    // A maximised document window adds its title by itself
+    Area().activeSubWindow()->showMaximized();
+    EXPECT_EQ(Frame().windowTitle(), QStringLiteral("Vexmora 64 Folio Edition - [one]"));
+
+    FrameOf(Document(0)).DestroyWindow();
+    FrameOf(Document(0)).DestroyWindow();
+    EXPECT_EQ(Frame().windowTitle(), QStringLiteral("Vexmora 64 Folio Edition"));
+}
+
+TEST_F(MainWindow, CtrlQEndsTheProgram)
+{
+    QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));
+    char name[] = "drawings";
+    char* arguments[] = {name, nullptr};
+    int count = 1;
+    CDrawingApp program(count, arguments);
+    QTimer::singleShot(0, [&program] {
+        WaitUntilActive(program.GetFrame());
+        QTest::keyClick(&program.GetFrame(), Qt::Key_Q, Qt::ControlModifier);
+    });
+    EXPECT_EQ(program.Execute(), 0);
+}
+
+} // namespace vx

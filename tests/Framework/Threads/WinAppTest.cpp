@@ -1,0 +1,67 @@
+#include "Framework/AppTest.h"
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/WinApi/MessageBox.h"
+
+#include <QAbstractButton>
+#include <QFileOpenEvent>
+#include <QMessageBox>
+#include <QTest>
+#include <QTimer>
+
+namespace vx {
+
+namespace {
+
+class OpeningApp : public CWinApp
+{
+public:
+    using CWinApp::CWinApp;
+    CDocument* OpenDocumentPath(const CString& path) override
+    {
+        opened = path;
+        return nullptr;
+    }
+    CString opened;
+};
+
+} // namespace
+
+TEST(WinApp, OpensTheFilesThatTheDesktopAsksFor)
+{
+    int count = 1;
+    char name[] = "test";
+    char* arguments[] = {name, nullptr};
+    OpeningApp application("Test", count, arguments);
+    QFileOpenEvent event(QStringLiteral("/scores/Lied.enf"));
+    EXPECT_TRUE(QCoreApplication::sendEvent(&application, &event));
+    EXPECT_TRUE(application.opened.IsEmpty()) << "not in the middle of the event";
+    QTest::qWait(0);
+    EXPECT_EQ(application.opened, "/scores/Lied.enf");
+    EXPECT_EQ(application.Run(), 0) << "without a main window there is nothing to wait for";
+}
+
+TEST_F(AppTest, QuestionsHaveAnIconAndTheProgramsName)
+{
+    const struct
+    {
+        uint32_t style;
+        QMessageBox::Icon icon;
+        int answer;
+    } cases[] = {
+        {box::YesNo, QMessageBox::Warning, answer::No},
+        {box::YesNo | box::Question, QMessageBox::Question, answer::No},
+        {box::Ok | box::Error, QMessageBox::Critical, answer::Ok},
+    };
+    for (const auto& test : cases) {
+        QTimer::singleShot(0, [&test] {
+            auto& message = dynamic_cast<QMessageBox&>(*QApplication::activeModalWidget());
+            EXPECT_EQ(message.icon(), test.icon);
+            EXPECT_EQ(message.windowTitle(), QStringLiteral("Tests"));
+            message.buttons().last()->click();
+        });
+        EXPECT_EQ(MessageBoxText("Really?", test.style), test.answer);
+    }
+}
+
+} // namespace vx
