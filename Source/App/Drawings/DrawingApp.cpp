@@ -48,6 +48,7 @@ CDrawingApp::CDrawingApp(int& argc, char** argv) : CWinApp("Vexmora Drawings", a
 
 CDrawingApp::~CDrawingApp()
 {
+    CloseAllDocuments();
     frame.reset();
     Shell() = {};
     GetModuleState().settings = nullptr;

@@ -12,7 +12,6 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Resources/Commands.h"
 
-#include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QStatusBar>
 
@@ -52,7 +51,7 @@ MenuItemDefinition Menu(const char* title, std::vector<MenuItemDefinition> items
 CDrawingMainFrame::CDrawingMainFrame() : area(new VXQtMdiArea(this))
 {
     setCentralWidget(area);
-    connect(area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) { OnSubWindowActivated(window); });
+    FollowArea(*area);
     AttachWidget(this);
     GetModuleState().mainWindow = this;
 

@@ -68,11 +68,20 @@ CFrameWnd* CMDIFrameWnd::GetCurrentFrame()
     return child ? child : static_cast<CFrameWnd*>(this);
 }
 
+void CMDIFrameWnd::FollowArea(VXQtMdiArea& area)
+{
+    // As it ends, the area still tells of windows when this object has gone
+    QObject::connect(&area, &QMdiArea::subWindowActivated, [self = WndPointer(this)](QMdiSubWindow* subWindow) {
+        if (self)
+            static_cast<CMDIFrameWnd*>(self.Get())->OnSubWindowActivated(subWindow);
+    });
+}
+
 void CMDIFrameWnd::OnSubWindowActivated(QMdiSubWindow* subWindow)
 {
-    const auto history = GetMdiArea()->subWindowList(QMdiArea::ActivationHistoryOrder);
     if (!subWindow)
-        return; // the last one has closed, or the program is in the background
+        return;
+    const auto history = GetMdiArea()->subWindowList(QMdiArea::ActivationHistoryOrder);
     CFrameWnd* former = history.size() > 1 ? FindFrameOfWidget(history[history.size() - 2]) : nullptr;
     if (former)
         former->OnActivate(0, nullptr, false);

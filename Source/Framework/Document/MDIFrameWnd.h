@@ -21,8 +21,10 @@ public:
     CMDIChildWnd* GetActiveChild();                                  ///< the active document window, or null
     static CFrameWnd* FindFrameOfWidget(const QWidget* frameWidget); ///< null when the widget is no frame's
     CRect GetMdiViewportRect();
-    /// The main window calls this with the area's signal: the frames learn which of them is active.
-    virtual void OnSubWindowActivated(QMdiSubWindow* subWindow);
+
+    /// The main window calls this when it has made its area. From then on its frames learn which of them is active.
+    void FollowArea(VXQtMdiArea& area);
+    virtual void OnSubWindowActivated(QMdiSubWindow* subWindow); ///< null: none, or the program is in the background
 
     // Commands of the window menu
 
