@@ -48,11 +48,12 @@ bool MayChangeCommands(QEvent::Type type)
 
 } // namespace
 
-/// One event on its way to the window's handlers, any of which may end the window.
+/// One event on its way to the window's handlers. Any of them may end the window, the watched object and, when it runs
+/// an event loop of its own, even the filter.
 class Qt2MfcEventFilter::Delivery
 {
 public:
-    explicit Delivery(CWnd& target) : window(&target), outerVerdict(target.eventHandled)
+    Delivery(CWnd& target, QObject* watched) : window(&target), watched(watched), outerVerdict(target.eventHandled)
     {
         target.eventHandled = &handled;
     }
@@ -64,6 +65,13 @@ public:
     Delivery(const Delivery&) = delete;
     Delivery& operator=(const Delivery&) = delete;
 
+    void Deliver(QEvent& event);
+
+    WndPointer window;
+    const QPointer<QObject> watched;
+    bool handled = true;
+
+private:
     /// Each handler decides anew whether the event is dealt with: it is, unless DefaultHandler is called.
     template <class Answer, class... Parameters, class... Arguments>
     void Call(Answer (CWnd::*handler)(Parameters...), Arguments... arguments)
@@ -81,10 +89,14 @@ public:
                 Call(handlers.*action, HeldFlags(event.modifiers(), event.buttons()), CPoint::FromQPoint(event.pos()));
     }
 
-    WndPointer window;
-    bool handled = true;
+    void PostToWatched(QEvent* event)
+    {
+        if (watched)
+            QCoreApplication::postEvent(watched, event);
+        else
+            delete event;
+    }
 
-private:
     bool* outerVerdict;
 };
 
@@ -105,67 +117,63 @@ bool Qt2MfcEventFilter::eventFilter(QObject*, QEvent* event)
 {
     if (window == nullptr || types.count(event->type()) == 0)
         return false;
-    bool handled = false;
-    {
-        Delivery delivery(*window);
-        Deliver(*event, delivery);
-        handled = delivery.handled;
-    }
+    Delivery delivery(*window, watched);
+    delivery.Deliver(*event);
     if (MayChangeCommands(event->type()) && GetMainWindow() != nullptr)
         GetAcceleratorManager().ScheduleUpdate();
-    return handled || !watched; // Qt must not go on with an object that has been deleted
+    return delivery.handled || !delivery.watched; // Qt must not go on with an object that has been deleted
 }
 
-void Qt2MfcEventFilter::Deliver(QEvent& event, Delivery& delivery)
+void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
 {
     switch (static_cast<int>(event.type())) {
     case QEvent::MouseButtonPress:
-        delivery.Call(&CWnd::OnMouseActivate, window->FindParentFrame(), hit::Nowhere, 0);
-        delivery.CallForButton(&ButtonHandlers::down, static_cast<QMouseEvent&>(event));
-        event.setAccepted(delivery.handled);
+        Call(&CWnd::OnMouseActivate, window->FindParentFrame(), hit::Nowhere, 0);
+        CallForButton(&ButtonHandlers::down, static_cast<QMouseEvent&>(event));
+        event.setAccepted(handled);
         break;
     case QEvent::MouseButtonRelease:
-        delivery.CallForButton(&ButtonHandlers::up, static_cast<QMouseEvent&>(event));
-        event.setAccepted(delivery.handled);
+        CallForButton(&ButtonHandlers::up, static_cast<QMouseEvent&>(event));
+        event.setAccepted(handled);
         break;
     case QEvent::MouseButtonDblClick:
-        delivery.CallForButton(&ButtonHandlers::doubleClick, static_cast<QMouseEvent&>(event));
+        CallForButton(&ButtonHandlers::doubleClick, static_cast<QMouseEvent&>(event));
         break;
     case QEvent::MouseMove: {
         const auto& move = static_cast<QMouseEvent&>(event);
-        delivery.Call(&CWnd::OnMouseMove, HeldFlags(move.modifiers(), move.buttons()), CPoint::FromQPoint(move.pos()));
+        Call(&CWnd::OnMouseMove, HeldFlags(move.modifiers(), move.buttons()), CPoint::FromQPoint(move.pos()));
         PostToWatched(new VXQtSetCursorEvent);
         break;
     }
     case QEvent::Leave:
-        delivery.Call(&CWnd::OnMouseLeave);
+        Call(&CWnd::OnMouseLeave);
         break;
     case QEvent::Wheel: {
         const auto& wheel = static_cast<QWheelEvent&>(event);
         const uint32_t flags = HeldFlags(wheel.modifiers(), wheel.buttons());
         const CPoint position = CPoint::FromQPoint(wheel.globalPosition().toPoint());
         if (const int across = wheel.angleDelta().x())
-            delivery.Call(&CWnd::OnMouseWheel, flags | held::HorizontalWheel, across, position);
+            Call(&CWnd::OnMouseWheel, flags | held::HorizontalWheel, across, position);
         if (const int down = wheel.angleDelta().y())
-            delivery.Call(&CWnd::OnMouseWheel, flags, down, position);
+            Call(&CWnd::OnMouseWheel, flags, down, position);
         break;
     }
     case QEvent::ContextMenu:
-        delivery.Call(&CWnd::OnContextMenu, window,
-                      CPoint::FromQPoint(static_cast<QContextMenuEvent&>(event).globalPos()));
+        Call(&CWnd::OnContextMenu, window.Get(),
+             CPoint::FromQPoint(static_cast<QContextMenuEvent&>(event).globalPos()));
         break;
     case QEvent::KeyPress: {
         const auto& key = static_cast<QKeyEvent&>(event);
-        delivery.Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
-        event.setAccepted(delivery.handled);
+        Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
+        event.setAccepted(handled);
         if (!key.text().isEmpty())
             PostToWatched(new VXQtCharEvent(key.text()));
         break;
     }
     case QEvent::KeyRelease: {
         const auto& key = static_cast<QKeyEvent&>(event);
-        delivery.Call(&CWnd::OnKeyUp, QtKeyToVirtualKey(key.key()), key.count(), 0);
-        event.setAccepted(delivery.handled);
+        Call(&CWnd::OnKeyUp, QtKeyToVirtualKey(key.key()), key.count(), 0);
+        event.setAccepted(handled);
         break;
     }
     case QEvent::InputMethod: {
@@ -176,40 +184,32 @@ void Qt2MfcEventFilter::Deliver(QEvent& event, Delivery& delivery)
     }
     case VXQtCharEvent::EventType:
         for (const uint32_t character : static_cast<VXQtCharEvent&>(event).text.toUcs4())
-            delivery.Call(&CWnd::OnChar, character, 0, 0);
+            Call(&CWnd::OnChar, character, 0, 0);
         break;
     case VXQtSetCursorEvent::EventType:
-        delivery.Call(&CWnd::OnCursorRequest, window, hit::Client, 0);
+        Call(&CWnd::OnCursorRequest, window.Get(), hit::Client, 0);
         break;
     case QEvent::Move: {
         const QPoint position = static_cast<QMoveEvent&>(event).pos();
-        delivery.Call(&CWnd::OnMove, position.x(), position.y());
+        Call(&CWnd::OnMove, position.x(), position.y());
         break;
     }
     case QEvent::Resize: {
         const QSize size = static_cast<QResizeEvent&>(event).size();
-        delivery.Call(&CWnd::OnSize, 0, size.width(), size.height());
+        Call(&CWnd::OnSize, 0, size.width(), size.height());
         break;
     }
     case QEvent::Show:
     case QEvent::Hide:
-        delivery.Call(&CWnd::OnShowWindow, event.type() == QEvent::Show, 0);
+        Call(&CWnd::OnShowWindow, event.type() == QEvent::Show, 0);
         break;
     case QEvent::Close:
-        delivery.Call(&CWnd::OnClose);
-        event.setAccepted(!delivery.handled);
+        Call(&CWnd::OnClose);
+        event.setAccepted(!handled);
         break;
     default:
-        delivery.handled = false;
+        handled = false;
     }
-}
-
-void Qt2MfcEventFilter::PostToWatched(QEvent* event)
-{
-    if (watched)
-        QCoreApplication::postEvent(watched, event);
-    else
-        delete event;
 }
 
 } // namespace vx

@@ -49,9 +49,6 @@ public:
 private:
     class Delivery;
 
-    void Deliver(QEvent& event, Delivery& delivery);
-    void PostToWatched(QEvent* event);
-
     CWnd* window;
     QPointer<QObject> watched;
     std::set<QEvent::Type> types;

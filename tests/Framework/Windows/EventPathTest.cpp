@@ -5,8 +5,10 @@
 #include "Framework/Windows/Wnd.h"
 
 #include <QCloseEvent>
+#include <QEventLoop>
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 
 #include <functional>
 #include <string>
@@ -163,6 +165,26 @@ TEST_F(EventPathTest, WindowsAndWidgetsMayEndInTheirHandlers)
     QKeyEvent key(QEvent::KeyPress, Qt::Key_A, {}, QStringLiteral("a"));
     QCoreApplication::sendEvent(dying, &key);
     EXPECT_EQ(killer.GetWidget(), nullptr);
+}
+
+// A message box in a handler runs an event loop, in which Qt deletes what was given up meanwhile
+TEST_F(EventPathTest, WindowsMayEndWhileTheirHandlerWaits)
+{
+    auto* dying = new QLineEdit;
+    auto* dyingWindow = new Recorder(*dying);
+    dyingWindow->RouteQtEvents({QEvent::KeyPress, QEvent::MouseMove});
+    dyingWindow->during = [&] {
+        QEventLoop loop;
+        QTimer::singleShot(0, [&] {
+            delete std::exchange(dyingWindow, nullptr);
+            dying->deleteLater();
+        });
+        QObject::connect(dying, &QObject::destroyed, &loop, &QEventLoop::quit);
+        loop.exec();
+    };
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, {}, QStringLiteral("a"));
+    QCoreApplication::sendEvent(dying, &key);
+    EXPECT_EQ(dyingWindow, nullptr);
 }
 
 TEST_F(EventPathTest, AFramePaintsWhatItsWindowDraws)
