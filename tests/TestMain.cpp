@@ -7,6 +7,11 @@
 /// Qt texts read as texts in failure messages.
 void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStdString() << '"'; }
 
+#ifdef __SANITIZE_THREAD__
+/// Qt is not built for the thread sanitiser, which would take what it sees of Qt's own work for races.
+extern "C" const char* __tsan_default_options() { return "ignore_noninstrumented_modules=1"; }
+#endif
+
 int main(int argc, char** argv)
 {
     // Tests never touch the user's own settings and files.

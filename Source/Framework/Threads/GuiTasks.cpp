@@ -3,37 +3,47 @@
 #include <QCoreApplication>
 #include <QThread>
 
-#include <exception>
+#include <future>
+#include <memory>
 #include <mutex>
 
 namespace vx {
 
 void PostTask(std::function<void()> task)
 {
-    QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(task), Qt::QueuedConnection);
+    // Both threads pass this lock, since the thread sanitiser does not see that Qt's event queue orders them
+    static std::mutex handover;
+    const std::lock_guard<std::mutex> lock(handover);
+    QMetaObject::invokeMethod(
+        QCoreApplication::instance(),
+        [task = std::move(task)] {
+            handover.lock();
+            handover.unlock();
+            task();
+        },
+        Qt::QueuedConnection);
 }
 
 void RunOnGuiThreadSync(const std::function<void()>& task)
 {
-    QCoreApplication* application = QCoreApplication::instance();
-    if (QThread::currentThread() == application->thread()) {
+    if (QThread::currentThread() == QCoreApplication::instance()->thread()) {
         task();
         return;
     }
     static std::mutex questions;
     const std::lock_guard<std::mutex> oneAtATime(questions);
-    std::exception_ptr failure;
-    const auto run = [&] {
+    const auto done = std::make_shared<std::promise<void>>();
+    std::future<void> result = done->get_future();
+    PostTask([&task, done] {
         try {
             task();
+            done->set_value();
         }
         catch (...) {
-            failure = std::current_exception();
+            done->set_exception(std::current_exception());
         }
-    };
-    QMetaObject::invokeMethod(application, run, Qt::BlockingQueuedConnection);
-    if (failure)
-        std::rethrow_exception(failure);
+    });
+    result.get();
 }
 
 } // namespace vx
