@@ -13,8 +13,8 @@ class CStaff;
 /// One sound source of a document: a port, a channel and what is set on them. It plays one voice of a staff, and then
 /// takes what it does not have itself from the staff's entry in the instrument table; or it stands alone.
 ///
-/// The document's list and the staff hold it together. Setters only store; what reaches the output ports goes through
-/// IScoreMidiLink::InstrumentChanged.
+/// The document's list and the staff hold it together. What is heard at once (transposition, pan, volume) is also told
+/// through IScoreMidiLink, once the instrument is in a list.
 class CMidiInstrument : public CMidiObject
 {
 public:
@@ -28,7 +28,7 @@ public:
     // The staff's voice that it plays; null and NoVoice for none
     CStaff* GetStaff() const { return staff; }
     int32_t GetVoice() const { return voice; }
-    void SetStaffVoice(CStaff* newStaff, int32_t newVoice);
+    void SetStaffVoice(CStaff* newStaff, int32_t newVoice); ///< only stored: see CStaff::SetVoiceInstrument
 
     // Where it is heard
     int32_t GetPortIndex() const { return port; }
@@ -48,8 +48,8 @@ public:
     void SetTranspose(int32_t semitones); ///< the staff's own value means: as the staff
     bool IsDrum() const;
     void SetDrum(bool on) { drum = on; }
-    CString GetName() const; ///< the staff's, when there is one
-    void SetName(const CString& newName) { name = newName; }
+    CString GetName() const;              ///< the staff's, when there is one
+    void SetName(const CString& newName); ///< also renames the staff
 
     // The mixer
     int32_t GetPan() const { return pan; }
@@ -69,6 +69,8 @@ public:
 
 private:
     friend class CMidiInstrumentList;
+
+    void TellChange();
 
     CMidiInstrumentList* list = nullptr;
     CStaff* staff = nullptr;

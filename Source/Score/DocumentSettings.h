@@ -10,7 +10,9 @@ class IPropertiesOwner;
 namespace setting {
 
 constexpr uint32_t FirstBarNumber = 8242;
-constexpr uint32_t PlayMetre = 8321; ///< how long bars play; see PlayMetreAsWritten
+constexpr uint32_t TextStyles = 8292;              ///< opens their dialog
+constexpr uint32_t MeasureNumbersWhenShown = 8299; ///< how they look when they are switched on again
+constexpr uint32_t PlayMetre = 8321;               ///< how long bars play; see PlayMetreAsWritten
 
 } // namespace setting
 

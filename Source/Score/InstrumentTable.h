@@ -43,8 +43,25 @@ public:
     /// The entry of a staff; an empty one when the index is outside the table.
     const InstrumentEntry& GetEntry(int index) const;
 
+    /// The program's own instruments, in the user's language, in place of all that was here.
     void InitBuiltIn();
+    /// The same, but what was marked as percussion stays so.
+    void ResetToBuiltIn();
 
+    // Entries; the index, or -1 when there is none or the table is full.
+    int AddEntry(); ///< "Piano"
+    int FindOrAdd(const InstrumentEntry& entry);
+    int FindByProgramAndName(const CString& name, int program) const;
+    /// Adds what this table lacks. For each entry of the other table, its index here.
+    std::vector<int> Merge(const InstrumentTable& other);
+
+    // The user's own table, as text. Percussion marks are not in it.
+    bool Parse(const CString& text); ///< false when it is damaged: what stood before the damage is taken
+    CString ToText() const;
+    bool LoadFile(const CString& path);
+    bool SaveFile(const CString& path) const; ///< false when it could not be written whole
+
+    // As a part of documents
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;
 };

@@ -37,8 +37,29 @@ public:
     int32_t centerPaper = PageFormat::Letter;
     int32_t centerOrientation = PageFormat::Portrait;
 
+    void LoadDefaults(); ///< from the program's settings; the list of pages stays
+
+    // The format of each page, counted from 0
+    PageFormat GetPageFormat(int page) const;
+    void ResetPageCounter() { nextPage = 0; }
+    PageFormat NextPageFormat() { return GetPageFormat(nextPage++); }
+
+    // Changes
+    void SetTemplate(Template slot, const PageFormat& format);
+    void AddRecognizedPage(PageFormat format); ///< gets its name here
+    void EnsurePage(size_t page);              ///< repeats the last format of the list up to this page
+    /// Moves a page's content: what is added to one of its adjustments, &PageFormat::topAdjust and so on. Counts only
+    /// while pages are centred.
+    void AdjustMargin(size_t page, int32_t PageFormat::*adjustment, int32_t change);
+    void Scale(int percent);
+
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;
+
+private:
+    PageFormat GetListedPage(int page) const;
+
+    int nextPage = 0;
 };
 
 } // namespace vx

@@ -46,9 +46,30 @@ struct PageFormat
     CString name;
     int32_t templateSlot = NoTemplate; ///< of the page setup that holds it, see DocumentPageSetup
 
+    // Sizes
+    void ResetToDefaultSize();                             ///< name and adjustments stay
+    void SetPaper(int32_t paperKind, int32_t orientation); ///< with an orientation, also the sheet's size
+    void SetSizeFromPixels(int width, int height, int dpi);
+    void SetWidthCentered(int32_t newWidth); ///< what is on the page keeps its width and moves to the middle
+    void SetHeightCentered(int32_t newHeight);
+    void ApplyMarginAdjustments();
+    void Scale(int percent);
+
+    /// The built-in formats: 12 for each orientation, 4 for each paper (A4, Letter, Legal): with room for a header,
+    /// centred, left, right.
+    static constexpr int PresetCount = 24;
+    static int GetPresetIndex(int32_t paperKind, int32_t orientation); ///< of the paper's first one
+    void SetPreset(int index);
+
+    // For the user
+    CString Describe() const;     ///< "Default Centered (A4, Portrait)"
+    CString DescribeSize() const; ///< "8.5 x 11.0 in. (Letter, Portrait)"
+
     /// Documents before version 518 have shorter margins; the file of page presets always had long ones.
     void Read(CEnfInStream& stream, bool ofDocument);
     void Write(CEnfOutStream& stream) const;
+    /// The page description of files before version 512. Answers the resolution that it has; 0 fails the stream.
+    int ReadLegacy(CEnfInStream& stream);
 };
 
 /// The same sheet, in whatever slot.

@@ -1,0 +1,104 @@
+#include "MIDI/MidiInstrument.h"
+
+#include "MIDI/MidiInstrumentList.h"
+#include "Score/InstrumentTable.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/Staff.h"
+
+namespace vx {
+
+void CMidiInstrument::SetStaffVoice(CStaff* newStaff, int32_t newVoice)
+{
+    staff = newStaff;
+    voice = newVoice;
+}
+
+int CMidiInstrument::GetProgram() const
+{
+    if (HasProgram())
+        return program;
+    return staff == nullptr ? 0 : staff->GetInstrumentEntry().program;
+}
+
+int CMidiInstrument::GetTranspose() const
+{
+    if (HasTranspose())
+        return transposition;
+    return staff == nullptr ? 0 : staff->GetInstrumentEntry().transposition;
+}
+
+void CMidiInstrument::SetTranspose(int32_t semitones)
+{
+    const bool asStaff = staff != nullptr && staff->GetInstrumentEntry().transposition == semitones;
+    transposition = asStaff ? StaffTransposition : semitones;
+    TellChange();
+}
+
+bool CMidiInstrument::IsDrum() const { return staff == nullptr ? drum : staff->GetInstrumentEntry().percussion; }
+
+CString CMidiInstrument::GetName() const { return staff == nullptr ? name : staff->GetName(); }
+
+void CMidiInstrument::SetName(const CString& newName)
+{
+    name = newName;
+    if (staff != nullptr && staff->GetName() != newName)
+        staff->SetName(newName);
+}
+
+// The mixer
+
+void CMidiInstrument::SetPan(int32_t value)
+{
+    pan = value;
+    panSet = true;
+    TellChange();
+}
+
+void CMidiInstrument::SetVolume(int32_t value)
+{
+    volume = value;
+    volumeSet = true;
+    TellChange();
+}
+
+void CMidiInstrument::SetMute(bool on)
+{
+    muted = on;
+    if (list == nullptr)
+        return;
+    for (const auto& other : list->GetInstruments()) {
+        if (SameOutput(*other))
+            other->muted = on;
+    }
+}
+
+bool CMidiInstrument::IsSolo() const
+{
+    return list != nullptr && list->GetSolo() != nullptr && SameOutput(*list->GetSolo());
+}
+
+void CMidiInstrument::SetSolo(bool on)
+{
+    if (list != nullptr && (on || IsSolo()))
+        list->SetSolo(on ? this : nullptr);
+}
+
+bool CMidiInstrument::IsSilenced() const { return list != nullptr && list->GetSolo() != nullptr ? !IsSolo() : muted; }
+
+void CMidiInstrument::CopySettings(const CMidiInstrument& other)
+{
+    program = other.program;
+    channel = other.channel;
+    port = other.port;
+    transposition = other.transposition;
+    fixedAssignment = other.fixedAssignment;
+    drum = other.drum;
+}
+
+void CMidiInstrument::TellChange()
+{
+    if (list != nullptr)
+        IScoreMidiLink::Tell(&IScoreMidiLink::InstrumentChanged, *this);
+}
+
+} // namespace vx

@@ -1,0 +1,140 @@
+#include "Score/Layout/DocumentPageSetup.h"
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr uint32_t DefaultPaperSetting = 50;
+constexpr uint32_t DefaultOrientationSetting = 51;
+
+constexpr size_t SmallestPageFormat = 21; // bytes in a file
+
+} // namespace
+
+DocumentPageSetup::DocumentPageSetup() { LoadDefaults(); }
+
+void DocumentPageSetup::LoadDefaults()
+{
+    const IPropertiesOwner* settings = GetModuleState().settings;
+    mode = LooseLeaf;
+    centerPaper = settings == nullptr ? PageFormat::Letter : settings->GetPageInt(DefaultPaperSetting);
+    centerOrientation = settings == nullptr ? PageFormat::Portrait : settings->GetPageInt(DefaultOrientationSetting);
+    if (centerPaper < PageFormat::Letter || centerPaper > PageFormat::Legal ||
+        centerOrientation < PageFormat::Portrait || centerOrientation > PageFormat::Landscape)
+        return;
+    const int firstPreset = PageFormat::GetPresetIndex(centerPaper, centerOrientation);
+    constexpr int presetOfTemplate[] = {1, 0, 2, 3};
+    for (size_t slot = 0; slot < templates.size(); ++slot)
+        templates[slot].SetPreset(firstPreset + presetOfTemplate[slot]);
+}
+
+// The format of each page
+
+PageFormat DocumentPageSetup::GetPageFormat(int page) const
+{
+    const bool even = page % 2 == 0;
+    switch (mode) {
+    case FromRecognition:
+        return GetListedPage(page);
+    case LooseLeaf:
+        return templates[SingleTemplate];
+    case LooseLeafWithHeaderPage:
+        return templates[page == 0 ? FrontTemplate : SingleTemplate];
+    case Facing:
+        return templates[even ? LeftTemplate : RightTemplate];
+    case FacingWithHeaderPage:
+        return templates[page == 0 ? FrontTemplate : even ? RightTemplate : LeftTemplate];
+    case CenterOnPage: {
+        PageFormat format = GetListedPage(page);
+        PageFormat paper;
+        paper.SetPaper(centerPaper,
+                       centerOrientation == PageFormat::Landscape ? PageFormat::Landscape : PageFormat::Portrait);
+        format.SetWidthCentered(paper.width);
+        format.SetHeightCentered(paper.height);
+        format.paperKind = centerPaper;
+        format.orientation = centerOrientation;
+        format.ApplyMarginAdjustments();
+        return format;
+    }
+    default:
+        return PageFormat();
+    }
+}
+
+PageFormat DocumentPageSetup::GetListedPage(int page) const
+{
+    return pages.empty() ? PageFormat() : pages[std::min<size_t>(page, pages.size() - 1)];
+}
+
+// Changes
+
+void DocumentPageSetup::SetTemplate(Template slot, const PageFormat& format)
+{
+    templates[slot] = format;
+    templates[slot].templateSlot = slot;
+}
+
+void DocumentPageSetup::AddRecognizedPage(PageFormat format)
+{
+    format.name.Format("Recognized page %i", static_cast<int>(pages.size()) + 1);
+    pages.push_back(std::move(format));
+}
+
+void DocumentPageSetup::EnsurePage(size_t page)
+{
+    if (!pages.empty() && page >= pages.size())
+        pages.resize(page + 1, PageFormat(pages.back()));
+}
+
+void DocumentPageSetup::AdjustMargin(size_t page, int32_t PageFormat::*adjustment, int32_t change)
+{
+    if (pages.empty())
+        return;
+    EnsurePage(page);
+    pages[page].*adjustment += change;
+}
+
+void DocumentPageSetup::Scale(int percent)
+{
+    for (PageFormat& format : pages)
+        format.Scale(percent);
+    for (PageFormat& format : templates)
+        format.Scale(percent);
+}
+
+// In files
+
+void DocumentPageSetup::Read(CEnfInStream& stream)
+{
+    mode = stream.Read<uint16_t>();
+    centerPaper = stream.Read<uint16_t>();
+    centerOrientation = stream.Read<uint16_t>();
+    for (PageFormat& format : templates)
+        format.Read(stream, true);
+    const uint32_t count = stream.Read<uint32_t>();
+    if (!stream.CanHold(count, SmallestPageFormat))
+        return;
+    pages.resize(count);
+    for (PageFormat& format : pages)
+        format.Read(stream, true);
+}
+
+void DocumentPageSetup::Write(CEnfOutStream& stream) const
+{
+    for (const int32_t value : {mode, centerPaper, centerOrientation})
+        stream.Write<uint16_t>(static_cast<uint16_t>(value));
+    for (const PageFormat& format : templates)
+        format.Write(stream);
+    stream.Write<uint32_t>(static_cast<uint32_t>(pages.size()));
+    for (const PageFormat& format : pages)
+        format.Write(stream);
+}
+
+} // namespace vx
