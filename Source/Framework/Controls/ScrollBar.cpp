@@ -136,7 +136,7 @@ void CScrollBar::RefreshScrollArea()
     area->setHorizontalScrollBarPolicy(area->horizontalScrollBarPolicy());
 }
 
-void CScrollBar::SetImages(int groove, int handle, int pressedHandle, int hoverHandle, int disabledHandle)
+void CScrollBar::SetSliderStyle(int groove, int handle, int pressedHandle, int hoverHandle, int disabledHandle)
 {
     if (widget != nullptr)
         widget->setStyleSheet(

@@ -36,7 +36,7 @@ public:
 
     /// Dresses a slider in the program's own pictures: groove, handle, and the handle pressed, under the mouse and
     /// disabled. Any other bar loses its style sheet.
-    void SetImages(int groove, int handle, int pressedHandle, int hoverHandle, int disabledHandle);
+    void SetSliderStyle(int groove, int handle, int pressedHandle, int hoverHandle, int disabledHandle);
 
     void MarkSubclassed() override;
     bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record) override;
