@@ -16,6 +16,7 @@ namespace vx {
 class CEditTransaction;
 class CEnfOutStream;
 class CPart;
+class CProgressInterface;
 class CScoreDocument;
 
 /// The tempo of a score until a mark changes it: so many beats a minute.
@@ -41,7 +42,8 @@ enum class ScoreLoadResult
 {
     Loaded,
     WrongVersion, ///< newer than the program, or older than it can read
-    Corrupted
+    Corrupted,
+    Cancelled
 };
 
 /// The root of a document's score. The document owns it; it owns its parts.
@@ -57,7 +59,9 @@ public:
 
     /// Reads a whole file into this new, empty score. Needs no window; may run on a worker thread while nobody else
     /// looks at the document. After a failure the score is of no use.
-    ScoreLoadResult Load(CEnfInStream& stream);
+    ScoreLoadResult Load(CEnfInStream& stream, CProgressInterface* progress = nullptr);
+    /// The same behind a progress dialog. When the file is refused, the user is told.
+    bool LoadWithDialog(CEnfInStream& stream);
     void Write(CEnfOutStream& stream);
 
     // Parts, in the order of the score
@@ -129,7 +133,8 @@ public:
 private:
     int32_t ReadScoreBody(CEnfInStream& stream); ///< the id of the drum part
     void WriteScoreBody(CEnfOutStream& stream) const;
-    bool LoadRecords(CEnfInStream& stream);
+    ScoreLoadResult LoadRecords(CEnfInStream& stream, CProgressInterface& progress);
+    void TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId);
     CPart& PlacePart(size_t position, std::unique_ptr<CPart> part);
     void RenumberParts();
 

@@ -1,7 +1,12 @@
 // Reads and writes whole score files: a header, the score's own record, then the records of its parts.
 
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/ResourceTables.h"
 #include "Score/EnfReadContext.h"
 #include "Score/LoadedObjects.h"
 #include "Score/Part.h"
@@ -11,6 +16,7 @@
 #include "Score/SystemManager.h"
 
 #include <deque>
+#include <optional>
 
 namespace vx {
 
@@ -18,6 +24,10 @@ constexpr uint32_t EarlierMagic = 0x454D4E46; // "EMNF"
 constexpr uint16_t OldestVersion = 512;       // the first one with these records
 
 constexpr size_t RecordHeadSize = 10;
+
+constexpr TextId IncorrectVersionText = 35;
+constexpr TextId FileCorruptedText = 162;
+constexpr TextId LoadingFileText = 262;
 
 /// Part of earlier files: nothing in it is of use.
 static void SkipStructureBlock(CEnfInStream& stream)
@@ -36,26 +46,67 @@ static void SkipStructureBlock(CEnfInStream& stream)
     }
 }
 
-ScoreLoadResult CScore::Load(CEnfInStream& stream)
+bool CScore::LoadWithDialog(CEnfInStream& stream)
+{
+    std::optional<ScoreLoadResult> result;
+    CProgressInterface job([&](CProgressInterface& progress) {
+        result = Load(stream, &progress);
+        return result == ScoreLoadResult::Loaded;
+    });
+    CString text;
+    text.FormatById(LoadingFileText, static_cast<const char*>(PathFileNamePart(stream.GetFileName())));
+    job.SetProgressText(text);
+    if (job.RunProgressJob())
+        return true;
+    if (result == ScoreLoadResult::WrongVersion)
+        MessageBoxById(IncorrectVersionText, box::Error);
+    else if (result == ScoreLoadResult::Corrupted)
+        MessageBoxById(FileCorruptedText, box::Error);
+    return false;
+}
+
+ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
 {
     stream.ReadHeader();
     if (stream.GetMagic() != CEnfOutStream::Magic && stream.GetMagic() != EarlierMagic)
         return ScoreLoadResult::Corrupted;
     if (stream.GetVersion() < OldestVersion || stream.GetVersion() > CEnfOutStream::CurrentVersion)
         return ScoreLoadResult::WrongVersion;
-    return LoadRecords(stream) ? ScoreLoadResult::Loaded : ScoreLoadResult::Corrupted;
+    CProgressInterface unseen;
+    return LoadRecords(stream, progress == nullptr ? unseen : *progress);
 }
 
-bool CScore::LoadRecords(CEnfInStream& stream)
+ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& progress)
 {
+    progress.PushProgressRange(3);
+
     // The score's record is read field by field: with many instruments it is longer than a record can say.
     stream.SetPosition(stream.GetPosition() + RecordHeadSize);
     const std::vector<int32_t> partIds = stream.ReadIntArray();
     const int32_t drumPartId = ReadScoreBody(stream);
-
     LoadedObjects loaded;
     if (!ReadChunkList(loaded, stream))
-        return false;
+        return ScoreLoadResult::Corrupted;
+    progress.AdvanceProgress(1);
+    if (progress.IsProgressCancelled())
+        return ScoreLoadResult::Cancelled;
+
+    TakeParts(loaded, partIds, drumPartId);
+    loaded.Bind();
+    loaded.Renumber(document.lastObjectId);
+    progress.AdvanceProgress(1);
+
+    std::deque<CSystemManager::UpdatePause> pauses;
+    for (const auto& part : parts)
+        pauses.emplace_back(part->GetSystemManager());
+    loaded.Finish();
+    progress.AdvanceProgress(1);
+    progress.PopProgressRange();
+    return ScoreLoadResult::Loaded;
+}
+
+void CScore::TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId)
+{
     for (const int32_t id : partIds) {
         std::unique_ptr<CPart> part = loaded.Take<CPart>(id, *this);
         if (part == nullptr)
@@ -66,14 +117,6 @@ bool CScore::LoadRecords(CEnfInStream& stream)
         parts.push_back(std::move(part));
     }
     RenumberParts();
-
-    loaded.Bind();
-    loaded.Renumber(document.lastObjectId);
-    std::deque<CSystemManager::UpdatePause> pauses;
-    for (const auto& part : parts)
-        pauses.emplace_back(part->GetSystemManager());
-    loaded.Finish();
-    return true;
 }
 
 int32_t CScore::ReadScoreBody(CEnfInStream& stream)

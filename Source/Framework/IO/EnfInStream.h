@@ -27,6 +27,7 @@ public:
     explicit CEnfInStream(const CEnfOutStream& written, std::shared_ptr<EnfReadContext> context = {});
 
     bool LoadFile(); ///< false when the file cannot be read whole
+    const CString& GetFileName() const { return fileName; }
 
     /// The magic word and the version stand at the front of every file.
     void ReadHeader();
