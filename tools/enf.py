@@ -27,7 +27,7 @@ nothing but ids have the same such listing.
 
 Listings written by hand may also:
   - leave fields out (they get the defaults of enf-fields.txt), give them in any order, several in a line with ";" between,
-  - use names for ids, numbers like 0x8000, and comments after "#",
+  - use names for ids, numbers like 0x8000, "text" for a list of bytes, and comments after "#",
   - store a text otherwise than as UTF-8: latin1"..." jis"..." eucjp"..." sjis"...",
   - take all that they leave out of the score record from another listing: "like FILE" in the second line,
   - make a wrong record: "wrongLength 0" is what is stored as the record's length.
@@ -375,6 +375,8 @@ class Writer:
 
     def items(self, field, tokens, seen):
         tokens = field.default if tokens is None else tokens
+        if field.type == "u8" and tokens and tokens[0].startswith('"'):
+            tokens = [str(byte) for byte in unquote(tokens[0]).encode()]
         if field.count in NUMBERS:
             self.number(field.count, len(tokens))
         else:
