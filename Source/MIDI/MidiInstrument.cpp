@@ -7,6 +7,12 @@
 
 namespace vx {
 
+void CMidiInstrument::LeaveList()
+{
+    if (list != nullptr)
+        list->Delete(*this);
+}
+
 void CMidiInstrument::SetStaffVoice(CStaff* newStaff, int32_t newVoice)
 {
     staff = newStaff;

@@ -25,6 +25,8 @@ public:
     CMidiInstrument() = default; ///< in no list
     CMidiInstrument(int32_t id, CMidiInstrumentList* list) : CMidiObject(id), list(list) {}
 
+    void LeaveList(); ///< the document plays it no more
+
     // The staff's voice that it plays; null and NoVoice for none
     CStaff* GetStaff() const { return staff; }
     int32_t GetVoice() const { return voice; }

@@ -161,14 +161,18 @@ int32_t GetTagOrder(RecordTag tag)
     return found == order.end() ? static_cast<int32_t>(order.size()) : found->second;
 }
 
-bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
+std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id)
 {
     static const std::map<RecordTag, MakeObject> classes = BuildClasses();
+    const auto found = classes.find(tag);
+    return found == classes.end() ? nullptr : found->second(id, tag);
+}
+
+bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
+{
     CEnfInStream::Record record;
     while (stream.BeginRecord(record)) {
-        const auto found = classes.find(record.tag);
-        if (found != classes.end()) {
-            std::unique_ptr<CScoreObject> object = found->second(static_cast<int32_t>(record.id), record.tag);
+        if (std::unique_ptr<CScoreObject> object = MakeScoreObject(record.tag, static_cast<int32_t>(record.id))) {
             object->ReadBody(stream);
             loaded.Add(std::move(object));
         }

@@ -1,5 +1,7 @@
 #include "Score/LoadedObjects.h"
 
+#include "Score/Part.h"
+
 #include <algorithm>
 #include <unordered_set>
 
@@ -9,19 +11,39 @@ LoadedObjects::~LoadedObjects() = default;
 
 void LoadedObjects::Add(std::unique_ptr<CScoreObject> object)
 {
-    const auto [place, isNew] = places.insert({object->GetId(), entries.size()});
+    CScoreObject* added = object.get();
+    AddEntry({added, std::move(object), nullptr});
+}
+
+void LoadedObjects::KeepStanding(std::shared_ptr<CScoreObject> own)
+{
+    CScoreObject* object = own.get();
+    AddEntry({object, nullptr, std::move(own)});
+}
+
+void LoadedObjects::AddEntry(Entry entry)
+{
+    const auto [place, isNew] = places.insert({entry.object->GetId(), entries.size()});
     if (!isNew) {
         entries[place->second] = {};
         place->second = entries.size();
     }
-    CScoreObject* added = object.get();
-    entries.push_back({added, std::move(object), nullptr});
+    entries.push_back(std::move(entry));
 }
 
 LoadedObjects::Entry* LoadedObjects::FindEntry(int32_t id)
 {
     const auto place = id == 0 ? places.end() : places.find(id);
     return place == places.end() ? nullptr : &entries[place->second];
+}
+
+void LoadedObjects::LookAt(CPart& part) { part.CollectInto(standing); }
+
+CScoreObject* LoadedObjects::FindStanding(int32_t id) const
+{
+    const auto found = std::find_if(standing.begin(), standing.end(),
+                                    [&](const CScoreObject* object) { return object->GetId() == id; });
+    return id == 0 || found == standing.end() ? nullptr : *found;
 }
 
 ScoreObjectList LoadedObjects::GetObjects() const

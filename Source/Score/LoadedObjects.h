@@ -7,6 +7,8 @@
 
 namespace vx {
 
+class CPart;
+
 /// The objects read from a file or a copy, from their records to their places in the score:
 ///
 ///     LoadedObjects loaded;
@@ -30,6 +32,10 @@ public:
     /// Takes a new object. An earlier one with the same id is deleted.
     void Add(std::unique_ptr<CScoreObject> object);
 
+    // For objects that go back into a score after an undo, before Bind: what still stands there.
+    void LookAt(CPart& part);                             ///< Find also finds all that the part has
+    void KeepStanding(std::shared_ptr<CScoreObject> own); ///< in place of a record with its id
+
     // For CScoreObject::ResolveLinks, by the ids of the file. Null when there is no such object, or it has another
     // class.
 
@@ -38,14 +44,15 @@ public:
     T* Find(int32_t id) const
     {
         const Entry* entry = FindEntry(id);
-        return entry == nullptr ? nullptr : dynamic_cast<T*>(entry->object);
+        return dynamic_cast<T*>(entry == nullptr ? FindStanding(id) : entry->object);
     }
     /// To own. Null also when the object belongs to somebody else.
     template <class T>
     std::unique_ptr<T> Take(int32_t id, const CScoreObject& owner)
     {
-        T* object = Find<T>(id);
-        if (object == nullptr || !FindEntry(id)->owned || object->GetLink(CScoreObject::OwnerLink) != owner.GetId())
+        const Entry* entry = FindEntry(id);
+        T* object = entry == nullptr ? nullptr : dynamic_cast<T*>(entry->object);
+        if (object == nullptr || !entry->owned || object->GetLink(CScoreObject::OwnerLink) != owner.GetId())
             return nullptr;
         FindEntry(id)->owned.release();
         unbound.push_back(object);
@@ -55,15 +62,15 @@ public:
     template <class T>
     std::shared_ptr<T> Share(int32_t id)
     {
-        T* object = Find<T>(id);
+        Entry* entry = FindEntry(id);
+        T* object = entry == nullptr ? nullptr : dynamic_cast<T*>(entry->object);
         if (object == nullptr)
             return nullptr;
-        Entry& entry = *FindEntry(id);
-        if (entry.owned != nullptr) {
-            entry.shared = std::move(entry.owned);
+        if (entry->owned != nullptr) {
+            entry->shared = std::move(entry->owned);
             unbound.push_back(object);
         }
-        return std::shared_ptr<T>(entry.shared, object);
+        return std::shared_ptr<T>(entry->shared, object);
     }
 
     // All objects, in the order of the file
@@ -81,13 +88,19 @@ private:
         std::shared_ptr<CScoreObject> shared;
     };
 
+    void AddEntry(Entry entry);
     Entry* FindEntry(int32_t id);
     const Entry* FindEntry(int32_t id) const { return const_cast<LoadedObjects*>(this)->FindEntry(id); }
+    CScoreObject* FindStanding(int32_t id) const;
 
     std::vector<Entry> entries;
     std::unordered_map<int32_t, size_t> places; ///< of the entries, by id
-    ScoreObjectList unbound;                    ///< taken, but their own links are not followed yet
+    ScoreObjectList standing;
+    ScoreObjectList unbound; ///< taken, but their own links are not followed yet
 };
+
+/// A new object of the kind; null for tags that no stored object has.
+std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id);
 
 /// Where objects with this tag come when copies are sorted.
 int32_t GetTagOrder(RecordTag tag);

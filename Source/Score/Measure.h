@@ -59,6 +59,8 @@ public:
     const std::vector<std::unique_ptr<CMeasureChunk>>& GetChunks() const { return chunks; }
     /// Puts it behind those at the same place.
     CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
+    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t place); ///< for an undo: where it was
+    size_t GetPlaceOf(const CMeasureChunk& chunk) const;
     /// Takes it out; who drops the answer deletes it.
     std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
     void DeleteAllChunks();
@@ -163,9 +165,7 @@ public:
     void SetVisibleWithUndo(CEditTransaction& transaction, bool on);
     void SetRepeatLastWithUndo(CEditTransaction& transaction, bool on);
     void CopySettingsTo(CEditTransaction& transaction, CMeasure& target, bool withVisibility, bool withoutLines);
-    void HandOverSignatures(CEditTransaction& transaction, CMeasure& other);
     void ClearWithUndo(CEditTransaction& transaction, bool hide);
-    void DeleteWithUndo(CEditTransaction& transaction); ///< the next bar keeps key and clef
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -28,6 +28,20 @@ CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
     return added;
 }
 
+CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t place)
+{
+    CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(place, chunks.size()), std::move(chunk));
+    added.SetMeasure(this);
+    IScoreMidiLink::Tell(&IScoreMidiLink::ChunkAdded, added);
+    return added;
+}
+
+size_t CMeasure::GetPlaceOf(const CMeasureChunk& chunk) const
+{
+    const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });
+    return found - chunks.begin();
+}
+
 std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
 {
     const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });

@@ -41,16 +41,14 @@ int CScore::CountUpdatedMarkedParts()
         std::count_if(parts.begin(), parts.end(), [](const auto& part) { return part->UpdateMarked(); }));
 }
 
-CPart& CScore::AddPart(std::unique_ptr<CPart> part) { return PlacePart(parts.size(), std::move(part)); }
-
 CPart& CScore::InsertPartAt(size_t position, const NewPartIds& ids)
 {
     auto part = std::make_unique<CPart>(ids.part);
     part->InitWithIds(*this, ids);
-    return PlacePart(position, std::move(part));
+    return AddPart(std::move(part), position);
 }
 
-CPart& CScore::PlacePart(size_t position, std::unique_ptr<CPart> part)
+CPart& CScore::AddPart(std::unique_ptr<CPart> part, size_t position)
 {
     CPart& placed = **parts.insert(parts.begin() + std::min(position, parts.size()), std::move(part));
     placed.AttachToScore(this);

@@ -72,7 +72,7 @@ public:
     CPart* FirstMarkedPart() const;
     int CountUpdatedMarkedParts();
 
-    CPart& AddPart(std::unique_ptr<CPart> part);
+    CPart& AddPart(std::unique_ptr<CPart> part, size_t position = SIZE_MAX); ///< at the end
     CPart& InsertPartAt(size_t position, const NewPartIds& ids);
     void RemovePartAt(size_t position);
     CPart* InsertPartWithUndo(CEditTransaction& transaction, size_t position);
@@ -135,7 +135,6 @@ private:
     void WriteScoreBody(CEnfOutStream& stream) const;
     ScoreLoadResult LoadRecords(CEnfInStream& stream, CProgressInterface& progress);
     void TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId);
-    CPart& PlacePart(size_t position, std::unique_ptr<CPart> part);
     void RenumberParts();
 
     CScoreDocument& document;

@@ -29,8 +29,10 @@ CStaff::~CStaff()
             measure->SetStaff(nullptr);
     }
     for (const auto& instrument : voiceInstruments) {
-        if (instrument != nullptr && instrument->GetStaff() == this)
-            instrument->SetStaffVoice(nullptr, CMidiInstrument::NoVoice);
+        if (instrument == nullptr || instrument->GetStaff() != this)
+            continue;
+        instrument->SetStaffVoice(nullptr, CMidiInstrument::NoVoice);
+        instrument->LeaveList();
     }
 }
 
@@ -92,10 +94,17 @@ CLongChunkData* CStaff::FindLongChunkData(int32_t spannerId) const
     return nullptr;
 }
 
-CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner)
+CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t place)
 {
     spanner->SetStaff(this);
-    return *spanners.emplace_back(std::move(spanner));
+    return **spanners.insert(spanners.begin() + std::min(place, spanners.size()), std::move(spanner));
+}
+
+size_t CStaff::GetPlaceOf(const CLongChunkData& spanner) const
+{
+    const auto found =
+        std::find_if(spanners.begin(), spanners.end(), [&](const auto& own) { return own.get() == &spanner; });
+    return found - spanners.begin();
 }
 
 std::unique_ptr<CLongChunkData> CStaff::RemoveLongChunkData(CLongChunkData& spanner)

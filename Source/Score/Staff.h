@@ -64,7 +64,8 @@ public:
     // Spanners: slurs, beams, tuplets and so on
     const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
     CLongChunkData* FindLongChunkData(int32_t spannerId) const;
-    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner);
+    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t place = SIZE_MAX); ///< at the end
+    size_t GetPlaceOf(const CLongChunkData& spanner) const;
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
     void TakeSpanners(CStaff& other);
 
@@ -119,7 +120,6 @@ public:
     void SetVoiceInstrumentWithUndo(CEditTransaction& transaction, int voice, uint8_t program);
     void SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap& map);
     void SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags);
-    void CreateMeasuresWithUndo(CEditTransaction& transaction);
     void DeleteSpannersWithUndo(CEditTransaction& transaction);
     void DeleteWithUndo(CEditTransaction& transaction); ///< its ossias with it
 

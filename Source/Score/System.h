@@ -103,10 +103,9 @@ public:
     void SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count);
     CTimeSignatureChunk* SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
                                                   int32_t denominator);
-    void HandOverSignatures(CEditTransaction& transaction, CSystem& nextBar);
     void CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines);
+    /// What was in force in it goes on in the next bar. False for the last bar of a part, which stays.
     bool DeleteWithUndo(CEditTransaction& transaction);
-    void PrepareDelete(CEditTransaction& transaction); ///< all of it but taking the bar away
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -108,7 +108,7 @@ void CSystemManager::InitDefault()
 void CSystemManager::InitWithIds(const NewPartIds& ids)
 {
     CreateStaff(ids.staff, CStaff::Normal, 0);
-    CSystem& bar = AddBar(ids.bar, 0);
+    CSystem& bar = AddBar(std::make_unique<CSystem>(ids.bar), 0);
     bar.SetMeasure(0, std::make_unique<CMeasure>(ids.measure));
     bar.SetStartBarline(std::make_shared<CBarlineChunk>(ids.startBarline));
     bar.SetEndBarline(std::make_shared<CBarlineChunk>(ids.endBarline));
@@ -117,21 +117,34 @@ void CSystemManager::InitWithIds(const NewPartIds& ids)
 
 CStaff& CSystemManager::CreateStaff(int32_t id, int32_t kind, int index)
 {
-    index = std::clamp(index, 0, GetStaffCount());
-    CStaff& staff = **staves.insert(staves.begin() + index, std::make_unique<CStaff>(id));
+    CStaff& staff = AddStaff(std::make_unique<CStaff>(id), index);
     staff.SetKind(static_cast<CStaff::Kind>(kind));
+    IScoreMidiLink::Tell(&IScoreMidiLink::StaffAdded, staff);
+    return staff;
+}
+
+CStaff& CSystemManager::AddStaff(std::unique_ptr<CStaff> newStaff, int index)
+{
+    index = std::clamp(index, 0, GetStaffCount());
+    CStaff& staff = **staves.insert(staves.begin() + index, std::move(newStaff));
     PlaceStaves();
     for (const auto& bar : bars) {
         staff.InsertMeasurePlace(bar->GetIndex());
         bar->InsertMeasurePlace(index);
     }
-    IScoreMidiLink::Tell(&IScoreMidiLink::StaffAdded, staff);
     return staff;
 }
 
 CSystem& CSystemManager::CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore)
 {
-    CSystem& bar = AddBar(id, index);
+    CSystem& bar = AddBar(std::make_unique<CSystem>(id), index);
+    JoinNewBar(bar, std::make_shared<CBarlineChunk>(barlineId), barlineBefore);
+    FinishNewBar(bar);
+    return bar;
+}
+
+void CSystemManager::JoinNewBar(CSystem& bar, std::shared_ptr<CBarlineChunk> barline, bool barlineBefore)
+{
     CSystem* previous = bar.GetPrevSystem();
     CSystem* next = bar.GetNextSystem();
     std::shared_ptr<CBarlineChunk> standing = next != nullptr       ? next->GetStartBarline()
@@ -140,7 +153,6 @@ CSystem& CSystemManager::CreateSystem(int32_t id, int32_t barlineId, int index, 
     if (standing == nullptr)
         standing = std::make_shared<CBarlineChunk>(NextObjectId());
 
-    const auto barline = std::make_shared<CBarlineChunk>(barlineId);
     if (barlineBefore || previous == nullptr) {
         bar.SetEndBarline(standing);
         bar.SetStartBarline(barline);
@@ -153,13 +165,11 @@ CSystem& CSystemManager::CreateSystem(int32_t id, int32_t barlineId, int index, 
         if (next != nullptr)
             next->SetStartBarline(barline);
     }
-    FinishNewBar(bar);
-    return bar;
 }
 
 CSystem& CSystemManager::CreateBar(int index, int32_t width, uint32_t barlineKind)
 {
-    CSystem& bar = AddBar(NextObjectId(), index);
+    CSystem& bar = AddBar(std::make_unique<CSystem>(NextObjectId()), index);
     bar.SetWidth(width);
     for (int staff = 0; staff < GetStaffCount(); ++staff)
         bar.SetMeasure(staff, std::make_unique<CMeasure>(NextObjectId()));
@@ -173,10 +183,10 @@ CSystem& CSystemManager::CreateBar(int index, int32_t width, uint32_t barlineKin
     return bar;
 }
 
-CSystem& CSystemManager::AddBar(int32_t id, int index)
+CSystem& CSystemManager::AddBar(std::unique_ptr<CSystem> newBar, int index)
 {
     index = std::clamp(index, 0, GetSystemCount());
-    CSystem& bar = **bars.insert(bars.begin() + index, std::make_unique<CSystem>(id));
+    CSystem& bar = **bars.insert(bars.begin() + index, std::move(newBar));
     PlaceBars(index);
     for (const auto& staff : staves) {
         staff->InsertMeasurePlace(index);
@@ -187,7 +197,8 @@ CSystem& CSystemManager::AddBar(int32_t id, int index)
 
 void CSystemManager::FinishNewBar(CSystem& bar)
 {
-    if (const CSystem* previous = bar.GetPrevSystem())
+    const CSystem* previous = bar.GetPrevSystem();
+    if (previous != nullptr && bar.GetTimeSignature() == nullptr)
         bar.AttachTimeSignature(previous->GetTimeSignature());
     RenumberBars(bar.GetIndex());
     IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, bar);
@@ -211,9 +222,9 @@ void CSystemManager::RemoveStaff(CStaff& staff)
 {
     IScoreMidiLink::Tell(&IScoreMidiLink::StaffRemoving, staff);
     const int index = staff.GetIndex();
+    staves.erase(staves.begin() + index); // it still knows its measures
     for (const auto& bar : bars)
         bar->RemoveMeasurePlace(index);
-    staves.erase(staves.begin() + index);
     PlaceStaves();
 }
 

@@ -72,14 +72,20 @@ public:
     /// With dropStartBarline the bar's end barline stays behind; without, its start barline does.
     void RemoveBar(CSystem& bar, bool dropStartBarline);
     void SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int barB);
+
+    // For the undo of a removal: from their records, with their measures. False when the records lack them.
+    bool RestoreStaff(LoadedObjects& loaded, int32_t id, int index, const std::vector<int32_t>& measureIds);
+    bool RestoreBar(LoadedObjects& loaded, int32_t id, int32_t barlineId, int index, bool barlineBefore);
+
     /// Moves all bars of another part to the end of this one. Staves that only one of them has are made in the other.
     void AppendBars(CSystemManager& other, bool matchStavesFromBottom);
 
     // Edits
     CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int32_t kind, int index);
-    CStaff* CreateStaffMeasures(CEditTransaction& transaction, int32_t staffId, const CStaff* templateStaff);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
-    void DeleteContent(CEditTransaction& transaction); ///< down to one staff and one empty bar
+    /// Deletes the spanners that hang on any of the objects, but those of one staff.
+    void DeleteSpannersOn(CEditTransaction& transaction, const ScoreObjectList& objects,
+                          const CStaff* spared = nullptr);
     /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. False when there is
     /// none.
     bool AlignChunks(CEditTransaction& transaction, RecordTag wanted, bool selectedOnly);
@@ -117,7 +123,9 @@ public:
     bool IsUpdatePaused() const { return pauses > 0; }
 
 private:
-    CSystem& AddBar(int32_t id, int index); ///< still without barlines
+    CStaff& AddStaff(std::unique_ptr<CStaff> staff, int index);
+    CSystem& AddBar(std::unique_ptr<CSystem> bar, int index); ///< still without barlines
+    void JoinNewBar(CSystem& bar, std::shared_ptr<CBarlineChunk> barline, bool barlineBefore);
     void FinishNewBar(CSystem& bar);
     void PlaceBars(int first = 0); ///< their indices
     void PlaceStaves();

@@ -37,6 +37,8 @@ void CBeamChunkData::SetPitches(int32_t start, int32_t end)
     endPitch = end;
 }
 
+ScoreObjectList CBeamChunkData::GetAnchors() const { return ScoreObjectList(stems.begin(), stems.end()); }
+
 int CBeamChunkData::GetVoice() const { return stems.empty() ? AllVoices : stems.front()->GetVoice(); }
 
 bool CBeamChunkData::UpdateMarked()

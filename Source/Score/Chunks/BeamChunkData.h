@@ -26,6 +26,7 @@ public:
     int32_t GetEndPitch() const { return endPitch; }
     void SetPitches(int32_t start, int32_t end);
 
+    ScoreObjectList GetAnchors() const override;
     int GetVoice() const override;
 
     bool UpdateMarked() override; ///< with two marked stems

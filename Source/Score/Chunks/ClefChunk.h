@@ -50,6 +50,7 @@ public:
     const std::vector<uint8_t>& GetStringPitches() const { return stringPitches; } ///< empty: as usual
     int GetStringPitch(int string) const;
     void SetStringPitch(int string, uint8_t pitch);
+    void SetStringPitches(const std::vector<uint8_t>& pitches) { stringPitches = pitches; }
     static int DefaultTabStringPitch(int lineCount, int string); ///< 0 when there is no such string
 
     // Edits

@@ -40,6 +40,8 @@ void CGlissChunkData::RemoveNote(CNoteChunk& note)
     }
 }
 
+ScoreObjectList CGlissChunkData::GetAnchors() const { return {startNote, endNote}; }
+
 bool CGlissChunkData::UpdateMarked()
 {
     marked = startNote != nullptr && endNote != nullptr && startNote->IsMarked() && endNote->IsMarked();

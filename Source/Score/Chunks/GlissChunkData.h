@@ -18,6 +18,7 @@ public:
     void AddNote(CNoteChunk& note); ///< the first one begins the slide, the next one ends it
     void RemoveNote(CNoteChunk& note);
 
+    ScoreObjectList GetAnchors() const override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;

@@ -5,6 +5,7 @@
 #include "Resources/Commands.h"
 #include "Score/Measure.h"
 #include "Score/ScoreMidiLink.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 
@@ -44,6 +45,24 @@ void CKeySignatureChunk::RemoveMeasure(CMeasure& measure)
     const auto found = std::find(measures.begin(), measures.end(), &measure);
     if (found != measures.end())
         measures.erase(found);
+}
+
+void CKeySignatureChunk::InsertAt(CMeasure& measure, const std::shared_ptr<CKeySignatureChunk>& signature)
+{
+    measure.SetKeySignature(signature);
+    measure.GetStaff().ChainKeySignatures();
+}
+
+void CKeySignatureChunk::Remove()
+{
+    CMeasure& first = *GetFirstMeasure();
+    const CMeasure* before = first.GetPrevSystemMeasure();
+    const std::shared_ptr<CKeySignatureChunk> inForce = before == nullptr ? nullptr : before->GetKeySignature();
+    const std::shared_ptr<CKeySignatureChunk> self = first.GetKeySignature();
+    const std::vector<CMeasure*> left = measures;
+    for (CMeasure* measure : left)
+        measure->SetKeySignature(inForce);
+    first.GetStaff().ChainKeySignatures();
 }
 
 void CKeySignatureChunk::Recalculate()

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Chunk.h"
 
 #include <array>
+#include <memory>
 #include <vector>
 
 namespace vx {
@@ -38,6 +39,10 @@ public:
     CMeasure* GetFirstMeasure() const { return measures.empty() ? nullptr : measures.front(); }
     void AddMeasure(CMeasure& measure); ///< only for CMeasure
     void RemoveMeasure(CMeasure& measure);
+
+    // Insertion and removal, without undo: the measures after it follow, up to the next key signature.
+    static void InsertAt(CMeasure& measure, const std::shared_ptr<CKeySignatureChunk>& signature);
+    void Remove(); ///< its measures go to the one before
 
     // The key signatures around it on the staff
     CKeySignatureChunk* GetPrevious() const { return previous; }

@@ -40,6 +40,16 @@ void CLongChunkData::DetachMarker(CLongChunkEnd& marker)
     marker.SetData(nullptr);
 }
 
+ScoreObjectList CLongChunkData::GetAnchors() const
+{
+    ScoreObjectList anchors;
+    for (CLongChunkEnd* marker : {startMarker, endMarker}) {
+        if (marker != nullptr)
+            anchors.push_back(marker);
+    }
+    return anchors;
+}
+
 void CLongChunkData::SetMarked(bool on)
 {
     marked = on;

@@ -31,6 +31,9 @@ public:
     virtual void AttachMarker(CLongChunkEnd& marker); ///< by its tag
     virtual void DetachMarker(CLongChunkEnd& marker);
 
+    /// What it hangs on, and goes with: its markers, or the stems or notes that it joins.
+    virtual ScoreObjectList GetAnchors() const;
+
     bool IsHidden() const { return hidden; }
     void SetHidden(bool on) { hidden = on; }
 
@@ -42,6 +45,9 @@ public:
     virtual void SetBasePitch(int32_t) {}
     virtual CString GetName() const { return CString(); }
     virtual void SetName(const CString&) {}
+
+    /// With its markers.
+    bool DeleteWithUndo(CEditTransaction& transaction);
 
     void SetMarked(bool on) override; ///< with its markers
     bool UpdateMarked() override;

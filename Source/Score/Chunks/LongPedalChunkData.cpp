@@ -27,6 +27,8 @@ void CLongPedalChunkData::DetachMarker(CLongChunkEnd& step)
     step.SetData(nullptr);
 }
 
+ScoreObjectList CLongPedalChunkData::GetAnchors() const { return ScoreObjectList(steps.begin(), steps.end()); }
+
 void CLongPedalChunkData::SetMarked(bool on)
 {
     marked = on;

@@ -30,6 +30,7 @@ public:
     void SetBasePitch(int32_t height) override { pitch = height; }
     int32_t GetHookHeight() const { return hookHeight; }
 
+    ScoreObjectList GetAnchors() const override;
     void SetMarked(bool on) override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;

@@ -28,6 +28,8 @@ void CLongTremoloChunkData::RemoveStem(CStemChunk& stem)
     stem.SetTremoloData(nullptr);
 }
 
+ScoreObjectList CLongTremoloChunkData::GetAnchors() const { return {firstStem, secondStem}; }
+
 int CLongTremoloChunkData::GetVoice() const { return firstStem == nullptr ? AllVoices : firstStem->GetVoice(); }
 
 bool CLongTremoloChunkData::UpdateMarked()

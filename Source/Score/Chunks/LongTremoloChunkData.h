@@ -19,6 +19,7 @@ public:
     void RemoveStem(CStemChunk& stem);
 
     int GetStrokes() const { return strokes; }
+    ScoreObjectList GetAnchors() const override;
     int GetVoice() const override;
 
     bool UpdateMarked() override;

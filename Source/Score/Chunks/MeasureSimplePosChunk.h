@@ -14,7 +14,6 @@ public:
     void SetPitch(int32_t height) { pitch = height; }
     void SetPitchWithUndo(CEditTransaction& transaction, int32_t height) override;
 
-    bool DeleteWithUndo(CEditTransaction& transaction) override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

@@ -40,6 +40,8 @@ void CTieChunkData::RemoveNote(CNoteChunk& note)
     }
 }
 
+ScoreObjectList CTieChunkData::GetAnchors() const { return {startNote, endNote}; }
+
 int CTieChunkData::GetVoice() const { return startNote == nullptr ? AllVoices : startNote->GetVoice(); }
 
 bool CTieChunkData::UpdateMarked()

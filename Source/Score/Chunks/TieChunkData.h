@@ -19,6 +19,7 @@ public:
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
 
+    ScoreObjectList GetAnchors() const override;
     int GetVoice() const override;
 
     bool UpdateMarked() override;

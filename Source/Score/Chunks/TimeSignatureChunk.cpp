@@ -66,10 +66,9 @@ static void ReplaceFrom(CSystem& first, const std::shared_ptr<CTimeSignatureChun
         bar->AttachTimeSignature(signature);
 }
 
-CTimeSignatureChunk& CTimeSignatureChunk::InsertAt(CSystem& bar, int32_t id)
+void CTimeSignatureChunk::InsertAt(CSystem& bar, const std::shared_ptr<CTimeSignatureChunk>& signature)
 {
-    ReplaceFrom(bar, std::make_shared<CTimeSignatureChunk>(id));
-    return *bar.GetTimeSignature();
+    ReplaceFrom(bar, signature);
 }
 
 void CTimeSignatureChunk::Remove()

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Chunk.h"
 
+#include <memory>
 #include <vector>
 
 namespace vx {
@@ -39,7 +40,7 @@ public:
     void RemoveBar(CSystem& bar);
 
     // Insertion and removal, without undo: the bars after it follow, up to the next time signature.
-    static CTimeSignatureChunk& InsertAt(CSystem& bar, int32_t id);
+    static void InsertAt(CSystem& bar, const std::shared_ptr<CTimeSignatureChunk>& signature);
     void Remove(); ///< its bars go to the one before
 
     // Edits

@@ -18,8 +18,6 @@ public:
 
     /// Tells it whose model it works on; before the first execution.
     virtual void Bind(CScoreDocument& document) = 0;
-    /// Forgets the objects that it found, so that the next execution looks them up again.
-    virtual void ResetTarget() {}
 
     /// Takes a later change of the same value into this one, as when something is dragged: from the old value here to
     /// the new value there. False, and nothing happens, when it is another value or does not follow from this one.

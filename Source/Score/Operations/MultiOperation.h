@@ -7,6 +7,8 @@
 
 namespace vx {
 
+class CScoreDocument;
+
 /// All that one action of the user changed: one step in the undo history. Owns its atoms, in the order in which they
 /// were executed.
 class CMultiOperation : public COperation
@@ -20,8 +22,8 @@ public:
 
     void Add(std::unique_ptr<CAtomOperation> executed); ///< into an earlier atom, if one takes it
 
-    /// The inverses of the atoms, the last one first.
-    std::unique_ptr<CMultiOperation> CreateInverse() const;
+    /// Takes back what the atoms did, the last one first.
+    void Revert(CScoreDocument& document) const;
     /// Executes all atoms, even when one of them fails.
     bool Execute() override;
 

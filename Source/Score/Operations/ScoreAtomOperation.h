@@ -7,37 +7,51 @@
 namespace vx {
 
 class CBarlineChunk;
-class CChunk;
+class CJumpChunk;
+class CKeySignatureChunk;
+class CLongChunkData;
 class CMeasure;
 class CMeasureChunk;
 class CPart;
 class CScore;
+class CScoreObject;
 class CStaff;
 class CSystem;
+class CTimeSignatureChunk;
 
-/// Names an object of a score by the ids on the way to it. 0 where the way does not lead through such an object.
+/// Names an object of a score by the ids on the way to it. 0 where the way does not lead through such an object; all 0
+/// for the score itself.
 struct ScoreIdPath
 {
     int32_t part = 0;
     int32_t bar = 0;
     int32_t staff = 0;
     int32_t measure = 0;
-    int32_t chunk = 0;       ///< in the measure
-    int32_t subChunk = 0;    ///< held by the chunk: a stem or rest of a vertical event
+    int32_t chunk = 0;       ///< in the measure; else a spanner of the staff, a time signature or a barline
+    int32_t subChunk = 0;    ///< held by the chunk: a stem or rest of a vertical event, a jump of a barline
     int32_t subSubChunk = 0; ///< held by that one: a note of a stem
 
+    static ScoreIdPath To(const CScore&) { return {}; }
     static ScoreIdPath To(const CPart& part);
     static ScoreIdPath To(const CSystem& bar);
     static ScoreIdPath To(const CStaff& staff);
     static ScoreIdPath To(const CMeasure& measure);
     static ScoreIdPath To(const CMeasureChunk& chunk);
+    static ScoreIdPath To(const CKeySignatureChunk& signature);
+    static ScoreIdPath To(const CTimeSignatureChunk& signature);
+    static ScoreIdPath To(const CBarlineChunk& barline);
+    static ScoreIdPath To(const CJumpChunk& jump);
+    static ScoreIdPath To(const CLongChunkData& spanner);
 
-    // Null when the object, or one on the way to it, is not there
-    CPart* FindPart(const CScore& score) const;
-    CSystem* FindBar(const CScore& score) const;
-    CStaff* FindStaff(const CScore& score) const;
-    CMeasure* FindMeasure(const CScore& score) const;
-    CChunk* FindChunk(const CScore& score) const; ///< the deepest one that the path names
+    /// Null when the object, or one on the way to it, is not there, or when it is something else.
+    template <class Object>
+    Object* Find(CScore& score) const
+    {
+        return dynamic_cast<Object*>(FindObject(score));
+    }
+
+private:
+    CScoreObject* FindObject(CScore& score) const;
 };
 
 bool operator==(const ScoreIdPath& a, const ScoreIdPath& b);
@@ -47,13 +61,9 @@ class CScoreAtomOperation : public CAtomOperation
 {
 public:
     void Bind(CScoreDocument& document) override;
-    void SetScore(CScore& newScore) { score = &newScore; }
 
 protected:
-    explicit CScoreAtomOperation(const ScoreIdPath& path) : path(path) {}
-
-    const ScoreIdPath path;
-    CScore* score = nullptr; ///< there when Execute and CreateInverse are called
+    CScore* score = nullptr; ///< there when Execute is called
 };
 
 } // namespace vx

@@ -20,6 +20,9 @@ public:
     bool Redo();
     void Clear(); ///< drops what could be redone
 
+    /// The texts of the steps that can be undone or redone, the next one first.
+    std::vector<TextId> GetNames(bool ofRedo) const;
+
     bool CanUndo() const { return done > 0; }
     bool CanRedo() const { return done < steps.size(); }
     size_t UndoCount() const { return done; }

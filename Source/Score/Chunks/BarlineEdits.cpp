@@ -1,0 +1,70 @@
+// Undoable edits of barlines and of the jumps that belong to them.
+
+#include "Score/Operations/BarlineOperations.h"
+#include "Score/Operations/EditTransaction.h"
+
+namespace vx {
+
+constexpr TextId InsertJumpText = 44083;
+constexpr TextId DeleteJumpText = 44084;
+constexpr TextId ShowOrHideText = 44115;
+
+void CBarlineChunk::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+{
+    transaction.Run<COpBarlineParam>(*this, param, value);
+}
+
+void CBarlineChunk::SetEndingClosedWithUndo(CEditTransaction& transaction, bool on)
+{
+    transaction.Run<COpBarlineAltRepeatEnd>(*this, on);
+    UpdateKindForEnding(transaction);
+}
+
+void CBarlineChunk::SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits)
+{
+    transaction.Run<COpBarlineAltRepeatNum>(*this, bits);
+    UpdateKindForEnding(transaction);
+}
+
+void CBarlineChunk::UpdateKindForEnding(CEditTransaction& transaction)
+{
+    if (endingCloses && endingNumbers != 0)
+        SetParamWithUndo(transaction, KindParam, EndRepeat);
+    else if (endingCloses && (kind == Single || kind == Double))
+        SetParamWithUndo(transaction, KindParam, Final);
+    else if (!endingCloses && endingNumbers != 0)
+        SetParamWithUndo(transaction, KindParam, Single);
+}
+
+void CBarlineChunk::CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const
+{
+    target.SetParamWithUndo(transaction, KindParam, static_cast<int32_t>(kind));
+    target.SetEndingClosedWithUndo(transaction, endingCloses);
+    target.SetEndingNumbersWithUndo(transaction, endingNumbers);
+    for (const auto& jump : jumps)
+        jump->CopyToBarline(target, transaction);
+}
+
+// Jumps
+
+void CJumpChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
+{
+    const EditLevel level(transaction, ShowOrHideText);
+    transaction.Run<COpHideJumpSymbol>(*this, on);
+}
+
+void CJumpChunk::CopyToBarline(CBarlineChunk& target, CEditTransaction& transaction) const
+{
+    const EditLevel level(transaction, InsertJumpText);
+    const int32_t copyId = transaction.NextObjectId();
+    transaction.Run<COpJumpSymbolIns>(JumpPlace{ScoreIdPath::To(target), copyId, kind, 0});
+    target.FindJump(copyId)->SetHiddenWithUndo(transaction, hidden);
+}
+
+bool CJumpChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, DeleteJumpText);
+    return transaction.Run<COpJumpSymbolDel>(*this);
+}
+
+} // namespace vx

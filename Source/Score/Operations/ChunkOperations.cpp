@@ -1,0 +1,141 @@
+#include "Score/Operations/ChunkOperations.h"
+
+#include "Score/Chunks/LongChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+
+namespace vx {
+
+/// Clefs hold for what follows on the staff.
+static void StaffChanged(CMeasure& measure, RecordTag tag)
+{
+    if (tag == tags::Clef)
+        measure.GetStaff().ChainClefs();
+}
+
+// Elements of measures
+
+ChunkPlace ChunkPlace::Of(const CMeasureChunk& chunk)
+{
+    const CMeasure& measure = *chunk.GetMeasure();
+    return {ScoreIdPath::To(measure), chunk.tag, chunk.GetId(), chunk.GetPosition(), measure.GetPlaceOf(chunk)};
+}
+
+bool ChunkPlace::Create(CScore& score) const
+{
+    auto* owner = measure.Find<CMeasure>(score);
+    std::unique_ptr<CScoreObject> made = MakeScoreObject(tag, id);
+    if (owner == nullptr || dynamic_cast<CMeasureChunk*>(made.get()) == nullptr)
+        return false;
+    std::unique_ptr<CMeasureChunk> chunk(static_cast<CMeasureChunk*>(made.release()));
+    chunk->SetPosition(position);
+    owner->AddChunk(std::move(chunk));
+    StaffChanged(*owner, tag);
+    return true;
+}
+
+bool ChunkPlace::Restore(CScore& score, LoadedObjects& loaded) const
+{
+    auto* owner = measure.Find<CMeasure>(score);
+    std::unique_ptr<CMeasureChunk> chunk = owner == nullptr ? nullptr : loaded.Take<CMeasureChunk>(id, *owner);
+    if (chunk == nullptr)
+        return false;
+    owner->InsertChunk(std::move(chunk), place);
+    loaded.Bind();
+    loaded.Finish();
+    StaffChanged(*owner, tag);
+    return true;
+}
+
+bool ChunkPlace::Remove(CScore& score, CEnfOutStream& kept) const
+{
+    auto* owner = measure.Find<CMeasure>(score);
+    auto* chunk = owner == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(owner->FindChunkById(id));
+    if (chunk == nullptr)
+        return false;
+    chunk->Write(kept, false);
+    owner->RemoveChunk(*chunk);
+    StaffChanged(*owner, tag);
+    return true;
+}
+
+// Spanners
+
+SpannerPlace SpannerPlace::Of(const CLongChunkData& spanner)
+{
+    return {ScoreIdPath::To(*spanner.GetStaff()), spanner.GetId(), spanner.GetStaff()->GetPlaceOf(spanner)};
+}
+
+bool SpannerPlace::Restore(CScore& score, LoadedObjects& loaded) const
+{
+    auto* owner = staff.Find<CStaff>(score);
+    std::unique_ptr<CLongChunkData> spanner = owner == nullptr ? nullptr : loaded.Take<CLongChunkData>(id, *owner);
+    if (spanner == nullptr)
+        return false;
+    loaded.LookAt(owner->GetPart());
+    owner->AddLongChunkData(std::move(spanner), place);
+    loaded.Bind();
+    loaded.Finish();
+    return true;
+}
+
+bool SpannerPlace::Remove(CScore& score, CEnfOutStream& kept) const
+{
+    auto* owner = staff.Find<CStaff>(score);
+    CLongChunkData* spanner = owner == nullptr ? nullptr : owner->FindLongChunkData(id);
+    if (spanner == nullptr)
+        return false;
+    spanner->Write(kept);
+    owner->RemoveLongChunkData(*spanner);
+    return true;
+}
+
+// Moves
+
+COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, int32_t position)
+    : COpMeasureChunkMove(chunk, *chunk.GetMeasure(), position)
+{}
+
+COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, const CMeasure& target, int32_t position)
+    : chunkId(chunk.GetId()), from{ScoreIdPath::To(*chunk.GetMeasure()), chunk.GetPosition(),
+                                   chunk.GetMeasure()->GetPlaceOf(chunk)},
+      to{ScoreIdPath::To(target), position, BehindOthers}
+{}
+
+COpMeasureChunkMove::COpMeasureChunkMove(int32_t chunkId, Place from, Place to) : chunkId(chunkId), from(from), to(to)
+{}
+
+bool COpMeasureChunkMove::Execute()
+{
+    auto* source = from.measure.Find<CMeasure>(*score);
+    auto* target = to.measure.Find<CMeasure>(*score);
+    auto* chunk = source == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(source->FindChunkById(chunkId));
+    if (chunk == nullptr || target == nullptr)
+        return false;
+    std::unique_ptr<CMeasureChunk> moved = source->RemoveChunk(*chunk);
+    moved->SetPosition(to.position);
+    if (to.inList == BehindOthers)
+        target->AddChunk(std::move(moved));
+    else
+        target->InsertChunk(std::move(moved), to.inList);
+    StaffChanged(*target, chunk->tag);
+    return true;
+}
+
+std::unique_ptr<CAtomOperation> COpMeasureChunkMove::CreateInverse() const
+{
+    return std::unique_ptr<CAtomOperation>(new COpMeasureChunkMove(chunkId, to, from));
+}
+
+bool COpMeasureChunkMove::Merge(const CAtomOperation& later)
+{
+    const auto* next = dynamic_cast<const COpMeasureChunkMove*>(&later);
+    if (next == nullptr || next->chunkId != chunkId || !(next->from.measure == to.measure) ||
+        next->from.position != to.position)
+        return false;
+    to = next->to;
+    return true;
+}
+
+} // namespace vx

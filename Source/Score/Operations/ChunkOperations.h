@@ -1,0 +1,94 @@
+#pragma once
+
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Operations/PlaceOperation.h"
+#include "Score/Operations/ValueOperation.h"
+
+namespace vx {
+
+/// An element of a measure.
+struct ChunkPlace
+{
+    using Object = CMeasureChunk;
+
+    ScoreIdPath measure;
+    RecordTag tag;
+    int32_t id;
+    int32_t position;
+    size_t place; ///< in the measure's list; only for one that is restored
+
+    static ChunkPlace Of(const CMeasureChunk& chunk);
+    bool Create(CScore& score) const; ///< false for a tag that is no measure's element
+    bool Restore(CScore& score, LoadedObjects& loaded) const;
+    bool Remove(CScore& score, CEnfOutStream& kept) const;
+};
+using COpMeasureChunkIns = InsertOperation<ChunkPlace>;
+using COpMeasureChunkDel = DeleteOperation<ChunkPlace>;
+
+/// A spanner without its markers.
+struct SpannerPlace
+{
+    using Object = CLongChunkData;
+
+    ScoreIdPath staff;
+    int32_t id;
+    size_t place; ///< in the staff's list
+
+    static SpannerPlace Of(const CLongChunkData& spanner);
+    bool Create(CScore&) const { return false; } ///< spanners are made with the elements that they join
+    bool Restore(CScore& score, LoadedObjects& loaded) const;
+    bool Remove(CScore& score, CEnfOutStream& kept) const;
+};
+using COpLongChunkDel = DeleteOperation<SpannerPlace>;
+
+/// To another position, or into another measure.
+class COpMeasureChunkMove : public CScoreAtomOperation
+{
+public:
+    COpMeasureChunkMove(const CMeasureChunk& chunk, int32_t position);
+    COpMeasureChunkMove(const CMeasureChunk& chunk, const CMeasure& target, int32_t position);
+
+    bool Execute() override;
+    std::unique_ptr<CAtomOperation> CreateInverse() const override;
+    bool Merge(const CAtomOperation& later) override; ///< as when the element is dragged
+
+private:
+    struct Place
+    {
+        ScoreIdPath measure;
+        int32_t position;
+        size_t inList; ///< of elements at the same position the first one is drawn first
+    };
+    static constexpr size_t BehindOthers = SIZE_MAX;
+
+    COpMeasureChunkMove(int32_t chunkId, Place from, Place to);
+
+    int32_t chunkId;
+    Place from;
+    Place to;
+};
+
+struct ChunkHiddenSetting : ScoreSetting<CMeasureChunk, bool>
+{
+    bool Get(const CMeasureChunk& chunk) const { return chunk.IsHidden(); }
+    void Set(CMeasureChunk& chunk, bool hidden) const { chunk.SetHidden(hidden); }
+};
+using COpHideChunk = ValueOperation<ChunkHiddenSetting>;
+
+struct ChunkPitchSetting : ScoreSetting<CMeasureSimplePosChunk, int32_t>
+{
+    static constexpr bool Merges = true;
+
+    int32_t Get(const CMeasureSimplePosChunk& chunk) const { return chunk.GetPitch(); }
+    void Set(CMeasureSimplePosChunk& chunk, int32_t height) const { chunk.SetPitch(height); }
+};
+using COpMeasureChunkSimplePosPitch = ValueOperation<ChunkPitchSetting>;
+
+struct ChunkNameSetting : ScoreSetting<CSimpleMeasureChunk, CString>
+{
+    CString Get(const CSimpleMeasureChunk& chunk) const { return chunk.GetName(); }
+    void Set(CSimpleMeasureChunk& chunk, const CString& text) const { chunk.SetName(text); }
+};
+using COpMeasureChunkSetUncommonName = ValueOperation<ChunkNameSetting>;
+
+} // namespace vx

@@ -1,0 +1,144 @@
+#include "Score/Operations/ScoreAtomOperation.h"
+
+#include "Score/Chunks/BarlineChunk.h"
+#include "Score/Chunks/JumpChunk.h"
+#include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Chunks/LongChunkData.h"
+#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <tuple>
+
+namespace vx {
+
+void CScoreAtomOperation::Bind(CScoreDocument& document) { score = &document.GetScore(); }
+
+// Naming objects
+
+ScoreIdPath ScoreIdPath::To(const CPart& part)
+{
+    ScoreIdPath path;
+    path.part = part.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CSystem& bar)
+{
+    ScoreIdPath path = To(bar.GetPart());
+    path.bar = bar.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CStaff& staff)
+{
+    ScoreIdPath path = To(staff.GetPart());
+    path.staff = staff.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CMeasure& measure)
+{
+    ScoreIdPath path = To(measure.GetSystem());
+    path.staff = measure.GetStaff().GetId();
+    path.measure = measure.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CMeasureChunk& chunk)
+{
+    ScoreIdPath path = To(*chunk.GetMeasure());
+    path.chunk = chunk.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CKeySignatureChunk& signature)
+{
+    ScoreIdPath path = To(*signature.GetFirstMeasure());
+    path.chunk = signature.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CTimeSignatureChunk& signature)
+{
+    ScoreIdPath path = To(*signature.GetFirstBar());
+    path.chunk = signature.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CBarlineChunk& barline)
+{
+    ScoreIdPath path = To(*barline.GetPart());
+    path.chunk = barline.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CJumpChunk& jump)
+{
+    ScoreIdPath path = To(*jump.GetBarline());
+    path.subChunk = jump.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CLongChunkData& spanner)
+{
+    ScoreIdPath path = To(*spanner.GetStaff());
+    path.chunk = spanner.GetId();
+    return path;
+}
+
+bool operator==(const ScoreIdPath& a, const ScoreIdPath& b)
+{
+    const auto ids = [](const ScoreIdPath& path) {
+        return std::tie(path.part, path.bar, path.staff, path.measure, path.chunk, path.subChunk, path.subSubChunk);
+    };
+    return ids(a) == ids(b);
+}
+
+// Finding them
+
+CScoreObject* ScoreIdPath::FindObject(CScore& score) const
+{
+    if (part == 0)
+        return &score;
+    const CPart* foundPart = score.FindPartById(part);
+    if (foundPart == nullptr)
+        return nullptr;
+    CSystem* foundBar = bar == 0 ? nullptr : foundPart->FindBarById(bar);
+    CStaff* foundStaff = staff == 0 ? nullptr : foundPart->FindStaffById(staff);
+    if ((bar != 0 && foundBar == nullptr) || (staff != 0 && foundStaff == nullptr))
+        return nullptr;
+
+    if (measure != 0) {
+        CMeasure* foundMeasure = foundBar == nullptr ? nullptr : foundBar->FindMeasureById(measure);
+        if (foundMeasure == nullptr || chunk == 0)
+            return foundMeasure;
+        CChunk* found = foundMeasure->FindChunkById(chunk);
+        for (const int32_t child : {subChunk, subSubChunk}) {
+            if (found != nullptr && child != 0)
+                found = found->FindChild(child);
+        }
+        return found;
+    }
+    if (chunk == 0)
+        return foundBar != nullptr     ? static_cast<CScoreObject*>(foundBar)
+               : foundStaff != nullptr ? static_cast<CScoreObject*>(foundStaff)
+                                       : score.FindPartById(part);
+    if (foundStaff != nullptr)
+        return foundStaff->FindLongChunkData(chunk);
+    if (foundBar != nullptr) {
+        CTimeSignatureChunk* signature = foundBar->GetTimeSignature().get();
+        return signature != nullptr && signature->GetId() == chunk ? signature : nullptr;
+    }
+    CBarlineChunk* barline = foundPart->FindBarlineById(chunk);
+    if (barline == nullptr || subChunk == 0)
+        return barline;
+    return barline->FindJump(subChunk);
+}
+
+} // namespace vx

@@ -1,0 +1,48 @@
+#include "Score/Operations/UndoHistory.h"
+
+#include "Score/ScoreDocument.h"
+
+namespace vx {
+
+void CUndoHistory::Push(std::unique_ptr<CMultiOperation> step)
+{
+    owner.CountAction();
+    Clear();
+    steps.push_back(std::move(step));
+    done = steps.size();
+}
+
+bool CUndoHistory::Undo()
+{
+    if (!CanUndo())
+        return false;
+    owner.CountAction();
+    steps[--done]->Revert(owner);
+    return true;
+}
+
+bool CUndoHistory::Redo()
+{
+    if (!CanRedo())
+        return false;
+    owner.CountAction();
+    return steps[done++]->Execute();
+}
+
+void CUndoHistory::Clear() { steps.resize(done); }
+
+std::vector<TextId> CUndoHistory::GetNames(bool ofRedo) const
+{
+    std::vector<TextId> names;
+    if (ofRedo) {
+        for (size_t i = done; i < steps.size(); ++i)
+            names.push_back(steps[i]->GetName());
+    }
+    else {
+        for (size_t i = done; i > 0; --i)
+            names.push_back(steps[i - 1]->GetName());
+    }
+    return names;
+}
+
+} // namespace vx

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "Score/Operations/ScoreAtomOperation.h"
+
+#include <memory>
+#include <utility>
+
+namespace vx {
+
+/// Which value of which class a ValueOperation changes. A concrete setting adds
+///
+///     Value Get(const Object&) const;
+///     void Set(Object&, const Value&) const;    // with all that follows from the change
+template <class ObjectType, class ValueType>
+struct ScoreSetting
+{
+    using Object = ObjectType;
+    using Value = ValueType;
+    /// Whether changes that follow each other within a step are one change, as when something is dragged.
+    static constexpr bool Merges = false;
+
+    int which = 0; ///< for objects with numbered values
+};
+
+/// Gives a value of an object of the score, and takes it back.
+template <class Setting>
+class ValueOperation : public CScoreAtomOperation
+{
+public:
+    using Object = typename Setting::Object;
+    using Value = typename Setting::Value;
+
+    ValueOperation(const Object& object, Value value) : ValueOperation(object, 0, std::move(value)) {}
+    ValueOperation(const Object& object, int which, Value value)
+        : path(ScoreIdPath::To(object)), newValue(std::move(value))
+    {
+        setting.which = which;
+        oldValue = setting.Get(object);
+    }
+
+    bool Execute() override
+    {
+        Object* object = path.Find<Object>(*score);
+        if (object == nullptr)
+            return false;
+        setting.Set(*object, newValue);
+        return true;
+    }
+
+    std::unique_ptr<CAtomOperation> CreateInverse() const override
+    {
+        auto inverse = std::unique_ptr<ValueOperation>(new ValueOperation(*this));
+        std::swap(inverse->oldValue, inverse->newValue);
+        return inverse;
+    }
+
+    bool Merge(const CAtomOperation& later) override
+    {
+        if constexpr (Setting::Merges) {
+            const auto* next = dynamic_cast<const ValueOperation*>(&later);
+            if (next != nullptr && next->path == path && next->setting.which == setting.which &&
+                next->oldValue == newValue) {
+                newValue = next->newValue;
+                return true;
+            }
+        }
+        return false;
+    }
+
+private:
+    ValueOperation(const ValueOperation& other)
+        : CScoreAtomOperation(), path(other.path), setting(other.setting), oldValue(other.oldValue),
+          newValue(other.newValue)
+    {}
+
+    const ScoreIdPath path;
+    Setting setting;
+    Value oldValue;
+    Value newValue;
+};
+
+} // namespace vx
