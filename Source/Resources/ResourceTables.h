@@ -54,7 +54,8 @@ bool FindMenuDefinition(MenuItemDefinition& definition, MenuId menu);
 std::vector<MenuItemDefinition> LoadMenuBar(MenuBarId menuBar);
 
 /// The image id of a command's picture; 0 when it has none. Columns 0 to 3 are for light themes, 4 to 7 for dark
-/// ones: normal, under the mouse, pressed, disabled. A variant past the last one gives the last.
+/// ones: normal, under the mouse, pressed, disabled. Pictures are outlines that fit every size, so all variants are
+/// one. The alternative is the square drawing for lists, where the button's own is tall or wide.
 ImageId GetCommandImageId(uint32_t command, int column, int variant = 0, bool alternative = false);
 
 enum class ResourcePathTable

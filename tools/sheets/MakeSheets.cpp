@@ -118,32 +118,39 @@ QImage ButtonSheet(int scale)
     return sheet;
 }
 
-/// Single images, then cursors with the point that clicks in red.
-QImage ImageSheet(int scale)
+/// Single images, then cursors with the point that clicks in red. Large pictures are made smaller.
+QImage ImageSheet()
 {
     using namespace resources;
-    const int cell = 64 * scale;
-    const int columns = 16;
+    constexpr QSize cell(64, 48);
+    constexpr int columns = 16;
+    constexpr QPoint none(-1, -1);
     std::vector<std::pair<QPixmap, QPoint>> pictures;
-    for (size_t n = 0; n < imagePathCount && imagePaths[n].id < 0x200000; ++n)
-        pictures.emplace_back(QPixmap(QString::fromUtf8(imagePaths[n].path)), QPoint(-1, -1));
+    const ImageId firstOfCommands =
+        std::min_element(commandPictures, commandPictures + commandPictureCount,
+                         [](const auto& one, const auto& other) { return one.first < other.first; })
+            ->first;
+    for (size_t n = 0; n < imagePathCount && imagePaths[n].id < firstOfCommands; ++n)
+        pictures.emplace_back(QPixmap(QString::fromUtf8(imagePaths[n].path)), none);
     for (size_t n = 0; n < cursorPathCount; ++n)
-        pictures.emplace_back(QPixmap(QString::fromUtf8(cursorPaths[n].path)), QPoint(-1, -1));
+        pictures.emplace_back(QPixmap(QString::fromUtf8(cursorPaths[n].path)), none);
     for (size_t n = 0; n < toolCursorCount; ++n) {
         QPoint hotSpot;
         const QPixmap picture = DrawToolCursor(toolCursors[n].id, hotSpot);
         pictures.emplace_back(picture, hotSpot);
     }
-    QImage sheet(columns * cell, int(pictures.size() + columns - 1) / columns * cell * 3 / 4, QImage::Format_RGB32);
+
+    const int rows = int(pictures.size() + columns - 1) / columns;
+    QImage sheet(columns * cell.width(), rows * cell.height(), QImage::Format_RGB32);
     sheet.fill(QColor(0xd0, 0xdc, 0xd0));
     QPainter painter(&sheet);
-    for (size_t n = 0; n < pictures.size(); ++n) {
-        const QPoint place(int(n) % columns * cell + 2, int(n) / columns * cell * 3 / 4 + 2);
-        const QSize size =
-            pictures[n].first.size().scaled(pictures[n].first.size().boundedTo({60, 44}) * scale, Qt::KeepAspectRatio);
-        painter.drawPixmap(QRect(place, size), pictures[n].first);
-        if (pictures[n].second.x() >= 0)
-            painter.fillRect(QRect(place + pictures[n].second * scale, QSize(1, 1) * scale), Qt::red);
+    for (int n = 0; n < int(pictures.size()); ++n) {
+        const auto& [picture, hotSpot] = pictures[size_t(n)];
+        const QPoint place(n % columns * cell.width() + 2, n / columns * cell.height() + 2);
+        const QSize room = picture.size().boundedTo(cell - QSize(4, 4));
+        painter.drawPixmap(QRect(place, picture.size().scaled(room, Qt::KeepAspectRatio)), picture);
+        if (hotSpot != none)
+            painter.fillRect(QRect(place + hotSpot, QSize(1, 1)), Qt::red);
     }
     return sheet;
 }
@@ -166,6 +173,6 @@ int main(int argc, char** argv)
     Save(folder, QStringLiteral("glyphs.png"), GlyphSheet(16));
     for (const int scale : {1, 2})
         Save(folder, QStringLiteral("buttons-%1.png").arg(100 * scale), ButtonSheet(scale));
-    Save(folder, QStringLiteral("images-and-cursors.png"), ImageSheet(1));
+    Save(folder, QStringLiteral("images-and-cursors.png"), ImageSheet());
     return 0;
 }
