@@ -7803,6 +7803,22 @@ Partitur</translation>
         <source>This could not be completed because of an unexpected error.</source>
         <translation>Dies konnte wegen eines unerwarteten Fehlers nicht abgeschlossen werden.</translation>
     </message>
+    <message>
+        <source> Title</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source> Composer</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source> Part names</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source> Rehearsal Marks</source>
+        <translation type="unfinished"></translation>
+    </message>
 </context>
 <context>
     <name>VXQtFileDialog</name>
