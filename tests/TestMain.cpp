@@ -12,6 +12,9 @@ void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStd
 extern "C" const char* __tsan_default_options() { return "ignore_noninstrumented_modules=1"; }
 #endif
 
+/// What libraries keep to the end is no leak of ours.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig\n"; }
+
 int main(int argc, char** argv)
 {
     // Tests never touch the user's own settings and files.

@@ -4,9 +4,11 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QPixmapCache>
 
 #include <csignal>
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -239,8 +241,16 @@ TEST_F(DocumentWindows, OpenAndCloseManyTimes)
     const CString path = MakeFile("drawing.drawing", 20);
     Start({path});
     const auto frames = CFrameWnd::GetFrames().size();
+    const auto memoryInUse = [] {
+        QPixmapCache::clear();
+        return mallinfo2().uordblks;
+    };
+    size_t memory = 0;
     for (int round = 0; round < 200; ++round) {
+        if (round == 50)
+            memory = memoryInUse();
         application->OpenDocumentPath(path);
+        Run(commands::SplitWindow);
         Run(commands::NewWindow);
         Run(round % 3 == 0 ? commands::TabbedView : commands::TileWindows);
         if (round % 2 == 0)
@@ -251,6 +261,7 @@ TEST_F(DocumentWindows, OpenAndCloseManyTimes)
         ASSERT_TRUE(Area().subWindowList().isEmpty());
     }
     EXPECT_EQ(CFrameWnd::GetFrames().size(), frames - 1);
+    EXPECT_LT(memoryInUse(), memory + 150'000) << "a thousand bytes a round: less than any window takes";
 }
 
 } // namespace vx

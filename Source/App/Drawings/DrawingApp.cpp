@@ -1,11 +1,11 @@
 #include "App/Drawings/DrawingApp.h"
 
 #include "App/Drawings/DrawingDocument.h"
+#include "App/Drawings/DrawingFrame.h"
 #include "App/Drawings/DrawingMainFrame.h"
 #include "App/Drawings/DrawingView.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
-#include "Framework/Document/ChildFrame.h"
 #include "Framework/Document/MultiExtDocTemplate.h"
 #include "Framework/Document/VXQtMdiArea.h"
 #include "Framework/ShellServices.h"
@@ -26,7 +26,7 @@ class CDrawingTemplate : public CMultiExtDocTemplate
 {
 public:
     CDrawingTemplate()
-        : CMultiExtDocTemplate(0, CDrawingDocument::ClassRecord(), CChildFrame::ClassRecord(),
+        : CMultiExtDocTemplate(0, CDrawingDocument::ClassRecord(), CDrawingFrame::ClassRecord(),
                                CDrawingView::ClassRecord())
     {}
 
@@ -76,7 +76,8 @@ bool CDrawingApp::InitInstance()
     LoadStandardSettings(RecentFiles);
     auto& registrations = Shell().CommandRegistrations;
     registrations.insert(registrations.end(), {&CDrawingApp::RegisterCommands, &CDrawingMainFrame::RegisterCommands,
-                                               &CDrawingDocument::RegisterCommands, &CDrawingView::RegisterCommands});
+                                               &CDrawingFrame::RegisterCommands, &CDrawingDocument::RegisterCommands,
+                                               &CDrawingView::RegisterCommands});
 
     frame = std::make_unique<CDrawingMainFrame>();
     if (!frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr))

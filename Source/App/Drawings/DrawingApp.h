@@ -18,7 +18,7 @@ public:
 
     static void RegisterCommands();
 
-    int Execute(); ///< the whole run, from the first window to the last; answers the exit code
+    int Execute();                ///< the whole run, from the first window to the last; answers the exit code
     bool InitInstance() override; ///< opens the main window with the files of the command line, or a new drawing
     void OnFileNew() override;
     void OnFileOpen() override;

@@ -80,10 +80,10 @@ void CDrawingMainFrame::BuildMenus()
                        Separator(), Item(commands::Exit, "E&xit")}),
         Menu("&Edit", {Item(commands::Delete, "&Delete Last Shape")}),
         Menu("&Zoom", {Item(commands::ZoomPageWidth, "Page &Width"), Item(commands::ZoomPageHeight, "Page &Height")}),
-        Menu("&Window",
-             {Item(commands::NewWindow, "&New Window"), Separator(), Item(commands::TabbedView, "Tabbed &View"),
-              Item(commands::WindowsSideBySide, "Side &by Side"), Item(commands::StackWindows, "&Stacked"),
-              Item(commands::TileWindows, "&Tiled"), Item(commands::CascadeWindows, "&Cascaded")}),
+        Menu("&Window", {Item(commands::NewWindow, "&New Window"), Item(commands::SplitWindow, "S&plit"), Separator(),
+                         Item(commands::TabbedView, "Tabbed &View"), Item(commands::WindowsSideBySide, "Side &by Side"),
+                         Item(commands::StackWindows, "&Stacked"), Item(commands::TileWindows, "&Tiled"),
+                         Item(commands::CascadeWindows, "&Cascaded")}),
     };
     for (const MenuItemDefinition& definition : menus) {
         auto* menu = new CMenu(this);

@@ -34,7 +34,7 @@ bool RemoveMenuItem(QWidget& menu, int item, uint32_t flags);
 bool InsertMenuItem(QWidget& menu, int item, uint32_t flags, int command, const char* text);
 
 int GetMenuItemCount(const QWidget& menu);
-int GetMenuItemID(const QWidget& menu, int position); ///< the command; 0 for a separator
+int GetMenuItemID(const QWidget& menu, int position);                            ///< the command; 0 for a separator
 int GetMenuString(const QWidget& menu, int item, CString& text, uint32_t flags); ///< answers the text's length
 
 } // namespace vx

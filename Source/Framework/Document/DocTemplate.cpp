@@ -8,7 +8,6 @@
 #include "Framework/Platform/Log.h"
 #include "Framework/ShellServices.h"
 
-#include <QIcon>
 #include <QMdiSubWindow>
 #include <QStyle>
 
@@ -102,7 +101,9 @@ void CDocTemplate::ShowNewFrame(CFrameWnd* frame, CDocument* document, bool make
             style->setParent(subWindow);
             subWindow->setStyle(style);
         }
-        subWindow->setWindowIcon(QIcon(QStringLiteral(":/icons/sub_window/VX64_logo.tif")));
+        if (windowIcon.isNull())
+            windowIcon = QIcon(QStringLiteral(":/icons/sub_window/VX64_logo.tif"));
+        subWindow->setWindowIcon(windowIcon);
     }
     frame->InitialUpdate(document, makeVisible);
     if (area && subWindow)

@@ -3,6 +3,8 @@
 #include "Framework/Core/String.h"
 #include "Framework/Windows/CmdTarget.h"
 
+#include <QIcon>
+
 #include <cstdint>
 #include <vector>
 
@@ -87,6 +89,7 @@ private:
     const RuntimeClassRecord* frameClass;
     const RuntimeClassRecord* viewClass;
     CString documentString;
+    QIcon windowIcon; ///< one for all, loaded with the first window
 };
 
 } // namespace vx

@@ -26,7 +26,8 @@ public:
     void UpdateTitle(bool addDocument) override;
 
 protected:
-    virtual CString GetWindowTitle(); ///< of the sub-window: the document's title, and its number when there are several
+    virtual CString
+    GetWindowTitle(); ///< of the sub-window: the document's title, and its number when there are several
 };
 
 } // namespace vx

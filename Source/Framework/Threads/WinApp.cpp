@@ -42,6 +42,7 @@ CWinApp::CWinApp(const char* name, int& argc, char** argv)
 
 CWinApp::~CWinApp()
 {
+    sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows that closed when the event loop had ended
     documentManager.reset();
     ClearCursorCache(); // its pictures need the Qt application
     if (GetModuleState().application == this)
