@@ -7805,19 +7805,19 @@ Partitur</translation>
     </message>
     <message>
         <source> Title</source>
-        <translation type="unfinished"></translation>
+        <translation> Titel</translation>
     </message>
     <message>
         <source> Composer</source>
-        <translation type="unfinished"></translation>
+        <translation> Komponist</translation>
     </message>
     <message>
         <source> Part names</source>
-        <translation type="unfinished"></translation>
+        <translation> Namen der Parts</translation>
     </message>
     <message>
         <source> Rehearsal Marks</source>
-        <translation type="unfinished"></translation>
+        <translation> Studierzeichen</translation>
     </message>
 </context>
 <context>
