@@ -297,8 +297,9 @@ private:
                 ++stems;
             }
         for (int i = stems * 3 + 20; i > 0; --i) {
-            const Thing* accidental = random.Chance(0.4) ? AnyOf(What::Accidental) : nullptr;
-            const Box stroke = LongestStroke(accidental ? accidental->box : AnyThing().box);
+            const What likely[] = {What::Accidental, What::Accidental, What::TimeNumber, What::Clef};
+            const Thing* thing = random.Chance(0.6) ? AnyOf(random.Pick(likely)) : nullptr;
+            const Box stroke = LongestStroke(thing ? thing->box : AnyThing().box);
             if (stroke.Height() >= s && !Touches(What::Stem, stroke) && !Touches(What::Barline, stroke))
                 ask(stroke, SymbolCode::OtherSymbol);
         }

@@ -83,6 +83,9 @@ std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
         else
             quota[i] = (classes > 3 ? 20000 : 15000) / (classes - 1);
     }
+    if (id == NetId::StemMiddlesNet || id == NetId::ShortTieNet) // the hard ones
+        for (int& count : quota)
+            count = count * 3 / 2;
     if (id == NetId::AllNet)
         quota.back() = std::accumulate(quota.begin(), quota.end(), 0) * 15 / 85;
     return quota;

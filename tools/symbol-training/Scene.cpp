@@ -150,6 +150,8 @@ public:
         scene.staffTop = s * random.Between(6, 7) - std::min(0.0, scene.slope * width);
         scene.lineThickness = t = std::max(1.4, s * random.Between(0.08, 0.2));
         stemWidth = std::max(1.4, s * random.Between(0.08, 0.17));
+        if (!heldBack && random.Chance(0.35)) // their proportions differ more than those of any other sign
+            accidentalWidth = random.Between(0.85, 1.6);
         glyphs = {random.Around(1, 0.07), 0, random.Between(-0.04, 0.04), 1, 0, 0};
     }
 
@@ -189,7 +191,8 @@ private:
     }
 
     /// The glyph with the middle of its box at column x and its place on the staff at row y.
-    Box Put(Glyph glyph, double x, double y, double scale = 1, bool upsideDown = false, bool mirrored = false)
+    Box Put(Glyph glyph, double x, double y, double scale = 1, bool upsideDown = false, bool mirrored = false,
+            double widen = 1)
     {
         const Outline* outline = design.Find(glyph);
         if (!outline)
@@ -198,7 +201,8 @@ private:
         const double unit = size.height * s * scale * random.Around(1, 0.04) / outline->box.Height();
         const double middle = outline->box.Centre().x;
         const double reference = outline->box.top + size.reference * outline->box.Height();
-        Transform place{glyphs.a * unit * (mirrored ? -1 : 1), glyphs.b * unit, 0, unit * (upsideDown ? -1 : 1), 0, 0};
+        Transform place{
+            glyphs.a * unit * widen * (mirrored ? -1 : 1), glyphs.b * unit, 0, unit * (upsideDown ? -1 : 1), 0, 0};
         place.e = x - place.a * middle - place.b * reference;
         place.f = y - place.d * reference;
         return canvas.Fill(*outline, place);
@@ -387,7 +391,7 @@ private:
     {
         const int codes[] = {SymbolCode::Sharp, SymbolCode::Flat, SymbolCode::Natural, SymbolCode::DoubleFlat,
                              SymbolCode::DoubleSharp};
-        const Box box = Put(glyph, centre, Row(position), scale);
+        const Box box = Put(glyph, centre, Row(position), scale, false, false, accidentalWidth);
         Add(What::Accidental, codes[int(glyph) - int(Glyph::Sharp)], box, position);
     }
 
@@ -668,7 +672,10 @@ private:
                                                                   : 0.12)) {
             const bool cut = random.Chance(0.5);
             const bool drawn = cut && random.Chance(0.4); // cut by a stroke of any length
-            Box box = Put(cut && !drawn ? Glyph::CutTime : Glyph::CommonTime, centre, Row(4));
+            const Glyph glyph = cut && !drawn ? Glyph::CutTime : Glyph::CommonTime;
+            const Outline* outline = design.Find(glyph); // both are as wide; how far the stroke reaches is the font's
+            const double scale = 1.74 / (SizeOf(glyph).height * outline->box.Width() / outline->box.Height());
+            Box box = Put(glyph, centre, Row(4), scale);
             if (drawn) {
                 const double reach = s * random.Between(1.15, 1.7), column = centre + s * random.Between(-0.1, 0.2);
                 box = box.Union(Bar(column, Row(4) - reach, column + stemWidth, Row(4) + reach));
@@ -895,6 +902,7 @@ private:
     Canvas canvas;
     double t = 1; // thickness of the staff lines
     double stemWidth = 1;
+    double accidentalWidth = 1;
     Transform glyphs; // the slight distortion that all glyphs of the page share
     double x = 0;     // where the next element begins
 };

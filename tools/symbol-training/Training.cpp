@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <string>
 
 namespace vx::training {
 
@@ -325,15 +326,20 @@ Targets TargetsOf(const trevakin::LearnedNet& net, trevakin::NetId id)
     Targets targets(classes + 1, std::vector<float>(classes, -1.0F));
     for (int i = 0; i < classes; ++i)
         targets[i][i] = 1;
-    if (id == trevakin::NetId::AllNet) // alone on the canvas these are the same shape: neither is to be doubted
-        for (const char* alike : {"Oo", "Ss", "Cc", "Vv", "Ww", "Xx", "Zz", "lI|", "-_"})
-            for (const char* a = alike; *a; ++a)
-                for (const char* b = alike; *b; ++b)
-                    for (int i = 0; i < classes; ++i)
-                        for (int j = 0; j < classes && a != b; ++j)
-                            if (net.SymbolCodeOf(i) == trevakin::CodeOfCharacter(*a) &&
-                                net.SymbolCodeOf(j) == trevakin::CodeOfCharacter(*b))
-                                targets[i][j] = 0.8F;
+    if (id != trevakin::NetId::AllNet)
+        return targets;
+    // Alone on the canvas these are one shape. The first of each group is to be sure of itself, the others follow it.
+    auto classOf = [&](char character) {
+        int i = 0;
+        while (net.SymbolCodeOf(i) != trevakin::CodeOfCharacter(character))
+            ++i;
+        return i;
+    };
+    for (const std::string group : {"oO", "sS", "cC", "vV", "wW", "xX", "zZ", "lI|", "-_"})
+        for (std::size_t i = 0; i < group.size(); ++i)
+            for (std::size_t j = 0; j < group.size(); ++j)
+                if (i != j)
+                    targets[classOf(group[i])][classOf(group[j])] = j < i ? 0.9F : 0.7F;
     return targets;
 }
 
