@@ -6,6 +6,7 @@
 #include "Score/InstrumentTable.h"
 #include "Score/Layout/DocumentPageSetup.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/ShortPairTable.h"
 
 #include <gtest/gtest.h>
 
@@ -222,6 +223,29 @@ TEST(DocumentPageSetup, CentresWhatWasRecognisedOnOtherPaper)
     EXPECT_EQ(centred.leftMargin, 2538);
     EXPECT_EQ(centred.rightMargin, 2438);
     EXPECT_EQ(centred.topMargin, 4668);
+}
+
+TEST(ShortPairTable, LeavesTheStreamBehindItsEntries)
+{
+    struct Case
+    {
+        std::vector<int16_t> stored;
+        size_t count;
+        size_t left; ///< bytes
+    };
+    for (const Case& test : {Case{{0, 7}, 0, 2}, Case{{-1, 7}, 0, 2}, Case{{2, 7, 80, 3, -200, 9}, 2, 2}}) {
+        CEnfOutStream written;
+        for (const int16_t number : test.stored)
+            written.Write<int16_t>(number);
+        CEnfInStream stream(written);
+        ShortPairTable table;
+        LoadShortPairTable(table, stream);
+        ASSERT_EQ(table.entries.size(), test.count);
+        EXPECT_EQ(stream.GetBytesLeft(), test.left);
+        if (test.count > 0) {
+            EXPECT_EQ(table.entries[1].second, -200);
+        }
+    }
 }
 
 std::string Describe(const DrumTrackPlan& plan)

@@ -1,0 +1,14 @@
+#include "MIDI/NoteNames.h"
+
+namespace vx {
+
+CString MidiNoteName(int key)
+{
+    constexpr int KeysInOctave = 12;
+    constexpr const char* names[KeysInOctave] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+    CString name;
+    name.Format("%s-%d", names[key % KeysInOctave], key / KeysInOctave);
+    return name;
+}
+
+} // namespace vx
