@@ -1,6 +1,5 @@
 #include "Framework/Dialogs/DataExchange.h"
 
-#include "Framework/Core/Exception.h"
 #include "Framework/Dialogs/SampleDlg.h"
 #include "Framework/Form.h"
 #include "Framework/ModalWindows.h"
@@ -148,13 +147,7 @@ TEST_F(DataExchange, ATextMayBeLimited)
         message = window.property("text").toString();
         window.close();
     });
-    try {
-        DataExchangeMaxChars(toMembers, "Größe", 6); // seven bytes
-        FAIL() << "not refused";
-    }
-    catch (CException* exception) {
-        exception->Discard();
-    }
+    EXPECT_ANY_THROW(DataExchangeMaxChars(toMembers, "Größe", 6)); // seven bytes
     EXPECT_EQ(message, QStringLiteral("Please enter text shorter than 6 characters"));
     EXPECT_NO_THROW(DataExchangeMaxChars(toMembers, "Größe", 7));
 

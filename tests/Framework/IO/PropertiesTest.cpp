@@ -50,7 +50,9 @@ void DeclareAll(Settings& settings, bool load = true)
 class Properties : public testing::Test
 {
 protected:
-    Properties() : application("Settings Test", argumentCount, arguments) {}
+    /// Each test has a profile of its own.
+    Properties() : application(testing::UnitTest::GetInstance()->current_test_info()->name(), argumentCount, arguments)
+    {}
 
     static void SetUpTestSuite() { QCoreApplication::setOrganizationName(QStringLiteral("Vexmora")); }
 
