@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QInputMethodEvent>
+#include <QPointer>
 
 namespace vx {
 
@@ -100,7 +101,7 @@ private:
     bool* outerVerdict;
 };
 
-Qt2MfcEventFilter::Qt2MfcEventFilter(CWnd& window, QObject& watched) : window(&window), watched(&watched)
+Qt2MfcEventFilter::Qt2MfcEventFilter(CWnd& window, QObject& watched) : QObject(&watched), window(&window)
 {
     watched.installEventFilter(this);
 }
@@ -108,12 +109,11 @@ Qt2MfcEventFilter::Qt2MfcEventFilter(CWnd& window, QObject& watched) : window(&w
 void Qt2MfcEventFilter::Release()
 {
     window = nullptr;
-    if (watched)
-        watched->removeEventFilter(this);
+    parent()->removeEventFilter(this);
     deleteLater();
 }
 
-bool Qt2MfcEventFilter::eventFilter(QObject*, QEvent* event)
+bool Qt2MfcEventFilter::eventFilter(QObject* watched, QEvent* event)
 {
     if (window == nullptr || types.count(event->type()) == 0)
         return false;

@@ -2,7 +2,6 @@
 
 #include <QEvent>
 #include <QObject>
-#include <QPointer>
 
 #include <initializer_list>
 #include <set>
@@ -32,14 +31,13 @@ public:
 };
 
 /// Brings events of one Qt object to the handlers of a window. Events that the window did not ask for, and those that
-/// its handler leaves alone, go on to Qt.
+/// its handler leaves alone, go on to Qt. Belongs to the object.
 class Qt2MfcEventFilter : public QObject
 {
 public:
     Qt2MfcEventFilter(CWnd& window, QObject& watched);
 
     void AddEventTypes(std::initializer_list<QEvent::Type> added) { types.insert(added.begin(), added.end()); }
-    QObject* GetWatched() const { return watched; } ///< null when Qt has deleted it
 
     /// The window goes. The filter may be in the middle of an event, so it deletes itself later.
     void Release();
@@ -50,7 +48,6 @@ private:
     class Delivery;
 
     CWnd* window;
-    QPointer<QObject> watched;
     std::set<QEvent::Type> types;
 };
 

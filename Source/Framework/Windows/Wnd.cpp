@@ -252,7 +252,7 @@ void CWnd::RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* obj
     if (object == nullptr)
         return;
     auto filter = std::find_if(eventFilters.begin(), eventFilters.end(),
-                               [object](const Qt2MfcEventFilter* known) { return known->GetWatched() == object; });
+                               [object](const auto& known) { return known && known->parent() == object; });
     if (filter == eventFilters.end())
         filter = eventFilters.insert(filter, new Qt2MfcEventFilter(*this, *object));
     (*filter)->AddEventTypes(types);
@@ -260,8 +260,9 @@ void CWnd::RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* obj
 
 void CWnd::ReleaseEventFilters()
 {
-    for (Qt2MfcEventFilter* filter : std::exchange(eventFilters, {}))
-        filter->Release();
+    for (const QPointer<Qt2MfcEventFilter>& filter : std::exchange(eventFilters, {}))
+        if (filter)
+            filter->Release();
 }
 
 void CWnd::SetEventHandled(bool handled)

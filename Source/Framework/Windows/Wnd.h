@@ -349,7 +349,7 @@ private:
     int drawingContextUsers = 0;
 
     std::map<int, std::unique_ptr<CWndTimer>> timers;
-    std::vector<Qt2MfcEventFilter*> eventFilters;
+    std::vector<QPointer<Qt2MfcEventFilter>> eventFilters;
     bool* eventHandled = nullptr; ///< the verdict on the event that is being delivered
     std::shared_ptr<CWnd*> self;  ///< what WndPointers look at
 };
