@@ -6,8 +6,13 @@
   enf.py list FILE [--renumber]
                               print a score file's listing
   enf.py compare A B          print what differs between two files or listings but for ids (exit code 1)
+  enf.py compare FOLDER1 FOLDER2
+                              the same for every file of the first folder and the one with its name in the second
   enf.py expect LISTING [--version N]
                               print what the program must make of the file that "bytes" writes
+  enf.py versions LISTING FILES EXPECTED
+                              fill two folders: files of every version that brings or drops a field and of the one before,
+                              and the files that the program must make of them
 
 A listing begins with a line for the file, then has each record in file order, with one line for each field in the order of
 storage, indented by two blanks. Fields that the file's version does not have are left out.
@@ -45,7 +50,7 @@ import sys
 
 FIELDS_FILE = pathlib.Path(__file__).with_name("enf-fields.txt")
 NEWEST = 586
-HEADER = 10  # tag, length and id of a record
+WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
 ENCODINGS = {1: ["latin-1"], 2: ["iso2022_jp", "euc_jp", "shift_jis"]}
 STORED_AS = {"": (3, "utf-8"), "latin1": (1, "latin-1"), "jis": (2, "iso2022_jp"), "eucjp": (2, "euc_jp"), "sjis": (2, "shift_jis")}
@@ -147,7 +152,7 @@ class Reader:
 
     def value(self, kind):
         if kind.startswith("text"):
-            encoding = self.number("u8") if self.version >= 583 else 1
+            encoding = self.number("u8") if self.version >= WITH_ENCODING else 1
             return decode(self.take(self.number("u16")), encoding)
         if kind == "code":
             if self.data[self.at : self.at + 1] in [bytes([letter]) for letter in b"2abdfips"]:
@@ -341,13 +346,13 @@ class Writer:
         return self.number(kind, token)
 
     def text(self, kind, token):
-        encoding, codec = STORED_AS[token.partition('"')[0] if self.version >= 583 else "latin1"]
+        encoding, codec = STORED_AS[token.partition('"')[0] if self.version >= WITH_ENCODING else "latin1"]
         text = unquote(token[token.index('"') :])
         data = text.encode(codec)
         if ":" in kind:
             size = int(kind.partition(":")[2])
             data = data[:size].ljust(size, b"\0")
-        if self.version >= 583:
+        if self.version >= WITH_ENCODING:
             self.number("u8", encoding)
         self.number("u16", len(data))
         self.data += data
@@ -466,13 +471,15 @@ REHEARSAL_MARKS = {"name": '" Rehearsal Marks"', "height": "-16", "weight": "700
 
 
 def expected(source, version=None):
-    """The listing of the same score in the newest version: the values that a file gives, converted, and defaults for the rest."""
+    """The same score in the newest version: the values that a file gives, converted, and defaults for the rest."""
     version = version or source.version
     _, records = read_file(compose(source, version))
     newer = Listing(source.path, [(record.tag, str(record.id), tokens_of(record)) for record in records])
     for tag, _, fields in newer.records:
         convert(tag, fields, version, newer.records[0][2])
-    return listing(compose(newer), renumber=True)
+    if version < 579:
+        restore_tablature_beams(newer.records)
+    return compose(newer)
 
 
 def tokens_of(record):
@@ -496,6 +503,14 @@ def convert(tag, fields, version, score):
         fields.update({"style": ["5"], "lines": [quote(chr(49 + int(fields["letter"][0])))]})
 
 
+def restore_tablature_beams(records):
+    """Tablature stems up to version 578 don't say their beam, but the beam says its stems."""
+    beams = {stem: beam for tag, beam, fields in records if tag == "bea-" for stem in fields["stems"]}
+    for tag, stem, fields in records:
+        if tag == "tstm" and stem in beams:
+            fields["beam"] = [beams[stem]]
+
+
 def add_rehearsal_style(fields):
     """Files up to version 585 lack the style of the rehearsal marks: the others move up."""
     styles = collections.defaultdict(dict)
@@ -515,9 +530,28 @@ def load(path):
     return listing(compose(Listing.read(path)) if path.suffix == ".txt" else path.read_bytes(), renumber=True)
 
 
+def compare_all(one, other):
+    if not one.is_dir():
+        return compare(one, other)
+    return max([compare(path, other / path.name) for path in sorted(one.iterdir())])
+
+
+def versions():
+    """Those at which a field appears or is gone, and the ones before."""
+    changes = {WITH_ENCODING} | {change for fields in TABLE.values() for field in fields for change in [field.first, field.last + 1]}
+    return sorted({version for change in changes for version in [change - 1, change] if 512 <= version <= NEWEST})
+
+
+def write_versions(source, files, wanted):
+    for version in versions():
+        (files / f"{version}.enf").write_bytes(compose(source, version))
+        (wanted / f"{version}.enf").write_bytes(expected(source, version))
+
+
 def compare(one, other):
     difference = list(difflib.unified_diff(load(one).splitlines(), load(other).splitlines(), str(one), str(other), "", "", 3, ""))
-    print("\n".join(difference[:200]))
+    if difference:
+        print("\n".join(difference[:200]))
     return 1 if difference else 0
 
 
@@ -545,6 +579,7 @@ def main():
     command("list", "file").add_argument("--renumber", action="store_true")
     command("compare", "one", "other")
     command("expect", "listing", version=None)
+    command("versions", "listing", "files", "expected")
     if sys.argv[1:] in [[], ["-h"], ["--help"]]:
         print(__doc__.strip())
         return 0
@@ -555,9 +590,11 @@ def main():
         elif options.command == "list":
             print(listing(options.file.read_bytes(), options.renumber), end="")
         elif options.command == "compare":
-            return compare(options.one, options.other)
+            return compare_all(options.one, options.other)
+        elif options.command == "versions":
+            write_versions(Listing.read(options.listing), options.files, options.expected)
         else:
-            print(expected(Listing.read(options.listing), options.version), end="")
+            print(listing(expected(Listing.read(options.listing), options.version), renumber=True), end="")
     except (Damaged, OSError) as error:
         print(error, file=sys.stderr)
         return 2

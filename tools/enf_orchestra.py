@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes a large score file for measurements: enf_orchestra.py FILE [--staves N] [--bars N] [--seed N]"""
+"""Writes a large score file for measurements: enf_orchestra.py FILE [--staves N] [--bars N] [--seed N] [--empty]"""
 
 import argparse
 import itertools
@@ -8,21 +8,26 @@ import random
 
 import enf
 
+HEAD = pathlib.Path(__file__).parents[1] / "tests/data/enf/score-head.txt"  # instruments, text styles, settings
+
 
 class Orchestra:
-    """A score of one part from a seed: beamed eighths everywhere, slurs, hairpins, dynamics, and lyrics in the upper staves."""
+    """A score of one part from a seed: beamed eighths everywhere, slurs, hairpins, dynamics, and lyrics in the upper staves.
+    Or, on demand, with empty bars."""
 
-    def __init__(self, staves, bars, seed):
+    def __init__(self, staves, bars, seed, empty):
+        self.empty = empty
         self.random = random.Random(seed)
         self.staves, self.bars = range(staves), range(bars)
-        self.names = itertools.count(1)
+        self.names = map("element{}".format, itertools.count())
         self.spanners = [[] for _ in self.staves]  # the records of each staff's
         self.measures = [[self.measure(staff, bar) for staff in self.staves] for bar in self.bars]
 
     def listing(self):
-        styles = {f"styles.{style}.height": -16 for style in range(6)}
+        _, _, head = enf.Listing.read(HEAD).records[0]
+        _, _, own = record("scor", 0, parts=["part"], title="Orchestra")
         records = [
-            record("scor", 0, parts=["part"], title="Orchestra", **styles),
+            ("scor", "0", {**head, **own}),
             record("part", "part", name="Tutti", staves=[f"staff{s}" for s in self.staves], bars=[f"bar{b}" for b in self.bars]),
         ]
         for staff in self.staves:
@@ -52,7 +57,22 @@ class Orchestra:
     def measure(self, staff, bar):
         """The records of a measure and of all that it holds."""
         name = f"measure{staff}.{bar}"
-        chunks = [[record("clef", f"clef{staff}", measure=name)]] if bar == 0 else []
+        chunks = self.beginning(staff, name) if bar == 0 else []
+        chunks += [] if self.empty else self.music(staff, bar, name)
+        key = {"keySignature": f"key{staff}"} if bar == 0 else {}
+        keys = [record("kysg", f"key{staff}")] if bar == 0 else []
+        names = [chunk[0][1] for chunk in chunks]
+        return [record("meas", name, bar=f"bar{bar}", staff=f"staff{staff}", chunks=names, **key), *itertools.chain(*chunks), *keys]
+
+    @staticmethod
+    def beginning(staff, name):
+        """A staff's clef and, for those who play it, its name."""
+        text = list(f"Staff {staff + 1}".encode())
+        return [[record("clef", f"clef{staff}", measure=name)], [record("meta", f"name{staff}", measure=name, value1=3, data=text)]]
+
+    def music(self, staff, bar, name):
+        """For each element of a measure the records that it brings."""
+        chunks = []
         if bar % 4 == 0:
             chunks.append([record("dyns", next(self.names), measure=name, kind=self.random.randint(3, 8), volume=64)])
         chunks.append(self.span(staff, name, "slu", 0))
@@ -63,10 +83,7 @@ class Orchestra:
         chunks.append(self.span(staff, name, "slu", 0x7000, close=True))
         if bar % 8 == 2:
             chunks.append(self.span(staff, name, "dyn", 0x7000, close=True))
-        key = {"keySignature": f"key{staff}"} if bar == 0 else {}
-        keys = [record("kysg", f"key{staff}")] if bar == 0 else []
-        names = [chunk[0][1] for chunk in chunks]
-        return [record("meas", name, bar=f"bar{bar}", staff=f"staff{staff}", chunks=names, **key), *itertools.chain(*chunks), *keys]
+        return chunks
 
     def span(self, staff, measure, kind, position, close=False, **fields):
         """One of a spanner's two markers; the first one brings the spanner."""
@@ -111,5 +128,7 @@ if __name__ == "__main__":
     parser.add_argument("file", type=pathlib.Path)
     for option, default in [("--staves", 20), ("--bars", 160), ("--seed", 1)]:
         parser.add_argument(option, type=int, default=default)
+    parser.add_argument("--empty", action="store_true")
     options = parser.parse_args()
-    options.file.write_bytes(enf.compose(Orchestra(options.staves, options.bars, options.seed).listing()))
+    orchestra = Orchestra(options.staves, options.bars, options.seed, options.empty)
+    options.file.write_bytes(enf.compose(orchestra.listing()))

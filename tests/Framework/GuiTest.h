@@ -9,6 +9,7 @@ class GuiTest : public testing::Test
 {
 protected:
     GuiTest() : application(argumentCount, arguments) {}
+    ~GuiTest() override { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
 
 private:
     int argumentCount = 1;

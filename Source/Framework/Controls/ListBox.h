@@ -73,6 +73,8 @@ public:
     void DrawItem(DrawItemRecord& record) override; ///< the base class lets the window around the list do it
 
 protected:
+    QListWidgetItem* GetItem(int row) const; ///< null when there is none
+
     // Called with each change, before rows go and after they came
     virtual void OnInsertString(int /*row*/) {}
     virtual void OnDeleteString(int /*row*/) {}
@@ -80,7 +82,6 @@ protected:
     virtual void OnSetTabStops(const std::vector<int>&) {}
 
 private:
-    QListWidgetItem* GetItem(int row) const;
     int InsertRow(int row, const QString& text, const QVariant& data);
     bool SetItemData(int row, const QVariant& data);
     int SortedPlace(const char* text) const;

@@ -2,6 +2,8 @@
 
 #include <QTextCodec>
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -16,6 +18,15 @@ bool DecodeWith(const char* codecName, std::string_view bytes, QString& text)
     return !text.contains(QChar::ReplacementCharacter);
 }
 
+/// Not what Qt finds wrong: it takes other bytes of that range for control characters.
+bool MayBeEucJp(std::string_view bytes)
+{
+    return std::none_of(bytes.begin(), bytes.end(), [](char signedByte) {
+        const auto byte = static_cast<uint8_t>(signedByte);
+        return byte >= 0x80 && byte <= 0xA0 && byte != 0x8E && byte != 0x8F;
+    });
+}
+
 QString DecodeJapanese(std::string_view bytes)
 {
     constexpr char Escape = '\x1B';
@@ -25,7 +36,7 @@ QString DecodeJapanese(std::string_view bytes)
         return text;
     }
     // Bytes that are valid as both are hardly ever meant as Shift_JIS: they would be half-width letters only.
-    if (!DecodeWith("EUC-JP", bytes, text))
+    if (!MayBeEucJp(bytes) || !DecodeWith("EUC-JP", bytes, text))
         DecodeWith("Shift_JIS", bytes, text);
     return text;
 }

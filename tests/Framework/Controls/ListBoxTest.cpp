@@ -1,9 +1,11 @@
 #include "Framework/Controls/ListBox.h"
 
+#include "Framework/Controls/CheckScrollListBox.h"
 #include "Framework/Form.h"
 #include "Framework/GDI/DC.h"
 
 #include <QListWidget>
+#include <QTest>
 
 namespace {
 
@@ -114,6 +116,62 @@ TEST_F(FormTest, AListMayPaintItsRowsItself)
     list.DeleteItem(0);
     list.Clear();
     EXPECT_EQ(list.events, "+0+1-0clear 1");
+}
+
+TEST_F(FormTest, RowsWithTabsStandInColumns)
+{
+    auto& widget = Add<QListWidget>(1);
+    widget.setFont(QFont(QStringLiteral("Liberation Sans"), 10));
+    widget.resize(300, 100);
+    CScrollListBox list;
+    ASSERT_TRUE(list.AttachDialogItem(1, &form));
+    list.SetColumnStops({100, 200});
+    list.AddItem("█\t\t█\t█");
+    list.AddItem("████████████████████████");
+    window.show();
+    const QImage shown = widget.viewport()->grab().toImage();
+    const auto hasInk = [&](int row, int left, int right) {
+        const CRect rect = list.GetItemRect(row);
+        for (int x = left; x < right; ++x)
+            if (shown.pixelColor(x, (rect.top + rect.bottom) / 2).lightness() < 100)
+                return true;
+        return false;
+    };
+    EXPECT_TRUE(hasInk(0, 0, 50));
+    EXPECT_FALSE(hasInk(0, 100, 200));
+    EXPECT_TRUE(hasInk(0, 200, 250));
+    EXPECT_TRUE(hasInk(1, 50, 90));
+    EXPECT_FALSE(hasInk(1, 100, 290)) << "shortened";
+
+    EXPECT_TRUE(list.SetItemEnabled(0, false));
+    EXPECT_FALSE(list.IsItemEnabled(0));
+    EXPECT_TRUE(list.SetItemText(0, "new"));
+    EXPECT_FALSE(list.IsItemEnabled(0));
+    EXPECT_FALSE(list.SetItemText(2, "new"));
+}
+
+TEST_F(FormTest, RowsCanBeChecked)
+{
+    auto& widget = Add<QListWidget>(1);
+    CCheckScrollListBox list;
+    ASSERT_TRUE(list.AttachDialogItem(1, &form));
+    std::vector<int> clicked;
+    QObject::connect(&list, &CCheckScrollListBox::checkBoxClicked, [&](int row) { clicked.push_back(row); });
+    for (const char* text : {"a", "b", "c"})
+        list.AddItem(text);
+    list.SetItemChecked(0, true);
+    list.SetItemCheckable(1, false);
+    EXPECT_EQ(list.CheckedCount(), 1);
+    EXPECT_TRUE(clicked.empty());
+
+    window.show();
+    for (int row = 0; row < 3; ++row) {
+        const QRect place = widget.visualItemRect(widget.item(row));
+        QTest::mouseClick(widget.viewport(), Qt::LeftButton, {}, {place.left() + 8, place.center().y()});
+    }
+    EXPECT_EQ(clicked, (std::vector<int>{0, 2}));
+    EXPECT_FALSE(list.IsItemChecked(0));
+    EXPECT_TRUE(list.IsItemChecked(2));
 }
 
 } // namespace

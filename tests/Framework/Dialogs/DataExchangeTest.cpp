@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/DataExchange.h"
 
+#include "Framework/Core/Exception.h"
 #include "Framework/Dialogs/SampleDlg.h"
 #include "Framework/Form.h"
 #include "Framework/ModalWindows.h"
@@ -147,7 +148,13 @@ TEST_F(DataExchange, ATextMayBeLimited)
         message = window.property("text").toString();
         window.close();
     });
-    EXPECT_ANY_THROW(DataExchangeMaxChars(toMembers, "Größe", 6)); // seven bytes
+    try {
+        DataExchangeMaxChars(toMembers, "Größe", 6); // seven bytes
+        FAIL() << "not refused";
+    }
+    catch (CException* exception) {
+        exception->Discard();
+    }
     EXPECT_EQ(message, QStringLiteral("Please enter text shorter than 6 characters"));
     EXPECT_NO_THROW(DataExchangeMaxChars(toMembers, "Größe", 7));
 
