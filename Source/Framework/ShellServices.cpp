@@ -1,9 +1,12 @@
 #include "Framework/ShellServices.h"
 
+#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/Document.h"
 #include "Framework/Document/MDIFrameWnd.h"
 #include "Framework/Document/ScrollZoomView.h"
 #include "Framework/Threads/WinApp.h"
+#include "Framework/Windows/WidgetHelpers.h"
+#include "Resources/ResourceTables.h"
 
 #include <QLineEdit>
 #include <QToolButton>
@@ -22,10 +25,18 @@ std::vector<void (*)()> ShellServices::FrameworkRegistrations()
             &CScrollZoomView::RegisterCommands};
 }
 
-QToolButton* ShellServices::PlainToolButton(QSize size, uint32_t, QWidget* parent)
+QToolButton* ShellServices::PlainToolButton(QSize size, uint32_t command, QWidget* parent)
 {
     auto* button = new QToolButton(parent);
     button->setFixedSize(size);
+    button->setAutoRaise(true);
+    if (const char* picture = FindResourcePath(ResourcePathTable::Images, GetCommandImageId(command, 0)))
+        button->setIcon(QIcon(QLatin1String(picture)));
+    button->setToolTip(SplitCommandString(command).tip.ToQString());
+    QObject::connect(button, &QToolButton::clicked, button, [command] {
+        if (VXQtAction* action = GetAcceleratorManager().FindAction(command))
+            action->trigger();
+    });
     return button;
 }
 
