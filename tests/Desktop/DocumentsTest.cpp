@@ -132,6 +132,18 @@ TEST_F(DocumentWindows, QuittingAsksForEachModifiedDocument)
     EXPECT_TRUE(Documents().empty());
 }
 
+TEST_F(DocumentWindows, NewDocumentsAreNumbered)
+{
+    Start();
+    application->OpenDocumentPath(MakeFile("a.drawing"));
+    Run(commands::New);
+    EXPECT_EQ(Titles(), (QStringList{QStringLiteral("Drawing1"), QStringLiteral("a"), QStringLiteral("Drawing2")}));
+    AnswerSaveDialog("");
+    Document().SetTitle("Trio: finale");
+    EXPECT_FALSE(Document().Save());
+    EXPECT_EQ(proposedName, QStringLiteral("Trio.drawing"));
+}
+
 TEST_F(DocumentWindows, JapaneseNamesInAFolderWithADot)
 {
     Start({MakeFile("my.scores/楽譜 1.drawing"), MakeFile("my.scores/sonata")});

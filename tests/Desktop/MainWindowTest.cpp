@@ -95,6 +95,19 @@ TEST_F(MainWindow, ShowsTitleAndStatusBarOfTheActiveDocument)
     EXPECT_EQ(Frame().windowTitle(), QStringLiteral("Vexmora 64 Folio Edition"));
 }
 
+TEST_F(MainWindow, IdleTimeShowsTheFramesThatWaitForIt)
+{
+    Start({MakeFile("a.drawing")});
+    CFrameWnd& frame = FrameOf(Document());
+    frame.ShowWindow(show::Hide);
+    frame.showDelay = show::Normal;
+    EXPECT_FALSE(application->OnIdle(1));
+    EXPECT_FALSE(frame.IsVisible());
+    EXPECT_TRUE(application->OnIdle(0));
+    EXPECT_TRUE(frame.IsVisible());
+    EXPECT_EQ(frame.showDelay, show::AsAppropriate);
+}
+
 TEST_F(MainWindow, CtrlQEndsTheProgram)
 {
     QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));

@@ -56,8 +56,10 @@ CDrawingApp::~CDrawingApp()
 
 void CDrawingApp::RegisterCommands()
 {
-    RegisterCommandTable<CDrawingApp>(CommandTarget::Application, {{commands::New, &CDrawingApp::OnFileNew},
-                                                                   {commands::Open, &CDrawingApp::OnFileOpen}});
+    RegisterCommandTable<CDrawingApp>(CommandTarget::Application,
+                                      {{commands::New, &CDrawingApp::OnFileNew},
+                                       {commands::Open, &CDrawingApp::OnFileOpen},
+                                       {commands::PrintSetup, &CDrawingApp::ShowPrintSetup}});
 }
 
 int CDrawingApp::Execute()

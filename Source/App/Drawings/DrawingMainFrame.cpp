@@ -76,8 +76,8 @@ void CDrawingMainFrame::BuildMenus()
     const MenuItemDefinition menus[] = {
         Menu("&File", {Item(commands::New, "&New"), Item(commands::Open, "&Open..."), Item(commands::Close, "&Close"),
                        Separator(), Item(commands::Save, "&Save"), Item(commands::SaveAs, "Save &As..."), Separator(),
-                       Item(commands::Print, "&Print..."), Separator(), Item(commands::RecentFile1, "Recent File"),
-                       Separator(), Item(commands::Exit, "E&xit")}),
+                       Item(commands::PrintSetup, "Print Set&up..."), Item(commands::Print, "&Print..."), Separator(),
+                       Item(commands::RecentFile1, "Recent File"), Separator(), Item(commands::Exit, "E&xit")}),
         Menu("&Edit", {Item(commands::Delete, "&Delete Last Shape")}),
         Menu("&Zoom", {Item(commands::ZoomPageWidth, "Page &Width"), Item(commands::ZoomPageHeight, "Page &Height")}),
         Menu("&Window", {Item(commands::NewWindow, "&New Window"), Item(commands::SplitWindow, "S&plit"), Separator(),

@@ -3,6 +3,7 @@
 #include "Framework/Document/PrintJobInfo.h"
 #include "Framework/Document/View.h"
 #include "Framework/GDI/DC.h"
+#include "Framework/Threads/WinApp.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
 
@@ -99,6 +100,8 @@ bool CView::RunPrintDialog(PrintJobInfo& job)
 void CView::PrintDocument()
 {
     PrintJobInfo job;
+    if (const CWinApp* application = GetApplication())
+        application->ApplyPrintSetup(job.printer);
     if (!PreparePrinting(job))
         return;
     BeforePrintPage(job);

@@ -17,6 +17,8 @@
 
 #include <QFileOpenEvent>
 #include <QIcon>
+#include <QPageSetupDialog>
+#include <QPrinter>
 #include <QStyle>
 
 #include <clocale>
@@ -156,6 +158,23 @@ QIcon CWinApp::LoadMessageBoxIcon(uint32_t style)
     default:
         return QApplication::style()->standardIcon(QStyle::SP_MessageBoxWarning);
     }
+}
+
+// Printing
+
+void CWinApp::ShowPrintSetup()
+{
+    QPrinter printer(QPrinter::ScreenResolution);
+    ApplyPrintSetup(printer);
+    QPageSetupDialog dialog(&printer, activeWindow());
+    if (dialog.exec() == QDialog::Accepted)
+        chosenPaper = printer.pageLayout();
+}
+
+void CWinApp::ApplyPrintSetup(QPrinter& printer) const
+{
+    if (chosenPaper)
+        printer.setPageLayout(*chosenPaper);
 }
 
 // The settings profile

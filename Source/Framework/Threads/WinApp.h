@@ -4,12 +4,15 @@
 #include "Framework/Threads/WinThread.h"
 
 #include <QApplication>
+#include <QPageLayout>
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QIcon;
+class QPrinter;
 
 namespace vx {
 
@@ -58,6 +61,10 @@ public:
     virtual void SetBusyState(int) {} ///< +1 when a long operation begins, -1 when it ends
     static QIcon LoadMessageBoxIcon(uint32_t style);
 
+    // Printing
+    virtual void ShowPrintSetup(); ///< lets the user choose the paper that printing begins with from now on
+    void ApplyPrintSetup(QPrinter& printer) const;
+
     // The settings profile of the program
     int ReadProfileInt(const CString& section, const CString& key, int defaultValue) const;
     CString ReadProfileString(const CString& section, const CString& key, const CString& defaultText = {}) const;
@@ -89,6 +96,7 @@ private:
     CString organisation;
     std::unique_ptr<CDocManager> documentManager;
     std::unique_ptr<CRecentFileList> recentFiles;
+    std::optional<QPageLayout> chosenPaper;
 };
 
 } // namespace vx

@@ -1,11 +1,15 @@
 #include "Framework/AppTest.h"
 
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/ModalWindows.h"
 #include "Framework/WinApi/MessageBox.h"
 
 #include <QAbstractButton>
 #include <QFileOpenEvent>
 #include <QMessageBox>
+#include <QPageSetupDialog>
+#include <QPrinter>
+#include <QRadioButton>
 #include <QTest>
 #include <QTimer>
 
@@ -61,6 +65,23 @@ TEST_F(AppTest, QuestionsHaveAnIconAndTheProgramsName)
             message.buttons().last()->click();
         });
         EXPECT_EQ(MessageBoxText("Really?", test.style), test.answer);
+    }
+}
+
+TEST_F(AppTest, PrintingBeginsWithThePaperThatWasSetUp)
+{
+    const auto orientation = [this] {
+        QPrinter printer;
+        application.ApplyPrintSetup(printer);
+        return printer.pageLayout().orientation();
+    };
+    for (const bool accept : {false, true}) {
+        const WhenModal choose([accept](QWidget& window) {
+            window.findChild<QRadioButton*>(QStringLiteral("landscape"))->click();
+            static_cast<QDialog&>(window).done(accept);
+        });
+        application.ShowPrintSetup();
+        EXPECT_EQ(orientation(), accept ? QPageLayout::Landscape : QPageLayout::Portrait);
     }
 }
 
