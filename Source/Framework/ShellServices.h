@@ -56,11 +56,6 @@ struct ShellServices
     std::function<QString()> ContextMenuTitleStyleSheet = [] { return QString(); };
     std::function<QString(const std::array<int, 5>& imageIds)> SliderStyleSheet = [](const auto&) { return QString(); };
 
-    // Controls
-
-    /// A new wrapper for a dialog's control whose type tag the framework has no class for; null: none either.
-    std::function<CWnd*(uint32_t typeTag)> MakeControlWrapper = [](uint32_t) -> CWnd* { return nullptr; };
-
     // Playback, for writing a document's sound to a file
 
     std::function<void(CDocument*)> StartPlayback = [](CDocument*) {};

@@ -12,7 +12,6 @@
 #include "Framework/Controls/TabCtrl.h"
 #include "Framework/Controls/TreeCtrl.h"
 #include "Framework/Platform/Log.h"
-#include "Framework/ShellServices.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Wnd.h"
 
@@ -37,7 +36,7 @@ struct ControlClass
 {
     const char* widgetClass;
     uint32_t typeTag;
-    CWnd* (*makeWrapper)(); ///< null: the control has none, unless the program brings one
+    CWnd* (*makeWrapper)(); ///< null: the control has none
     uint32_t style = 0;
 };
 constexpr ControlClass controlClasses[] = {
@@ -67,8 +66,6 @@ constexpr ControlClass controlClasses[] = {
 
 std::unique_ptr<CWnd> MakeWrapper(uint32_t typeTag)
 {
-    if (CWnd* wrapper = Shell().MakeControlWrapper(typeTag))
-        return std::unique_ptr<CWnd>(wrapper);
     for (const ControlClass& control : controlClasses)
         if (control.typeTag == typeTag && control.makeWrapper != nullptr)
             return std::unique_ptr<CWnd>(control.makeWrapper());
