@@ -58,6 +58,7 @@ int CDialog::RunModal()
 
 bool CDialog::CreateForm(CWnd* newParent)
 {
+    DestroyWindow();
     if (newParent != nullptr)
         parent = newParent;
     const WndPointer over = parent ? parent : WndPointer(GetMainWindow());

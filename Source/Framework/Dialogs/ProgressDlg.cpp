@@ -118,11 +118,14 @@ bool CProgressDlg::RunBehind(const std::function<void()>& function)
     });
     thread.Start();
 
-    QEventLoop wait;
-    quietWait = &wait;
-    QTimer::singleShot(updateInterval, &wait, &QEventLoop::quit);
-    wait.exec(QEventLoop::ExcludeUserInputEvents);
-    quietWait = nullptr;
+    {
+        const BusyState busy;
+        QEventLoop wait;
+        quietWait = &wait;
+        QTimer::singleShot(updateInterval, &wait, &QEventLoop::quit);
+        wait.exec(QEventLoop::ExcludeUserInputEvents);
+        quietWait = nullptr;
+    }
 
     if (!finished)
         RunModal();

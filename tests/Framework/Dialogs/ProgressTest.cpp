@@ -7,10 +7,10 @@
 #include "Framework/Threads/GuiTasks.h"
 
 #include <QAbstractButton>
-#include <QElapsedTimer>
 #include <QLabel>
 #include <QProgressBar>
 #include <QTest>
+#include <QTime>
 
 #include <thread>
 
@@ -86,6 +86,28 @@ TEST_F(ProgressJob, ALongJobShowsHowFarItIsAndCanBeCancelled)
         EXPECT_FALSE(cancel->isEnabled());
     });
     EXPECT_FALSE(job.RunProgressJob());
+}
+
+TEST_F(ProgressJob, TheTimeLeftFollowsFromTheTimeGone)
+{
+    CProgressInterface job([&](CProgressInterface& progress) {
+        progress.PushProgressRange(4);
+        progress.AdvanceProgress(1);
+        EXPECT_TRUE(WaitFor([&] { return progress.IsProgressCancelled(); }));
+        return true;
+    });
+    const WhenModal user([&](QWidget& window) {
+        const auto seconds = [&](const char* label) {
+            const QString text = window.findChild<QLabel*>(QString::fromUtf8(label))->text();
+            return QTime(0, 0).secsTo(QTime::fromString(text, QStringLiteral("hh:mm:ss")));
+        };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return seconds("time1Label") > 0; }));
+        const int gone = seconds("time1Label");
+        EXPECT_EQ(seconds("time2Label"), 3 * gone);
+        EXPECT_EQ(seconds("time3Label"), 4 * gone);
+        window.close();
+    });
+    job.RunProgressJob();
 }
 
 TEST_F(ProgressJob, AJobThatThrowsIsReported)
