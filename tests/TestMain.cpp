@@ -12,8 +12,12 @@ void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStd
 extern "C" const char* __tsan_default_options() { return "ignore_noninstrumented_modules=1"; }
 #endif
 
-/// What libraries keep to the end is no leak of ours.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig\n"; }
+/// What libraries keep to the end is no leak of ours; only full traces tell that it is theirs.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libdbus-1\nleak:libfontconfig\nleak:libqoffscreen\n";
+}
+extern "C" const char* __asan_default_options() { return "fast_unwind_on_malloc=0"; }
 
 int main(int argc, char** argv)
 {

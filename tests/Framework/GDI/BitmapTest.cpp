@@ -100,7 +100,7 @@ TEST_F(BitmapTest, RefusesSizesThatTheBytesDoNotReachFor)
     for (const Case& test :
          {Case{0, 4, 8, 8}, Case{4, 0, 8, 8}, Case{4, 4, 0, 8}, Case{4, 4, 8, -8}, Case{4, 4, 8, 17}, Case{4, 4, 33, 9},
           Case{4, 4, 1 << 30, 1 << 30}, Case{-4, -4, 8, 8}, Case{1 << 30, 1 << 30, 8, 8}}) {
-        SCOPED_TRACE(test.width * 1000 + test.height);
+        SCOPED_TRACE(std::to_string(test.width) + " x " + std::to_string(test.height));
         ASSERT_TRUE(bitmap.CreateFromGray8(8, 8, bytes.data(), 64));
         EXPECT_FALSE(bitmap.CreateFromBits1(test.targetWidth, test.targetHeight, test.width, test.height, bytes.data(),
                                             bytes.size(), false, false));
