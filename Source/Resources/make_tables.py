@@ -208,7 +208,7 @@ ENUMERATION = re.compile(rf"\benum\s+(?:class\s+)?\w*\s*:\s*{KINDS}\s*\{{(.*?)\}
 CALLS = {"ResourceText": "TextId", "LoadById": "TextId", "FormatById": "TextId", "MessageBoxById": "TextId",
          "FormatStringById1": "TextId", "FormatStringById2": "TextId", "BeginOperation": "TextId", "EditLevel": "TextId",
          "FindMenuDefinition": "MenuId", "LoadMenuById": "MenuId", "LoadMenuBar": "MenuBarId",
-         "SwitchMenuBar": "MenuBarId", "GetCommandImageId": "ImageId", "LoadCursorById": "CursorId"}
+         "SwitchMenuBar": "MenuBarId", "LoadCursorById": "CursorId"}
 CALL = re.compile(rf"\b({'|'.join(CALLS)})(?:\s+\w+)?[({{](?:\w+,\s*)?(\d+)[,)}}]")
 PICTURE_FILE = re.compile(r":/?((?:icons|cursors|logo|splash)/[\w/.-]+\.\w+)")
 TEXT_OR_COMMENT = re.compile(r'"(?:\\.|[^"\\\n])*"|//[^\n]*|/\*.*?\*/', re.S)
