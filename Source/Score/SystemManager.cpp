@@ -16,7 +16,6 @@
 #include "Score/System.h"
 
 #include <algorithm>
-#include <set>
 
 namespace vx {
 
@@ -417,9 +416,12 @@ void CSystemManager::ResolveLinks(LoadedObjects& loaded, const std::vector<int32
 
 void CSystemManager::JoinBarlines(LoadedObjects& loaded)
 {
-    // Each barline once, in the order of the bars, whatever their records say of it.
-    std::set<int32_t> used;
-    const auto take = [&](int32_t id) { return used.insert(id).second ? loaded.Share<CBarlineChunk>(id) : nullptr; };
+    // Each barline once, in the order of the bars, whatever their records say of it: another part may have it, too.
+    const auto take = [&](int32_t id) {
+        auto barline = loaded.Share<CBarlineChunk>(id);
+        const bool isFree = barline != nullptr && barline->GetPart() == nullptr;
+        return isFree ? barline : nullptr;
+    };
     for (int i = 0; i <= GetSystemCount() && !bars.empty(); ++i) {
         CSystem* previous = GetSystem(i - 1);
         CSystem* next = GetSystem(i);

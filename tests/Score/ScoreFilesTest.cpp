@@ -2,6 +2,7 @@
 
 #include "Score/ScoreFiles.h"
 #include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/BarlineChunk.h"
 #include "Score/Chunks/HairpinChunkData.h"
 #include "Score/Chunks/MidiChunk.h"
 #include "Score/Chunks/NoteChunk.h"
@@ -202,6 +203,29 @@ void LoadDamaged(const FileBytes& bytes)
     const LoadedScore score = LoadScore(bytes);
     if (score.result == ScoreLoadResult::Loaded)
         SaveScore(score);
+}
+
+TEST_F(ScoreFiles, ThatGiveABarlineToSeveralBarsGetNewOnes)
+{
+    constexpr size_t BarlineIds = 14; // in the record of a bar
+    const std::string tag = "syst";
+    FileBytes bytes = ComposeScore(QStringLiteral("duet.txt"));
+    const auto find = [&](auto from) { return std::search(from, bytes.end(), tag.begin(), tag.end()); };
+    const auto first = find(bytes.begin());
+    int count = 0;
+    for (auto bar = find(first + 1); bar != bytes.end(); bar = find(bar + 1), ++count) {
+        std::copy_n(first + BarlineIds, 8, bar + BarlineIds);
+        const LoadedScore score = LoadScore(bytes);
+        ASSERT_EQ(score.result, ScoreLoadResult::Loaded);
+        for (const auto& part : score.document->GetScore().GetParts()) {
+            for (const auto& system : part->GetSystemManager().GetSystems()) {
+                ASSERT_TRUE(system->GetStartBarline() != nullptr && system->GetEndBarline() != nullptr);
+                EXPECT_EQ(system->GetStartBarline()->GetFollowingBar(), system.get());
+                EXPECT_EQ(system->GetEndBarline()->GetPrecedingBar(), system.get());
+            }
+        }
+    }
+    EXPECT_EQ(count, 15); // also of the other part
 }
 
 long PeakMemoryInMegabytes()
