@@ -102,6 +102,11 @@ CheckResult CheckNet(NetId id, const std::vector<float>& table, const SampleSet&
     return result;
 }
 
+std::string NameOf(NetId id, int code)
+{
+    return id == NetId::AllNet && code ? std::string(1, CharacterOfCode(code)) : std::to_string(code);
+}
+
 std::string Describe(NetId id, const CheckResult& result)
 {
     const trevakin::LearnedNet net(id);
@@ -117,10 +122,7 @@ std::string Describe(NetId id, const CheckResult& result)
             all += count;
         if (all == 0)
             continue;
-        auto name = [&](int kind) {
-            const int code = kind < net.ClassCount() ? net.SymbolCodeOf(kind) : 0;
-            return id == NetId::AllNet && code ? std::string(1, CharacterOfCode(code)) : std::to_string(code);
-        };
+        auto name = [&](int kind) { return NameOf(id, kind < net.ClassCount() ? net.SymbolCodeOf(kind) : 0); };
         text << "  " << std::setw(4) << name(int(i)) << " of " << std::setw(5) << all << ':';
         std::vector<std::pair<int, int>> sorted;
         for (int j = 0; j < int(row.size()); ++j)

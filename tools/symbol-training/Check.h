@@ -24,6 +24,8 @@ struct CheckResult
 bool SameAnswer(trevakin::NetId id, int code, int otherCode);
 
 CheckResult CheckNet(trevakin::NetId id, const std::vector<float>& table, const SampleSet& samples);
+/// A code as people read it: the character itself, or a number.
+std::string NameOf(trevakin::NetId id, int code);
 std::string Describe(trevakin::NetId id, const CheckResult& result);
 
 } // namespace vx::training

@@ -162,7 +162,7 @@ void WriteResults(const std::string& folder)
            "Written by `symbol-training results`. All figures are from painted print whose music font and text faces "
            "no\n"
            "training saw, through windows that are misplaced as the program's own are. Every class counts the same.\n\n"
-           "| network | right | of \"none of mine\" | weakest class | asked for | |\n|---|---|---|---|---|---|\n"
+           "| network | right | of \"none of mine\" | weakest class | asked for |\n|---|---|---|---|---|\n"
         << std::fixed << std::setprecision(1);
     for (int id = 0; id < kNetCount; ++id) {
         const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
@@ -170,8 +170,10 @@ void WriteResults(const std::string& folder)
         text << "| " << LearnedNet(NetId(id)).Name() << " | " << 100 * result.overall << " % | ";
         if (result.rejected >= 0)
             text << 100 * result.rejected << " %";
-        text << " | " << result.leastCode << ": " << 100 * result.least << " % | " << 100 * result.mark << " % | "
-             << (result.Passed() ? "" : "misses its mark") << " |\n";
+        text << " | ";
+        if (result.least < 1)
+            text << NameOf(NetId(id), result.leastCode) << ": " << 100 * result.least << " %";
+        text << " | " << 100 * result.mark << " %" << (result.Passed() ? "" : ", missed") << " |\n";
     }
     text << "\n| linear classifier | right |\n|---|---|\n";
     for (const Linear& linear : kLinear) {

@@ -141,7 +141,7 @@ class ScenePainter
 {
 public:
     ScenePainter(Scene& scene, Subject subject, bool heldBack, Random& random)
-        : scene(scene), random(random), mix(MixFor(subject)), subject(subject),
+        : scene(scene), random(random), heldBack(heldBack), mix(MixFor(subject)), subject(subject),
           design(Design::Chosen(random, heldBack)), s(ChosenSpace(random)), width(int(s * 34)),
           canvas(width, int(s * 17), random.Between(-0.0175, 0.0175))
     {
@@ -391,7 +391,13 @@ private:
     {
         const int codes[] = {SymbolCode::Sharp, SymbolCode::Flat, SymbolCode::Natural, SymbolCode::DoubleFlat,
                              SymbolCode::DoubleSharp};
-        const Box box = Put(glyph, centre, Row(position), scale, false, false, accidentalWidth);
+        double widen = accidentalWidth;
+        if (heldBack) { // its font has some that are half as wide again as any in print
+            const double printed[] = {1.1, 0.9, 0.72, 1.55, 1.08};
+            const Box& own = design.Find(glyph)->box;
+            widen = printed[int(glyph) - int(Glyph::Sharp)] / (own.Width() / own.Height() * SizeOf(glyph).height);
+        }
+        const Box box = Put(glyph, centre, Row(position), scale, false, false, widen);
         Add(What::Accidental, codes[int(glyph) - int(Glyph::Sharp)], box, position);
     }
 
@@ -894,6 +900,7 @@ private:
 
     Scene& scene;
     Random& random;
+    const bool heldBack;
     const Mix mix;
     const Subject subject;
     const Design design;
