@@ -16,9 +16,11 @@ struct SymbolData : XYWHRect
 /// One candidate of a ranking.
 struct RankedSymbol
 {
+    static constexpr int kTwoDots = 1; // a mark: two dots stand above the character
+
     int code = 0;
     float probability = 0; // 0 to 1
-    int marks = 0;         // bit 0: two dots stand above the character
+    int marks = 0;
 };
 
 /// A rectangle with its best candidates, best first. Whoever asks sets the length of the ranking.
