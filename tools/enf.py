@@ -11,11 +11,11 @@
   enf.py expect LISTING [--version N]
                               print what the program must make of the file that "bytes" writes
   enf.py versions LISTING FILES EXPECTED
-                              fill two folders: files of every version that brings or drops a field and of the one before,
-                              and the files that the program must make of them
+                              fill two folders: files of every version that brings or drops a field and of the one
+                              before, and the files that the program must make of them
 
-A listing begins with a line for the file, then has each record in file order, with one line for each field in the order of
-storage, indented by two blanks. Fields that the file's version does not have are left out.
+A listing begins with a line for the file, then has each record in file order, with one line for each field in the
+order of storage, indented by two blanks. Fields that the file's version does not have are left out.
 
   ENF 586                     the file's first four bytes without blanks at their end, then its version
   scor 0                      a record: its tag and its object's id
@@ -27,11 +27,12 @@ storage, indented by two blanks. Fields that the file's version does not have ar
     body 1 2 3                a record of an unknown tag: its bytes ("-" when it has none)
     surplus 4 5               bytes that a record has after its last field (no line when it has none)
 
---renumber numbers the objects 1, 2, 3 in file order, and an id that belongs to no object becomes 0: two files that differ in
-nothing but ids have the same such listing.
+--renumber numbers the objects 1, 2, 3 in file order, and an id that belongs to no object becomes 0: two files that
+differ in nothing but ids have the same such listing.
 
 Listings written by hand may also:
-  - leave fields out (they get the defaults of enf-fields.txt), give them in any order, several in a line with ";" between,
+  - leave fields out (they get the defaults of enf-fields.txt), give them in any order, several in a line with ";"
+    between,
   - use names for ids, numbers like 0x8000, "text" for a list of bytes, and comments after "#",
   - store a text otherwise than as UTF-8: latin1"..." jis"..." eucjp"..." sjis"...",
   - take all that they leave out of the score record from another listing: "like FILE" in the second line,
@@ -43,6 +44,7 @@ The fields stand in enf-fields.txt, next to this script.
 import argparse
 import collections
 import difflib
+import itertools
 import pathlib
 import re
 import struct
@@ -53,7 +55,13 @@ NEWEST = 586
 WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
 ENCODINGS = {1: ["latin-1"], 2: ["iso2022_jp", "euc_jp", "shift_jis"]}
-STORED_AS = {"": (3, "utf-8"), "latin1": (1, "latin-1"), "jis": (2, "iso2022_jp"), "eucjp": (2, "euc_jp"), "sjis": (2, "shift_jis")}
+STORED_AS = {
+    "": (3, "utf-8"),
+    "latin1": (1, "latin-1"),
+    "jis": (2, "iso2022_jp"),
+    "eucjp": (2, "euc_jp"),
+    "sjis": (2, "shift_jis"),
+}
 
 Field = collections.namedtuple("Field", "name type count first last condition default")
 
@@ -75,10 +83,9 @@ def read_fields():
         versions, condition, default = (rest + ["-"] * 3)[:3]
         first, last = versions.split("-")
         kind, _, count = kind.rstrip("]").partition("[")
+        condition = "" if condition == "-" else condition
         default = [] if default == "-" else default.split(",")
-        table[record].append(
-            Field(name, kind, count, int(first or 0), int(last or 99999), "" if condition == "-" else condition, default)
-        )
+        table[record].append(Field(name, kind, count, int(first or 0), int(last or 99999), condition, default))
     return table
 
 
@@ -204,7 +211,7 @@ def decode(data, encoding):
             return data.decode(name)
         except UnicodeDecodeError:
             pass
-    return data.decode("utf-8", "surrogateescape")
+    return data.decode("utf-8", "replace")
 
 
 Record = collections.namedtuple("Record", "tag id lines")
@@ -419,7 +426,8 @@ class Given:
     def blocks(self, path):
         """How many blocks there are of a list."""
         start = path + "."
-        return max([int(name[len(start) :].partition(".")[0]) + 1 for name in self.fields if name.startswith(start)] + [0])
+        indexes = [name[len(start) :].partition(".")[0] for name in self.fields if name.startswith(start)]
+        return max(map(int, indexes), default=-1) + 1
 
 
 def compose(source, version=None):
@@ -467,7 +475,13 @@ def check_names(source, tag, name, given):
 # ---------------------------------------------------------------- what the program makes of a file
 
 
-REHEARSAL_MARKS = {"name": '" Rehearsal Marks"', "height": "-16", "weight": "700", "face": '"Times New Roman"', "frame": "1"}
+REHEARSAL_MARKS = {
+    "name": '" Rehearsal Marks"',
+    "height": "-16",
+    "weight": "700",
+    "face": '"Times New Roman"',
+    "frame": "1",
+}
 
 
 def expected(source, version=None):
@@ -483,16 +497,18 @@ def expected(source, version=None):
 
 
 def tokens_of(record):
-    return {
-        path: [quote(value) if kind.startswith("text") else str(value) for value in values] for path, kind, values in record.lines
-    }
+    """The fields of a record as a listing has them."""
+    shown = {True: quote, False: str}
+    return {path: [shown[kind.startswith("text")](value) for value in values] for path, kind, values in record.lines}
 
 
 def convert(tag, fields, version, score):
+    """Brings the fields of an older version to what they are now."""
     if tag == "scor" and version < 586:
         add_rehearsal_style(fields)
     if tag == "staf" and version < 576:
-        fields["drumMap"] = [field.default for field in TABLE["staf"] if field.name == "drumMap"][0][:100] + score["drumMap"]
+        own = next(field.default for field in TABLE["staf"] if field.name == "drumMap")
+        fields["drumMap"] = own[:100] + score["drumMap"]  # all staves share the set for five lines
     if tag == "staf" and 527 <= version < 530:
         fields.update({f"voices.{voice}.flags": ["3"] for voice in range(4)})
     if tag in ["cre-", "dyn-"] and version < 586:
@@ -538,7 +554,8 @@ def compare_all(one, other):
 
 def versions():
     """Those at which a field appears or is gone, and the ones before."""
-    changes = {WITH_ENCODING} | {change for fields in TABLE.values() for field in fields for change in [field.first, field.last + 1]}
+    fields = itertools.chain(*TABLE.values())
+    changes = {WITH_ENCODING}.union(*[(field.first, field.last + 1) for field in fields])
     return sorted({version for change in changes for version in [change - 1, change] if 512 <= version <= NEWEST})
 
 
@@ -549,7 +566,8 @@ def write_versions(source, files, wanted):
 
 
 def compare(one, other):
-    difference = list(difflib.unified_diff(load(one).splitlines(), load(other).splitlines(), str(one), str(other), "", "", 3, ""))
+    listings = [load(path).splitlines() for path in [one, other]]
+    difference = list(difflib.unified_diff(*listings, str(one), str(other), lineterm=""))
     if difference:
         print("\n".join(difference[:200]))
     return 1 if difference else 0

@@ -12,8 +12,8 @@ HEAD = pathlib.Path(__file__).parents[1] / "tests/data/enf/score-head.txt"  # in
 
 
 class Orchestra:
-    """A score of one part from a seed: beamed eighths everywhere, slurs, hairpins, dynamics, and lyrics in the upper staves.
-    Or, on demand, with empty bars."""
+    """A score of one part from a seed: beamed eighths everywhere, slurs, hairpins, dynamics, and lyrics in the upper
+    staves. Or, on demand, with empty bars."""
 
     def __init__(self, staves, bars, seed, empty):
         self.empty = empty
@@ -26,10 +26,9 @@ class Orchestra:
     def listing(self):
         _, _, head = enf.Listing.read(HEAD).records[0]
         _, _, own = record("scor", 0, parts=["part"], title="Orchestra")
-        records = [
-            ("scor", "0", {**head, **own}),
-            record("part", "part", name="Tutti", staves=[f"staff{s}" for s in self.staves], bars=[f"bar{b}" for b in self.bars]),
-        ]
+        staves = [f"staff{staff}" for staff in self.staves]
+        bars = [f"bar{bar}" for bar in self.bars]
+        records = [("scor", "0", {**head, **own}), record("part", "part", name="Tutti", staves=staves, bars=bars)]
         for staff in self.staves:
             records += [self.staff(staff), *self.spanners[staff]]
         records.append(self.barline(0))
@@ -40,9 +39,12 @@ class Orchestra:
         return enf.Listing("orchestra", records)
 
     def staff(self, staff):
-        measures = [f"measure{staff}.{bar}" for bar in self.bars]
-        spanners = [name for _, name, _ in self.spanners[staff]]
-        return record("staf", f"staff{staff}", part="part", index=staff, name=f"Staff {staff + 1}", measures=measures, spanners=spanners)
+        fields = {
+            "name": f"Staff {staff + 1}",
+            "measures": [f"measure{staff}.{bar}" for bar in self.bars],
+            "spanners": [name for _, name, _ in self.spanners[staff]],
+        }
+        return record("staf", f"staff{staff}", part="part", index=staff, **fields)
 
     def bar(self, bar):
         measures = [f"measure{staff}.{bar}" for staff in self.staves]
@@ -62,13 +64,15 @@ class Orchestra:
         key = {"keySignature": f"key{staff}"} if bar == 0 else {}
         keys = [record("kysg", f"key{staff}")] if bar == 0 else []
         names = [chunk[0][1] for chunk in chunks]
-        return [record("meas", name, bar=f"bar{bar}", staff=f"staff{staff}", chunks=names, **key), *itertools.chain(*chunks), *keys]
+        measure = record("meas", name, bar=f"bar{bar}", staff=f"staff{staff}", chunks=names, **key)
+        return [measure, *itertools.chain(*chunks), *keys]
 
     @staticmethod
     def beginning(staff, name):
         """A staff's clef and, for those who play it, its name."""
         text = list(f"Staff {staff + 1}".encode())
-        return [[record("clef", f"clef{staff}", measure=name)], [record("meta", f"name{staff}", measure=name, value1=3, data=text)]]
+        clef = record("clef", f"clef{staff}", measure=name)
+        return [[clef], [record("meta", f"name{staff}", measure=name, value1=3, data=text)]]
 
     def music(self, staff, bar, name):
         """For each element of a measure the records that it brings."""
@@ -97,7 +101,8 @@ class Orchestra:
         """Four beamed eighths: their events, each with its stem and note."""
         beam = f"beam{first}{measure}"
         stems = [next(self.names) for _ in range(4)]
-        self.spanners[staff].append(record("bea-", beam, staff=f"staff{staff}", stems=stems, startHeight=1792, endHeight=1792))
+        heights = {"startHeight": 1792, "endHeight": 1792}
+        self.spanners[staff].append(record("bea-", beam, staff=f"staff{staff}", stems=stems, **heights))
         return [self.note(staff, measure, stem, beam, (first + index) * 0x1000) for index, stem in enumerate(stems)]
 
     def note(self, staff, measure, stem, beam, position):
@@ -105,7 +110,8 @@ class Orchestra:
         height = self.random.randint(0, 8)
         step = 37 + height  # E4 on the bottom line
         key = step // 7 * 12 + [0, 2, 4, 5, 7, 9, 11][step % 7]
-        lyric = {"lyrics.0.text": self.random.choice(["la", "lo", "lü"]), "lyrics.0.separator": 45} if staff < 4 else {}
+        syllable = self.random.choice(["la", "lo", "lü"])
+        lyric = {"lyrics.0.text": syllable, "lyrics.0.separator": 45} if staff < 4 else {}
         return [
             record("vert", event, measure=measure, position=position, voices=[stem, 0, 0, 0], **lyric),
             record("stem", stem, event=event, duration=5, length=1792, notes=[note], spanners=[beam]),
@@ -114,13 +120,12 @@ class Orchestra:
 
 
 def record(tag, name, /, **fields):
-    def tokens(value):
-        if isinstance(value, list):
-            return [str(item) for item in value]
-        return [str(value)]
+    def tokens(path, value):
+        if path in ["title", "name", "lyrics.0.text"]:
+            return [enf.quote(value)]
+        return [str(item) for item in value] if isinstance(value, list) else [str(value)]
 
-    texts = {"title", "name", "lyrics.0.text"}
-    return tag, str(name), {path: [enf.quote(value)] if path in texts else tokens(value) for path, value in fields.items()}
+    return tag, str(name), {path: tokens(path, value) for path, value in fields.items()}
 
 
 if __name__ == "__main__":

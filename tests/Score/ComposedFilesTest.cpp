@@ -29,7 +29,7 @@ using namespace vx;
 namespace {
 
 /// Two folders: what the program saved, and what it must have saved.
-class ScoreFiles : public testing::Test
+class ComposedFiles : public testing::Test
 {
 protected:
     void SetUp() override
@@ -61,7 +61,7 @@ protected:
     const QString composed = folder.filePath(QStringLiteral("composed/"));
 };
 
-TEST_F(ScoreFiles, AreSavedAsTheyWereLoaded)
+TEST_F(ComposedFiles, AreSavedAsTheyWereLoaded)
 {
     for (const char* name : {"duet", "elements"}) {
         const QString listing = QString::fromUtf8(name) + QStringLiteral(".txt");
@@ -86,7 +86,7 @@ const T& First(const LoadedScore& score)
 }
 
 // A reader and a writer that mix up two fields in the same way would save the file as it was.
-TEST_F(ScoreFiles, GiveNeighbouringFieldsTheirMeanings)
+TEST_F(ComposedFiles, GiveNeighbouringFieldsTheirMeanings)
 {
     const LoadedScore score = LoadScore(ComposeScore(QStringLiteral("elements.txt")));
     ASSERT_EQ(score.result, ScoreLoadResult::Loaded);
@@ -151,7 +151,7 @@ TEST_F(ScoreFiles, GiveNeighbouringFieldsTheirMeanings)
         EXPECT_EQ(value, wanted) << field;
 }
 
-TEST_F(ScoreFiles, OfEveryVersionGiveWhatTheyHaveAndDefaultsForTheRest)
+TEST_F(ComposedFiles, OfEveryVersionGiveWhatTheyHaveAndDefaultsForTheRest)
 {
     RunTool(QStringLiteral("enf.py"),
             {QStringLiteral("versions"), QStringLiteral(TEST_DATA "/enf/elements.txt"), composed, wanted});
@@ -162,7 +162,7 @@ TEST_F(ScoreFiles, OfEveryVersionGiveWhatTheyHaveAndDefaultsForTheRest)
     CompareListings();
 }
 
-TEST_F(ScoreFiles, KeepRecordsThatAreLongerThanTheirStoredLengthCanSay)
+TEST_F(ComposedFiles, KeepRecordsThatAreLongerThanTheirStoredLengthCanSay)
 {
     // The part's and the staff's records list 17000 bars: 68000 bytes.
     const QString file = composed + QStringLiteral("long.enf");
@@ -174,7 +174,7 @@ TEST_F(ScoreFiles, KeepRecordsThatAreLongerThanTheirStoredLengthCanSay)
     EXPECT_TRUE(SaveScore(score) == bytes);
 }
 
-TEST_F(ScoreFiles, OfOtherKindsAreRefused)
+TEST_F(ComposedFiles, OfOtherKindsAreRefused)
 {
     const FileBytes bytes = ComposeScore(QStringLiteral("small.txt"));
     const struct
@@ -205,7 +205,7 @@ void LoadDamaged(const FileBytes& bytes)
         SaveScore(score);
 }
 
-TEST_F(ScoreFiles, ThatGiveABarlineToSeveralBarsGetNewOnes)
+TEST_F(ComposedFiles, ThatGiveABarlineToSeveralBarsGetNewOnes)
 {
     constexpr size_t BarlineIds = 14; // in the record of a bar
     const std::string tag = "syst";
@@ -235,7 +235,7 @@ long PeakMemoryInMegabytes()
     return usage.ru_maxrss / 1024;
 }
 
-TEST_F(ScoreFiles, ThatAreDamagedDoNoHarm)
+TEST_F(ComposedFiles, ThatAreDamagedDoNoHarm)
 {
     const FileBytes bytes = ComposeScore(QStringLiteral("small.txt"));
     LoadDamaged(bytes);
