@@ -1,14 +1,13 @@
 #include "Framework/GuiTest.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/ModalWindows.h"
+#include "Score/Chunks/BarlineChunk.h"
 #include "Score/ScoreFiles.h"
 #include "ScoreFixture.h"
 
 #include <QMessageBox>
 
 #include <gtest/gtest.h>
-
-#include <algorithm>
 
 namespace vx {
 
@@ -23,22 +22,21 @@ LoadedScore SaveAndLoad(const CScoreDocument& document)
 
 } // namespace
 
-TEST(ScoreFile, DoubledAndMissingPartsAreLeftOut)
+TEST(ScoreFile, WhatTwoPartsClaimBelongsToOneOfThem)
 {
-    PartFixture fixture;
-    CScore& score = fixture.document.GetScore();
-    for (const int32_t first : {101, 201})
-        score.InsertPartAt(1, {first, first + 1, first + 2, first + 3, first + 4, first + 5});
-    CEnfOutStream stream;
-    score.Write(stream);
-    FileBytes bytes = stream.GetBytes();
-
-    constexpr size_t PartIds = 6 + 10 + 2; // behind the header, the record's head and the number of parts
-    std::copy_n(bytes.begin() + PartIds, 4, bytes.begin() + PartIds + 4);
-    bytes[PartIds + 8] = 0x77;
-    const LoadedScore loaded = LoadScore(bytes);
+    const LoadedScore loaded = LoadScore(ComposeScore(QStringLiteral("claims.txt")));
     ASSERT_EQ(loaded.result, ScoreLoadResult::Loaded);
-    EXPECT_EQ(loaded.document->GetScore().GetParts().size(), 1U);
+    const auto& parts = loaded.document->GetScore().GetParts();
+    ASSERT_EQ(parts.size(), 2U);
+    for (const auto& part : parts) {
+        const CSystemManager& manager = part->GetSystemManager();
+        ASSERT_EQ(manager.GetSystemCount(), 1);
+        ASSERT_EQ(manager.GetStaffCount(), 1);
+        const CSystem& bar = *manager.GetFirstSystem();
+        EXPECT_EQ(bar.GetStartBarline()->GetFollowingBar(), &bar);
+        EXPECT_EQ(bar.GetEndBarline()->GetPrecedingBar(), &bar);
+        EXPECT_EQ(bar.GetMeasures().size(), 1U);
+    }
 }
 
 TEST(ScoreFile, ACopyInAnotherDocumentEqualsItsScore)
