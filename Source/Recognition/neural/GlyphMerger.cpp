@@ -11,7 +11,8 @@ constexpr int kSmall = 5;             // pixels: no letter is smaller
 
 bool IsFragment(const ComplexSymbolData& symbol) { return BestProbability(symbol) < kNoCharacter; }
 
-/// Two pieces that are one character when their common rectangle reads as it surely enough.
+/// Two pieces that are one character when their common rectangle reads as it surely enough. An "h" is never made of
+/// "l" and "t": those stand in "molto".
 struct KnownPair
 {
     char whole;
@@ -21,9 +22,9 @@ struct KnownPair
     bool evenFragments = false; // either piece may also be one that reads as nothing
 };
 constexpr KnownPair kKnownPairs[] = {
-    {'"', 0.91F, ",", ","},   {'O', 0.87F, "(L", ")"},   {'o', 0.87F, "(L", ")"}, {'d', 0.79F, "(", "}"},
-    {'e', 0.25F, "C(", ">A"}, {'h', 0.63F, "Il}", "lt"}, {'m', 0.92F, "n", "1l"}, {'n', 0.68F, "Ilr", "l1", true},
-    {'t', 0.48F, "|", "."},   {'u', 0.21F, "lI", "l"},   {'w', 0.93F, "/M", "r"}, {'w', 0.91F, "1Il", ")"},
+    {'"', 0.91F, ",", ","},   {'O', 0.87F, "(L", ")"},  {'o', 0.87F, "(L", ")"}, {'d', 0.79F, "(", "}"},
+    {'e', 0.25F, "C(", ">A"}, {'h', 0.63F, "Il}", "l"}, {'m', 0.92F, "n", "1l"}, {'n', 0.68F, "Ilr", "l1", true},
+    {'t', 0.48F, "|", "."},   {'u', 0.21F, "lI", "l"},  {'w', 0.93F, "/M", "r"}, {'w', 0.91F, "1Il", ")"},
     {'D', 0.91F, "1Il", ")"}, {'y', 0.59F, "\\", ","},
 };
 
@@ -122,14 +123,15 @@ GlyphMerger::Merge GlyphMerger::Choose(const Merge& merge, const std::optional<M
     if (BestProbability(first) < 0.1F && BestProbability(third) > 0.5F && BestProbability(*merge.symbol) > 0.5F)
         return merge;
 
-    // A third piece that lies within the first two, as the dot in "li", cannot tell whether all are one.
-    if (!LiesInside(third, *merge.symbol)) {
-        const Symbol all = Rank(UnionOf(*merge.symbol, third));
-        const bool isM = IsAnyOf("m", *all) && BestProbability(*all) > 0.96F && IsAnyOf("n", *merge.symbol) &&
-                         IsAnyOf("u", *next->symbol);
-        if (isM || BestCode(*all) == BestCode(*merge.symbol))
-            return {all, merge.kept, next->dropped, merge.dropped};
-    }
+    // A third piece within the first two, as the dot in "li", is a part of either symbol: the surer one has it.
+    if (LiesInside(third, *merge.symbol))
+        return BestProbability(*next->symbol) > BestProbability(*merge.symbol) ? *next : merge;
+
+    const Symbol all = Rank(UnionOf(*merge.symbol, third));
+    const bool isM = IsAnyOf("m", *all) && BestProbability(*all) > 0.96F && IsAnyOf("n", *merge.symbol) &&
+                     IsAnyOf("u", *next->symbol);
+    if (isM || BestCode(*all) == BestCode(*merge.symbol))
+        return {all, merge.kept, next->dropped, merge.dropped};
     const bool nextIsBetter = BestProbability(first) + BestProbability(*next->symbol) >
                               BestProbability(*merge.symbol) + BestProbability(third);
     return nextIsBetter ? *next : merge;

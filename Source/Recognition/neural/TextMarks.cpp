@@ -1,13 +1,13 @@
 #include "Recognition/neural/TextMarks.h"
 
-#include "Recognition/neural/SymbolCodes.h"
+#include <cstdlib>
 
 namespace vx::trevakin {
 
 namespace {
 
-/// Not more: the thin strokes "l", "I" and "|" share their probability, as do comma and apostrophe.
 constexpr float kSure = 0.75F;
+constexpr float kLikely = 0.5F; // as sure as a thin stroke gets: "l", "I" and "|" share their probability
 
 using Place = TextSymbols::iterator;
 
@@ -30,9 +30,10 @@ bool IsBeside(const XYWHRect& first, const XYWHRect& part)
            LastRow(part) <= LastRow(first) + first.height / 2;
 }
 
+/// In one column, or slanted as in italics.
 bool SharesColumns(const XYWHRect& first, const XYWHRect& part)
 {
-    return part.x >= first.x - first.width && LastColumn(part) <= LastColumn(first) + first.width;
+    return std::abs(2 * part.x + part.width - 2 * first.x - first.width) <= 3 * first.width;
 }
 
 bool IsBelow(const XYWHRect& first, const XYWHRect& part)
@@ -105,10 +106,10 @@ void JoinTextMarks(TextSymbols& symbols)
 {
     for (Place place = symbols.begin(); place != symbols.end(); ++place) {
         ComplexSymbolData& symbol = **place;
-        if (BestProbability(symbol) < kSure)
+        if (BestProbability(symbol) < kLikely)
             continue;
         Place start = place; // no part begins further left
-        while (start != symbols.begin() && (*std::prev(start))->x >= symbol.x - symbol.width)
+        while (start != symbols.begin() && (*std::prev(start))->x >= symbol.x - 2 * symbol.width)
             --start;
 
         if (IsAnyOf("AOUaou", symbol)) {

@@ -1,5 +1,4 @@
 #include "Recognition/neural/SymbolCodes.h"
-#include "Recognition/neural/TrainedTables.h"
 #include "Recognition/neural/Trevakin.h"
 
 #include <QImage>
@@ -35,8 +34,6 @@ TEST(TextReading, ReadsALineOfPrint)
     for (int y = 0; y < page->height; ++y)
         page->pixels.insert(page->pixels.end(), line.constScanLine(y), line.constScanLine(y) + page->width);
 
-    if (!FindTrainedTable("all").values)
-        GTEST_SKIP() << "the trained networks are not there yet";
     Trevakin engine;
     engine.SetPageImage(page);
     engine.LoadNets();
