@@ -157,13 +157,14 @@ void WriteExamples(const std::string& folder)
 void WriteResults(const std::string& folder)
 {
     std::ostringstream text;
-    text
-        << "# What the trained values reach\n\n"
-           "Written by `symbol-training results`. All figures are from painted print whose music font and text faces "
-           "no\n"
-           "training saw, through windows that are misplaced as the program's own are. Every class counts the same.\n\n"
-           "| network | right | of \"none of mine\" | weakest class | asked for |\n|---|---|---|---|---|\n"
-        << std::fixed << std::setprecision(1);
+    text << "# What the trained values reach\n\n"
+            "Written by `symbol-training results`. All figures are from painted print whose music font and text faces "
+            "no\n"
+            "training saw, through windows that are misplaced as the program's own are. Every class counts the same; "
+            "of the\n"
+            "musical symbols only those count that the program keeps, of the characters those of one shape are one.\n\n"
+            "| network | right | of \"none of mine\" | weakest class | asked for |\n|---|---|---|---|---|\n"
+         << std::fixed << std::setprecision(1);
     for (int id = 0; id < kNetCount; ++id) {
         const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
         std::cout << Describe(NetId(id), result) << std::flush;

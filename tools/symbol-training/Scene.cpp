@@ -1,9 +1,10 @@
 #include "Scene.h"
 
+#include "SceneMix.h"
+
 #include "Recognition/neural/SymbolCodes.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace vx::training {
@@ -12,107 +13,6 @@ using trevakin::NetId;
 namespace SymbolCode = trevakin::SymbolCode;
 
 namespace {
-
-/// What follows each other on the staff.
-enum Element
-{
-    Notes,
-    Beamed,
-    Wholes,
-    Rests,
-    Clefs,
-    Keys,
-    Times,
-    Barlines,
-    Repeats,
-    Ties,
-    Graces,
-    ElementCount
-};
-/// What stands above and below it.
-enum Mark
-{
-    Words,
-    Dynamics,
-    Trills,
-    Pedals,
-    Fingerings,
-    Jumps,
-    Ornaments,
-    Fermatas,
-    Hairpins,
-    Brackets,
-    MarkCount
-};
-
-/// How often each comes, and how much of what a note can have.
-struct Mix
-{
-    std::array<double, ElementCount> elements{30, 12, 5, 10, 2, 4, 3, 6, 1, 4, 2};
-    std::array<double, MarkCount> marks{4, 4, 1, 2, 5, 1, 2, 2, 2, 1};
-    int markCount = 12;
-    double flags = 0.35, accidentals = 0.25, dots = 0.2, hollow = 0.3, chords = 0.3;
-};
-
-Mix MixFor(Subject subject)
-{
-    Mix mix;
-    if (subject == kGraceNotes)
-        mix.elements[Graces] = 60, mix.accidentals = 0.6;
-    if (subject == kJumpSigns)
-        mix.marks[Jumps] = 12, mix.markCount = 40, mix.elements[Clefs] = 10, mix.elements[Times] = 10;
-    switch (subject) {
-    case NetId::FlagNet:
-        mix.elements[Notes] = 60, mix.flags = 0.75;
-        break;
-    case NetId::DotNet:
-        mix.dots = 0.7;
-        break;
-    case NetId::NoteheadsNet:
-        mix.hollow = 0.5;
-        break;
-    case NetId::StemMiddlesNet: // an accidental's strokes are what looks most like a stem
-        mix.accidentals = 0.7, mix.elements[Keys] = 12;
-        break;
-    case NetId::RestsNet:
-        mix.elements[Rests] = 70;
-        break;
-    case NetId::TimeSignNumbersNet:
-        mix.elements[Times] = 45, mix.elements[Clefs] = 6;
-        break;
-    case NetId::SemicircleTimeSignNet:
-        mix.elements[Times] = 45, mix.elements[Clefs] = 6;
-        break;
-    case NetId::SimileMarkNet:
-        mix.elements[Repeats] = 25;
-        break;
-    case NetId::ShortTieNet:
-        mix.elements[Ties] = 45;
-        break;
-    case NetId::WholeNotesNet:
-    case NetId::WholeNotesOnLineNet:
-    case NetId::WholeNotesOnSpaceNet:
-        mix.elements[Wholes] = 40;
-        break;
-    case NetId::TrillNet:
-        mix.marks[Trills] = 14, mix.markCount = 40;
-        break;
-    case NetId::PedalsNet:
-        mix.marks[Pedals] = 14, mix.markCount = 40;
-        break;
-    case NetId::SingleDigitsNet:
-        mix.marks[Fingerings] = 30, mix.markCount = 50;
-        break;
-    case NetId::MusicalSymbolsNet:
-        mix.elements = {30, 6, 3, 30, 6, 10, 25, 5, 3, 2, 1};
-        mix.marks = {4, 6, 3, 12, 4, 5, 5, 4, 3, 1};
-        mix.markCount = 30, mix.accidentals = 0.6;
-        break;
-    default:
-        break;
-    }
-    return mix;
-}
 
 template <std::size_t size>
 int Draw(const std::array<double, size>& weights, Random& random)

@@ -11,12 +11,7 @@ using trevakin::CodeOfCharacter;
 
 namespace {
 
-/// A connected piece of a character.
-struct Part
-{
-    Box box;
-};
-
+/// The connected pieces of a character, from the top.
 std::vector<Box> PartsOf(const Outline& outline)
 {
     std::vector<Box> parts;
