@@ -37,6 +37,16 @@ symbol-training all [FOLDER [SHARE]]        trains everything, then writes the t
 NET is the name of a weight table; FOLDER is data/recognition unless given.
 )";
 
+constexpr const char* kResultsHead = R"(# What the trained values reach
+
+Written by `symbol-training results`. All figures are from painted print whose music font and text faces no
+training saw, through windows that are misplaced as the program's own are. Every class counts the same; of the
+musical symbols only those count that the program keeps, of the characters those of one shape are one.
+
+| network | right | of "none of mine" | weakest class | asked for |
+|---|---|---|---|---|
+)";
+
 constexpr std::uint32_t kTrainingSeed = 1000, kCheckSeed = 900000000, kExampleSeed = 950000000;
 
 struct Linear
@@ -157,14 +167,7 @@ void WriteExamples(const std::string& folder)
 void WriteResults(const std::string& folder)
 {
     std::ostringstream text;
-    text << "# What the trained values reach\n\n"
-            "Written by `symbol-training results`. All figures are from painted print whose music font and text faces "
-            "no\n"
-            "training saw, through windows that are misplaced as the program's own are. Every class counts the same; "
-            "of the\n"
-            "musical symbols only those count that the program keeps, of the characters those of one shape are one.\n\n"
-            "| network | right | of \"none of mine\" | weakest class | asked for |\n|---|---|---|---|---|\n"
-         << std::fixed << std::setprecision(1);
+    text << kResultsHead << std::fixed << std::setprecision(1);
     for (int id = 0; id < kNetCount; ++id) {
         const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
         std::cout << Describe(NetId(id), result) << std::flush;
