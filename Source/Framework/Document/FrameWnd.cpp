@@ -296,10 +296,15 @@ CStatusBarMac* CFrameWnd::FindStatusBar() const { return ownStatusBar; }
 
 CStatusBarMac* CFrameWnd::GetStatusBar()
 {
-    if (!ownStatusBar) {
-        // In a document window it waits, hidden, until the main window shows it.
-        ownStatusBar = new CStatusBarMac(*this, widget->layout() ? nullptr : widget.data());
-        ownStatusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
+    if (ownStatusBar)
+        return ownStatusBar;
+    // That of a document window waits, hidden, until the main window shows it
+    const bool standsAlone = widget->layout() == nullptr;
+    ownStatusBar = new CStatusBarMac(*this, standsAlone ? widget.data() : nullptr);
+    ownStatusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
+    if (standsAlone) {
+        ownStatusBar->show();
+        RecalcLayout();
     }
     return ownStatusBar;
 }

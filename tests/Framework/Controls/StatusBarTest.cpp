@@ -10,7 +10,9 @@
 
 namespace vx {
 
-TEST_F(AppTest, StatusBarLeadsFromAPlaceToItsField)
+using StatusBarTest = AppTest;
+
+TEST_F(StatusBarTest, StatusBarLeadsFromAPlaceToItsField)
 {
     std::vector<int> fields;
     RegisterCommandTable<CWinApp>(CommandTarget::Application, {{commands::GoTo, [&fields](CWinApp* program) {

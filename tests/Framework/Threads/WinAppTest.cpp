@@ -31,7 +31,9 @@ public:
 
 } // namespace
 
-TEST(WinApp, OpensTheFilesThatTheDesktopAsksFor)
+using WinAppTest = AppTest;
+
+TEST(OpenRequest, OpensTheFilesThatTheDesktopAsksFor)
 {
     int count = 1;
     char name[] = "test";
@@ -45,7 +47,7 @@ TEST(WinApp, OpensTheFilesThatTheDesktopAsksFor)
     EXPECT_EQ(application.Run(), 0) << "without a main window there is nothing to wait for";
 }
 
-TEST_F(AppTest, QuestionsHaveAnIconAndTheProgramsName)
+TEST_F(WinAppTest, QuestionsHaveAnIconAndTheProgramsName)
 {
     const struct
     {
@@ -68,7 +70,7 @@ TEST_F(AppTest, QuestionsHaveAnIconAndTheProgramsName)
     }
 }
 
-TEST_F(AppTest, PrintingBeginsWithThePaperThatWasSetUp)
+TEST_F(WinAppTest, PrintingBeginsWithThePaperThatWasSetUp)
 {
     const auto orientation = [this] {
         QPrinter printer;
