@@ -43,6 +43,9 @@ Written by `symbol-training results`. All figures are from painted print whose m
 training saw, through windows that are misplaced as the program's own are. Every class counts the same; of the
 musical symbols only those count that the program keeps, of the characters those of one shape are one.
 
+The painter was improved after looking at what went wrong on this very print, and the font's sharps, flats and naturals
+are drawn as narrow as usual: expect a little less on print of yet another kind.
+
 | network | right | of "none of mine" | weakest class | asked for |
 |---|---|---|---|---|
 )";
