@@ -10,22 +10,19 @@ constexpr int kSmall = 8; // pixels
 
 std::vector<RankedSymbol> RankMemory::Rank(const XYWHRect& rect)
 {
+    if (questions >= kMostQuestions)
+        return Ranking(length);
     const bool small = rect.width <= kSmall && rect.height <= kSmall;
     Ranking& ranking = small ? byPicture[{rect.width, CropImage(page, rect).pixels}]
                              : byPlace[{rect.x, rect.y, rect.width, rect.height}];
-    if (ranking.empty())
-        Ask(rect, ranking);
-    return ranking;
-}
-
-void RankMemory::Ask(const XYWHRect& rect, Ranking& ranking)
-{
-    ComplexSymbolData request{rect, Ranking(length)};
-    if (++questions <= kMostQuestions)
+    if (ranking.empty()) {
+        ComplexSymbolData request{rect, Ranking(length)};
         net.Rank(page, request);
-    else if (questions == kMostQuestions + 1)
-        VX_LOG(Warning) << "a text area holds too much dirt to be read to its end";
-    ranking = std::move(request.ranking);
+        ranking = std::move(request.ranking);
+        if (++questions == kMostQuestions)
+            VX_LOG(Warning) << "a text area holds too much dirt to be read to its end";
+    }
+    return ranking;
 }
 
 } // namespace vx::trevakin

@@ -21,7 +21,6 @@ public:
 
 private:
     using Ranking = std::vector<RankedSymbol>;
-    void Ask(const XYWHRect& rect, Ranking& ranking);
 
     const LearnedNet& net;
     const Image& page;
