@@ -124,6 +124,10 @@ void CScrView::ShowScrollBar(int bar, bool shown)
     VXQtScrollArea* area = GetScrollArea();
     if (!area)
         return;
+    if (bar == BothScrollBars) {
+        CView::ShowScrollBar(bar, shown); // one after the other
+        return;
+    }
     const Qt::ScrollBarPolicy policy = shown ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff;
     bar == 0 ? area->setHorizontalScrollBarPolicy(policy) : area->setVerticalScrollBarPolicy(policy);
     SetScrollExtents(contentSize, lineSize);

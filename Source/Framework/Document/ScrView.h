@@ -21,7 +21,7 @@ public:
     /// Call it whenever the size of the contents changes. A line is the step of the wheel and the arrow keys.
     void SetScrollExtents(CSize contents, CSize line);
     /// Off: the user never sees the bar, but the view still scrolls in its direction.
-    void ShowScrollBar(int bar, bool shown);
+    void ShowScrollBar(int bar, bool shown) override;
 
     // Scrolling. The position is the point of the contents that the window begins with
 

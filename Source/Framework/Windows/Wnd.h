@@ -188,7 +188,8 @@ public:
     // Scroll bars: 0 horizontal, 1 vertical
 
     virtual CScrollBar* GetScrollBarControl(int) { return nullptr; }
-    void ShowScrollBar(int bar, bool shown); ///< 3: both
+    static constexpr int BothScrollBars = 3;
+    virtual void ShowScrollBar(int bar, bool shown);
     int GetScrollLimit(int bar);
     int GetScrollPos(int bar);
     bool SetScrollInfo(int bar, const ScrollInfo& info); ///< false: there is no such scroll bar

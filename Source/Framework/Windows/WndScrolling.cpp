@@ -6,8 +6,7 @@ namespace vx {
 
 void CWnd::ShowScrollBar(int bar, bool shown)
 {
-    constexpr int both = 3;
-    if (bar == both) {
+    if (bar == BothScrollBars) {
         ShowScrollBar(0, shown);
         ShowScrollBar(1, shown);
         return;

@@ -158,6 +158,17 @@ TEST_F(ScrViewTest, ANotchIsALineHoweverFineTheWheelTurns)
     EXPECT_EQ(view.GetDeviceScrollPosition(), CPoint(100, 70));
 }
 
+TEST_F(ScrViewTest, ScrollsWithoutItsBars)
+{
+    CScrView view;
+    QAbstractScrollArea& area = Show(view);
+    view.SetScrollExtents(Contents, Line);
+    view.ShowScrollBar(CWnd::BothScrollBars, false);
+    EXPECT_EQ(area.viewport()->size(), area.size());
+    view.ScrollToPosition(CPoint() + Contents);
+    EXPECT_EQ(view.GetDeviceScrollPosition(), CPoint() + Contents - CSize::FromQSize(area.size()));
+}
+
 /// The bar of another view has not moved this one yet.
 TEST_F(ScrViewTest, GoesAlongWithTheBarOfAnother)
 {
