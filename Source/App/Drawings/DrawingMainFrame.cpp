@@ -57,8 +57,9 @@ CDrawingMainFrame::CDrawingMainFrame() : area(new VXQtMdiArea(this))
 
     Shell().InstallFrameStatusBar = [this](CWnd*, CStatusBarMac* statusBar) { ShowStatusBar(statusBar); };
     Shell().ShowCommandPrompt = [this](uint32_t command) {
+        const CString prompt = SplitCommandString(command).prompt;
         if (CStatusBarMac* statusBar = GetCurrentFrame()->FindStatusBar())
-            statusBar->SetPaneText(0, SplitCommandString(command).prompt);
+            statusBar->SetPaneText(0, prompt.IsEmpty() ? CFrameWnd::GetIdleText() : prompt);
     };
     BuildMenus();
 }
@@ -88,6 +89,7 @@ void CDrawingMainFrame::BuildMenus()
     for (const MenuItemDefinition& definition : menus) {
         auto* menu = new CMenu(this);
         BuildMenuFromDefinition(*menu, definition);
+        connect(menu, &QMenu::aboutToHide, this, [] { Shell().ShowCommandPrompt(0); });
         menuBar()->addMenu(menu);
     }
 }

@@ -292,6 +292,8 @@ void CFrameWnd::RecalcLayout()
 
 // Status bar
 
+CString CFrameWnd::GetIdleText() { return QCoreApplication::translate("CFrameWnd", "Ready"); }
+
 CStatusBarMac* CFrameWnd::FindStatusBar() const { return ownStatusBar; }
 
 CStatusBarMac* CFrameWnd::GetStatusBar()
@@ -301,7 +303,7 @@ CStatusBarMac* CFrameWnd::GetStatusBar()
     // That of a document window waits, hidden, until the main window shows it
     const bool standsAlone = widget->layout() == nullptr;
     ownStatusBar = new CStatusBarMac(*this, standsAlone ? widget.data() : nullptr);
-    ownStatusBar->SetPaneText(0, QCoreApplication::translate("CFrameWnd", "Ready"));
+    ownStatusBar->SetPaneText(0, GetIdleText());
     if (standsAlone) {
         ownStatusBar->show();
         RecalcLayout();

@@ -54,6 +54,7 @@ public:
     // Status bar
 
     CStatusBarMac* GetStatusBar();        ///< made on first use
+    static CString GetIdleText();         ///< what the status bar shows while there is nothing else to say
     CStatusBarMac* FindStatusBar() const; ///< null when it was never asked for
 
     // Replaced operations of windows
