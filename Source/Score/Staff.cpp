@@ -109,12 +109,11 @@ size_t CStaff::GetPlaceOf(const CLongChunkData& spanner) const
 
 std::unique_ptr<CLongChunkData> CStaff::RemoveLongChunkData(CLongChunkData& spanner)
 {
-    const auto found =
-        std::find_if(spanners.begin(), spanners.end(), [&](const auto& own) { return own.get() == &spanner; });
-    if (found == spanners.end())
+    const size_t place = GetPlaceOf(spanner);
+    if (place == spanners.size())
         return nullptr;
-    std::unique_ptr<CLongChunkData> removed = std::move(*found);
-    spanners.erase(found);
+    std::unique_ptr<CLongChunkData> removed = std::move(spanners[place]);
+    spanners.erase(spanners.begin() + place);
     removed->SetStaff(nullptr);
     return removed;
 }
