@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 namespace vx {
 
@@ -46,7 +45,7 @@ Bytes BytesOfFont(const FontDescription& font)
 FontDescription FontFromBytes(const Bytes& bytes)
 {
     FontDescription font;
-    std::memcpy(&font, bytes.data(), std::min(bytes.size(), sizeof font));
+    std::copy_n(bytes.begin(), std::min(bytes.size(), sizeof font), reinterpret_cast<uint8_t*>(&font));
     font.faceName[sizeof font.faceName - 1] = '\0';
     return font;
 }
