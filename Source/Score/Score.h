@@ -84,6 +84,10 @@ public:
     static std::unique_ptr<CScore> CloneForDocument(const CScore& source, CScoreDocument& document,
                                                     const CPart* onlyPart);
     void CopySettingsFrom(const CScore& other); ///< instruments and text styles
+    // Before music of another score comes in: adds the instruments or text styles that are missing. For each of the
+    // other's, the index here.
+    std::vector<int> MergeInstrumentTableWithUndo(CEditTransaction& transaction, const CScore& other);
+    std::vector<int> MergeTextStylesWithUndo(CEditTransaction& transaction, const CScore& other);
 
     // Tempo
 

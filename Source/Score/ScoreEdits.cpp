@@ -57,6 +57,22 @@ void CScore::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t 
     transaction.Run<COpScoreParam>(*this, param, value);
 }
 
+std::vector<int> CScore::MergeInstrumentTableWithUndo(CEditTransaction& transaction, const CScore& other)
+{
+    InstrumentTable merged = instrumentTable;
+    const std::vector<int> indices = merged.Merge(other.instrumentTable);
+    transaction.Run<COpScoreVoicesChange>(*this, merged);
+    return indices;
+}
+
+std::vector<int> CScore::MergeTextStylesWithUndo(CEditTransaction& transaction, const CScore& other)
+{
+    CETextStyleMgr merged = textStyles;
+    const std::vector<int> indices = merged.MergeStyles(other.textStyles);
+    transaction.Run<COpScoreTextStylesChange>(*this, merged);
+    return indices;
+}
+
 // Parts
 
 void CPart::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)

@@ -138,6 +138,16 @@ TEST_F(EditsTest, AreUndoneAndRedoneToTheLastByte)
         {"make a multi-rest", [&] { Bar(1).SetMultiRestWithUndo(edit, 7); }},
         {"delete a staff and its ossia", [&] { manager->GetStaff(1)->DeleteWithUndo(edit); }},
         {"delete a part", [&] { score.DeletePartWithUndo(*part, edit); }},
+        {"take over another score's instruments and styles",
+         [&] {
+             CScoreDocument other;
+             other.GetScore().instrumentTable.FindOrAdd({});
+             other.GetScore().textStyles.styles.emplace_back().name = "Verse";
+             const std::vector<int> instruments = score.MergeInstrumentTableWithUndo(edit, other.GetScore());
+             const std::vector<int> styles = score.MergeTextStylesWithUndo(edit, other.GetScore());
+             EXPECT_EQ(instruments.back(), score.instrumentTable.GetCount() - 1);
+             EXPECT_EQ(score.textStyles.GetStyle(styles.back()).name, "Verse");
+         }},
         {"change the tempo",
          [&] {
              score.SetDefaultTempoWithUndo(edit, {3, 1, 66});
