@@ -5,6 +5,8 @@
 #include <QMessageBox>
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -14,6 +16,20 @@ QString FirstExtension(const QString& filter)
 {
     static const QRegularExpression pattern(QStringLiteral(R"(\(\s*\*\.([^\s*;,)]+))"));
     return pattern.match(filter).captured(1);
+}
+
+/// With the extension of the chosen filter, unless the name ends in one that the dialog offers: "Sonata Op.12" has
+/// none.
+QString AddExtension(const QString& path, const QFileDialog& dialog)
+{
+    const QString extension = FirstExtension(dialog.selectedNameFilter());
+    const QString typed = QFileInfo(path).suffix();
+    const QStringList offered = dialog.nameFilters();
+    const bool isOffered = !typed.isEmpty() && std::any_of(offered.begin(), offered.end(), [&](const QString& filter) {
+        return filter.contains(QRegularExpression(QStringLiteral(R"(\*\.%1\b)").arg(QRegularExpression::escape(typed)),
+                                                  QRegularExpression::CaseInsensitiveOption));
+    });
+    return extension.isEmpty() || isOffered ? path : path + QLatin1Char('.') + extension;
 }
 
 bool AgreesToReplace(QWidget* parent, const QString& path)
@@ -35,18 +51,15 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
     // Not by the dialog itself: some desktops ask before the extension is there.
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
 
-    const auto useExtension = [&dialog](const QString& filter) { dialog.setDefaultSuffix(FirstExtension(filter)); };
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, useExtension);
     if (!filters.isEmpty()) {
         dialog.setNameFilters(filters);
         if (selectedFilter && filters.contains(*selectedFilter))
             dialog.selectNameFilter(*selectedFilter);
-        useExtension(dialog.selectedNameFilter());
     }
     dialog.selectFile(start.fileName());
 
     while (dialog.exec() == QDialog::Accepted) {
-        const QString path = dialog.selectedFiles().value(0);
+        const QString path = AddExtension(dialog.selectedFiles().value(0), dialog);
         if (QFileInfo::exists(path) && !AgreesToReplace(&dialog, path))
             continue;
         if (selectedFilter)

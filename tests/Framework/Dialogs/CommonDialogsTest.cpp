@@ -28,13 +28,12 @@ TEST(FileTypes, AreOfferedInOneOrder)
 class FileDialogs : public GuiTest
 {
 protected:
-    /// Writes the name into the dialog, chooses the type and presses Save.
+    /// Chooses the type, writes the name into the dialog and presses Save.
     static void SaveAs(QWidget& window, const char* name, const char* type)
     {
         auto& dialog = dynamic_cast<QFileDialog&>(window);
-        dialog.findChild<QLineEdit*>()->setText(QString::fromUtf8(name));
         dialog.selectNameFilter(QString::fromUtf8(type));
-        emit dialog.filterSelected(QString::fromUtf8(type));
+        dialog.findChild<QLineEdit*>()->setText(QString::fromUtf8(name));
         static_cast<QDialog&>(dialog).accept();
     }
 
@@ -45,12 +44,16 @@ protected:
 
 TEST_F(FileDialogs, ANameGetsTheExtensionOfItsType)
 {
-    uint32_t type = 0;
-    const WhenModal user([](QWidget& window) { SaveAs(window, "song", "MIDI Format 1 (*.mid)"); });
-    const CString path = AskSaveFileName(file_type::Score | file_type::MidiFormat0 | file_type::MidiFormat1,
-                                         file_type::MidiFormat0, PathOf("untitled"), &type);
-    EXPECT_EQ(path, PathOf("song.mid"));
-    EXPECT_EQ(type, file_type::MidiFormat1);
+    const std::pair<const char*, const char*> names[] = {
+        {"song", "song.mid"}, {"Sonata Op.12", "Sonata Op.12.mid"}, {"SONG.MID", "SONG.MID"}, {"song.enf", "song.enf"}};
+    for (const auto& [written, saved] : names) {
+        uint32_t type = 0;
+        const WhenModal user([&](QWidget& window) { SaveAs(window, written, "MIDI Format 1 (*.mid)"); });
+        const CString path = AskSaveFileName(file_type::Score | file_type::MidiFormat0 | file_type::MidiFormat1,
+                                             file_type::MidiFormat0, PathOf("untitled"), &type);
+        EXPECT_EQ(path, PathOf(saved));
+        EXPECT_EQ(type, file_type::MidiFormat1);
+    }
 }
 
 TEST_F(FileDialogs, AnotherFileIsReplacedOnlyWhenTheUserAgrees)
