@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Resources/ResourceTables.h"
+
 #include <QApplication>
 
 #include <gtest/gtest.h>
@@ -8,7 +10,7 @@
 class GuiTest : public testing::Test
 {
 protected:
-    GuiTest() : application(argumentCount, arguments) {}
+    GuiTest() : application(argumentCount, arguments) { vx::InitResources(); }
     ~GuiTest() override { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
 
 private:

@@ -10,7 +10,7 @@ constexpr int32_t OpenFailed = 110;
 
 int32_t RegOpenKeyExA(const char* /*key*/, CMacPreferences** opened)
 {
-    WarnNotImplemented("TODO: implement", "Source\\Mac\\MacMFC\\WinApi", 2565);
+    WarnNotImplemented("RegOpenKeyExA", __FILE__, __LINE__);
     *opened = nullptr;
     return OpenFailed;
 }

@@ -6,7 +6,7 @@ namespace vx {
 
 int32_t GetTimerCaps(TimerCaps* caps)
 {
-    WarnNotImplemented("Audio Time", "Source\\Mac\\MacMFC\\WinApi", 2457);
+    WarnNotImplemented("GetTimerCaps", __FILE__, __LINE__);
     *caps = {10, 0xFFFFFFFF};
     return 0;
 }
