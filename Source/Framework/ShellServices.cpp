@@ -33,16 +33,17 @@ QToolButton* ShellServices::PlainToolButton(QSize size, uint32_t command, QWidge
     if (const char* picture = FindResourcePath(ResourcePathTable::Images, GetCommandImageId(command, 0)))
         button->setIcon(QIcon(QLatin1String(picture)));
     button->setToolTip(SplitCommandString(command).tip.ToQString());
-    QObject::connect(button, &QToolButton::clicked, button, [command] {
-        if (VXQtAction* action = GetAcceleratorManager().FindAction(command))
-            action->trigger();
-    });
+    VXQtAction* action = GetAcceleratorManager().FindAction(command);
+    button->setEnabled(action != nullptr);
+    if (action != nullptr)
+        QObject::connect(button, &QToolButton::clicked, action, &QAction::trigger);
     return button;
 }
 
 ShellServices::ToolSearchBox ShellServices::PlainSearchBox(QWidget* parent)
 {
     auto* edit = new QLineEdit(parent);
+    edit->hide(); // it has nothing to search in
     return {edit, edit};
 }
 
