@@ -26,3 +26,10 @@ build() {
     fi
     cmake --build "build/$preset" ${1:+--target "$@"}
 }
+
+check_formatting() {
+    find Source tests benchmarks tools \( -name '*.cpp' -o -name '*.h' \) -print0 |
+        xargs -0 -P "$(nproc)" -n 64 clang-format --dry-run --Werror && return
+    echo "These files are not formatted; \"tools/format all\" mends them." >&2
+    return 1
+}

@@ -1,7 +1,7 @@
 #include "MIDI/MidiInstrument.h"
 
 #include "MIDI/MidiInstrumentList.h"
-#include "Score/InstrumentTable.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 

@@ -1,14 +1,14 @@
-# What the build makes out of the text files under resources/ and the drawings under pictures/: tables in C++,
+# What the build makes out of the text files and the drawings under resources/: tables in C++,
 # Resources/Commands.h, and the files built into the program. Every build also checks that the tables hold the ids that
 # the sources name.
 
 find_package(Python3 3.9 REQUIRED COMPONENTS Interpreter)
 set(resources_folder ${PROJECT_SOURCE_DIR}/resources)
 set(generated_folder ${CMAKE_BINARY_DIR}/generated)
-set(tables_script ${CMAKE_CURRENT_LIST_DIR}/make_tables.py)
-set(pictures_script ${CMAKE_CURRENT_LIST_DIR}/make_pictures.py)
+set(tables_script ${PROJECT_SOURCE_DIR}/tools/make_tables.py)
+set(pictures_script ${PROJECT_SOURCE_DIR}/tools/make_pictures.py)
 file(GLOB table_files CONFIGURE_DEPENDS ${resources_folder}/*.tsv ${resources_folder}/*.txt)
-file(GLOB_RECURSE picture_files CONFIGURE_DEPENDS ${CMAKE_CURRENT_LIST_DIR}/pictures/*.py ${resources_folder}/pictures/*)
+file(GLOB_RECURSE picture_files CONFIGURE_DEPENDS ${resources_folder}/drawings/*.py ${resources_folder}/pictures/*)
 
 add_custom_command(
     OUTPUT ${generated_folder}/Resources/ResourceData.cpp ${generated_folder}/Resources/Commands.h

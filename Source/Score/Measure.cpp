@@ -1,8 +1,8 @@
 #include "Score/Measure.h"
 
-#include "Score/Chunks/ClefChunk.h"
-#include "Score/Chunks/KeySignatureChunk.h"
-#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/System.h"

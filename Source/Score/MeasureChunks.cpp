@@ -1,7 +1,7 @@
 // The list of a measure's elements.
 
-#include "Score/Chunks/ClefChunk.h"
-#include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Measure.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"

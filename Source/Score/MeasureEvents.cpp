@@ -1,8 +1,8 @@
 // The vertical events of a measure and their voices.
 
-#include "Score/Chunks/DurationChunk.h"
-#include "Score/Chunks/RestChunk.h"
-#include "Score/Chunks/VerticalEventChunk.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/BarlineChunk.h"
-#include "Score/EnfReadContext.h"
-#include "Score/LoadedObjects.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Files/EnfReadContext.h"
+#include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"

@@ -2,7 +2,7 @@
 
 #include "Framework/Core/String.h"
 #include "MIDI/DrumTrackPlan.h"
-#include "Score/InstrumentTable.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/ScoreObject.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/RecordTags.h"
+#include "Score/Files/RecordTags.h"
 #include "Score/ScoreSyncObject.h"
 
 #include <cstddef>

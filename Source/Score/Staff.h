@@ -2,7 +2,7 @@
 
 #include "Framework/Core/String.h"
 #include "MIDI/MidiInstrument.h"
-#include "Score/DrumSetMap.h"
+#include "Score/Instruments/DrumSetMap.h"
 #include "Score/ScoreObject.h"
 
 #include <array>

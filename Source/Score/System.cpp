@@ -2,10 +2,10 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/BarlineChunk.h"
-#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
-#include "Score/LoadedObjects.h"
+#include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"

@@ -1,8 +1,8 @@
 #include "Score/SystemManager.h"
 
-#include "Score/Chunks/BarlineChunk.h"
-#include "Score/Chunks/MidiChunk.h"
-#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"

@@ -2,7 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/EnfReadContext.h"
+#include "Score/Files/EnfReadContext.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 

@@ -35,7 +35,7 @@ protected:
         QProcess python;
         python.setProcessChannelMode(QProcess::MergedChannels);
         python.start(QStringLiteral("python3"),
-                     {QStringLiteral(PROJECT_ROOT "/Source/Resources/make_tables.py"), QString::fromUtf8(action),
+                     {QStringLiteral(PROJECT_ROOT "/tools/make_tables.py"), QString::fromUtf8(action),
                       folder.filePath(QStringLiteral("resources")), folder.filePath(QString::fromUtf8(where)),
                       folder.filePath(QStringLiteral("pictures.tsv"))});
         EXPECT_TRUE(python.waitForFinished());

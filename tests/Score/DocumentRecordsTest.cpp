@@ -3,10 +3,10 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/DrumTrackPlan.h"
-#include "Score/InstrumentTable.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Instruments/ShortPairTable.h"
 #include "Score/Layout/DocumentPageSetup.h"
 #include "Score/Layout/ETextStyleMgr.h"
-#include "Score/ShortPairTable.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Score/DrumSetMap.h"
+#include "Score/Instruments/DrumSetMap.h"
 
 #include <gtest/gtest.h>
 

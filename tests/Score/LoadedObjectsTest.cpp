@@ -1,4 +1,4 @@
-#include "Score/LoadedObjects.h"
+#include "Score/Files/LoadedObjects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include "Score/Measure.h"
-#include "Score/Chunks/ClefChunk.h"
-#include "Score/Chunks/KeySignatureChunk.h"
-#include "Score/Chunks/MidiChunk.h"
-#include "Score/Chunks/RestChunk.h"
-#include "Score/Chunks/TextChunk.h"
-#include "Score/Chunks/VerticalEventChunk.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "ScoreFixture.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 // What new scores are made from: system templates, instrument names, units.
 
 #include "Framework/GDI/LengthUnits.h"
-#include "Score/InstrumentNames.h"
+#include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/PageFormat.h"
-#include "Score/SystemTemplates.h"
+#include "Score/Templates/SystemTemplates.h"
 
 #include <QTemporaryDir>
 

@@ -1,7 +1,7 @@
 #include "Framework/GuiTest.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/ModalWindows.h"
-#include "Score/Chunks/BarlineChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/ScoreFiles.h"
 #include "ScoreFixture.h"
 

@@ -1,7 +1,7 @@
 #include "Score/ScoreFiles.h"
 
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/EnfReadContext.h"
+#include "Score/Files/EnfReadContext.h"
 #include "Score/ScoreDocument.h"
 
 #include <gtest/gtest.h>

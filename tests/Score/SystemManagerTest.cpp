@@ -1,6 +1,6 @@
-#include "Score/Chunks/BarlineChunk.h"
-#include "Score/Chunks/ClefChunk.h"
-#include "Score/Chunks/JumpChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Measure.h"
 #include "ScoreFixture.h"
 

@@ -12,7 +12,7 @@ from fractions import Fraction
 from math import log2
 from pathlib import Path
 
-sys.path.insert(0, str(Path(__file__).resolve().parents[2] / "Source/Resources/pictures"))
+sys.path.insert(0, str(Path(__file__).resolve().parents[2] / "resources/drawings"))
 
 from drawing import Drawing, Music  # noqa: E402
 

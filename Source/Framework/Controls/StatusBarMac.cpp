@@ -23,7 +23,7 @@ constexpr MenuId ZoomMenu = 63577;
 constexpr int MaximumSearchWidth = 250;
 
 constexpr uint32_t ViewButtons[] = {commands::AddEmptyPages, commands::ViewHorizontal, commands::ViewVertical,
-                                     commands::ViewFacing, commands::ViewLong};
+                                    commands::ViewFacing, commands::ViewLong};
 
 const char ZoomStyle[] = R"(
 QToolButton { border: none; padding-right: 5px; }

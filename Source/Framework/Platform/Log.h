@@ -5,7 +5,12 @@
 
 namespace vx {
 
-enum class LogSeverity { Info, Warning, Error };
+enum class LogSeverity
+{
+    Info,
+    Warning,
+    Error
+};
 
 /// Sends log lines also to this file (appended); an empty name closes it. False when it cannot be opened.
 bool SetLogFile(const std::string& path);

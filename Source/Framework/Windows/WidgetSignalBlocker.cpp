@@ -4,8 +4,7 @@ namespace vx {
 
 WidgetSignalBlocker::WidgetSignalBlocker(std::initializer_list<QObject*> widgets)
     : WidgetSignalBlocker(std::vector<QObject*>(widgets))
-{
-}
+{}
 
 WidgetSignalBlocker::WidgetSignalBlocker(const std::vector<QObject*>& widgets)
 {

@@ -1,6 +1,6 @@
 #include "Score/Operations/BarOperations.h"
 
-#include "Score/Chunks/BarlineChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Chunks/TimeSignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Operations/PlaceOperation.h"
 #include "Score/Operations/ValueOperation.h"
 #include "Score/System.h"

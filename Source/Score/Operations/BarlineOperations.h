@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Score/Chunks/BarlineChunk.h"
-#include "Score/Chunks/JumpChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Operations/PlaceOperation.h"
 #include "Score/Operations/ValueOperation.h"
 

@@ -1,6 +1,6 @@
 #include "Score/Operations/ChunkOperations.h"
 
-#include "Score/Chunks/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"

@@ -1,7 +1,7 @@
 #include "Score/Operations/PlaceOperation.h"
 
 #include "Framework/IO/EnfInStream.h"
-#include "Score/EnfReadContext.h"
+#include "Score/Files/EnfReadContext.h"
 
 namespace vx {
 

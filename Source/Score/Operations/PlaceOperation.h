@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/LoadedObjects.h"
+#include "Score/Files/LoadedObjects.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "Score/Score.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Score/Chunks/ClefChunk.h"
-#include "Score/Chunks/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Operations/ChunkOperations.h"
 
 namespace vx {

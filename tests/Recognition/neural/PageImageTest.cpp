@@ -1,5 +1,5 @@
 #include "Recognition/neural/PageImage.h"
-#include "Images/Pictures.h"
+#include "ImageEditor/Pictures.h"
 
 #include <gmock/gmock.h>
 

@@ -1,0 +1,83 @@
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Resources/Commands.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Files/LoadedObjects.h"
+
+namespace vx {
+
+CArpeggioChunk::~CArpeggioChunk()
+{
+    LinkTo(nullptr);
+    if (upper != nullptr)
+        upper->LinkTo(nullptr);
+}
+
+void CArpeggioChunk::LinkTo(CArpeggioChunk* newLower)
+{
+    if (lower != nullptr)
+        lower->upper = nullptr;
+    lower = newLower;
+    if (lower == nullptr)
+        return;
+    if (lower->upper != nullptr)
+        lower->upper->lower = nullptr;
+    lower->upper = this;
+}
+
+uint32_t CArpeggioChunk::GetCommandId() const { return commands::PaletteArpeggio; }
+
+void CArpeggioChunk::Select()
+{
+    selected = true;
+    for (CArpeggioChunk* partner : {upper, lower}) {
+        if (partner != nullptr && !partner->selected)
+            partner->Select();
+    }
+}
+
+void CArpeggioChunk::Deselect()
+{
+    selected = false;
+    for (CArpeggioChunk* partner : {upper, lower}) {
+        if (partner != nullptr && partner->selected)
+            partner->Deselect();
+    }
+}
+
+void CArpeggioChunk::ReadBody(CEnfInStream& stream)
+{
+    SetLink(OwnerLink, stream.Read<int32_t>());
+    stream.Read<int32_t>(); // the upper one, which names this one as its lower
+    SetLink(LowerId, stream.Read<int32_t>());
+    kind = stream.Read<uint8_t>();
+    top = stream.Read<int32_t>();
+    bottom = stream.Read<int32_t>();
+    spread = stream.Read<uint8_t>();
+}
+
+void CArpeggioChunk::ResolveLinks(LoadedObjects& loaded)
+{
+    // A damaged file could close the line to a ring.
+    CArpeggioChunk* read = loaded.Find<CArpeggioChunk>(GetLink(LowerId));
+    const CArpeggioChunk* end = read;
+    while (end != nullptr && end != this)
+        end = end->lower;
+    if (read != nullptr && read->upper == nullptr && end != this)
+        LinkTo(read);
+}
+
+void CArpeggioChunk::WriteBody(CEnfOutStream& stream, bool) const
+{
+    stream.Write<int32_t>(verticalEvent->GetId());
+    stream.Write<int32_t>(upper == nullptr ? 0 : upper->GetId());
+    stream.Write<int32_t>(lower == nullptr ? 0 : lower->GetId());
+    stream.Write<uint8_t>(static_cast<uint8_t>(kind));
+    stream.Write<int32_t>(top);
+    stream.Write<int32_t>(bottom);
+    stream.Write<uint8_t>(spread);
+}
+
+} // namespace vx

@@ -1,0 +1,40 @@
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Resources/Commands.h"
+
+namespace vx {
+
+void CTempoMarkChunk::SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown)
+{
+    beatUnit = unit;
+    beatDots = dots;
+    beatsPerMinute = beats;
+    shown = isShown;
+}
+
+uint32_t CTempoMarkChunk::GetCommandId() const { return commands::PaletteMetronomeMark; }
+
+void CTempoMarkChunk::ReadBody(CEnfInStream& stream)
+{
+    CMeasureSimplePosChunk::ReadBody(stream);
+    beatUnit = stream.Read<uint8_t>();
+    beatDots = stream.Read<uint8_t>();
+    beatsPerMinute = stream.Read<uint16_t>();
+    hidden = stream.Read<bool>(); // once more: only here did it stand in older files
+    if (stream.GetVersion() >= 522)
+        shown = stream.Read<bool>();
+}
+
+void CTempoMarkChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
+{
+    CMeasureSimplePosChunk::WriteBody(stream, markedOnly);
+    stream.Write<uint8_t>(static_cast<uint8_t>(beatUnit));
+    stream.Write<uint8_t>(static_cast<uint8_t>(beatDots));
+    stream.Write<uint16_t>(static_cast<uint16_t>(beatsPerMinute));
+    stream.Write<bool>(hidden);
+    stream.Write<bool>(shown);
+}
+
+} // namespace vx

@@ -1,0 +1,78 @@
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Resources/Commands.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+struct TempoWord
+{
+    uint32_t command;
+    int32_t tempo;
+    int32_t width;
+};
+
+constexpr TempoWord TempoWords[] = {
+    {commands::PaletteLento, 60, 5},   {commands::PaletteLargo, 70, 5},         {commands::PaletteAdagio, 80, 6},
+    {commands::PaletteAndante, 90, 7}, {commands::PaletteAllegro, 120, 6},      {commands::PaletteAllegretto, 110, 8},
+    {commands::PalettePresto, 180, 5}, {commands::PalettePrestissimo, 210, 10}, {commands::PaletteATempo, 0, 6},
+};
+
+/// Null for a kind that the program does not know: files may have others.
+const TempoWord* FindTempoWord(int32_t kind)
+{
+    return kind >= CTempoSymbolChunk::Lento && kind <= CTempoSymbolChunk::ATempo ? &TempoWords[kind - 1] : nullptr;
+}
+
+} // namespace
+
+CTempoSymbolChunk::CTempoSymbolChunk(int32_t id, int32_t newKind)
+    : CSimpleMeasureChunk(id, tags::TempoSymbol, 0x08800C00)
+{
+    kind = std::clamp<int32_t>(newKind, Lento, ATempo);
+    tempo = FindTempoWord(kind)->tempo;
+    CTempoSymbolChunk::UpdateWidth();
+}
+
+void CTempoSymbolChunk::SetName(const CString& newText)
+{
+    text = newText;
+    UpdateWidth();
+}
+
+void CTempoSymbolChunk::UpdateWidth()
+{
+    if (!text.IsEmpty())
+        width = text.GetLength();
+    else if (const TempoWord* word = FindTempoWord(kind))
+        width = word->width;
+}
+
+uint32_t CTempoSymbolChunk::GetCommandId() const
+{
+    const TempoWord* word = FindTempoWord(kind);
+    return word == nullptr ? commands::PaletteAllegro : word->command;
+}
+
+void CTempoSymbolChunk::ReadBody(CEnfInStream& stream)
+{
+    CSimpleMeasureChunk::ReadBody(stream);
+    tempo = stream.Read<uint16_t>();
+    text = stream.ReadString();
+    hidden = stream.Read<bool>(); // once more: only here did it stand in older files
+}
+
+void CTempoSymbolChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
+{
+    CSimpleMeasureChunk::WriteBody(stream, markedOnly);
+    stream.Write<uint16_t>(static_cast<uint16_t>(tempo));
+    stream.WriteString(text);
+    stream.Write<bool>(hidden);
+}
+
+} // namespace vx

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+namespace vx {
+
+/// A passage that gets faster or slower, with a word or a text of the user's own.
+class CAccelerandoChunkData : public CLongChunkData
+{
+public:
+    enum Kind : int32_t
+    {
+        Accelerando = 3,
+        Decelerando = 4,
+        Ritenuto = 9
+    };
+
+    explicit CAccelerandoChunkData(int32_t id, int32_t kind = Accelerando);
+
+    int32_t GetKind() const override { return kind; }
+    int32_t GetBasePitch() const override { return pitch; }
+    void SetBasePitch(int32_t height) override { pitch = height; }
+    CString GetName() const override { return name; } ///< empty: the word of its kind
+    void SetName(const CString& text) override { name = text; }
+
+    // Percent of the tempo that it begins in
+    int32_t GetBeginValue() const { return beginValue; }
+    int32_t GetEndValue() const { return endValue; }
+    void SetValues(int32_t begin, int32_t end);
+
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    int32_t kind;
+    int32_t pitch = 0x08801000;
+    int32_t beginValue = 100;
+    int32_t endValue;
+    CString name;
+};
+
+} // namespace vx

@@ -1,0 +1,85 @@
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Staff.h"
+
+namespace vx {
+
+CGlissChunkData::~CGlissChunkData()
+{
+    if (startNote != nullptr)
+        startNote->SetOutgoingGlissando(nullptr);
+    if (endNote != nullptr)
+        endNote->SetIncomingGlissando(nullptr);
+}
+
+void CGlissChunkData::AddNote(CNoteChunk& note)
+{
+    if (startNote == nullptr) {
+        startNote = &note;
+        note.SetOutgoingGlissando(this);
+    }
+    else if (endNote == nullptr) {
+        endNote = &note;
+        note.SetIncomingGlissando(this);
+    }
+}
+
+void CGlissChunkData::RemoveNote(CNoteChunk& note)
+{
+    if (startNote == &note) {
+        startNote = nullptr;
+        note.SetOutgoingGlissando(nullptr);
+    }
+    if (endNote == &note) {
+        endNote = nullptr;
+        note.SetIncomingGlissando(nullptr);
+    }
+}
+
+ScoreObjectList CGlissChunkData::GetAnchors() const { return {startNote, endNote}; }
+
+bool CGlissChunkData::UpdateMarked()
+{
+    marked = startNote != nullptr && endNote != nullptr && startNote->IsMarked() && endNote->IsMarked();
+    return marked;
+}
+
+void CGlissChunkData::ReadBody(CEnfInStream& stream)
+{
+    CLongChunkData::ReadBody(stream);
+    const int32_t startId = stream.Read<int32_t>();
+    const int32_t endId = stream.Read<int32_t>();
+    SetLinks(ChunkIds, {startId, endId});
+}
+
+void CGlissChunkData::ResolveLinks(LoadedObjects& loaded)
+{
+    auto* start = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[0]);
+    auto* end = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[1]);
+    if (start == nullptr || end == nullptr || start == end || start->GetOutgoingGlissando() != nullptr ||
+        end->GetIncomingGlissando() != nullptr)
+        return;
+    AddNote(*start);
+    AddNote(*end);
+}
+
+void CGlissChunkData::AfterLoad(ScoreObjectList& removed)
+{
+    if (startNote != nullptr && endNote != nullptr)
+        return;
+    removed.push_back(this);
+    GetStaff()->RemoveLongChunkData(*this);
+}
+
+void CGlissChunkData::WriteBody(CEnfOutStream& stream) const
+{
+    CLongChunkData::WriteBody(stream);
+    stream.Write<int32_t>(startNote->GetId());
+    stream.Write<int32_t>(endNote->GetId());
+}
+
+} // namespace vx

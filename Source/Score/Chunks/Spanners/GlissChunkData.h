@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+namespace vx {
+
+class CNoteChunk;
+
+/// A slide from one note to another. It has no markers: it hangs on its notes, which know it.
+class CGlissChunkData : public CLongChunkData
+{
+public:
+    explicit CGlissChunkData(int32_t id) : CLongChunkData(tags::Glissando, id) {}
+    ~CGlissChunkData() override;
+
+    CNoteChunk* GetStartNote() const { return startNote; } ///< null only while it is being made
+    CNoteChunk* GetEndNote() const { return endNote; }
+    void AddNote(CNoteChunk& note); ///< the first one begins the slide, the next one ends it
+    void RemoveNote(CNoteChunk& note);
+
+    ScoreObjectList GetAnchors() const override;
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+    void AfterLoad(ScoreObjectList& removed) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    CNoteChunk* startNote = nullptr;
+    CNoteChunk* endNote = nullptr;
+};
+
+} // namespace vx

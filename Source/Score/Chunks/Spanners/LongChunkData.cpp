@@ -1,0 +1,111 @@
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+CLongChunkData::~CLongChunkData()
+{
+    for (CLongChunkEnd* marker : {startMarker, endMarker}) {
+        if (marker != nullptr)
+            marker->SetData(nullptr);
+    }
+}
+
+void CLongChunkData::AttachMarker(CLongChunkEnd& marker)
+{
+    const bool isStart = marker.tag == StartMarkerTag(tag);
+    if (!isStart && marker.tag != EndMarkerTag(tag))
+        return;
+    CLongChunkEnd*& place = isStart ? startMarker : endMarker;
+    if (place != nullptr)
+        place->SetData(nullptr);
+    place = &marker;
+    marker.SetData(this);
+}
+
+void CLongChunkData::DetachMarker(CLongChunkEnd& marker)
+{
+    if (startMarker == &marker)
+        startMarker = nullptr;
+    if (endMarker == &marker)
+        endMarker = nullptr;
+    marker.SetData(nullptr);
+}
+
+ScoreObjectList CLongChunkData::GetAnchors() const
+{
+    ScoreObjectList anchors;
+    for (CLongChunkEnd* marker : {startMarker, endMarker}) {
+        if (marker != nullptr)
+            anchors.push_back(marker);
+    }
+    return anchors;
+}
+
+void CLongChunkData::SetMarked(bool on)
+{
+    marked = on;
+    for (CLongChunkEnd* marker : {startMarker, endMarker}) {
+        if (marker != nullptr && marker->IsMarked() != on)
+            marker->SetMarked(on);
+    }
+}
+
+bool CLongChunkData::UpdateMarked()
+{
+    bool touched = selected;
+    for (const CLongChunkEnd* marker : {startMarker, endMarker})
+        touched |= marker != nullptr && (marker->IsMarked() || marker->GetMeasure()->IsMeasureSelected());
+    marked = false;
+    if (touched)
+        SetMarked(true);
+    return marked;
+}
+
+void CLongChunkData::ReadBody(CEnfInStream& stream)
+{
+    SetLink(OwnerLink, stream.Read<int32_t>());
+    const int32_t startId = stream.Read<int32_t>();
+    const int32_t endId = stream.Read<int32_t>();
+    SetLinks(MarkerIds, {startId, endId});
+    hidden = stream.Read<bool>();
+}
+
+int CLongChunkData::ReadVoice(CEnfInStream& stream)
+{
+    return std::clamp<int>(stream.Read<int8_t>(), AllVoices, CStaff::VoiceCount - 1);
+}
+
+void CLongChunkData::ResolveLinks(LoadedObjects& loaded)
+{
+    for (const int32_t id : GetLinks(MarkerIds)) {
+        CLongChunkEnd* marker = loaded.Find<CLongChunkEnd>(id);
+        if (marker != nullptr && marker->GetData() == nullptr)
+            AttachMarker(*marker);
+    }
+}
+
+void CLongChunkData::Write(CEnfOutStream& stream) const
+{
+    stream.BeginRecord(tag, GetId());
+    WriteBody(stream);
+    stream.EndRecord();
+}
+
+void CLongChunkData::WriteBody(CEnfOutStream& stream) const
+{
+    stream.Write<int32_t>(staff->GetId());
+    stream.Write<int32_t>(startMarker == nullptr ? 0 : startMarker->GetId());
+    stream.Write<int32_t>(endMarker == nullptr ? 0 : endMarker->GetId());
+    stream.Write<bool>(hidden);
+}
+
+} // namespace vx

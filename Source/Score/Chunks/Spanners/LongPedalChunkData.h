@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+#include <vector>
+
+namespace vx {
+
+/// How long the damper pedal is held. Its places are pedal steps: the first one presses the pedal, those between change
+/// it, the last one lets it go.
+class CLongPedalChunkData : public CLongChunkData
+{
+public:
+    enum Kind : int32_t
+    {
+        Ramp = 7,
+        Bracket = 8
+    };
+
+    explicit CLongPedalChunkData(int32_t id, int32_t kind = Bracket) : CLongChunkData(tags::PedalLine, id), kind(kind)
+    {}
+    ~CLongPedalChunkData() override;
+
+    const std::vector<CLongChunkEnd*>& GetSteps() const { return steps; } ///< in their order; they belong to measures
+    void AttachMarker(CLongChunkEnd& step) override;
+    void DetachMarker(CLongChunkEnd& step) override;
+
+    int32_t GetKind() const override { return kind; }
+    int32_t GetBasePitch() const override { return pitch; }
+    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetHookHeight() const { return hookHeight; }
+
+    ScoreObjectList GetAnchors() const override;
+    void SetMarked(bool on) override;
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    std::vector<CLongChunkEnd*> steps;
+    int32_t kind;
+    int32_t pitch = 0x087FF000;
+    int32_t hookHeight = 2304;
+};
+
+} // namespace vx

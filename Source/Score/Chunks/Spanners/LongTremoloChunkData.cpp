@@ -1,0 +1,77 @@
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Staff.h"
+
+namespace vx {
+
+CLongTremoloChunkData::~CLongTremoloChunkData()
+{
+    for (CStemChunk* stem : {firstStem, secondStem}) {
+        if (stem != nullptr)
+            stem->SetTremoloData(nullptr);
+    }
+}
+
+void CLongTremoloChunkData::AddStem(CStemChunk& stem)
+{
+    (firstStem == nullptr ? firstStem : secondStem) = &stem;
+    stem.SetTremoloData(this);
+}
+
+void CLongTremoloChunkData::RemoveStem(CStemChunk& stem)
+{
+    (firstStem == &stem ? firstStem : secondStem) = nullptr;
+    stem.SetTremoloData(nullptr);
+}
+
+ScoreObjectList CLongTremoloChunkData::GetAnchors() const { return {firstStem, secondStem}; }
+
+int CLongTremoloChunkData::GetVoice() const { return firstStem == nullptr ? AllVoices : firstStem->GetVoice(); }
+
+bool CLongTremoloChunkData::UpdateMarked()
+{
+    marked = firstStem != nullptr && secondStem != nullptr && firstStem->IsMarked() && secondStem->IsMarked();
+    return marked;
+}
+
+void CLongTremoloChunkData::ReadBody(CEnfInStream& stream)
+{
+    CLongChunkData::ReadBody(stream);
+    const int32_t firstId = stream.Read<int32_t>();
+    const int32_t secondId = stream.Read<int32_t>();
+    SetLinks(ChunkIds, {firstId, secondId});
+    strokes = stream.Read<uint8_t>();
+}
+
+void CLongTremoloChunkData::ResolveLinks(LoadedObjects& loaded)
+{
+    auto* first = loaded.Find<CStemChunk>(GetLinks(ChunkIds)[0]);
+    auto* second = loaded.Find<CStemChunk>(GetLinks(ChunkIds)[1]);
+    if (first == nullptr || second == nullptr || first == second || first->GetTremoloData() != nullptr ||
+        second->GetTremoloData() != nullptr)
+        return;
+    AddStem(*first);
+    AddStem(*second);
+}
+
+void CLongTremoloChunkData::AfterLoad(ScoreObjectList& removed)
+{
+    if (firstStem != nullptr && secondStem != nullptr)
+        return;
+    removed.push_back(this);
+    GetStaff()->RemoveLongChunkData(*this);
+}
+
+void CLongTremoloChunkData::WriteBody(CEnfOutStream& stream) const
+{
+    CLongChunkData::WriteBody(stream);
+    stream.Write<int32_t>(firstStem->GetId());
+    stream.Write<int32_t>(secondStem->GetId());
+    stream.Write<uint8_t>(strokes);
+}
+
+} // namespace vx

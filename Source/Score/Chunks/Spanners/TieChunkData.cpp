@@ -1,0 +1,94 @@
+#include "Score/Chunks/Spanners/TieChunkData.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Staff.h"
+
+namespace vx {
+
+CTieChunkData::~CTieChunkData()
+{
+    if (startNote != nullptr)
+        startNote->SetOutgoingTie(nullptr);
+    if (endNote != nullptr)
+        endNote->SetIncomingTie(nullptr);
+}
+
+void CTieChunkData::AddNote(CNoteChunk& note)
+{
+    if (startNote == nullptr) {
+        startNote = &note;
+        note.SetOutgoingTie(this);
+    }
+    else if (endNote == nullptr) {
+        endNote = &note;
+        note.SetIncomingTie(this);
+    }
+}
+
+void CTieChunkData::RemoveNote(CNoteChunk& note)
+{
+    if (startNote == &note) {
+        startNote = nullptr;
+        note.SetOutgoingTie(nullptr);
+    }
+    if (endNote == &note) {
+        endNote = nullptr;
+        note.SetIncomingTie(nullptr);
+    }
+}
+
+ScoreObjectList CTieChunkData::GetAnchors() const { return {startNote, endNote}; }
+
+int CTieChunkData::GetVoice() const { return startNote == nullptr ? AllVoices : startNote->GetVoice(); }
+
+bool CTieChunkData::UpdateMarked()
+{
+    marked = startNote != nullptr && endNote != nullptr && startNote->IsSelected() && endNote->IsSelected();
+    return marked;
+}
+
+void CTieChunkData::ReadBody(CEnfInStream& stream)
+{
+    CArcChunkData::ReadBody(stream);
+    const int32_t startId = stream.Read<int32_t>();
+    const int32_t endId = stream.Read<int32_t>();
+    SetLinks(ChunkIds, {startId, endId});
+    below = stream.Read<bool>();
+}
+
+void CTieChunkData::ResolveLinks(LoadedObjects& loaded)
+{
+    auto* start = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[0]);
+    auto* end = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[1]);
+    if (start == nullptr || end == nullptr || start->GetOutgoingTie() != nullptr || end->GetIncomingTie() != nullptr)
+        return;
+    // A damaged file could close the chain of ties to a ring.
+    for (const CNoteChunk* note = end; note != nullptr;
+         note = note->GetOutgoingTie() == nullptr ? nullptr : note->GetOutgoingTie()->GetEndNote()) {
+        if (note == start)
+            return;
+    }
+    AddNote(*start);
+    AddNote(*end);
+}
+
+void CTieChunkData::AfterLoad(ScoreObjectList& removed)
+{
+    if (startNote != nullptr && endNote != nullptr)
+        return;
+    removed.push_back(this);
+    GetStaff()->RemoveLongChunkData(*this);
+}
+
+void CTieChunkData::WriteBody(CEnfOutStream& stream) const
+{
+    CArcChunkData::WriteBody(stream);
+    stream.Write<int32_t>(startNote->GetId());
+    stream.Write<int32_t>(endNote->GetId());
+    stream.Write<bool>(below);
+}
+
+} // namespace vx

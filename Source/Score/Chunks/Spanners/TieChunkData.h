@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/ArcChunkData.h"
+
+namespace vx {
+
+class CNoteChunk;
+
+/// Two notes of the same pitch that sound as one. It has no markers: it hangs on its notes, which know it.
+class CTieChunkData : public CArcChunkData
+{
+public:
+    explicit CTieChunkData(int32_t id) : CArcChunkData(tags::Tie, id) {}
+    ~CTieChunkData() override;
+
+    CNoteChunk* GetStartNote() const { return startNote; } ///< null only while it is being made
+    CNoteChunk* GetEndNote() const { return endNote; }
+    void AddNote(CNoteChunk& note); ///< the first one begins the tie, the next one ends it
+    void RemoveNote(CNoteChunk& note);
+    bool IsBelow() const { return below; }
+
+    ScoreObjectList GetAnchors() const override;
+    int GetVoice() const override;
+
+    bool UpdateMarked() override;
+    void ReadBody(CEnfInStream& stream) override;
+    void ResolveLinks(LoadedObjects& loaded) override;
+    void AfterLoad(ScoreObjectList& removed) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    CNoteChunk* startNote = nullptr;
+    CNoteChunk* endNote = nullptr;
+    bool below = true;
+};
+
+} // namespace vx

@@ -1,0 +1,30 @@
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+
+namespace vx {
+
+void CTrillChunkData::ReadBody(CEnfInStream& stream)
+{
+    const uint16_t version = stream.GetVersion();
+    CLongChunkData::ReadBody(stream);
+    if (version >= 529)
+        voice = ReadVoice(stream);
+    speed = stream.Read<uint16_t>();
+    if (version >= 520)
+        accidental = stream.Read<uint8_t>();
+    if (version >= 529)
+        pitch = stream.Read<int32_t>();
+}
+
+void CTrillChunkData::WriteBody(CEnfOutStream& stream) const
+{
+    CLongChunkData::WriteBody(stream);
+    stream.Write<int8_t>(static_cast<int8_t>(voice));
+    stream.Write<uint16_t>(speed);
+    stream.Write<uint8_t>(accidental);
+    stream.Write<int32_t>(pitch);
+}
+
+} // namespace vx

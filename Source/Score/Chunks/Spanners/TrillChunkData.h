@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+namespace vx {
+
+/// Notes played in fast turns with the note above.
+class CTrillChunkData : public CLongChunkData
+{
+public:
+    explicit CTrillChunkData(int32_t id) : CLongChunkData(tags::Trill, id) {}
+
+    int GetVoice() const override { return voice; }
+    void SetVoice(int newVoice) override { voice = newVoice; }
+    int32_t GetBasePitch() const override { return pitch; }
+    void SetBasePitch(int32_t height) override { pitch = height; }
+
+    int GetSpeed() const { return speed & 0x3F; } ///< notes in a quarter
+    void SetSpeed(uint16_t value) { speed = value; }
+    uint8_t GetAccidental() const { return accidental; } ///< of the upper note, as in CNoteChunk
+    void SetAccidental(uint8_t value) { accidental = value; }
+
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    int voice = 0;
+    int32_t pitch = 0x08801000;
+    uint16_t speed = 8;
+    uint8_t accidental = 0;
+};
+
+} // namespace vx

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+
+namespace vx {
+
+/// So many notes in the time of so many others: three in the time of two for a triplet.
+class CTupletChunkData : public CLongChunkData
+{
+public:
+    explicit CTupletChunkData(int32_t id) : CLongChunkData(tags::Tuplet, id) {}
+
+    int GetActualCount() const { return actualCount; } ///< notes that are played; at least 1
+    int GetNormalCount() const { return normalCount; } ///< notes whose time they take
+    const CString& GetText() const { return text; }    ///< at the bracket
+    void SetRatio(int actual, int normal, const CString& newText);
+
+    int GetVoice() const override { return voice; }
+    void SetVoice(int newVoice) override { voice = newVoice; }
+    // Heights of the bracket's ends
+    int32_t GetStartHeight() const { return startHeight; }
+    int32_t GetEndHeight() const { return endHeight; }
+
+    void ReadBody(CEnfInStream& stream) override;
+
+protected:
+    void WriteBody(CEnfOutStream& stream) const override;
+
+private:
+    int actualCount = 3;
+    int normalCount = 2;
+    CString text = "3";
+    int voice = AllVoices;
+    int32_t startHeight = 0x08801000;
+    int32_t endHeight = 0x08801000;
+};
+
+} // namespace vx

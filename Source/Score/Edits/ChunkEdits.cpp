@@ -1,0 +1,82 @@
+// Undoable edits that all elements of measures share, and the end of spanners.
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+constexpr TextId DeleteSymbolText = 44040;
+constexpr TextId ShowOrHideText = 44115;
+
+bool CMeasureChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition)
+{
+    return transaction.Run<COpMeasureChunkMove>(*this, newPosition);
+}
+
+void CMeasureChunk::ChangeMeasure(CEditTransaction& transaction, CMeasure& target)
+{
+    if (&target != measure)
+        transaction.Run<COpMeasureChunkMove>(*this, target, position);
+}
+
+void CMeasureChunk::MoveToMeasure(CEditTransaction& transaction, CMeasure& target, int32_t newPosition)
+{
+    transaction.Run<COpMeasureChunkMove>(*this, target, newPosition);
+}
+
+void CMeasureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
+{
+    const EditLevel level(transaction, ShowOrHideText);
+    transaction.Run<COpHideChunk>(*this, on);
+}
+
+bool CMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    if (tag == tags::VerticalEvent) {
+        ScoreObjectList contents;
+        CollectInto(contents);
+        measure->GetSystemManager().DeleteSpannersOn(transaction, contents);
+    }
+    return transaction.Run<COpMeasureChunkDel>(*this);
+}
+
+void CMeasureSimplePosChunk::SetPitchWithUndo(CEditTransaction& transaction, int32_t height)
+{
+    transaction.Run<COpMeasureChunkSimplePosPitch>(*this, height);
+}
+
+void CSimpleMeasureChunk::SetNameWithUndo(CEditTransaction& transaction, const CString& text)
+{
+    transaction.Run<COpMeasureChunkSetUncommonName>(*this, text);
+}
+
+bool CSimpleMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, DeleteSymbolText);
+    return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
+}
+
+// Spanners
+
+bool CLongChunkEnd::DeleteWithUndo(CEditTransaction& transaction)
+{
+    return data == nullptr ? CMeasureChunk::DeleteWithUndo(transaction) : data->DeleteWithUndo(transaction);
+}
+
+bool CLongChunkData::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const ScoreObjectList anchors = GetAnchors();
+    if (!transaction.Run<COpLongChunkDel>(*this))
+        return false;
+    for (CScoreObject* anchor : anchors) {
+        if (const auto* marker = dynamic_cast<CLongChunkEnd*>(anchor))
+            transaction.Run<COpMeasureChunkDel>(*marker);
+    }
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,109 @@
+// Undoable edits of the score as a whole and of its parts.
+
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/PartOperations.h"
+#include "Score/Operations/ScoreOperations.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+constexpr TextId SetTempoText = 44098;
+constexpr TextId CreateStaffText = 44112;
+constexpr TextId InsertPartText = 44121;
+constexpr TextId DeletePartText = 44124;
+
+// Score
+
+CPart* CScore::InsertPartWithUndo(CEditTransaction& transaction, size_t position)
+{
+    const EditLevel level(transaction, InsertPartText);
+    NewPartIds ids;
+    for (int32_t* id : {&ids.part, &ids.endBarline, &ids.startBarline, &ids.measure, &ids.bar, &ids.staff})
+        *id = transaction.NextObjectId();
+    transaction.Run<COpPartIns>(PartPlace{position, ids});
+    return FindPartById(ids.part);
+}
+
+void CScore::DeletePartWithUndo(CPart& part, CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, DeletePartText);
+    part.DeleteWithUndo(transaction);
+    StepLayoutCounter();
+}
+
+void CScore::SetDefaultTempoWithUndo(CEditTransaction& transaction, const DefaultTempo& tempo)
+{
+    const EditLevel level(transaction, SetTempoText);
+    transaction.Run<COpScoreDefaultTempo>(*this, tempo);
+}
+
+void CScore::SetHalfNoteTempoForCutTime(CEditTransaction& transaction)
+{
+    constexpr DefaultTempo HalfNotes = {3, 0, 60};
+    const CSystem* first = parts.empty() ? nullptr : parts.front()->GetSystemManager().GetFirstSystem();
+    const CTimeSignatureChunk* metre = first == nullptr ? nullptr : first->GetTimeSignature().get();
+    if (metre != nullptr && metre->GetWrittenNumerator() == 2 &&
+        (metre->GetWrittenDenominator() == 2 || metre->GetWrittenDenominator() == 0))
+        SetDefaultTempoWithUndo(transaction, HalfNotes);
+}
+
+void CScore::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+{
+    transaction.Run<COpScoreParam>(*this, param, value);
+}
+
+std::vector<int> CScore::MergeInstrumentTableWithUndo(CEditTransaction& transaction, const CScore& other)
+{
+    InstrumentTable merged = instrumentTable;
+    const std::vector<int> indices = merged.Merge(other.instrumentTable);
+    transaction.Run<COpScoreVoicesChange>(*this, merged);
+    return indices;
+}
+
+std::vector<int> CScore::MergeTextStylesWithUndo(CEditTransaction& transaction, const CScore& other)
+{
+    CETextStyleMgr merged = textStyles;
+    const std::vector<int> indices = merged.MergeStyles(other.textStyles);
+    transaction.Run<COpScoreTextStylesChange>(*this, merged);
+    return indices;
+}
+
+// Parts
+
+void CPart::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+{
+    transaction.Run<COpPartParam>(*this, param, value);
+}
+
+void CPart::RenameWithUndo(CEditTransaction& transaction, const CString& newName)
+{
+    transaction.Run<COpPartName>(*this, newName);
+}
+
+CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, int32_t kind, const CStaff* model)
+{
+    const EditLevel level(transaction, CreateStaffText);
+    CStaff* staff = systemManager->InsertStaffWithUndo(transaction, kind, position);
+    if (model == nullptr)
+        return staff;
+    for (CMeasure* measure : model->GetMeasures())
+        measure->CopySettingsTo(transaction, *staff->GetMeasure(measure->GetIndex()), true, false);
+    if (const CClefChunk* clef = model->GetMeasure(0)->GetStartClef())
+        CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
+    staff->SetBracketingWithUndo(transaction, model->GetBracketing());
+    return staff;
+}
+
+void CPart::DeleteWithUndo(CEditTransaction& transaction)
+{
+    if (score->GetDrumPart() == this)
+        transaction.Run<COpScoreDrumTrack>(*score, ScoreDrumTrackSetting::Value{score->GetDrumTrackPlan(), 0});
+    transaction.Run<COpPartDel>(*this);
+}
+
+} // namespace vx

@@ -1,0 +1,105 @@
+// Undoable edits of clefs, key signatures and time signatures.
+
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Operations/BarOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/SignatureOperations.h"
+
+namespace vx {
+
+constexpr TextId ChangeMetreText = 44068;
+constexpr TextId ChangeKeyText = 44069;
+constexpr TextId DeleteClefText = 44071;
+constexpr TextId ShowOrHideText = 44115;
+
+// Clefs
+
+CClefChunk* CClefChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, int32_t kind)
+{
+    const int32_t id = transaction.NextObjectId();
+    transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tags::Clef, id, position, 0});
+    auto* clef = dynamic_cast<CClefChunk*>(measure.FindChunkById(id));
+    clef->ChangeKindWithUndo(transaction, kind);
+    return clef;
+}
+
+void CClefChunk::ChangeKindWithUndo(CEditTransaction& transaction, int32_t newKind)
+{
+    transaction.Run<COpClefChg>(*this, newKind);
+}
+
+void CClefChunk::SetStringPitchWithUndo(CEditTransaction& transaction, int string, uint8_t pitch)
+{
+    CClefChunk changed(0);
+    changed.stringPitches = stringPitches;
+    changed.SetStringPitch(string, pitch);
+    transaction.Run<COpClefTabStringPitch>(*this, changed.stringPitches);
+}
+
+bool CClefChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition)
+{
+    // A change within the bar never becomes the clef of the bar.
+    const bool wouldLeadTheBar = newPosition <= 0 && GetPosition() != 0;
+    return CMeasureChunk::SetPositionWithUndo(transaction, wouldLeadTheBar ? 1 : newPosition);
+}
+
+bool CClefChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, DeleteClefText);
+    return CMeasureChunk::DeleteWithUndo(transaction);
+}
+
+// Key signatures
+
+CKeySignatureChunk* CKeySignatureChunk::Insert(CEditTransaction& transaction, CMeasure& measure)
+{
+    transaction.Run<COpKeySignatureIns>(KeySignaturePlace{ScoreIdPath::To(measure), transaction.NextObjectId()});
+    return measure.GetKeySignature().get();
+}
+
+void CKeySignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int newCount, uint8_t newKind,
+                                        bool showAtLineEnd)
+{
+    transaction.Run<COpKeySignatureChg>(*this, WrittenKey{static_cast<uint8_t>(newCount), newKind, showAtLineEnd});
+}
+
+void CKeySignatureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
+{
+    const EditLevel level(transaction, ShowOrHideText);
+    transaction.Run<COpHideKeySignature>(*this, on);
+}
+
+bool CKeySignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, ChangeKeyText);
+    return transaction.Run<COpKeySignatureDel>(*this);
+}
+
+// Time signatures
+
+CTimeSignatureChunk* CTimeSignatureChunk::Insert(CEditTransaction& transaction, CSystem& bar)
+{
+    transaction.Run<COpTimeSignatureIns>(TimeSignaturePlace{ScoreIdPath::To(bar), transaction.NextObjectId()});
+    return bar.GetTimeSignature().get();
+}
+
+void CTimeSignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int32_t newNumerator, int32_t newDenominator,
+                                         bool showAtEnd)
+{
+    transaction.Run<COpTimeSignatureChg>(*this, WrittenMetre{newNumerator, newDenominator, showAtEnd});
+}
+
+void CTimeSignatureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
+{
+    const EditLevel level(transaction, ShowOrHideText);
+    transaction.Run<COpHideTimeSignature>(*this, on);
+}
+
+bool CTimeSignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, ChangeMetreText);
+    return transaction.Run<COpTimeSignatureDel>(*this);
+}
+
+} // namespace vx

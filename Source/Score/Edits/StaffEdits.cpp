@@ -1,0 +1,70 @@
+// Undoable edits of staves.
+
+#include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+constexpr TextId DeleteStaffText = 44004;
+constexpr TextId ChangeDrumSetText = 44160;
+
+// What equals the instrument's is not kept, so that the staff follows its instrument.
+
+void CStaff::SetNamesWithUndo(CEditTransaction& transaction, const CString& newName, const CString& newShortName)
+{
+    const InstrumentEntry& instrument = GetInstrumentEntry();
+    const CString noName;
+    transaction.Run<COpStaffNameAbbr>(
+        *this, StaffNamesSetting::Value{newName == instrument.name ? noName : newName,
+                                        newShortName == instrument.abbreviation ? noName : newShortName});
+}
+
+void CStaff::SetVoiceInstrumentWithUndo(CEditTransaction& transaction, int voice, uint8_t program)
+{
+    const bool asInstrument = program == static_cast<uint8_t>(GetInstrumentEntry().program);
+    transaction.Run<COpStaffVoiceInstr>(*this, voice, asInstrument ? CMidiInstrument::StaffProgram : program);
+}
+
+void CStaff::SetTemplateWithUndo(CEditTransaction& transaction, int32_t newIndex)
+{
+    transaction.Run<COpStaffTemplate>(*this, newIndex);
+}
+
+void CStaff::SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap& map)
+{
+    const EditLevel level(transaction, ChangeDrumSetText);
+    transaction.Run<COpStaffDrumSet>(*this, map);
+}
+
+void CStaff::SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags)
+{
+    transaction.Run<COpStaffBracketing>(*this, flags);
+}
+
+void CStaff::DeleteSpannersWithUndo(CEditTransaction& transaction)
+{
+    while (!spanners.empty())
+        spanners.back()->DeleteWithUndo(transaction);
+}
+
+void CStaff::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, DeleteStaffText);
+    while (CountOssiasAbove() > 0)
+        GetOssiaAbove(0)->DeleteWithUndo(transaction);
+    while (CountOssiasBelow() > 0)
+        GetOssiaBelow(0)->DeleteWithUndo(transaction);
+
+    ScoreObjectList contents;
+    for (CMeasure* measure : measures)
+        measure->CollectInto(contents);
+    manager->DeleteSpannersOn(transaction, contents, this);
+    transaction.Run<COpStaffDel>(*this);
+}
+
+} // namespace vx

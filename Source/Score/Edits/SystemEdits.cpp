@@ -1,0 +1,135 @@
+// Undoable edits of bars.
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Operations/BarOperations.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
+#include "Score/Part.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace vx {
+
+constexpr TextId MultiRestText = 44088;
+
+// The manager
+
+CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, int32_t kind, int index)
+{
+    StaffPlace place = {part.GetId(), transaction.NextObjectId(), std::clamp(index, 0, GetStaffCount()), kind, {}};
+    for (size_t i = 0; i < bars.size(); ++i)
+        place.measures.push_back(transaction.NextObjectId());
+    transaction.Run<COpStaffIns>(place);
+    return part.FindStaffById(place.id);
+}
+
+CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore)
+{
+    BarPlace place = {part.GetId(),
+                      transaction.NextObjectId(),
+                      transaction.NextObjectId(),
+                      std::clamp(index, 0, GetSystemCount()),
+                      barlineBefore,
+                      {}};
+    for (size_t i = 0; i < staves.size(); ++i)
+        place.measures.push_back(transaction.NextObjectId());
+    transaction.Run<COpSystemIns>(place);
+    return part.FindBarById(place.id);
+}
+
+void CSystemManager::DeleteSpannersOn(CEditTransaction& transaction, const ScoreObjectList& objects,
+                                      const CStaff* spared)
+{
+    const std::unordered_set<const CScoreObject*> going(objects.begin(), objects.end());
+    const auto hangsOnThem = [&](const auto& spanner) {
+        const ScoreObjectList anchors = spanner->GetAnchors();
+        return std::any_of(anchors.begin(), anchors.end(),
+                           [&](CScoreObject* anchor) { return going.count(anchor) > 0; });
+    };
+    for (const auto& staff : staves) {
+        if (staff.get() == spared)
+            continue;
+        std::vector<CLongChunkData*> found;
+        for (const auto& spanner : staff->GetSpanners()) {
+            if (hangsOnThem(spanner))
+                found.push_back(spanner.get());
+        }
+        for (CLongChunkData* spanner : found)
+            spanner->DeleteWithUndo(transaction);
+    }
+}
+
+// Bars
+
+void CSystem::ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth)
+{
+    transaction.Run<COpSystemResize>(*this, newWidth);
+}
+
+void CSystem::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+{
+    transaction.Run<COpSystemFavSysParam>(*this, param, value);
+}
+
+void CSystem::SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count)
+{
+    const EditLevel level(transaction, MultiRestText);
+    for (const auto& measure : measures) {
+        while (CMeasureChunk* event = count == 0 ? nullptr : measure->FindChunkByTag(tags::VerticalEvent))
+            event->DeleteWithUndo(transaction);
+    }
+    transaction.Run<COpSystemSetMultiRest>(*this, count);
+}
+
+CTimeSignatureChunk* CSystem::SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
+                                                       int32_t denominator)
+{
+    if (timeSignature != nullptr && timeSignature->GetWrittenNumerator() == numerator &&
+        timeSignature->GetWrittenDenominator() == denominator)
+        return timeSignature.get();
+    if (!BeginsTimeSignature())
+        CTimeSignatureChunk::Insert(transaction, *this);
+    timeSignature->ChangeWithUndo(transaction, numerator, denominator, true);
+    return timeSignature.get();
+}
+
+void CSystem::CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines)
+{
+    for (const auto& measure : measures) {
+        if (CMeasure* other = target.GetMeasure(measure->GetStaffIndex()))
+            measure->CopySettingsTo(transaction, *other, withVisibility, skipLines);
+    }
+    for (const Param param : {LineSpacing, LeftIndent, RightIndent, LabelPosition})
+        target.SetParamWithUndo(transaction, param, params[param]);
+    if (!withVisibility)
+        target.SetParamWithUndo(transaction, TopOffset, params[TopOffset]);
+}
+
+/// A clef that began here begins in the next bar, unless that has its own.
+static void HandOverClef(CEditTransaction& transaction, const CMeasure& measure)
+{
+    CMeasure* next = measure.GetNextSystemMeasure();
+    CClefChunk* clef = measure.GetEndClef();
+    if (next != nullptr && clef != nullptr && clef->GetMeasure() == &measure && next->GetStartClef() == clef)
+        transaction.Run<COpMeasureChunkMove>(*clef, *next, 0);
+}
+
+bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
+{
+    if (manager->GetSystemCount() == 1)
+        return false;
+    ScoreObjectList contents;
+    CollectInto(contents);
+    manager->DeleteSpannersOn(transaction, contents);
+    for (const auto& measure : measures)
+        HandOverClef(transaction, *measure);
+    return transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves
+}
+
+} // namespace vx

@@ -1,0 +1,194 @@
+// Reads and writes whole score files: a header, the score's own record, then the records of its parts.
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/ResourceTables.h"
+#include "Score/Files/EnfReadContext.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/SystemManager.h"
+
+#include <deque>
+#include <optional>
+
+namespace vx {
+
+constexpr uint32_t EarlierMagic = 0x454D4E46; // "EMNF"
+constexpr uint16_t OldestVersion = 512;       // the first one with these records
+
+constexpr size_t RecordHeadSize = 10;
+
+constexpr TextId IncorrectVersionText = 35;
+constexpr TextId FileCorruptedText = 162;
+constexpr TextId LoadingFileText = 262;
+
+/// Part of earlier files: nothing in it is of use.
+static void SkipStructureBlock(CEnfInStream& stream)
+{
+    const auto skip = [&](uint64_t size) { stream.SetPosition(stream.GetPosition() + size); };
+    if (!stream.Read<bool>())
+        return;
+    skip(sizeof(uint32_t));
+    skip(stream.Read<uint32_t>());
+    skip(uint64_t{2} * stream.Read<uint32_t>());
+    for (int list = 0; list < 2; ++list) {
+        for (uint32_t count = stream.Read<uint32_t>(); count > 0 && !stream.HasFailed(); --count) {
+            if (stream.Read<bool>())
+                skip(8);
+        }
+    }
+}
+
+bool CScore::LoadWithDialog(CEnfInStream& stream)
+{
+    std::optional<ScoreLoadResult> result;
+    CProgressInterface job([&](CProgressInterface& progress) {
+        result = Load(stream, &progress);
+        return result == ScoreLoadResult::Loaded;
+    });
+    CString text;
+    text.FormatById(LoadingFileText, static_cast<const char*>(PathFileNamePart(stream.GetFileName())));
+    job.SetProgressText(text);
+    if (job.RunProgressJob())
+        return true;
+    if (result == ScoreLoadResult::WrongVersion)
+        MessageBoxById(IncorrectVersionText, box::Error);
+    else if (result == ScoreLoadResult::Corrupted)
+        MessageBoxById(FileCorruptedText, box::Error);
+    return false;
+}
+
+ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
+{
+    stream.ReadHeader();
+    if (stream.GetMagic() != CEnfOutStream::Magic && stream.GetMagic() != EarlierMagic)
+        return ScoreLoadResult::Corrupted;
+    if (stream.GetVersion() < OldestVersion || stream.GetVersion() > CEnfOutStream::CurrentVersion)
+        return ScoreLoadResult::WrongVersion;
+    CProgressInterface unseen;
+    return LoadRecords(stream, progress == nullptr ? unseen : *progress);
+}
+
+ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& progress)
+{
+    progress.PushProgressRange(3);
+
+    // The score's record is read field by field: with many instruments it is longer than a record can say.
+    stream.SetPosition(stream.GetPosition() + RecordHeadSize);
+    const std::vector<int32_t> partIds = stream.ReadIntArray();
+    const int32_t drumPartId = ReadScoreBody(stream);
+    LoadedObjects loaded;
+    if (!ReadChunkList(loaded, stream))
+        return ScoreLoadResult::Corrupted;
+    progress.AdvanceProgress(1);
+    if (progress.IsProgressCancelled())
+        return ScoreLoadResult::Cancelled;
+
+    TakeParts(loaded, partIds, drumPartId);
+    loaded.Bind();
+    loaded.Renumber(document.lastObjectId);
+    progress.AdvanceProgress(1);
+
+    std::deque<CSystemManager::UpdatePause> pauses;
+    for (const auto& part : parts)
+        pauses.emplace_back(part->GetSystemManager());
+    loaded.Finish();
+    progress.AdvanceProgress(1);
+    progress.PopProgressRange();
+    return ScoreLoadResult::Loaded;
+}
+
+void CScore::TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId)
+{
+    for (const int32_t id : partIds) {
+        std::unique_ptr<CPart> part = loaded.Take<CPart>(id, *this);
+        if (part == nullptr)
+            continue;
+        part->AttachToScore(this);
+        if (id == drumPartId)
+            drumPart = part.get();
+        parts.push_back(std::move(part));
+    }
+    RenumberParts();
+}
+
+int32_t CScore::ReadScoreBody(CEnfInStream& stream)
+{
+    const uint16_t version = stream.GetVersion();
+    title = stream.ReadString();
+    composer = stream.ReadString();
+    defaultTempo.beatUnit = stream.Read<uint16_t>();
+    defaultTempo.dots = stream.Read<uint8_t>();
+    defaultTempo.beatsPerMinute = stream.Read<uint16_t>();
+    instrumentTable.Read(stream);
+    textStyles.ReadStyles(stream);
+    document.ReadProperties(stream);
+    if (version >= 581)
+        SkipStructureBlock(stream);
+    drumTrackPlan.ReadFromEnf(stream);
+    const int32_t drumPartId = version >= 513 ? stream.Read<int32_t>() : 0;
+    if (version < 576) {
+        DrumSetMap map;
+        map.ReadLastSet(stream);
+        if (stream.context != nullptr)
+            stream.context->drumSetMap = map;
+    }
+    if (version >= 528) {
+        for (MidiValuePair& pair : midiValues) {
+            pair.first = stream.Read<uint16_t>();
+            pair.second = stream.Read<uint16_t>();
+        }
+    }
+    if (version >= 525) {
+        drumPan = stream.Read<uint32_t>();
+        drumVolume = stream.Read<uint32_t>();
+    }
+    if (version >= 516)
+        laidOutByRecognition = stream.Read<bool>();
+    return drumPartId;
+}
+
+void CScore::Write(CEnfOutStream& stream)
+{
+    IScoreMidiLink::Tell(&IScoreMidiLink::PrepareSaving, *this);
+    stream.WriteFileHeader();
+    stream.BeginRecord(tag, GetId());
+    stream.Write<uint16_t>(static_cast<uint16_t>(parts.size()));
+    for (const auto& part : parts)
+        stream.Write<int32_t>(part->GetId());
+    WriteScoreBody(stream);
+    stream.EndRecord();
+    for (const auto& part : parts)
+        part->Write(stream, false);
+}
+
+void CScore::WriteScoreBody(CEnfOutStream& stream) const
+{
+    stream.WriteString(title);
+    stream.WriteString(composer);
+    stream.Write<uint16_t>(static_cast<uint16_t>(defaultTempo.beatUnit));
+    stream.Write<uint8_t>(static_cast<uint8_t>(defaultTempo.dots));
+    stream.Write<uint16_t>(static_cast<uint16_t>(defaultTempo.beatsPerMinute));
+    instrumentTable.Write(stream);
+    textStyles.WriteStyles(stream);
+    document.WriteProperties(stream);
+    stream.Write<bool>(false); // no structure block
+    drumTrackPlan.WriteToEnf(stream);
+    stream.Write<int32_t>(drumPart == nullptr ? 0 : drumPart->GetId());
+    for (const MidiValuePair& pair : midiValues) {
+        stream.Write<uint16_t>(pair.first);
+        stream.Write<uint16_t>(pair.second);
+    }
+    stream.Write<uint32_t>(drumPan);
+    stream.Write<uint32_t>(drumVolume);
+    stream.Write<bool>(laidOutByRecognition);
+}
+
+} // namespace vx
