@@ -46,7 +46,8 @@ TEST_F(FileDialogs, ANameGetsTheExtensionOfItsType)
 {
     const std::pair<const char*, const char*> names[] = {
         {"song", "song.mid"}, {"Sonata Op.12", "Sonata Op.12.mid"}, {"SONG.MID", "SONG.MID"}, {"song.enf", "song.enf"}};
-    for (const auto& [written, saved] : names) {
+    for (const auto& name : names) {
+        const auto written = name.first, saved = name.second;
         uint32_t type = 0;
         const WhenModal user([&](QWidget& window) { SaveAs(window, written, "MIDI Format 1 (*.mid)"); });
         const CString path = AskSaveFileName(file_type::Score | file_type::MidiFormat0 | file_type::MidiFormat1,
