@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+/// How staves, clefs, signatures and barlines look. Everything is drawn in the context's present colour on its current
+/// staff line; x is in layout units from the x origin, positions and heights are those of ScoreUnits.h.
+namespace vx {
+
+class CString;
+class ScoreDrawContext;
+
+struct MeasureLines
+{
+    int lineCount = 5;
+    int bottomLine = 0x8000;  ///< a note position
+    uint32_t hiddenLines = 0; ///< bit i for line i from the bottom
+    int width = 0;
+    bool repeatsLastMeasure = false;
+    bool selected = false;
+    bool rhythmError = false; ///< shows on the screen only
+};
+
+void DrawMeasureStaffLines(ScoreDrawContext& context, const MeasureLines& lines); ///< from the x origin on
+void DrawMultiMeasureRest(ScoreDrawContext& context, int x, int count);           ///< centred on x
+
+enum class ClefGlyph
+{
+    Treble = 1,
+    Bass = 2,
+    C = 4,
+    TrebleUp = 6,
+    TrebleDown,
+    BassUp,
+    BassDown,
+    Percussion,
+    Tablature
+};
+
+/// Begins at x; the position is that of the line which the clef names.
+void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, bool reduced);
+/// A short text on a line, which is left out behind it.
+void DrawOutlinedText(ScoreDrawContext& context, int x, int position, const CString& text);
+/// Begins at x with the naturals.
+void DrawKeySignature(ScoreDrawContext& context, int x, int accidental, const std::vector<int>& naturalPositions,
+                      const std::vector<int>& positions);
+/// Centred on x. Denominator 0 stands for the signs of common and cut time.
+void DrawTimeSignature(ScoreDrawContext& context, int x, int numerator, int denominator, bool onTablature);
+
+// At the x origin
+/// Through all staff lines of a system line, whose first one must be current. The kind is a CBarlineChunk::Kind.
+void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd);
+void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes);
+void DrawMeasureNumber(ScoreDrawContext& context, int number);
+
+void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind); ///< of CJumpChunk::Kind
+
+} // namespace vx

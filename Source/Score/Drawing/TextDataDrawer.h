@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Framework/GDI/Font.h"
+
+namespace vx {
+
+class CDC;
+class CETextStyleMgr;
+struct TextData;
+
+/// Measures and draws a text in the font of its style, line below line, in the device context's text colour. It is
+/// made for one task: the device context and the text must outlive it.
+///
+/// The scale is that of ScoreDrawContext: at 100 all lengths are layout units.
+class CTextDataDrawer
+{
+public:
+    /// Centred lines lie on both sides of the anchor; others begin at it.
+    CTextDataDrawer(CDC& dc, const TextData& text, const CETextStyleMgr& styles, double scale, bool centred = false);
+
+    int GetLinePitch() const { return pitch; }
+    int GetHeight() const;
+    int MeasurePrefix(int line, int characters);
+    int GetLineWidth(int line);
+    int GetMaxLineWidth();
+
+    void Draw(int x, int top); ///< with the frame of its style
+
+    // For the editor
+    struct Place
+    {
+        int column = 0;
+        int line = 0;
+    };
+    /// The place under a point that counts from the top left corner. It may lie outside the text: column -1 to its
+    /// left.
+    Place HitTest(int x, int y);
+    void DrawCaret(int x, int top, Place place);
+    void DrawSelection(int x, int top, Place start, Place end); ///< with the device context's pen and brush
+
+private:
+    void DrawFrame(int x, int top);
+    int CaretTop(int top, int line) const;
+    int CaretBottom(int top, int line) const;
+
+    CDC& dc;
+    const TextData& text;
+    double scale;
+    bool centred;
+    uint32_t frame;
+    int pitch;
+    CFont font;
+};
+
+} // namespace vx
