@@ -106,6 +106,8 @@ TEST_F(ScreenPicture, IsWhatAWindowDraws)
     const bool same = QTest::qWaitFor([&] { return grab().copy(Shapes) == stored; });
     const QImage picture = grab();
     EXPECT_TRUE(same) << DescribeDifference(picture.copy(Shapes), stored);
+    if (!same)
+        picture.copy(Shapes).save(QStringLiteral("ScreenPicture.new.png")); // to look at, and to store if it is right
 
     const QRect text = InkBox(picture.copy(Text)).translated(Text.topLeft());
     EXPECT_NEAR(text.bottom() + 1, TextStart.y, 3);

@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -64,6 +65,8 @@ int ToFillStart(int coordinate) { return int(coordinate + toCenter); }
 
 QPointF ToPolygonPoint(CPoint point) { return {double(ToFillStart(point.x)), double(ToFillStart(point.y))}; }
 
+QPointF ToPixelCenter(CPoint point) { return {point.x + toCenter, point.y + toCenter}; }
+
 class PainterState
 {
 public:
@@ -75,6 +78,36 @@ public:
 private:
     QPainter& painter;
 };
+
+/// Draws antialiased while it lives. The thinnest pens become a whole pixel wide meanwhile, so that the level and
+/// upright stretches of a smooth shape keep their full colour.
+class Smoothing
+{
+public:
+    explicit Smoothing(QPainter& painter) : state(painter)
+    {
+        painter.setRenderHint(QPainter::Antialiasing);
+        QPen pen = painter.pen();
+        pen.setWidthF(std::max(pen.widthF(), 1.0));
+        painter.setPen(pen);
+    }
+
+private:
+    PainterState state;
+};
+
+bool IsSlanted(CPoint from, CPoint to) { return from.x != to.x && from.y != to.y; }
+
+bool HasSlantedEdge(const CPoint* corners, int count)
+{
+    for (int index = 0; index < count; ++index)
+        if (IsSlanted(corners[index], corners[(index + 1) % count]))
+            return true;
+    return false;
+}
+
+/// How far a smooth outline must lie from the corners of pixels for the pen to cover whole ones.
+double GetSharpOffset(const QPen& pen) { return pen.style() != Qt::NoPen && pen.width() % 2 != 0 ? toCenter : 0; }
 
 } // namespace
 
@@ -226,7 +259,10 @@ bool CDC::LineTo(int x, int y)
     if (painter == nullptr)
         return false;
     ApplyPen();
-    painter->drawLine(QLineF(start.x + toCenter, start.y + toCenter, position.x + toCenter, position.y + toCenter));
+    std::optional<Smoothing> smoothing;
+    if (IsSlanted(start, position))
+        smoothing.emplace(*painter);
+    painter->drawLine(ToPixelCenter(start), ToPixelCenter(position));
     return true;
 }
 
@@ -237,10 +273,10 @@ bool CDC::DrawBezier(const CPoint* points, int count)
     const PainterState state(*painter);
     ApplyPen();
     painter->setBrush(Qt::NoBrush);
-    const CPoint start = points[0] + origin;
-    QPainterPath path({start.x + toCenter, start.y + toCenter});
-    path.cubicTo(ToPolygonPoint(points[1] + origin), ToPolygonPoint(points[2] + origin),
-                 ToPolygonPoint(points[3] + origin));
+    const Smoothing smoothing(*painter);
+    QPainterPath path(ToPixelCenter(points[0] + origin));
+    path.cubicTo(ToPixelCenter(points[1] + origin), ToPixelCenter(points[2] + origin),
+                 ToPixelCenter(points[3] + origin));
     painter->drawPath(path);
     return true;
 }
@@ -282,6 +318,7 @@ bool CDC::DrawEllipseRect(const CRect& rect)
         return false;
     ApplyBrush(brush);
     ApplyPen();
+    const Smoothing smoothing(*painter);
     painter->drawEllipse(ToOutline(Normalized(rect.Moved(origin))));
     return true;
 }
@@ -292,9 +329,13 @@ bool CDC::DrawPolygon(const CPoint* points, int count)
         return false;
     ApplyBrush(brush);
     ApplyPen();
+    std::optional<Smoothing> smoothing;
+    if (HasSlantedEdge(points, count))
+        smoothing.emplace(*painter);
+    const double offset = smoothing ? GetSharpOffset(painter->pen()) : 0;
     std::vector<QPointF> corners;
     for (int index = 0; index < count; ++index)
-        corners.push_back(ToPolygonPoint(points[index] + origin));
+        corners.push_back(ToPolygonPoint(points[index] + origin) + QPointF(offset, offset));
     painter->drawPolygon(corners.data(), int(corners.size()), Qt::OddEvenFill);
     return true;
 }

@@ -93,6 +93,48 @@ TEST_F(DCTest, ShapesLandOnTheirPixels)
                             }));
 }
 
+TEST_F(DCTest, OnlyWhatIsCurvedOrSlantedIsSmoothed)
+{
+    const auto countGreys = [this](const QRect& area) {
+        int count = 0;
+        for (int y = area.top(); y <= area.bottom(); ++y)
+            for (int x = area.left(); x <= area.right(); ++x)
+                count += qGray(sheet.pixel(x, y)) > 32 && qGray(sheet.pixel(x, y)) < 247;
+        return count;
+    };
+    const auto line = [this](CPoint from, CPoint to) {
+        dc->MoveToPoint(from);
+        dc->LineToPoint(to);
+    };
+    const CPoint beam[] = {{2, 1}, {13, 3}, {13, 10}, {2, 10}};
+    const CPoint slur[] = {{1, 9}, {4, 1}, {11, 1}, {14, 9}};
+    struct Case
+    {
+        const char* name;
+        std::function<void()> draw;
+        bool smooth;
+    };
+    const Case cases[] = {
+        {"hairpin", [&] { line({1, 2}, {14, 5}); }, true},     {"slur", [&] { dc->DrawBezier(slur, 4); }, true},
+        {"dot", [&] { dc->DrawEllipse(2, 2, 11, 11); }, true}, {"staff line", [&] { line({1, 5}, {14, 5}); }, false},
+        {"stem", [&] { line({5, 1}, {5, 10}); }, false},       {"beam", [&] { dc->DrawPolygon(beam, 4); }, true},
+    };
+    CBrush brush(0);
+    dc->SelectBrush(&brush);
+    for (const int width : {0, 2}) {
+        CPen pen(PenSolid, width, 0);
+        dc->SelectPen(&pen);
+        for (const Case& test : cases) {
+            sheet.fill(Qt::white);
+            test.draw();
+            EXPECT_EQ(countGreys(sheet.rect()) > 4, test.smooth) << test.name << ", width " << width;
+        }
+        EXPECT_EQ(countGreys({0, 5, 16, 4}), 0) << "the upright ends of the beam, width " << width;
+        EXPECT_EQ(countGreys({4, 8, 8, 4}), 0) << "its level edge, width " << width;
+        dc->SelectPen(nullptr);
+    }
+}
+
 TEST_F(DCTest, ClippingHoldsUntilItIsTakenBack)
 {
     const auto fillAll = [this](ColorRef color) { dc->FillRectColor({-1, -1, sheet.width(), sheet.height()}, color); };
