@@ -24,6 +24,9 @@ class CSystem;
 class CSystemManager;
 class CTimeSignatureChunk;
 class CVerticalEventChunk;
+class HitItemList;
+class ScoreDrawContext;
+struct SystemColumn;
 
 /// One staff within one bar. Its bar owns it; it owns its elements, in the order of their places.
 ///
@@ -149,6 +152,43 @@ public:
     const RecogRect& GetRecogRect() const { return recogRect; }
     void SetRecogRect(const RecogRect& place) { recogRect = place; }
 
+    // On the page, in layout units: Layout/MeasureLayout.cpp
+
+    int32_t GetSystemWidth() const; ///< of its bar, as stretched in its line
+    int32_t GetSystemNominalWidth() const;
+    int32_t GetContentLeft() const; ///< from the left edge of the bar to position 0
+    int32_t GetContentWidth() const;
+    int32_t XOfPosition(int32_t position) const; ///< from the left edge of the bar
+    int32_t PositionOfX(int32_t x) const;
+    int32_t GetDrawnX() const { return drawnX; } ///< the left edge of the bar in its staff line, once it has items
+    int32_t GetRowLineSpacing() const { return rowLineSpacing; } ///< the staff space that it is drawn with
+    bool IsShownInLine() const { return shownInLine; }           ///< its line shows its staff
+    void SetRowLineSpacing(int32_t staffSpace) { rowLineSpacing = staffSpace; }
+    void SetShownInLine(bool on) { shownInLine = on; }
+    CMeasure* GetNextShownStaffMeasure() const; ///< in the same bar, of the next staff that the line shows
+    CMeasure* GetPrevShownStaffMeasure() const;
+    // The width of a note head as a difference of positions: as it is drawn, and before the bar is stretched
+    int32_t GetLayoutClearance() const;
+    int32_t GetNominalClearance() const;
+    int32_t GetStartClefWidth(int32_t unit) const; ///< when the measure opens a line
+    int32_t GetKeySignatureWidth(int32_t unit, bool atLineStart) const;
+
+    /// What a staff line tells its measures when they add their items.
+    struct LinePlace
+    {
+        const SystemColumn& column;
+        int32_t x; ///< of the bar's left edge
+        int32_t unit;
+        bool firstInLine;
+        bool lastInLine;
+        bool onTopStaff;
+    };
+    void AddHandleRects(HitItemList& items, const LinePlace& place);
+    void AddVerticalEventHandles(HitItemList& lyricItems, const LinePlace& place);
+    /// Of its end barline, and of its start barline when it opens the line. Jump marks go to the other items.
+    void AddBarlineItems(HitItemList& barlineItems, HitItemList& items, const LinePlace& place);
+    void DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) const; ///< Drawing/StaffLineDrawing.cpp
+
     // Selected or highlighted as a whole
     bool IsMeasureSelected() const { return measureSelected; }
     void SelectMeasure() { measureSelected = true; }
@@ -193,6 +233,9 @@ private:
 
     std::array<int32_t, ParamCount> params = {2286, 2286, 609, 0x087FF900, 5, ReferenceStep, 0};
     RecogRect recogRect;
+    int32_t rowLineSpacing = params[LineSpacing];
+    int32_t drawnX = 0;
+    bool shownInLine = true;
 
     bool visible = true;
     bool repeatLast = false;

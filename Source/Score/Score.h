@@ -18,6 +18,8 @@ class CEnfOutStream;
 class CPart;
 class CProgressInterface;
 class CScoreDocument;
+class ScoreDrawContext;
+class ScorePage;
 
 /// The tempo of a score until a mark changes it: so many beats a minute.
 struct DefaultTempo
@@ -109,7 +111,30 @@ public:
     void SetParam(int index, int32_t value);
     void SetParamWithUndo(CEditTransaction& transaction, int index, int32_t value);
 
-    // Layout
+    // Layout: Layout/ScoreLayout.cpp
+
+    enum ViewMode : int32_t
+    {
+        HorizontalView,
+        VerticalView,
+        FacingView,
+        LongView ///< each part is one line on one page
+    };
+    ViewMode GetViewMode() const { return viewMode; }
+    void SetViewMode(ViewMode mode); ///< paginates anew
+    bool ShowsHiddenElements() const { return showsHiddenElements; }
+    void ShowHiddenElements(bool on);
+
+    /// Paginates one part or all. Whoever holds a page, a line or an item of it has to look it up again.
+    void RelayoutParts(CPart* onlyPart = nullptr);
+    /// Paginates the parts that have no pages yet, or whose bars or staves came or went since.
+    void UpdateLayout();
+    void RefreshPageLines(); ///< after edits that leave the bars where they are: the items are built anew
+
+    const std::vector<ScorePage*>& GetPages() const { return pages; } ///< of all parts
+    void CollectPages();
+    /// Tells a context, whose page layout was just reset, where all pages and staff lines are.
+    void RegisterPages(ScoreDrawContext& context);
 
     /// Views compare it with the value that they saw last. Never 0.
     int32_t GetLayoutCounter() const { return layoutCounter; }
@@ -146,7 +171,10 @@ private:
     DefaultTempo defaultTempo;
     DrumTrackPlan drumTrackPlan;
     CPart* drumPart = nullptr;
+    std::vector<ScorePage*> pages;
     int32_t layoutCounter = 1;
+    ViewMode viewMode = VerticalView;
+    bool showsHiddenElements = false;
 };
 
 } // namespace vx

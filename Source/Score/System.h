@@ -88,6 +88,11 @@ public:
     int32_t GetWidth() const { return width; } ///< as justified in its line
     void SetWidth(int32_t newWidth);           ///< both; at least 1
     void ScaleWidth(double factor) { width = static_cast<int32_t>(nominalWidth * factor); }
+    // The room that signatures take at its two ends, which its line works out
+    int32_t GetContentLeft() const { return contentLeft; }
+    int32_t GetContentRight() const { return contentRight; }
+    void SetContentLeft(int32_t room) { contentLeft = room; }
+    void SetContentRight(int32_t room) { contentRight = room; }
     int32_t GetChainedWidth() const;                             ///< with the bars that must stand on the same line
     int32_t GetMultiRestCount() const { return multiRestCount; } ///< 2 or more: stands for so many empty bars
     void SetMultiRestCount(int32_t count);
@@ -100,6 +105,8 @@ public:
     // Edits
     void ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth);
     void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    /// Places its notes by their times and the room that they need: Layout/BarSpacer.cpp.
+    void Respace(CEditTransaction& transaction);
     void SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count);
     CTimeSignatureChunk* SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
                                                   int32_t denominator);
@@ -137,6 +144,8 @@ private:
     int32_t multiRestCount = 0;
     int32_t nominalWidth = DefaultWidth;
     int32_t width = DefaultWidth;
+    int32_t contentLeft = 0;
+    int32_t contentRight = 0;
     std::array<int32_t, ParamCount> params = {0, 0, 0, 0, 0, 1};
 };
 

@@ -1,8 +1,27 @@
 #include "Score/Chunks/Chunk.h"
 
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
 
 namespace vx {
+
+CChunk::~CChunk()
+{
+    while (!hitItems.empty())
+        hitItems.back()->Release();
+    while (!paintItems.empty())
+        paintItems.back()->Release();
+}
+
+HitItem* CChunk::FindHandleItem(const StaffLine* staffLine) const
+{
+    for (HitItem* item : hitItems) {
+        if (staffLine == nullptr || &item->GetStaffLine() == staffLine)
+            return item;
+    }
+    return nullptr;
+}
 
 void CChunk::Write(CEnfOutStream& stream, bool markedOnly) const
 {

@@ -6,12 +6,19 @@ namespace vx {
 
 class CEditTransaction;
 class CEnfOutStream;
+class HitItem;
+class PaintItem;
+class PaintItemList;
+class ScoreDrawContext;
+class StaffLine;
+struct ToolQuery;
 
 /// A notation element: whatever is written into measures, between bars or onto other elements.
 class CChunk : public CScoreObject
 {
 public:
     using CScoreObject::CScoreObject;
+    ~CChunk() override; ///< takes its items out of the staff lines
 
     /// Hidden elements keep their room and play.
     virtual bool IsHidden() const { return hidden; }
@@ -25,7 +32,43 @@ public:
     virtual int GetVoice() const { return -1; }           ///< 0 to 3; -1 for none
     virtual CChunk* FindChild(int32_t) const { return nullptr; }
 
-    virtual uint32_t GetCommandId() const { return 0; } ///< the palette's command for it; 0 when it has none
+    virtual bool GetSelectionState() const { return IsSelected(); } ///< whether its handles move with the selection
+
+    // The palettes' commands that make such an element; 0 when there is none
+    virtual uint32_t GetCommandId() const { return 0; }
+    virtual uint32_t GetCommandIdAt(const HitItem&) const { return GetCommandId(); } ///< for what this item shows
+    virtual uint32_t GetBeamCommandId() const { return 0; }
+    virtual uint32_t GetStemCommandId() const { return 0; }
+    virtual uint32_t GetDotsCommandId() const { return 0; }
+    virtual uint32_t GetNoteHeadCommandId() const { return 0; }
+    /// Whether the tool does anything with the element when the user clicks this item of it.
+    virtual bool IsCommandEnabled(const HitItem&, const ToolQuery&) const { return false; }
+
+    // On the page
+
+    /// Draws what the item stands for. When a page is drawn, whatever the element owns has items of its own and is
+    /// drawn through those; only the redraw of a single element asks for the children too.
+    virtual void Draw(ScoreDrawContext&, const HitItem&, uint32_t /*drawFlags*/, bool /*withChildren*/) const {}
+    /// Adds the handles that belong to one of its items.
+    virtual void AddDisplayItems(PaintItemList&, const HitItem&) {}
+    /// The user has dragged a handle to a height, and to an x that counts from the left edge of the measure unless the
+    /// handle says otherwise.
+    virtual void DragTo(const PaintItem&, int32_t /*x*/, int32_t /*height*/, CEditTransaction&) {}
+
+    // Its items in the staff lines, in the order in which it added them. Null when there is none.
+    const std::vector<HitItem*>& GetHandleItems() const { return hitItems; }
+    HitItem* GetFirstHandleItem() const { return hitItems.empty() ? nullptr : hitItems.front(); }
+    HitItem* FindHandleItem(const StaffLine* staffLine) const; ///< on any line for null
+    /// Draws it through each of its items: at full strength on the given staff line, or on all without one.
+    void DrawHandleItems(ScoreDrawContext& context, const StaffLine* active, uint32_t drawFlags,
+                         bool withChildren) const;
+    /// The same for its items on one staff line only.
+    void DrawHandleItemsOfLine(const StaffLine& staffLine, ScoreDrawContext& context, const StaffLine* active,
+                               uint32_t drawFlags, bool withChildren) const;
+
+    // Edits
+
+    virtual void ChangeVoice(CEditTransaction&, int /*voice*/) {}
 
     /// Restates what the element has, so that one undo brings all of it back, and deletes it. False when it cannot go
     /// alone.
@@ -39,6 +82,13 @@ protected:
     virtual void WriteTrailer(CEnfOutStream&, bool /*markedOnly*/) const {}
 
     bool hidden = false;
+
+private:
+    friend class HitItem;
+    friend class PaintItem;
+
+    std::vector<HitItem*> hitItems;
+    std::vector<PaintItem*> paintItems;
 };
 
 } // namespace vx

@@ -6,6 +6,8 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 
+#include <algorithm>
+
 namespace vx {
 
 CStaff* CMeasureChunk::GetStaff() const { return measure == nullptr ? nullptr : &measure->GetStaff(); }
@@ -15,6 +17,26 @@ CPart* CMeasureChunk::GetPart() const { return measure == nullptr ? nullptr : &m
 std::unique_ptr<CMeasureChunk> CMeasureChunk::DetachFromMeasure() { return measure->RemoveChunk(*this); }
 
 bool CMeasureChunk::HasSelection(RecordTag wanted) const { return IsSelected() && (wanted == 0 || wanted == tag); }
+
+int64_t CMeasureChunk::GetBarPositionKey() const { return (int64_t{measure->GetIndex()} << 32) + position; }
+
+int32_t CMeasureChunk::GetTime() const
+{
+    if (measure == nullptr || tag == tags::VerticalEvent)
+        return 0;
+    const CMeasureChunk* before = measure->FindPrevChunkByTag(this, tags::VerticalEvent);
+    const CMeasureChunk* after = measure->FindNextChunkByTag(this, tags::VerticalEvent);
+    const int64_t fromPosition = before == nullptr ? 0 : before->position;
+    const int64_t toPosition = after == nullptr ? MeasureWidth : after->position;
+    const int64_t fromTime = before == nullptr ? 0 : before->GetTime();
+    const int64_t toTime = after == nullptr ? measure->GetMeasureLength() : after->GetTime();
+    if (toPosition <= fromPosition || toTime < fromTime)
+        return 0;
+    return static_cast<int32_t>(fromTime + (toTime - fromTime) * (std::max(position, 0) - fromPosition) /
+                                               (toPosition - fromPosition));
+}
+
+int32_t CMeasureChunk::GetLinearX() const { return measure->XOfPosition(position); }
 
 void CMeasureChunk::ReadBody(CEnfInStream& stream)
 {

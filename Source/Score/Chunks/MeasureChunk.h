@@ -10,6 +10,7 @@ namespace vx {
 class CMeasure;
 class CPart;
 class CStaff;
+class HitItemList;
 
 /// An element that stands somewhere in a measure, which owns it.
 class CMeasureChunk : public CChunk
@@ -30,6 +31,20 @@ public:
     virtual bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition);
     void ChangeMeasure(CEditTransaction& transaction, CMeasure& target);
     void MoveToMeasure(CEditTransaction& transaction, CMeasure& target, int32_t newPosition);
+
+    /// The position nearest to the wanted one that keeps the element clear of its neighbours.
+    virtual int32_t CheckPosition(int32_t wanted) const { return wanted; }
+    bool AlignWith(CEditTransaction& transaction, CMeasureChunk& other); ///< false when no position suits both
+    int64_t GetBarPositionKey() const;                                   ///< orders elements across bars
+    /// In duration units from the start of the measure, between those of the vertical events around it.
+    virtual int32_t GetTime() const;
+
+    // On the page
+    int32_t GetLinearX() const; ///< in layout units from the left edge of its bar
+    /// Adds its hit items. x is the left edge of its bar in the staff line, unit the distance of two lines of the
+    /// staff; the flags are those of HitItem.
+    virtual void AddHandleRects(HitItemList&, int32_t /*x*/, int32_t /*unit*/, uint32_t /*flags*/) {}
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 
     // Its height, for those that have one
     virtual int32_t GetPitch() const { return 0; }

@@ -2,9 +2,16 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
+
+void CMeasureSimplePosChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    handles.Add(item.anchor, pitch, PaintItem::Freely, *this, PaintItem::SymbolHandle);
+}
 
 void CMeasureSimplePosChunk::ReadBody(CEnfInStream& stream)
 {

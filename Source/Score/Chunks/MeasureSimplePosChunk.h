@@ -14,6 +14,8 @@ public:
     void SetPitch(int32_t height) { pitch = height; }
     void SetPitchWithUndo(CEditTransaction& transaction, int32_t height) override;
 
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

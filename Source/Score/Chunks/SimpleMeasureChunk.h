@@ -14,6 +14,11 @@ public:
     int32_t GetWidth() const { return width; } ///< in glyph units
     virtual void UpdateWidth() = 0;            ///< from the kind
 
+    // How far its hit item reaches from its height, in staff steps
+    virtual int32_t GetStepsAbove() const { return 1; }
+    virtual int32_t GetStepsBelow() const { return 1; }
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+
     void SetNameWithUndo(CEditTransaction& transaction, const CString& text);
 
     bool IsSimpleMeasureChunk() const override { return true; }

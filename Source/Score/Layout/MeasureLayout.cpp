@@ -1,0 +1,66 @@
+// Where the contents of a measure stand on the page, and their items.
+
+#include "Score/Measure.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// Keeps what is worked out from the numbers of a damaged file far from overflowing.
+int32_t Bounded(double length) { return static_cast<int32_t>(std::clamp(length, -1e8, 1e8)); }
+
+int32_t HeadWidthAsPositions(int32_t staffSpace, int32_t width)
+{
+    return Bounded(static_cast<double>(staffSpace * 9 / 8) / width * MeasureWidth);
+}
+
+} // namespace
+
+int32_t CMeasure::GetSystemWidth() const { return bar->GetWidth(); }
+
+int32_t CMeasure::GetSystemNominalWidth() const { return bar->GetNominalWidth(); }
+
+int32_t CMeasure::GetContentLeft() const { return bar->GetContentLeft(); }
+
+int32_t CMeasure::GetContentWidth() const
+{
+    return std::max(bar->GetWidth() - bar->GetContentLeft() - bar->GetContentRight(), 1);
+}
+
+int32_t CMeasure::XOfPosition(int32_t position) const
+{
+    return Bounded(GetContentLeft() + static_cast<double>(GetContentWidth()) * position / MeasureWidth);
+}
+
+int32_t CMeasure::PositionOfX(int32_t x) const
+{
+    return Bounded(static_cast<double>(x - GetContentLeft()) / GetContentWidth() * MeasureWidth);
+}
+
+CMeasure* CMeasure::GetNextShownStaffMeasure() const
+{
+    CMeasure* measure = GetNextStaffMeasure();
+    while (measure != nullptr && !measure->shownInLine)
+        measure = measure->GetNextStaffMeasure();
+    return measure;
+}
+
+CMeasure* CMeasure::GetPrevShownStaffMeasure() const
+{
+    CMeasure* measure = GetPrevStaffMeasure();
+    while (measure != nullptr && !measure->shownInLine)
+        measure = measure->GetPrevStaffMeasure();
+    return measure;
+}
+
+int32_t CMeasure::GetLayoutClearance() const { return HeadWidthAsPositions(rowLineSpacing, GetContentWidth()); }
+
+int32_t CMeasure::GetNominalClearance() const
+{
+    return HeadWidthAsPositions(params[LineSpacing], GetSystemNominalWidth());
+}
+
+} // namespace vx
