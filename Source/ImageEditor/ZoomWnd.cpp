@@ -175,10 +175,10 @@ void CZoomWnd::OnShowWindow(bool shown, uint32_t reason)
 
 void CZoomWnd::RestorePlace()
 {
-    constexpr int side = 256;
-    constexpr int fromTop = 100;
+    constexpr int Side = 256;
+    constexpr int FromTop = 100;
     const CRect area = GetWorkArea();
-    CRect place(CPoint(area.right - side, area.top + fromTop), CSize(side, side));
+    CRect place(CPoint(area.right - Side, area.top + FromTop), CSize(Side, Side));
     ReadProfileRectById(PlaceEntry, place);
     SetGeometryRect(MoveInto(area, place));
     flags = uint32_t(ReadProfileIntById(FlagsEntry));

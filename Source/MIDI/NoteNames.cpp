@@ -5,9 +5,9 @@ namespace vx {
 CString MidiNoteName(int key)
 {
     constexpr int KeysInOctave = 12;
-    constexpr const char* names[KeysInOctave] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+    constexpr const char* Names[KeysInOctave] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
     CString name;
-    name.Format("%s-%d", names[key % KeysInOctave], key / KeysInOctave);
+    name.Format("%s-%d", Names[key % KeysInOctave], key / KeysInOctave);
     return name;
 }
 

@@ -8,12 +8,12 @@ using namespace resources;
 
 ImageId GetCommandImageId(uint32_t command, int column, int, bool alternative)
 {
-    constexpr int lastColumn = 7;
+    constexpr int LastColumn = 7;
     const PictureRow* row = FindRow(commandPictures, commandPictureCount, command);
     if (!row)
         return 0;
     const ImageId first = alternative && row->firstSquare != 0 ? row->firstSquare : row->first;
-    return first + ImageId(std::clamp(column, 0, lastColumn));
+    return first + ImageId(std::clamp(column, 0, LastColumn));
 }
 
 const char* FindResourcePath(ResourcePathTable table, uint32_t id)

@@ -12,7 +12,7 @@
 /// thread.
 namespace vx {
 
-/// Write a constant that holds an id with its type (`constexpr TextId untitled = 61443;`): the build then checks that
+/// Write a constant that holds an id with its type (`constexpr TextId Untitled = 61443;`): the build then checks that
 /// the tables have it. The commands have their names in Resources/Commands.h.
 using TextId = uint32_t;
 using CommandId = uint32_t;

@@ -22,58 +22,65 @@ constexpr const char* Serif = "Times New Roman";
 constexpr const char* SansSerif = "Arial";
 constexpr uint32_t Black = 0;
 
-/// Begins as the program's settings have it, where the user decides how new documents look.
-constexpr Setting sharedSettings[] = {
-    // Systems
-    {8240, 5},    // which names parts have on the left
-    {8241, true}, // number the first measure
+/// These begin as the program's settings have them, where the user decides how new documents look.
+constexpr Setting SharedSettings[] = {
+    {setting::PartNames, setting::NoPartNames},
+    {setting::NumberFirstBar, true},
     {setting::FirstBarNumber, 1},
-    {8243, 2}, // where measure numbers stand
-    {8254, 0}, // clefs in all systems
-    {8247, 0}, // show lyrics
-    {8248, 0}, // lines between staves
-    {8352, true},
-    {8251, true},
-    {8252, true},
-    {8253, true},
-    // Score symbols
-    {8208, 0}, // bracket of triplets
-    {8209, false},
-    {8213, Serif}, // octave lines
-    {8214, 100},
-    {8225, true}, // overlapping notes
-    // Page numbers
-    {8244, 2},
-    {8245, 2},
-    {8246, 1},
-    {8300, 1},
+    {setting::BarNumbers, setting::NumberEveryBar},
+    {setting::ShowClefs, setting::ClefsInAllLines},
+    {setting::Lyrics, setting::ShowLyrics},
+    {setting::CrossStaffLine, setting::SolidLine},
+    {setting::ConstrainBarWidths, true},
+    {setting::KeepLineBreaks, true},
+    {setting::ShowRhythmErrors, true},
+    {setting::SuggestTuplets, true},
+
+    {setting::TupletBracket, setting::FlatBracket},
+    {setting::TupletNumberInsideBracket, false},
+    {setting::OctaveLineFace, Serif},
+    {setting::OctaveLineSize, 100},
+    {setting::OverlapNotes, true},
+
+    {setting::PageNumbers, setting::NoPageNumbers},
+    {setting::PageNumberSide, setting::PageNumberMiddle},
+    {setting::PageNumberEdge, setting::PageNumberBottom},
+    {setting::FirstPageNumber, 1},
 };
 
-constexpr Setting chordSettings[] = {
-    {8194, 0}, {8196, true}, {8203, 100}, {8197, Serif}, {8193, Black}, {8200, false}, {8198, false}, {8201, 100},
+constexpr Setting ChordSettings[] = {
+    {setting::ChordAppearance, setting::ChordNameAndFretboard},
+    {setting::LongChordNames, true},
+    {setting::ChordScale, 100},
+    {setting::ChordNameFace, Serif},
+    {setting::ChordNameColour, Black},
+    {setting::ChordNameBold, false},
+    {setting::ChordNameItalic, false},
+    {setting::ChordNameSize, 100},
 };
 
-constexpr Setting playbackSettings[] = {
-    {setting::PlayMetre, 0}, {8322, false}, {8323, false}, {8324, 5}, {8326, 15}, {8388, false},
+constexpr Setting PlaybackSettings[] = {
+    {setting::PlayMetre, setting::LockToTimeSignature},
+    {setting::Swing, false},
+    {setting::Randomize, false},
+    {setting::RandomStartTime, 5},
+    {setting::RandomVelocity, 15},
+    {setting::SeparateDynamics, false},
 };
 
-/// The font of one kind of text symbol; its five settings have numbers one after the other.
-struct SymbolFont
+struct DefaultFont
 {
-    uint32_t firstId;
+    setting::SymbolFont ids;
     const char* face;
     bool bold;
     bool italic;
 };
 
-constexpr SymbolFont symbolFonts[] = {
-    {8256, Serif, true, true},       // multi-measure rests
-    {8262, Serif, true, true},       // tuplets
-    {8268, Serif, true, true},       // dynamics
-    {8274, Serif, true, true},       // coda marks
-    {8280, Serif, true, true},       // tempo
-    {8286, Serif, false, true},      // expression
-    {8293, SansSerif, false, false}, // measure numbers
+constexpr DefaultFont DefaultFonts[] = {
+    {setting::MultiRestFont, Serif, true, true},       {setting::TupletFont, Serif, true, true},
+    {setting::DynamicFont, Serif, true, true},         {setting::JumpFont, Serif, true, true},
+    {setting::TempoFont, Serif, true, true},           {setting::ExpressionFont, Serif, false, true},
+    {setting::BarNumberFont, SansSerif, false, false},
 };
 
 template <size_t Count>
@@ -96,12 +103,12 @@ void DeclareAll(IPropertiesOwner& document, const Setting (&settings)[Count], bo
 
 void DeclareSymbolFonts(IPropertiesOwner& document)
 {
-    for (const SymbolFont& font : symbolFonts) {
-        document.DeclareString(font.firstId, false, font.face);
-        document.DeclareBool(font.firstId + 1, false, font.bold);
-        document.DeclareBool(font.firstId + 2, false, font.italic);
-        document.DeclareBool(font.firstId + 3, false, false); // underlined
-        document.DeclareInt(font.firstId + 4, false, 100);    // size in %
+    for (const DefaultFont& font : DefaultFonts) {
+        document.DeclareString(font.ids.face, false, font.face);
+        document.DeclareBool(font.ids.bold, false, font.bold);
+        document.DeclareBool(font.ids.italic, false, font.italic);
+        document.DeclareBool(font.ids.underline, false, false);
+        document.DeclareInt(font.ids.size, false, 100);
     }
 }
 
@@ -113,12 +120,12 @@ void DeclareDocumentSettings(IPropertiesOwner& document)
     document.CreatePageMap(false);
     DeclareSymbolFonts(document);
     document.DeclareCommand(setting::TextStyles, commands::TextStyles);
-    DeclareAll(document, sharedSettings, true);
-    DeclareAll(document, chordSettings, false);
-    DeclareAll(document, playbackSettings, false);
+    DeclareAll(document, SharedSettings, true);
+    DeclareAll(document, ChordSettings, false);
+    DeclareAll(document, PlaybackSettings, false);
 
     document.CreateMainMap(false);
-    document.DeclareInt(setting::MeasureNumbersWhenShown, false, 2);
+    document.DeclareInt(setting::BarNumbersWhenShown, false, setting::NumberEveryBar);
 }
 
 } // namespace vx

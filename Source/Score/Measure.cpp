@@ -133,16 +133,14 @@ int32_t CMeasure::GetMeasureLength() const
 
 // Settings
 
-int32_t CMeasure::GetParam(int param) const { return param >= 0 && param < ParamCount ? params[param] : 0; }
+int32_t CMeasure::GetParam(Param param) const { return params[param]; }
 
-void CMeasure::SetParam(int param, int32_t value)
+void CMeasure::SetParam(Param param, int32_t value)
 {
-    if (param < 0 || param >= ParamCount)
-        return;
     if (param == LineSpacing)
-        value = std::clamp(value, 1, 0xFFFF);
+        value = std::clamp(value, 1, UINT16_MAX);
     else if (param == LineCount)
-        value = std::clamp(value, 0, 16);
+        value = std::clamp(value, 0, MostLines);
     params[param] = value;
 }
 
@@ -152,7 +150,7 @@ void CMeasure::SetStaffLineCount(int32_t count)
     SetParam(LineCount, twoLines ? 3 : count);
     SetParam(HiddenLines, twoLines ? 0b010 : 0);
     // The middle of every staff lies at the same step.
-    SetParam(TopLinePosition, ReferenceStep + 5 - GetLineCount());
+    SetParam(TopLinePosition, ReferenceStep + DefaultLineCount - GetLineCount());
 }
 
 int32_t CMeasure::GetVisibleLineCount() const

@@ -130,7 +130,7 @@ public:
     bool IsLineHidden(int line) const { return (params[HiddenLines] >> line & 1) != 0; }
     int GetTabStringPitch(int string) const; ///< of MIDI; string 0 is the lowest
 
-    // Numbered settings; any other number reads as 0
+    // Numbered settings
     enum Param
     {
         SpaceAbove, ///< of the staff, in 1/360 mm
@@ -142,9 +142,14 @@ public:
         HiddenLines, ///< bit i: line i is not drawn
         ParamCount
     };
+    static constexpr int32_t DefaultSpace = UnitsPerInch / 4;
+    static constexpr int32_t DefaultLineSpacing = 609;
+    static constexpr int32_t DefaultBasePosition = HeightAt(-7);
+    static constexpr int32_t DefaultLineCount = 5;
+    static constexpr int32_t MostLines = 16;
 
-    int32_t GetParam(int param) const;
-    void SetParam(int param, int32_t value);
+    int32_t GetParam(Param param) const;
+    void SetParam(Param param, int32_t value);
     bool IsVisible() const { return visible; }
     void SetVisible(bool on) { visible = on; }
     bool RepeatsLast() const { return repeatLast; } ///< shows the sign for it in place of notes
@@ -200,7 +205,7 @@ public:
     void UnhighlightAll();
 
     // Edits
-    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void SetSpacingWithUndo(CEditTransaction& transaction, int32_t above, int32_t below, int32_t lineSpacing);
     void SetVisibleWithUndo(CEditTransaction& transaction, bool on);
     void SetRepeatLastWithUndo(CEditTransaction& transaction, bool on);
@@ -231,7 +236,8 @@ private:
     CClefChunk* endClef = nullptr;
     std::shared_ptr<CKeySignatureChunk> keySignature;
 
-    std::array<int32_t, ParamCount> params = {2286, 2286, 609, 0x087FF900, 5, ReferenceStep, 0};
+    std::array<int32_t, ParamCount> params = {
+        DefaultSpace, DefaultSpace, DefaultLineSpacing, DefaultBasePosition, DefaultLineCount, ReferenceStep, 0};
     RecogRect recogRect;
     int32_t rowLineSpacing = params[LineSpacing];
     int32_t drawnX = 0;

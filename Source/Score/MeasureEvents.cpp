@@ -4,12 +4,11 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 
 namespace vx {
-
-constexpr int32_t WholeRestCode = 2;
 
 std::vector<CVerticalEventChunk*> CMeasure::CollectVerticalEvents() const
 {
@@ -123,7 +122,7 @@ CRestChunk* CMeasure::GetWholeMeasureRest() const
     if (events.size() != 1 || events.front()->CountVoices() != 1)
         return nullptr;
     auto* rest = dynamic_cast<CRestChunk*>(events.front()->NextVoiceChunk(nullptr));
-    return rest != nullptr && rest->GetDurationCode() == WholeRestCode ? rest : nullptr;
+    return rest != nullptr && rest->GetDurationCode() == duration::Whole ? rest : nullptr;
 }
 
 } // namespace vx

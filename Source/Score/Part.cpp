@@ -102,38 +102,35 @@ CSystem* CPart::FindBarById(int32_t barId) const
 
 // Settings
 
-int32_t CPart::GetParam(int param) const
+int32_t CPart::GetParam(Param param) const
 {
     switch (param) {
-    case 0:
+    case ShowTitle:
         return showTitle;
-    case 1:
+    case ShowComposer:
         return showComposer;
-    case 2:
+    case TitleOffset:
         return titleOffset;
-    case 3:
+    case ComposerOffset:
         return composerOffset;
-    default:
-        return 0;
     }
+    return 0;
 }
 
-void CPart::SetParam(int param, int32_t value)
+void CPart::SetParam(Param param, int32_t value)
 {
     switch (param) {
-    case 0:
+    case ShowTitle:
         showTitle = value != 0;
         break;
-    case 1:
+    case ShowComposer:
         showComposer = value != 0;
         break;
-    case 2:
+    case TitleOffset:
         titleOffset = value;
         break;
-    case 3:
+    case ComposerOffset:
         composerOffset = value;
-        break;
-    default:
         break;
     }
 }

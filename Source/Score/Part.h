@@ -4,6 +4,7 @@
 #include "Score/Layout/DocumentPageSetup.h"
 #include "Score/PageImageList.h"
 #include "Score/ScoreObject.h"
+#include "Score/Staff.h"
 
 #include <memory>
 
@@ -13,7 +14,6 @@ class CBarlineChunk;
 class CEditTransaction;
 class CEnfOutStream;
 class CScore;
-class CStaff;
 class CSystem;
 class CSystemManager;
 struct NewPartIds;
@@ -48,14 +48,22 @@ public:
     CStaff* FindStaffById(int32_t staffId) const;
     CSystem* FindBarById(int32_t barId) const;
 
-    // Numbered settings: 0 showTitle, 1 showComposer, 2 titleOffset, 3 composerOffset. Any other reads as 0.
-    int32_t GetParam(int index) const;
-    void SetParam(int index, int32_t value);
+    // Numbered settings
+    enum Param
+    {
+        ShowTitle,
+        ShowComposer,
+        TitleOffset,
+        ComposerOffset
+    };
+    int32_t GetParam(Param param) const;
+    void SetParam(Param param, int32_t value);
 
     // Edits
-    void SetParamWithUndo(CEditTransaction& transaction, int index, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void RenameWithUndo(CEditTransaction& transaction, const CString& newName);
-    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int index, int32_t kind, const CStaff* templateStaff);
+    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int index, CStaff::Kind kind,
+                                const CStaff* templateStaff);
     /// Empties the part and takes it out of the score, inside an operation that the caller has begun.
     void DeleteWithUndo(CEditTransaction& transaction);
 

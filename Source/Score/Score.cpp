@@ -121,11 +121,11 @@ void CScore::SetDrumTrack(const DrumTrackPlan& plan, CPart* part)
     IScoreMidiLink::Tell(&IScoreMidiLink::DrumTrackChanged, *this);
 }
 
-int32_t CScore::GetParam(int param) const { return param == 0 && laidOutByRecognition; }
+int32_t CScore::GetParam(Param param) const { return param == LaidOutByRecognition && laidOutByRecognition; }
 
-void CScore::SetParam(int param, int32_t value)
+void CScore::SetParam(Param param, int32_t value)
 {
-    if (param == 0)
+    if (param == LaidOutByRecognition)
         laidOutByRecognition = value != 0;
 }
 

@@ -5,6 +5,7 @@
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/ScoreObject.h"
+#include "Score/ScoreUnits.h"
 
 #include <array>
 #include <map>
@@ -24,7 +25,7 @@ class ScorePage;
 /// The tempo of a score until a mark changes it: so many beats a minute.
 struct DefaultTempo
 {
-    int32_t beatUnit = 4; ///< duration code: 2 a whole note, 3 a half, 4 a quarter
+    int32_t beatUnit = duration::Quarter; ///< duration code: 2 a whole note, 3 a half, 4 a quarter
     int32_t dots = 0;
     int32_t beatsPerMinute = 100;
 };
@@ -105,11 +106,15 @@ public:
     CPart* GetDrumPart() const { return drumPart; } ///< carries the automatic drum track; null for none
     void SetDrumTrack(const DrumTrackPlan& plan, CPart* part);
 
-    // Numbered settings, for undoable operations. There is only 0, laidOutByRecognition.
+    // Numbered settings
 
-    int32_t GetParam(int index) const;
-    void SetParam(int index, int32_t value);
-    void SetParamWithUndo(CEditTransaction& transaction, int index, int32_t value);
+    enum Param
+    {
+        LaidOutByRecognition
+    };
+    int32_t GetParam(Param param) const;
+    void SetParam(Param param, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
 
     // Layout: Layout/ScoreLayout.cpp
 

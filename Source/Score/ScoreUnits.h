@@ -2,53 +2,75 @@
 
 #include <cstdint>
 
-/// The numbers that places, times and lengths in a score are counted in.
+/// The units in which lengths, times, positions and heights in a score are counted.
 namespace vx {
 
 // Lengths on paper
 constexpr int32_t UnitsPerMillimetre = 360;
 constexpr int32_t UnitsPerInch = 9144;
 
-/// The place of an element in its measure, from the left edge of the measure's content to the right one.
+/// A position runs across a measure: from 0 at the left edge of its content to this value at the right edge.
 constexpr int32_t MeasureWidth = 0x8000;
 
-// Time
-constexpr int32_t WholeNote = 0x2A000; ///< in duration units; a measure of 3/4 lasts WholeNote * 3 / 4
+// Time is counted in duration units. A measure of 3/4 lasts WholeNote * 3 / 4.
+constexpr int32_t WholeNote = 0x2A000;
 constexpr int32_t QuarterNote = WholeNote / 4;
 
-/// The length of a written value. Its code is 1 for two whole notes, 2 for one, 3 for a half and so on; each dot adds
-/// half of what was added before.
+/// The duration codes, which name written values. Each next code is half as long.
+namespace duration {
+
+constexpr int32_t Breve = 1;
+constexpr int32_t Whole = 2;
+constexpr int32_t Half = 3;
+constexpr int32_t Quarter = 4;
+constexpr int32_t Eighth = 5;
+constexpr int32_t Sixteenth = 6;
+constexpr int32_t ThirtySecond = 7;
+constexpr int32_t SixtyFourth = 8;
+constexpr int32_t HundredTwentyEighth = 9;
+
+} // namespace duration
+
+/// Returns the length of a written value in duration units. Each dot adds half of what was added before.
 constexpr int32_t DurationLength(int32_t code, int32_t dots)
 {
-    const int32_t written = code < 1 ? 2 * WholeNote : code > 20 ? 0 : 2 * WholeNote >> (code - 1);
+    constexpr int32_t LastCodeWithLength = 20;
+    if (code > LastCodeWithLength)
+        return 0;
+    const int32_t written = code < duration::Breve ? 2 * WholeNote : 2 * WholeNote >> (code - duration::Breve);
     int32_t length = written;
     for (int32_t dot = 1, added = written / 2; dot <= dots && added > 0; ++dot, added /= 2)
         length += added;
     return length;
 }
 
-// Steps of a staff: lines and spaces, counted upwards. The staff's bottom line lies at its "top line position", a name
-// that files and dialogs have kept; line i, counted from the bottom, lies 2 * i steps higher.
+/// The steps of a staff are its lines and spaces, counted upwards. This one is the bottom line of a staff of five
+/// lines. Other staves have theirs at CMeasure::GetTopLinePosition; line i lies 2 * i steps above it.
 constexpr int32_t ReferenceStep = 0x8000;
 
-// The height of a symbol: 256 for each staff step, with the reference step at 0x800000, and a flag for the staff that
-// it is measured from.
+// A note position is a step plus a flag for the staff that the note stands on.
+constexpr int32_t PositionOnOwnStaff = 0x80000;
+constexpr int32_t PositionOnStaffBelow = 0x10000;
+constexpr int32_t PositionOnStaffAbove = 0x200000;
+
+/// Returns the note position so many steps above the bottom line of the own staff: 4 is the middle line.
+constexpr int32_t NotePositionAt(int32_t steps) { return PositionOnOwnStaff + ReferenceStep + steps; }
+
+// The height of a symbol counts 256ths of a step, and has a flag for the staff that it is measured from. A note
+// position times HeightOfStep is a height.
 constexpr int32_t HeightOfStep = 0x100;
-constexpr int32_t HeightFromOwnStaff = 0x08000000;
-constexpr int32_t HeightFromStaffBelow = 0x01000000;
-constexpr int32_t HeightFromStaffAbove = 0x20000000;
+constexpr int32_t HeightFromOwnStaff = PositionOnOwnStaff * HeightOfStep;
+constexpr int32_t HeightFromStaffBelow = PositionOnStaffBelow * HeightOfStep;
+constexpr int32_t HeightFromStaffAbove = PositionOnStaffAbove * HeightOfStep;
 constexpr int32_t HeightFlags = 0x2F000000;
 
-/// Some files leave the flag out where the own staff is meant.
+/// Returns the height so many steps above the bottom line of the own staff: 8 is the top line.
+constexpr int32_t HeightAt(int32_t steps) { return NotePositionAt(steps) * HeightOfStep; }
+
+/// Adds the flag of the own staff to a height that has none, as in some files.
 constexpr int32_t CompleteHeight(int32_t height)
 {
     return (height & HeightFlags) == 0 ? height | HeightFromOwnStaff : height;
 }
-
-// The position of a note: the reference step plus the steps above it, and a flag for the staff. It is a height without
-// its fraction: position * HeightOfStep.
-constexpr int32_t PositionOnOwnStaff = 0x80000;
-constexpr int32_t PositionOnStaffBelow = 0x10000;
-constexpr int32_t PositionOnStaffAbove = 0x200000;
 
 } // namespace vx

@@ -162,12 +162,10 @@ bool CSystem::BeginsTimeSignature() const { return timeSignature != nullptr && t
 
 // Settings
 
-int32_t CSystem::GetParam(int param) const { return param >= 0 && param < ParamCount ? params[param] : 0; }
+int32_t CSystem::GetParam(Param param) const { return params[param]; }
 
-void CSystem::SetParam(int param, int32_t value)
+void CSystem::SetParam(Param param, int32_t value)
 {
-    if (param < 0 || param >= ParamCount)
-        return;
     params[param] = param == FollowMetre ? value != 0 : value;
     if (param == FollowMetre)
         IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
@@ -175,7 +173,8 @@ void CSystem::SetParam(int param, int32_t value)
 
 bool CSystem::FollowsMetre() const
 {
-    return params[FollowMetre] != 0 && GetScore().GetDocument().GetPageInt(setting::PlayMetre) != PlayMetreAsWritten;
+    return params[FollowMetre] != 0 &&
+           GetScore().GetDocument().GetPageInt(setting::PlayMetre) != setting::PlayAsWritten;
 }
 
 void CSystem::SetWidth(int32_t newWidth) { width = nominalWidth = std::max(newWidth, 1); }

@@ -68,7 +68,7 @@ public:
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
     bool BeginsTimeSignature() const; ///< it stands in this bar
 
-    // Numbered settings; any other number reads as 0. Those of the first bar of a line are those of the line.
+    // Numbered settings. Those of the first bar of a line are those of the line.
     enum Param
     {
         LineSpacing, ///< this and the next four in 1/360 mm
@@ -81,8 +81,8 @@ public:
     };
     static constexpr int32_t DefaultWidth = 10668;
 
-    int32_t GetParam(int param) const;
-    void SetParam(int param, int32_t value);
+    int32_t GetParam(Param param) const;
+    void SetParam(Param param, int32_t value);
     bool FollowsMetre() const; ///< never in a document that is played as written
     int32_t GetNominalWidth() const { return nominalWidth; }
     int32_t GetWidth() const { return width; } ///< as justified in its line
@@ -104,7 +104,7 @@ public:
 
     // Edits
     void ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth);
-    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     /// Places its notes by their times and the room that they need: Layout/BarSpacer.cpp.
     void Respace(CEditTransaction& transaction);
     void SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count);

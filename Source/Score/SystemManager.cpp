@@ -111,10 +111,10 @@ void CSystemManager::InitWithIds(const NewPartIds& ids)
     FinishNewBar(bar);
 }
 
-CStaff& CSystemManager::CreateStaff(int32_t id, int32_t kind, int index)
+CStaff& CSystemManager::CreateStaff(int32_t id, CStaff::Kind kind, int index)
 {
     CStaff& staff = AddStaff(std::make_unique<CStaff>(id), index);
-    staff.SetKind(static_cast<CStaff::Kind>(kind));
+    staff.SetKind(kind);
     IScoreMidiLink::Tell(&IScoreMidiLink::StaffAdded, staff);
     return staff;
 }
@@ -163,7 +163,7 @@ void CSystemManager::JoinNewBar(CSystem& bar, std::shared_ptr<CBarlineChunk> bar
     }
 }
 
-CSystem& CSystemManager::CreateBar(int index, int32_t width, uint32_t barlineKind)
+CSystem& CSystemManager::CreateBar(int index, int32_t width, CBarlineChunk::Kind barlineKind)
 {
     CSystem& bar = AddBar(std::make_unique<CSystem>(NextObjectId()), index);
     bar.SetWidth(width);

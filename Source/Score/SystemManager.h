@@ -1,19 +1,19 @@
 #pragma once
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/ScoreObject.h"
+#include "Score/Staff.h"
 
 #include <memory>
 #include <vector>
 
 namespace vx {
 
-class CBarlineChunk;
 class CEditTransaction;
 class CEnfOutStream;
 class CLongChunkData;
 class CMeasureChunk;
 class CPart;
-class CStaff;
 class CSystem;
 struct NewPartIds;
 
@@ -60,13 +60,13 @@ public:
     void InitDefault();
     void InitWithIds(const NewPartIds& ids);
     /// The new staff has no measures yet: see CStaff::CreateMissingMeasures. An index beyond the end appends it.
-    CStaff& CreateStaff(int32_t id, int32_t kind, int index);
+    CStaff& CreateStaff(int32_t id, CStaff::Kind kind, int index);
     /// A new bar between others, without measures: see CSystem::CreateMissingMeasures. With barlineBefore, the barline
     /// that stood at this place stays behind the bar and the new one comes before it; without, the other way round. The
     /// part must have a bar already.
     CSystem& CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore);
     /// A new bar with a measure for each staff; the first one of a part, too.
-    CSystem& CreateBar(int index, int32_t width, uint32_t barlineKind);
+    CSystem& CreateBar(int index, int32_t width, CBarlineChunk::Kind barlineKind);
 
     void RemoveStaff(CStaff& staff);
     /// With dropStartBarline the bar's end barline stays behind; without, its start barline does.
@@ -81,7 +81,7 @@ public:
     void AppendBars(CSystemManager& other, bool matchStavesFromBottom);
 
     // Edits
-    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int32_t kind, int index);
+    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, CStaff::Kind kind, int index);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
     /// Deletes the spanners that hang on any of the objects, but those of one staff.
     void DeleteSpannersOn(CEditTransaction& transaction, const ScoreObjectList& objects,

@@ -43,19 +43,19 @@ private:
 /// After every key and click; at most 1 ms for what all the program's commands cost besides their own handlers.
 void RefreshCommandStates(benchmark::State& state)
 {
-    constexpr int firstCommand = 100000;
-    constexpr int commandCount = 800;
+    constexpr int FirstCommand = 100000;
+    constexpr int CommandCount = 800;
     MainFrame mainFrame;
     VXQtActionManager& registry = GetAcceleratorManager();
-    if (!registry.FindAction(firstCommand)) {
-        const CommandIds ids(firstCommand, firstCommand + commandCount - 1);
+    if (!registry.FindAction(FirstCommand)) {
+        const CommandIds ids(FirstCommand, FirstCommand + CommandCount - 1);
         RegisterCommandTable<CWinApp>(CommandTarget::Application, {{ids, [](CWinApp*) {}}});
         RegisterCommandTable<CView>(CommandTarget::View, {{ids, [](CView*) {}}});
     }
     for (auto _ : state)
         registry.UpdateCommandStates();
 }
-BENCHMARK(RefreshCommandStates)->Unit(benchmark::kMillisecond);
+BENCHMARK(RefreshCommandStates)->Unit(benchmark::Millisecond);
 
 /// With ten others open; at most 100 ms until it can be seen.
 void OpenDocumentWindow(benchmark::State& state)
@@ -74,7 +74,7 @@ void OpenDocumentWindow(benchmark::State& state)
     }
     documents.CloseAllDocuments();
 }
-BENCHMARK(OpenDocumentWindow)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenDocumentWindow)->Unit(benchmark::Millisecond);
 
 } // namespace
 

@@ -14,8 +14,8 @@ using namespace vx;
 
 namespace {
 
-constexpr int controls = 200;
-constexpr int firstId = 1000;
+constexpr int Controls = 200;
+constexpr int FirstId = 1000;
 
 /// A form as the form compiler makes it.
 struct LargeForm
@@ -23,9 +23,9 @@ struct LargeForm
     void setupUi(QWidget* window)
     {
         auto* layout = new QGridLayout(window);
-        for (int i = 0; i < controls; ++i) {
+        for (int i = 0; i < Controls; ++i) {
             auto* edit = new QLineEdit;
-            edit->setProperty("controlId", firstId + i);
+            edit->setProperty("controlId", FirstId + i);
             layout->addWidget(edit, i / 10, i % 10);
         }
     }
@@ -36,10 +36,10 @@ struct LargeDialog : CDialog
     LargeDialog() { SetForm<LargeForm>(*this); }
     void ExchangeData(DataExchangeContext& exchange) override
     {
-        for (int i = 0; i < controls; ++i)
-            DataExchangeInt(exchange, firstId + i, values[i]);
+        for (int i = 0; i < Controls; ++i)
+            DataExchangeInt(exchange, FirstId + i, values[i]);
     }
-    int32_t values[controls] = {};
+    int32_t values[Controls] = {};
 };
 
 /// From nothing to the window on the screen, with all values in it; at most 50 ms.
@@ -52,7 +52,7 @@ void OpenLargeDialog(benchmark::State& state)
         QCoreApplication::processEvents();
     }
 }
-BENCHMARK(OpenLargeDialog)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenLargeDialog)->Unit(benchmark::Millisecond);
 
 /// 5000 rows in a list control; at most 100 ms.
 void FillListControl(benchmark::State& state)
@@ -68,7 +68,7 @@ void FillListControl(benchmark::State& state)
         }
     }
 }
-BENCHMARK(FillListControl)->Unit(benchmark::kMillisecond);
+BENCHMARK(FillListControl)->Unit(benchmark::Millisecond);
 
 /// What a job pays for each step that it reports; at most 100 ns.
 void ReportProgress(benchmark::State& state)

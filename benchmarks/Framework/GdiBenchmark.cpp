@@ -39,15 +39,15 @@ BENCHMARK(MeasureText);
 /// A scanned A4 page of 300 dots per inch, as large as it is divided by the argument. To stay below 40 ms.
 static void ShowPage(benchmark::State& state)
 {
-    constexpr int width = 2480;
-    constexpr int height = 3508;
-    const std::vector<uint8_t> bits(size_t((width + 31) / 32 * 4) * height, 0x5A);
+    constexpr int Width = 2480;
+    constexpr int Height = 3508;
+    const std::vector<uint8_t> bits(size_t((Width + 31) / 32 * 4) * Height, 0x5A);
     CBitmap bitmap;
     const int divisor = int(state.range(0));
     for (auto _ : state)
-        bitmap.CreateFromBits1(width / divisor, height / divisor, width, height, bits.data(), bits.size(), false,
+        bitmap.CreateFromBits1(Width / divisor, Height / divisor, Width, Height, bits.data(), bits.size(), false,
                                false);
 }
-BENCHMARK(ShowPage)->Arg(1)->Arg(2)->Arg(8)->Unit(benchmark::kMillisecond);
+BENCHMARK(ShowPage)->Arg(1)->Arg(2)->Arg(8)->Unit(benchmark::Millisecond);
 
 } // namespace vx

@@ -19,7 +19,7 @@ void LoadNets(benchmark::State& state)
         benchmark::DoNotOptimize(engine);
     }
 }
-BENCHMARK(LoadNets)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LoadNets)->Unit(benchmark::Microsecond);
 
 /// Thousands of times for each page; at most 0.15 ms.
 void Classify(benchmark::State& state)
@@ -36,7 +36,7 @@ void Classify(benchmark::State& state)
         benchmark::DoNotOptimize(engine.RecognizeNotehead({x, 500, 60, 60}));
     }
 }
-BENCHMARK(Classify)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Classify)->Unit(benchmark::Microsecond);
 
 void ReadPage(benchmark::State& state, const std::shared_ptr<Image>& page)
 {
@@ -63,7 +63,7 @@ void ReadText(benchmark::State& state)
     }
     ReadPage(state, page);
 }
-BENCHMARK(ReadText)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadText)->Unit(benchmark::Millisecond);
 
 /// A page of random dots, so many in a hundred pixels: half a million specks of all shapes at worst; at most 10 s.
 void ReadDots(benchmark::State& state)
@@ -75,6 +75,6 @@ void ReadDots(benchmark::State& state)
             pixel = 0;
     ReadPage(state, page);
 }
-BENCHMARK(ReadDots)->Arg(5)->Arg(25)->Arg(50)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(ReadDots)->Arg(5)->Arg(25)->Arg(50)->Unit(benchmark::Millisecond)->Iterations(1);
 
 } // namespace

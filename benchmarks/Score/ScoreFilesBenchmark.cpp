@@ -53,7 +53,7 @@ void LoadBars(benchmark::State& state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(LoadBars)->ArgNames({"staves", "bars"})->Args({20, 160})->Args({1, 3000})->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadBars)->ArgNames({"staves", "bars"})->Args({20, 160})->Args({1, 3000})->Unit(benchmark::Millisecond);
 
 void SaveOrchestra(benchmark::State& state)
 {
@@ -67,6 +67,6 @@ void SaveOrchestra(benchmark::State& state)
             state.SkipWithError("not saved");
     }
 }
-BENCHMARK(SaveOrchestra)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveOrchestra)->Unit(benchmark::Millisecond);
 
 } // namespace

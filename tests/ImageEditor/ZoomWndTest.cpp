@@ -107,8 +107,8 @@ TEST_F(ZoomWnd, ComesBackWhereItWas)
     }
 
     // As when the screen was larger
-    constexpr TextId placeEntry = 297;
-    ASSERT_TRUE(WriteProfileRectById(placeEntry, {5000, 30, 5250, 300}));
+    constexpr TextId PlaceEntry = 297;
+    ASSERT_TRUE(WriteProfileRectById(PlaceEntry, {5000, 30, 5250, 300}));
     CZoomWnd window;
     Show(window);
     EXPECT_EQ(window.GetScreenRect(), CRect(screen.right - 250, 30, screen.right, 300));

@@ -13,7 +13,7 @@ namespace vx {
 
 namespace {
 
-CClefChunk& AddClef(CMeasure& measure, int32_t id, int32_t kind, int32_t position)
+CClefChunk& AddClef(CMeasure& measure, int32_t id, CClefChunk::Kind kind, int32_t position)
 {
     auto clef = std::make_unique<CClefChunk>(id);
     clef->SetKind(kind);
@@ -25,7 +25,7 @@ CClefChunk& AddClef(CMeasure& measure, int32_t id, int32_t kind, int32_t positio
 
 /// An event with a rest in each of the voices.
 CVerticalEventChunk& AddRests(CMeasure& measure, int32_t position, const std::vector<int>& voices,
-                              uint8_t grace = CVerticalEventChunk::NoGrace)
+                              CVerticalEventChunk::Grace grace = CVerticalEventChunk::NoGrace)
 {
     constexpr int32_t WholeRest = 2;
     CScoreDocument& document = measure.GetScore().GetDocument();

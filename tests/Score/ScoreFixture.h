@@ -22,10 +22,10 @@ struct PartFixture
         for (int staff = 1; staff < staffCount; ++staff)
             AddStaff();
         for (int bar = 1; bar < barCount; ++bar)
-            GetManager().CreateBar(bar, CSystem::DefaultWidth, 1);
+            GetManager().CreateBar(bar, CSystem::DefaultWidth, CBarlineChunk::Single);
     }
 
-    CStaff& AddStaff(int32_t kind = CStaff::Normal)
+    CStaff& AddStaff(CStaff::Kind kind = CStaff::Normal)
     {
         CStaff& staff = GetManager().CreateStaff(document.NextObjectId(), kind, GetManager().GetStaffCount());
         for (const auto& bar : GetManager().GetSystems())

@@ -16,11 +16,11 @@ TEST(Clef, EachKindPutsItsOwnNoteOnTheBottomLine)
     constexpr int32_t E4 = 37;
     constexpr int32_t G2 = 25;
     constexpr int32_t F3 = 31;
-    for (const auto& [kind, step] : {std::pair<int32_t, int32_t>{CClefChunk::Treble, E4},
+    for (const auto& [kind, step] : {std::pair{CClefChunk::Treble, E4},
                                      {CClefChunk::Bass, G2},
                                      {CClefChunk::Alto, F3},
                                      {CClefChunk::TrebleUp, E4 + 7},
-                                     {99, E4}}) {
+                                     {static_cast<CClefChunk::Kind>(99), E4}}) {
         CClefChunk clef(1);
         clef.SetKind(kind);
         EXPECT_EQ(clef.PositionToStep(ReferenceStep), step) << kind;

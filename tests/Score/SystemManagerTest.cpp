@@ -119,7 +119,7 @@ TEST(SystemManager, MeasuresOfTwoStavesChangePlaces)
 
 TEST(SystemManager, BarsOfAnotherPartAreAppendedToTheStavesThatMatch)
 {
-    const auto addClef = [](PartFixture& fixture, int staff, int32_t kind) {
+    const auto addClef = [](PartFixture& fixture, int staff, CClefChunk::Kind kind) {
         auto clef = std::make_unique<CClefChunk>(fixture.document.NextObjectId());
         clef->SetKind(kind);
         fixture.GetMeasure(staff, 0).AddChunk(std::move(clef));

@@ -18,7 +18,7 @@ int main(int argc, char** argv)
     const QDir drawings(QString::fromLocal8Bit(argv[1]));
     const QDir output(QString::fromLocal8Bit(argv[2]));
     output.mkpath(QStringLiteral("."));
-    constexpr int resolution = 300 * 39; // as the image toolkit counts
+    constexpr int Resolution = 300 * 39; // as the image toolkit counts
     for (const QFileInfo& file : drawings.entryInfoList({QStringLiteral("*.svg")})) {
         QSvgRenderer drawing(file.filePath());
         QImage page(drawing.defaultSize(), QImage::Format_RGB32);
@@ -27,8 +27,8 @@ int main(int argc, char** argv)
         drawing.render(&painter);
         painter.end();
         page = page.convertToFormat(QImage::Format_Mono, Qt::MonoOnly | Qt::ThresholdDither);
-        page.setDotsPerMeterX(resolution);
-        page.setDotsPerMeterY(resolution);
+        page.setDotsPerMeterX(Resolution);
+        page.setDotsPerMeterY(Resolution);
         const QString path = output.filePath(file.completeBaseName() + QStringLiteral(".tif"));
         if (WriteTiffImage(CString(path), NewImageFromQImage(page), TiffGroup4, false) != ImageOk)
             qFatal("Cannot write %s", qPrintable(path));

@@ -18,7 +18,7 @@ using namespace vx;
 
 namespace {
 
-constexpr double emInSpaces = 440.0 / 75;
+constexpr double EmInSpaces = 440.0 / 75;
 
 QVector<uint> MusicCharacters()
 {
@@ -42,7 +42,7 @@ QImage GlyphSheet(int space)
     QPainter painter(&sheet);
     painter.setRenderHint(QPainter::Antialiasing);
     QFont font(QStringLiteral("Brevicor12"));
-    font.setPixelSize(qRound(space * emInSpaces));
+    font.setPixelSize(qRound(space * EmInSpaces));
     for (int n = 0; n < characters.size(); ++n) {
         const int left = n % columns * width;
         const int baseline = n / columns * height + space * 6;
@@ -123,7 +123,7 @@ QImage ImageSheet()
 {
     using namespace resources;
     constexpr QSize cell(64, 48);
-    constexpr int columns = 16;
+    constexpr int Columns = 16;
     constexpr QPoint none(-1, -1);
     std::vector<std::pair<QPixmap, QPoint>> pictures;
     const ImageId firstOfCommands =
@@ -140,13 +140,13 @@ QImage ImageSheet()
         pictures.emplace_back(picture, hotSpot);
     }
 
-    const int rows = int(pictures.size() + columns - 1) / columns;
-    QImage sheet(columns * cell.width(), rows * cell.height(), QImage::Format_RGB32);
+    const int rows = int(pictures.size() + Columns - 1) / Columns;
+    QImage sheet(Columns * cell.width(), rows * cell.height(), QImage::Format_RGB32);
     sheet.fill(QColor(0xd0, 0xdc, 0xd0));
     QPainter painter(&sheet);
     for (int n = 0; n < int(pictures.size()); ++n) {
         const auto& [picture, hotSpot] = pictures[size_t(n)];
-        const QPoint place(n % columns * cell.width() + 2, n / columns * cell.height() + 2);
+        const QPoint place(n % Columns * cell.width() + 2, n / Columns * cell.height() + 2);
         const QSize room = picture.size().boundedTo(cell - QSize(4, 4));
         painter.drawPixmap(QRect(place, picture.size().scaled(room, Qt::KeepAspectRatio)), picture);
         if (hotSpot != none)

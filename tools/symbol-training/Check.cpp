@@ -62,7 +62,7 @@ CheckResult CheckNet(NetId id, const std::vector<float>& table, const SampleSet&
     trevakin::LearnedNet net(id);
     net.Load(table.data(), table.size());
     const int classes = net.ClassCount();
-    constexpr int side = trevakin::NetShape::kInput;
+    constexpr int Side = trevakin::NetShape::Input;
     CheckResult result;
     result.mark = MarkOf(id);
     result.answers.assign(classes + 1, std::vector<int>(classes, 0));
@@ -70,8 +70,8 @@ CheckResult CheckNet(NetId id, const std::vector<float>& table, const SampleSet&
     for (int i = 0; i < classes; ++i)
         classOfCode[net.SymbolCodeOf(i)] = i;
     for (std::size_t i = 0; i < samples.Count(); ++i) {
-        const trevakin::Image picture{side, side, 1, {samples.Picture(i), samples.Picture(i) + SampleSet::kPixels}};
-        const int answer = classOfCode[net.Classify(picture, {0, 0, side, side}).code];
+        const trevakin::Image picture{Side, Side, 1, {samples.Picture(i), samples.Picture(i) + SampleSet::Pixels}};
+        const int answer = classOfCode[net.Classify(picture, {0, 0, Side, Side}).code];
         const int kind = samples.classes[i];
         ++result.answers[kind < 0 ? classes : kind][answer];
         if (kind >= 0 && !SameAnswer(id, net.SymbolCodeOf(kind), net.SymbolCodeOf(answer)))

@@ -15,7 +15,7 @@ struct GlyphRow
     GlyphSize size;
 };
 
-constexpr GlyphRow kGlyphs[] = {
+constexpr GlyphRow Glyphs[] = {
     {"noteheads.s2", 0x1D158, 0xE0A4, {1.08, 0.5}},
     {"noteheads.s1", 0x1D157, 0xE0A3, {1.08, 0.5}},
     {"noteheads.s0", 0x1D15D, 0xE0A2, {1.08, 0.5}},
@@ -70,9 +70,9 @@ constexpr GlyphRow kGlyphs[] = {
     {"z", 0x1D18E, 0, {1.1, 0.5}},
     {"r", 0x1D18C, 0, {1.1, 0.5}},
 };
-static_assert(std::size(kGlyphs) == std::size_t(Glyph::Count));
+static_assert(std::size(Glyphs) == std::size_t(Glyph::Count));
 
-const char* const kDigitNames[] = {"zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
+const char* const DigitNames[] = {"zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
 
 enum class Naming
 {
@@ -87,7 +87,7 @@ struct MusicFont
 };
 
 #define EMMENTALER(size) "/usr/share/lilypond/2.24.1/fonts/otf/emmentaler-" size ".otf"
-constexpr MusicFont kMusicFonts[] = {
+constexpr MusicFont MusicFonts[] = {
     {"/usr/share/fonts/truetype/noto/NotoMusic-Regular.ttf", Naming::Unicode}, // held back
     {EMMENTALER("11"), Naming::ByName},
     {EMMENTALER("14"), Naming::ByName},
@@ -98,9 +98,9 @@ constexpr MusicFont kMusicFonts[] = {
     {"/usr/share/fonts/opentype/freefont/FreeSerif.otf", Naming::Unicode},
     {"/usr/share/abcm2ps/abc2svg.ttf", Naming::MusicLayout},
 };
-constexpr int kHeldBack = 0, kFirstEmmentaler = 1, kFirstOther = 6;
+constexpr int HeldBack = 0, FirstEmmentaler = 1, FirstOther = 6;
 
-const std::vector<std::string> kTextFonts = [] {
+const std::vector<std::string> TextFonts = [] {
     std::vector<std::string> files;
     const std::string urw = "/usr/share/fonts/opentype/urw-base35/", truetype = "/usr/share/fonts/truetype/";
     for (const char* face : {"C059-Roman",
@@ -133,7 +133,7 @@ const std::vector<std::string> kTextFonts = [] {
     return files;
 }();
 
-const std::vector<std::string> kHeldBackTextFonts = [] {
+const std::vector<std::string> HeldBackTextFonts = [] {
     std::vector<std::string> files;
     for (const char* face : {"Serif-Regular", "Serif-Bold", "Serif-Italic", "Sans-Regular", "Sans-Italic"})
         files.push_back(std::string("/usr/share/fonts/truetype/noto/Noto") + face + ".ttf");
@@ -141,7 +141,7 @@ const std::vector<std::string> kHeldBackTextFonts = [] {
 }();
 
 /// Bold and heavy faces, as time signatures are set.
-const std::vector<std::string> kNumberFonts = {
+const std::vector<std::string> NumberFonts = {
     "/usr/share/fonts/opentype/urw-base35/C059-Bold.otf",
     "/usr/share/fonts/opentype/urw-base35/NimbusRoman-Bold.otf",
     "/usr/share/fonts/opentype/urw-base35/URWBookman-Demi.otf",
@@ -150,7 +150,7 @@ const std::vector<std::string> kNumberFonts = {
 };
 
 /// Faces with sharps, flats and naturals of their own.
-const std::vector<std::string> kAccidentalFonts = {
+const std::vector<std::string> AccidentalFonts = {
     "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
     "/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf",
     "/usr/share/fonts/opentype/freefont/FreeSans.otf",
@@ -174,52 +174,52 @@ const Outline* Lookup(const MusicFont& font, const GlyphRow& glyph)
 
 } // namespace
 
-GlyphSize SizeOf(Glyph glyph) { return kGlyphs[int(glyph)].size; }
+GlyphSize SizeOf(Glyph glyph) { return Glyphs[int(glyph)].size; }
 
 const Outline* Design::Find(Glyph glyph) const
 {
-    const GlyphRow& row = kGlyphs[int(glyph)];
+    const GlyphRow& row = Glyphs[int(glyph)];
     if (!accidentals.empty() && (glyph == Glyph::Sharp || glyph == Glyph::Flat || glyph == Glyph::Natural))
         return CharacterOutline(accidentals, row.character);
-    if (const Outline* own = Lookup(kMusicFonts[musicFont], row))
+    if (const Outline* own = Lookup(MusicFonts[musicFont], row))
         return own;
-    if (musicFont == kHeldBack)
+    if (musicFont == HeldBack)
         return nullptr;
     // What a font lacks comes from one that has it.
-    const Outline* main = Lookup(kMusicFonts[kFirstEmmentaler + 3], row);
-    return main ? main : Lookup(kMusicFonts[kFirstOther], row);
+    const Outline* main = Lookup(MusicFonts[FirstEmmentaler + 3], row);
+    return main ? main : Lookup(MusicFonts[FirstOther], row);
 }
 
 const Outline* Design::Digit(int digit) const
 {
-    return numbers.empty() ? NamedOutline(kMusicFonts[musicFont].file, kDigitNames[digit])
+    return numbers.empty() ? NamedOutline(MusicFonts[musicFont].file, DigitNames[digit])
                            : CharacterOutline(numbers, U'0' + digit);
 }
 
-bool Design::HasDownFlags() const { return kMusicFonts[musicFont].naming == Naming::ByName; }
+bool Design::HasDownFlags() const { return MusicFonts[musicFont].naming == Naming::ByName; }
 
 Design Design::Chosen(Random& random, bool heldBack)
 {
     if (heldBack)
-        return {kHeldBack, ChosenTextFont(random, true), "/usr/share/fonts/truetype/noto/NotoSerif-Bold.ttf", {}};
+        return {HeldBack, ChosenTextFont(random, true), "/usr/share/fonts/truetype/noto/NotoSerif-Bold.ttf", {}};
     Design design{0, ChosenTextFont(random, false), {}, {}};
     if (random.Chance(0.25))
-        design.accidentals = random.Pick(kAccidentalFonts);
+        design.accidentals = random.Pick(AccidentalFonts);
     if (random.Chance(0.45)) {
-        design.musicFont = random.Whole(kFirstEmmentaler, kFirstOther - 1);
+        design.musicFont = random.Whole(FirstEmmentaler, FirstOther - 1);
         if (random.Chance(0.3))
-            design.numbers = random.Pick(kNumberFonts);
+            design.numbers = random.Pick(NumberFonts);
     }
     else {
-        design.musicFont = random.Whole(kFirstOther, int(std::size(kMusicFonts)) - 1);
-        design.numbers = random.Pick(kNumberFonts);
+        design.musicFont = random.Whole(FirstOther, int(std::size(MusicFonts)) - 1);
+        design.numbers = random.Pick(NumberFonts);
     }
     return design;
 }
 
 const std::string& ChosenTextFont(Random& random, bool heldBack)
 {
-    return random.Pick(heldBack ? kHeldBackTextFonts : kTextFonts);
+    return random.Pick(heldBack ? HeldBackTextFonts : TextFonts);
 }
 
 } // namespace vx::training

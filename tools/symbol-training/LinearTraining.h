@@ -14,7 +14,7 @@ namespace vx::training {
 struct GlyphSamples
 {
     std::vector<CImage> images; // ink is set
-    std::vector<std::array<float, GlyphFeatureExtractor::kFeatureCount>> features;
+    std::vector<std::array<float, GlyphFeatureExtractor::FeatureCount>> features;
     std::vector<int> classes;
 };
 

@@ -18,13 +18,13 @@
 #include <thread>
 
 using namespace vx::training;
-using vx::trevakin::kNetCount;
 using vx::trevakin::LearnedNet;
+using vx::trevakin::NetCount;
 using vx::trevakin::NetId;
 
 namespace {
 
-constexpr const char* kUsage =
+constexpr const char* Usage =
     R"(symbol-training sheet NET out.png           40 pictures of each class, to be looked at before any training
 symbol-training scene NET out.png           a scrap of a page as this network's training paints it
 symbol-training train NET [FOLDER [SHARE]]  trains one network; a share of 0.1 makes a quick trial
@@ -37,7 +37,7 @@ symbol-training all [FOLDER [SHARE]]        trains everything, then writes the t
 NET is the name of a weight table; FOLDER is data/recognition unless given.
 )";
 
-constexpr const char* kResultsHead = R"(# What the trained values reach
+constexpr const char* ResultsHead = R"(# What the trained values reach
 
 Written by `symbol-training results`. All figures are from painted print whose music font and text faces no
 training saw, through windows that are misplaced as the program's own are. Every class counts the same; of the
@@ -50,7 +50,7 @@ are drawn as narrow as usual: expect a little less on print of yet another kind.
 |---|---|---|---|---|
 )";
 
-constexpr std::uint32_t kTrainingSeed = 1000, kCheckSeed = 900000000, kExampleSeed = 950000000;
+constexpr std::uint32_t TrainingSeed = 1000, CheckSeed = 900000000, ExampleSeed = 950000000;
 
 struct Linear
 {
@@ -58,13 +58,13 @@ struct Linear
     const char* name;
     const char* classes;
 };
-constexpr Linear kLinear[] = {{kGraceNotes, "graceNotes", "other, grace note, with a slash"},
-                              {kJumpSigns, "codaSegno", "coda, segno, other"}};
+constexpr Linear LinearClassifiers[] = {{GraceNotes, "graceNotes", "other, grace note, with a slash"},
+                                        {JumpSigns, "codaSegno", "coda, segno, other"}};
 
 NetId NetByName(const std::string& name)
 {
     std::string known;
-    for (int id = 0; id < kNetCount; ++id) {
+    for (int id = 0; id < NetCount; ++id) {
         if (name == LearnedNet(NetId(id)).Name())
             return NetId(id);
         known += std::string(" ") + LearnedNet(NetId(id)).Name();
@@ -111,15 +111,15 @@ void Train(NetId id, const std::string& folder, double share, int threads)
     std::vector<int> quota = TrainingQuota(net, id);
     for (int& count : quota)
         count = int(count * share);
-    const SampleSet samples = PaintSamples(id, quota, false, kTrainingSeed, threads);
+    const SampleSet samples = PaintSamples(id, quota, false, TrainingSeed, threads);
     const std::vector<float> table = TrainNet(samples, TargetsOf(net, id), {});
     Write(PathOf(folder, net.Name()), table.data(), table.size() * sizeof(float));
 }
 
 void TrainLinearClassifiers(const std::string& folder)
 {
-    for (const Linear& linear : kLinear) {
-        const auto table = TrainLinear(PaintGlyphs(linear.subject, 8000, false, kTrainingSeed));
+    for (const Linear& linear : LinearClassifiers) {
+        const auto table = TrainLinear(PaintGlyphs(linear.subject, 8000, false, TrainingSeed));
         Write(PathOf(folder, linear.name), &table, sizeof table);
     }
 }
@@ -127,7 +127,7 @@ void TrainLinearClassifiers(const std::string& folder)
 /// Print that no training saw.
 SampleSet CheckSamples(NetId id)
 {
-    return PaintSamples(id, EvenQuota(id, LearnedNet(id).ClassCount() > 20 ? 100 : 1000), true, kCheckSeed, Cores());
+    return PaintSamples(id, EvenQuota(id, LearnedNet(id).ClassCount() > 20 ? 100 : 1000), true, CheckSeed, Cores());
 }
 
 void SaveMisses(NetId id, const std::string& file, const std::string& folder)
@@ -149,29 +149,29 @@ void SaveScene(NetId id, const std::string& file)
 
 void WriteExamples(const std::string& folder)
 {
-    for (int id = 0; id < kNetCount; ++id) {
+    for (int id = 0; id < NetCount; ++id) {
         const LearnedNet net{NetId(id)};
         const int perClass = net.ClassCount() > 20 ? 4 : net.ClassCount() > 3 ? 12 : 30;
-        constexpr int variety = 10; // one picture in so many is kept: neighbours come from the same scene
-        std::vector<int> quota = EvenQuota(NetId(id), perClass * variety);
+        constexpr int Variety = 10; // one picture in so many is kept: neighbours come from the same scene
+        std::vector<int> quota = EvenQuota(NetId(id), perClass * Variety);
         quota.back() = 0;
-        const SampleSet all = PaintSamples(NetId(id), quota, true, kExampleSeed, Cores());
+        const SampleSet all = PaintSamples(NetId(id), quota, true, ExampleSeed, Cores());
         SampleSet kept;
         std::vector<int> seen(quota.size(), 0);
         for (std::size_t i = 0; i < all.Count(); ++i)
-            if (seen[all.classes[i]]++ % variety == 0)
+            if (seen[all.classes[i]]++ % Variety == 0)
                 kept.Add(all.Picture(i), all.classes[i]);
         SaveExamples(NetId(id), kept, folder + "/" + net.Name() + ".png");
     }
-    for (const Linear& linear : kLinear)
-        SaveExamples(PaintGlyphs(linear.subject, 30, true, kExampleSeed), folder + "/" + linear.name + ".png");
+    for (const Linear& linear : LinearClassifiers)
+        SaveExamples(PaintGlyphs(linear.subject, 30, true, ExampleSeed), folder + "/" + linear.name + ".png");
 }
 
 void WriteResults(const std::string& folder)
 {
     std::ostringstream text;
-    text << kResultsHead << std::fixed << std::setprecision(1);
-    for (int id = 0; id < kNetCount; ++id) {
+    text << ResultsHead << std::fixed << std::setprecision(1);
+    for (int id = 0; id < NetCount; ++id) {
         const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
         std::cout << Describe(NetId(id), result) << std::flush;
         text << "| " << LearnedNet(NetId(id)).Name() << " | " << 100 * result.overall << " % | ";
@@ -183,17 +183,17 @@ void WriteResults(const std::string& folder)
         text << " | " << 100 * result.mark << " %" << (result.Passed() ? "" : ", missed") << " |\n";
     }
     text << "\n| linear classifier | right |\n|---|---|\n";
-    for (const Linear& linear : kLinear) {
+    for (const Linear& linear : LinearClassifiers) {
         const auto table = Read<vx::LinearGlyphClassifier::Table>(PathOf(folder, linear.name)).at(0);
         text << "| " << linear.name << " | " << linear.classes << ": "
-             << CheckLinear(table, PaintGlyphs(linear.subject, 1000, true, kCheckSeed)) << " |\n";
+             << CheckLinear(table, PaintGlyphs(linear.subject, 1000, true, CheckSeed)) << " |\n";
     }
     Write(folder + "/results.md", text.str().data(), text.str().size());
 
     std::vector<int> quota = EvenQuota(NetId::AllNet, 300);
     quota.back() = 300 * int(quota.size()) * 15 / 100;
     const std::string limits =
-        TextLimits(ReadNet(folder, NetId::AllNet), PaintSamples(NetId::AllNet, quota, true, kCheckSeed, Cores()));
+        TextLimits(ReadNet(folder, NetId::AllNet), PaintSamples(NetId::AllNet, quota, true, CheckSeed, Cores()));
     Write(folder + "/text-limits.tsv", limits.data(), limits.size());
 }
 
@@ -201,7 +201,7 @@ void TrainAll(const std::string& folder, double share)
 {
     // The longest first, one core each: no network waits for another.
     std::vector<NetId> order{NetId::AllNet, NetId::MusicalSymbolsNet};
-    for (int id = 0; id < kNetCount; ++id)
+    for (int id = 0; id < NetCount; ++id)
         if (std::find(order.begin(), order.end(), NetId(id)) == order.end())
             order.push_back(NetId(id));
     std::atomic<std::size_t> next{0};
@@ -226,7 +226,7 @@ bool Run(const std::vector<std::string>& words)
 
     if (command == "sheet" && hasFile) {
         const NetId id = NetByName(words[1]);
-        SaveSheet(id, PaintSamples(id, EvenQuota(id, 40), false, kTrainingSeed, Cores()), words[2]);
+        SaveSheet(id, PaintSamples(id, EvenQuota(id, 40), false, TrainingSeed, Cores()), words[2]);
     }
     else if (command == "scene" && hasFile)
         SaveScene(NetByName(words[1]), words[2]);
@@ -261,7 +261,7 @@ int main(int count, char** arguments)
     try {
         const auto start = std::chrono::steady_clock::now();
         if (!Run({arguments + 1, arguments + count})) {
-            std::cerr << kUsage;
+            std::cerr << Usage;
             return 2;
         }
         const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;

@@ -46,9 +46,9 @@ public:
 
     std::vector<Question> Ask()
     {
-        if (net == kGraceNotes)
+        if (net == GraceNotes)
             AskGraceStems();
-        if (net == kJumpSigns)
+        if (net == JumpSigns)
             AskJumpSigns();
         switch (net) {
         case NetId::NoteheadsNet:
@@ -607,7 +607,7 @@ private:
             return 0;
         }
     }
-    static constexpr int kBlankStaff = 149, kMissedKeyWindow = 151;
+    static constexpr int BlankStaff = 149, MissedKeyWindow = 151;
 
     /// The windows in which the key signature's finders look for an accidental at this place.
     Box KeyWindow(int code, Point place)
@@ -657,7 +657,7 @@ private:
             const Box blank{x, y, x + s * random.Between(0.8, 3), y + s * random.Between(0.8, 4)};
             if (std::none_of(scene.Things().begin(), scene.Things().end(),
                              [&](const Thing& thing) { return thing.box.Touches(blank); }))
-                Add(Around(blank), kBlankStaff);
+                Add(Around(blank), BlankStaff);
 
             const Thing& thing = AnyThing();
             const int codes[] = {SymbolCode::Sharp, SymbolCode::Flat, SymbolCode::Natural};
@@ -670,7 +670,7 @@ private:
                     return (other.what == What::Accidental || other.what == What::Rest) &&
                            std::abs(centre.x - middle.x) < 0.7 * s && std::abs(centre.y - middle.y) < 1.2 * s;
                 }))
-                Add(Around(window), kMissedKeyWindow);
+                Add(Around(window), MissedKeyWindow);
         }
     }
 

@@ -27,10 +27,10 @@ int ClassOf(const LearnedNet& net, int code)
 
 void AddPicture(SampleSet& set, const trevakin::Image& page, const XYWHRect& window, int classIndex)
 {
-    constexpr int side = trevakin::NetShape::kInput;
+    constexpr int Side = trevakin::NetShape::Input;
     trevakin::Image picture = trevakin::CropImage(page, window);
-    if (picture.width != side || picture.height != side)
-        picture = trevakin::FitToCanvas(picture, side, side);
+    if (picture.width != Side || picture.height != Side)
+        picture = trevakin::FitToCanvas(picture, Side, Side);
     set.Add(picture.pixels.data(), classIndex);
 }
 
@@ -104,7 +104,7 @@ SampleSet PaintSamples(NetId id, const std::vector<int>& quota, bool heldBack, s
     SampleSet all;
     std::vector<int> left = quota;
     int missing = std::accumulate(left.begin(), left.end(), 0);
-    all.pixels.reserve(std::size_t(missing) * SampleSet::kPixels);
+    all.pixels.reserve(std::size_t(missing) * SampleSet::Pixels);
     std::vector<int> barren(quota.size(), 0); // scenes since a class was last seen
 
     for (std::uint32_t scene = 0; missing > 0; scene += threads) {

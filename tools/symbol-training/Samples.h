@@ -10,15 +10,15 @@ namespace vx::training {
 /// Pictures as a network sees them, each with the class it shows; -1 for one that shows none of them.
 struct SampleSet
 {
-    static constexpr int kPixels = trevakin::NetShape::kInput * trevakin::NetShape::kInput;
+    static constexpr int Pixels = trevakin::NetShape::Input * trevakin::NetShape::Input;
     std::vector<std::uint8_t> pixels; // row by row, one picture after the other
     std::vector<int> classes;
 
     std::size_t Count() const { return classes.size(); }
-    const std::uint8_t* Picture(std::size_t i) const { return &pixels[i * kPixels]; }
+    const std::uint8_t* Picture(std::size_t i) const { return &pixels[i * Pixels]; }
     void Add(const std::uint8_t* picture, int classIndex)
     {
-        pixels.insert(pixels.end(), picture, picture + kPixels);
+        pixels.insert(pixels.end(), picture, picture + Pixels);
         classes.push_back(classIndex);
     }
 };

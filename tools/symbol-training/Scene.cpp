@@ -27,7 +27,7 @@ int Draw(const std::array<double, size>& weights, Random& random)
     return int(size) - 1;
 }
 
-constexpr const char* kSyllables[] = {
+constexpr const char* Syllables[] = {
     "Ky",    "ri",    "e",       "glo",  "ria",   "sanc",  "tus",  "lau",   "da",   "mus",   "the",  "and",    "love",
     "heart", "song",  "Herz",    "und",  "nicht", "mein",  "vous", "dans",  "jour", "extra", "trio", "cresc.", "dim.",
     "rit.",  "dolce", "Allegro", "poco", "a",     "tempo", "Am7",  "Gsus4", "Dm",   "F#",    "C/E",  "Bb",     "Ped.",
@@ -656,7 +656,7 @@ private:
     {
         const double size = s * random.Between(1.8, 2.8), row = Row(8) + s * random.Between(4, 6);
         for (double left = s; left < width - 4 * s; left += s * random.Between(0.6, 3))
-            left = std::max(left, Text(random.Pick(kSyllables), left, row, size, design.text).right);
+            left = std::max(left, Text(random.Pick(Syllables), left, row, size, design.text).right);
     }
 
     /// A free place of this size outside the staff; false when none was found.
@@ -694,7 +694,7 @@ private:
         Point centre;
         switch (mark) {
         case Words: {
-            const std::string word = random.Pick(kSyllables);
+            const std::string word = random.Pick(Syllables);
             const double size = s * random.Between(1.7, 3);
             if (FindPlace(size * 0.5 * double(word.size()), size * 0.9, centre))
                 Text(word, centre.x - size * 0.25 * double(word.size()), centre.y + 0.35 * size, size, design.text);

@@ -9,7 +9,7 @@ namespace vx::training {
 
 /// What a scene is for: the questions of a network, or of one of the two linear classifiers.
 using Subject = trevakin::NetId;
-constexpr Subject kGraceNotes{trevakin::kNetCount}, kJumpSigns{trevakin::kNetCount + 1};
+constexpr Subject GraceNotes{trevakin::NetCount}, JumpSigns{trevakin::NetCount + 1};
 
 enum class What
 {

@@ -7,9 +7,9 @@ using trevakin::NetId;
 Mix MixFor(Subject subject)
 {
     Mix mix;
-    if (subject == kGraceNotes)
+    if (subject == GraceNotes)
         mix.elements[Graces] = 60, mix.accidentals = 0.6;
-    if (subject == kJumpSigns)
+    if (subject == JumpSigns)
         mix.marks[Jumps] = 12, mix.markCount = 40, mix.elements[Clefs] = 10, mix.elements[Times] = 10;
     switch (subject) {
     case NetId::FlagNet:

@@ -9,7 +9,7 @@ namespace vx::training {
 
 namespace {
 
-constexpr int kSide = trevakin::NetShape::kInput;
+constexpr int Side = trevakin::NetShape::Input;
 
 void Paste(const std::uint8_t* pixels, int width, int height, QImage& sheet, int left, int top)
 {
@@ -21,7 +21,7 @@ trevakin::Image Label(const std::string& number, int width)
 {
     Random random(1);
     const Design design = Design::Chosen(random, true);
-    Canvas canvas(width, kSide, 0);
+    Canvas canvas(width, Side, 0);
     double x = 1;
     for (char digit : number) {
         const Outline* outline = design.Digit(digit - '0');
@@ -41,20 +41,20 @@ void Save(const QImage& image, const std::string& file)
 
 void SaveSheet(trevakin::NetId id, const SampleSet& samples, const std::string& file)
 {
-    constexpr int perClass = 40, cell = kSide + 3, margin = 34;
+    constexpr int PerClass = 40, Cell = Side + 3, Margin = 34;
     const trevakin::LearnedNet net(id);
     const int classes = net.ClassCount();
-    QImage sheet(margin + perClass * cell, (classes + 1) * cell, QImage::Format_Grayscale8);
+    QImage sheet(Margin + PerClass * Cell, (classes + 1) * Cell, QImage::Format_Grayscale8);
     sheet.fill(160);
     for (int i = 0; i < classes; ++i) {
-        const trevakin::Image label = Label(std::to_string(net.SymbolCodeOf(i)), margin - 2);
-        Paste(label.pixels.data(), label.width, label.height, sheet, 0, i * cell);
+        const trevakin::Image label = Label(std::to_string(net.SymbolCodeOf(i)), Margin - 2);
+        Paste(label.pixels.data(), label.width, label.height, sheet, 0, i * Cell);
     }
     std::vector<int> placed(classes + 1, 0);
     for (std::size_t i = 0; i < samples.Count(); ++i) {
         const int row = samples.classes[i] < 0 ? classes : samples.classes[i];
-        if (placed[row] < perClass)
-            Paste(samples.Picture(i), kSide, kSide, sheet, margin + placed[row]++ * cell, row * cell);
+        if (placed[row] < PerClass)
+            Paste(samples.Picture(i), Side, Side, sheet, Margin + placed[row]++ * Cell, row * Cell);
     }
     Save(sheet, file);
 }
@@ -62,20 +62,20 @@ void SaveSheet(trevakin::NetId id, const SampleSet& samples, const std::string& 
 void SaveExamples(trevakin::NetId id, const SampleSet& samples, const std::string& file)
 {
     const int classes = trevakin::LearnedNet(id).ClassCount();
-    QImage sheet(int(samples.Count()) / classes * kSide, classes * kSide, QImage::Format_Grayscale8);
+    QImage sheet(int(samples.Count()) / classes * Side, classes * Side, QImage::Format_Grayscale8);
     std::vector<int> placed(classes, 0);
     for (std::size_t i = 0; i < samples.Count(); ++i) {
         const int row = samples.classes[i];
-        Paste(samples.Picture(i), kSide, kSide, sheet, placed[row]++ * kSide, row * kSide);
+        Paste(samples.Picture(i), Side, Side, sheet, placed[row]++ * Side, row * Side);
     }
     Save(sheet, file);
 }
 
 void SaveExamples(const GlyphSamples& samples, const std::string& file)
 {
-    constexpr int classes = LinearGlyphClassifier::kClasses, side = kGlyphGridSize;
-    QImage sheet(int(samples.images.size()) / classes * side, classes * side, QImage::Format_Grayscale8);
-    int placed[classes] = {};
+    constexpr int Classes = LinearGlyphClassifier::Classes, side = GlyphGridSize;
+    QImage sheet(int(samples.images.size()) / Classes * side, Classes * side, QImage::Format_Grayscale8);
+    int placed[Classes] = {};
     for (std::size_t i = 0; i < samples.images.size(); ++i) {
         const CImage& glyph = samples.images[i];
         const int row = samples.classes[i], column = placed[row]++;

@@ -27,15 +27,15 @@ struct Limits
 /// The limits that keep most answers while the wrong ones among them stay below the share.
 Limits FindLimits(const std::vector<Answer>& answers, double wrongShare)
 {
-    constexpr float firstSteps[] = {0,    0.1F, 0.2F, 0.3F,  0.4F,  0.5F,  0.6F,
+    constexpr float FirstSteps[] = {0,    0.1F, 0.2F, 0.3F,  0.4F,  0.5F,  0.6F,
                                     0.7F, 0.8F, 0.9F, 0.95F, 0.98F, 0.99F, 0.995F};
-    constexpr float secondSteps[] = {0.001F, 0.002F, 0.005F, 0.01F, 0.02F, 0.05F, 0.1F, 0.2F, 0.3F, 0.5F, 0.95F, 1};
+    constexpr float SecondSteps[] = {0.001F, 0.002F, 0.005F, 0.01F, 0.02F, 0.05F, 0.1F, 0.2F, 0.3F, 0.5F, 0.95F, 1};
     int allRight = 0;
     for (const Answer& answer : answers)
         allRight += answer.right;
     Limits best;
-    for (float first : firstSteps)
-        for (float second : secondSteps) {
+    for (float first : FirstSteps)
+        for (float second : SecondSteps) {
             int right = 0, wrong = 0;
             for (const Answer& answer : answers)
                 if (answer.first > first && answer.second < second)
@@ -51,13 +51,13 @@ Limits FindLimits(const std::vector<Answer>& answers, double wrongShare)
 
 std::string TextLimits(const std::vector<float>& table, const SampleSet& samples)
 {
-    constexpr int side = trevakin::NetShape::kInput;
+    constexpr int Side = trevakin::NetShape::Input;
     trevakin::LearnedNet net(trevakin::NetId::AllNet);
     net.Load(table.data(), table.size());
     std::map<int, std::vector<Answer>> answers; // by the code of the first candidate
     for (std::size_t i = 0; i < samples.Count(); ++i) {
-        const trevakin::Image picture{side, side, 1, {samples.Picture(i), samples.Picture(i) + SampleSet::kPixels}};
-        trevakin::ComplexSymbolData request{{0, 0, side, side}, std::vector<trevakin::RankedSymbol>(2)};
+        const trevakin::Image picture{Side, Side, 1, {samples.Picture(i), samples.Picture(i) + SampleSet::Pixels}};
+        trevakin::ComplexSymbolData request{{0, 0, Side, Side}, std::vector<trevakin::RankedSymbol>(2)};
         net.Rank(picture, request);
         const auto& [first, second] = std::pair(request.ranking[0], request.ranking[1]);
         const int kind = samples.classes[i];

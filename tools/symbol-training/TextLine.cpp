@@ -40,16 +40,16 @@ struct PartLook
 {
     char character, upper, lower;
 };
-constexpr PartLook kPartLooks[] = {{'i', '.', 'l'}, {'j', '.', 'J'}, {'!', '|', '.'}, {'?', '?', '.'},
-                                   {':', '.', '.'}, {';', '.', ','}, {'=', '-', '-'}, {'"', ',', ','}};
+constexpr PartLook PartLooks[] = {{'i', '.', 'l'}, {'j', '.', 'J'}, {'!', '|', '.'}, {'?', '?', '.'},
+                                  {':', '.', '.'}, {';', '.', ','}, {'=', '-', '-'}, {'"', ',', ','}};
 
 /// Cut in two these give other letters, or letters that are cut like them.
-constexpr const char* kGoodToCut = "aegsxzAEFGKRSXZ2345679&@#$%";
+constexpr const char* GoodToCut = "aegsxzAEFGKRSXZ2345679&@#$%";
 /// Pairs that look like one letter.
-constexpr const char* kLookAlikePairs[] = {"rn", "cl", "vv", "VV", "ii", "ll", "ri", "li",
-                                           "ni", "in", "nn", "ci", "lo", "lc", "IJ"};
+constexpr const char* LookAlikePairs[] = {"rn", "cl", "vv", "VV", "ii", "ll", "ri", "li",
+                                          "ni", "in", "nn", "ci", "lo", "lc", "IJ"};
 
-constexpr const char* kSmall = "etaoinshrdlucmfwypvbgkqjxz";
+constexpr const char* Small = "etaoinshrdlucmfwypvbgkqjxz";
 
 char ChosenCharacter(bool onlyDigits, Random& random)
 {
@@ -57,7 +57,7 @@ char ChosenCharacter(bool onlyDigits, Random& random)
         return char('0' + random.Below(10));
     const double kind = random.Between(0, 1);
     if (kind < 0.45)
-        return kSmall[random.Below(26)];
+        return Small[random.Below(26)];
     if (kind < 0.65)
         return char('A' + random.Below(26));
     if (kind < 0.75)
@@ -116,7 +116,7 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
         pieces.push_back({box, CodeOfCharacter(character)});
 
         const std::vector<Box> parts = PartsOf(*outline);
-        for (const PartLook& look : kPartLooks)
+        for (const PartLook& look : PartLooks)
             if (look.character == character && parts.size() == 2 && random.Chance(0.5))
                 for (int part : {0, 1}) {
                     const Box& own = parts[part];
@@ -131,7 +131,7 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
         for (std::size_t i = 0; i + 1 < characters.size(); ++i) {
             const auto& [character, box] = characters[i];
             const char pair[] = {character, characters[i + 1].first, 0};
-            const bool alike = std::any_of(std::begin(kLookAlikePairs), std::end(kLookAlikePairs),
+            const bool alike = std::any_of(std::begin(LookAlikePairs), std::end(LookAlikePairs),
                                            [&](const char* known) { return !std::strcmp(known, pair); });
             const bool letters = std::isalnum(character) && std::isalnum(pair[1]);
             if (letters && !alike && random.Chance(0.35)) {
@@ -140,7 +140,7 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
                     both = both.Union(characters[i + 2].second);
                 pieces.push_back({both, 0});
             }
-            if (std::strchr(kGoodToCut, character) && random.Chance(0.3)) {
+            if (std::strchr(GoodToCut, character) && random.Chance(0.3)) {
                 Box half = box;
                 const double cut = random.Between(0.35, 0.65);
                 switch (random.Below(4)) {

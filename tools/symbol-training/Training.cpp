@@ -17,16 +17,16 @@ using namespace trevakin::NetShape;
 namespace {
 
 /// Sixteen pictures go through the network side by side, one in each lane.
-constexpr int kLanes = 16;
-constexpr int kGroups = 4; // of so many a step is made
-using Lanes = float __attribute__((vector_size(kLanes * sizeof(float))));
+constexpr int LaneCount = 16;
+constexpr int Groups = 4; // of so many a step is made
+using Lanes = float __attribute__((vector_size(LaneCount * sizeof(float))));
 
 Lanes All(float value) { return value - Lanes{}; }
 
 float Sum(const Lanes& lanes)
 {
     float sum = 0;
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < LaneCount; ++i)
         sum += lanes[i];
     return sum;
 }
@@ -52,63 +52,63 @@ Lanes Tanh(Lanes x)
 }
 
 // The weights without the headers, layer after layer
-constexpr int kBiases1 = kWeights1, kStart2 = kBiases1 + kMaps1;
-constexpr int kBiases2 = kStart2 + kWeights2, kStart3 = kBiases2 + kMaps2;
-constexpr int kStart4 = kStart3 + kOutputs3 * (kOutputs2 + 1);
-constexpr int kPlaces1 = kSize1 * kSize1, kPlaces2 = kSize2 * kSize2, kWindow = kKernel * kKernel;
-constexpr int kInputs2 = kMaps1 * kWindow;
+constexpr int Biases1 = Weights1, Start2 = Biases1 + Maps1;
+constexpr int Biases2 = Start2 + Weights2, Start3 = Biases2 + Maps2;
+constexpr int Start4 = Start3 + Outputs3 * (Outputs2 + 1);
+constexpr int Places1 = Size1 * Size1, Places2 = Size2 * Size2, Window = Kernel * Kernel;
+constexpr int Inputs2 = Maps1 * Window;
 
 /// Where the kernel's value k lies in the input of the layer, for the output at this place.
 constexpr int Reach(int place, int outSize, int k, int inSize)
 {
-    return (place / outSize * kStep + k / kKernel) * inSize + place % outSize * kStep + k % kKernel;
+    return (place / outSize * Stride + k / Kernel) * inSize + place % outSize * Stride + k % Kernel;
 }
-constexpr int Reach2(int place, int k) { return k / kWindow * kPlaces1 + Reach(place, kSize2, k % kWindow, kSize1); }
+constexpr int Reach2(int place, int k) { return k / Window * Places1 + Reach(place, Size2, k % Window, Size1); }
 
 class Net
 {
 public:
     explicit Net(int classes, Random& random)
-        : classes(classes), weights(kStart4 + classes * (kOutputs3 + 1)), gradient(weights.size()),
-          mean(weights.size()), spread(weights.size()), picture(kInput * kInput), out1(kMaps1 * kPlaces1),
-          out2(kOutputs2), out3(kOutputs3), out4(classes), error1(out1.size()), error2(kOutputs2), error3(kOutputs3),
-          error4(classes), sums1(kWeights1), sums2(kWeights2), sums4(classes * kOutputs3), turned2(kWeights2),
-          allOut2(kGroups * kLanes * kOutputs2), allError3(kOutputs3 * kGroups * kLanes)
+        : classes(classes), weights(Start4 + classes * (Outputs3 + 1)), gradient(weights.size()), mean(weights.size()),
+          spread(weights.size()), picture(Input * Input), out1(Maps1 * Places1), out2(Outputs2), out3(Outputs3),
+          out4(classes), error1(out1.size()), error2(Outputs2), error3(Outputs3), error4(classes), sums1(Weights1),
+          sums2(Weights2), sums4(classes * Outputs3), turned2(Weights2), allOut2(Groups * LaneCount * Outputs2),
+          allError3(Outputs3 * Groups * LaneCount)
     {
         auto fill = [&](int start, int count, int inputs) {
             const double reach = std::sqrt(3.0 / inputs);
             for (int i = start; i < start + count; ++i)
                 weights[i] = float(random.Between(-reach, reach));
         };
-        fill(0, kWeights1, kWindow);
-        fill(kStart2, kWeights2, kInputs2);
-        for (int j = 0; j < kOutputs3; ++j)
-            fill(kStart3 + j * (kOutputs2 + 1), kOutputs2, kOutputs2);
+        fill(0, Weights1, Window);
+        fill(Start2, Weights2, Inputs2);
+        for (int j = 0; j < Outputs3; ++j)
+            fill(Start3 + j * (Outputs2 + 1), Outputs2, Outputs2);
         for (int j = 0; j < classes; ++j)
-            fill(kStart4 + j * (kOutputs3 + 1), kOutputs3, kOutputs3);
+            fill(Start4 + j * (Outputs3 + 1), Outputs3, Outputs3);
     }
 
-    /// One step on kGroups * kLanes pictures; answers their error.
+    /// One step on Groups * LaneCount pictures; answers their error.
     double Step(const SampleSet& samples, const int* chosen, const Targets& targets, float rate)
     {
         std::fill(gradient.begin(), gradient.end(), 0.0F);
         std::fill(sums1.begin(), sums1.end(), Lanes{});
         std::fill(sums2.begin(), sums2.end(), Lanes{});
         std::fill(sums4.begin(), sums4.end(), Lanes{});
-        for (int m = 0; m < kMaps2; ++m)
-            for (int k = 0; k < kInputs2; ++k)
-                turned2[k * kMaps2 + m] = weights[kStart2 + m * kInputs2 + k];
+        for (int m = 0; m < Maps2; ++m)
+            for (int k = 0; k < Inputs2; ++k)
+                turned2[k * Maps2 + m] = weights[Start2 + m * Inputs2 + k];
         double error = 0;
-        for (int group = 0; group < kGroups; ++group) {
-            const int* own = chosen + group * kLanes;
-            for (int x = 0; x < kInput; ++x)
-                for (int y = 0; y < kInput; ++y)
-                    for (int lane = 0; lane < kLanes; ++lane)
-                        picture[x * kInput + y][lane] = 1 - samples.Picture(own[lane])[y * kInput + x] / 128.0F;
+        for (int group = 0; group < Groups; ++group) {
+            const int* own = chosen + group * LaneCount;
+            for (int x = 0; x < Input; ++x)
+                for (int y = 0; y < Input; ++y)
+                    for (int lane = 0; lane < LaneCount; ++lane)
+                        picture[x * Input + y][lane] = 1 - samples.Picture(own[lane])[y * Input + x] / 128.0F;
             Forward();
             for (int j = 0; j < classes; ++j) {
                 Lanes target;
-                for (int lane = 0; lane < kLanes; ++lane) {
+                for (int lane = 0; lane < LaneCount; ++lane) {
                     const int kind = samples.classes[own[lane]];
                     target[lane] = targets[kind < 0 ? classes : kind][j];
                 }
@@ -120,7 +120,7 @@ public:
         }
         FinishGradient();
         Adapt(rate);
-        return error / (kGroups * kLanes);
+        return error / (Groups * LaneCount);
     }
 
     /// The weight table as the program reads it, each value cut to 12 bits after the leading one.
@@ -138,54 +138,54 @@ public:
                 table.push_back(value);
             }
         };
-        add(kHeader1, 0, kStart2);
-        add(kHeader2, kStart2, kStart3);
-        add(kHeader3, kStart3, kStart4);
-        add(HeaderOfLastLayer(classes), kStart4, int(weights.size()));
+        add(Header1, 0, Start2);
+        add(Header2, Start2, Start3);
+        add(Header3, Start3, Start4);
+        add(HeaderOfLastLayer(classes), Start4, int(weights.size()));
         return table;
     }
 
 private:
     void Forward()
     {
-        for (int place = 0; place < kPlaces1; ++place) {
-            Lanes sums[kMaps1] = {};
-            for (int k = 0; k < kWindow; ++k) {
-                const Lanes value = picture[Reach(place, kSize1, k, kInput)];
-                for (int m = 0; m < kMaps1; ++m)
-                    sums[m] += value * weights[m * kWindow + k];
+        for (int place = 0; place < Places1; ++place) {
+            Lanes sums[Maps1] = {};
+            for (int k = 0; k < Window; ++k) {
+                const Lanes value = picture[Reach(place, Size1, k, Input)];
+                for (int m = 0; m < Maps1; ++m)
+                    sums[m] += value * weights[m * Window + k];
             }
-            for (int m = 0; m < kMaps1; ++m)
-                out1[m * kPlaces1 + place] = Tanh(sums[m] + weights[kBiases1 + m]);
+            for (int m = 0; m < Maps1; ++m)
+                out1[m * Places1 + place] = Tanh(sums[m] + weights[Biases1 + m]);
         }
-        constexpr int block2 = 10;
-        for (int place = 0; place < kPlaces2; ++place)
-            for (int m = 0; m < kMaps2; m += block2) {
-                Lanes sums[block2] = {};
-                for (int k = 0; k < kInputs2; ++k) {
+        constexpr int Block2 = 10;
+        for (int place = 0; place < Places2; ++place)
+            for (int m = 0; m < Maps2; m += Block2) {
+                Lanes sums[Block2] = {};
+                for (int k = 0; k < Inputs2; ++k) {
                     const Lanes value = out1[Reach2(place, k)];
-                    for (int n = 0; n < block2; ++n)
-                        sums[n] += value * turned2[k * kMaps2 + m + n];
+                    for (int n = 0; n < Block2; ++n)
+                        sums[n] += value * turned2[k * Maps2 + m + n];
                 }
-                for (int n = 0; n < block2; ++n)
-                    out2[(m + n) * kPlaces2 + place] = Tanh(sums[n] + weights[kBiases2 + m + n]);
+                for (int n = 0; n < Block2; ++n)
+                    out2[(m + n) * Places2 + place] = Tanh(sums[n] + weights[Biases2 + m + n]);
             }
-        constexpr int block3 = 10;
-        for (int j = 0; j < kOutputs3; j += block3) {
-            Lanes sums[block3] = {};
-            const float* rows = &weights[kStart3 + j * (kOutputs2 + 1)];
-            for (int k = 0; k < kOutputs2; ++k)
-                for (int n = 0; n < block3; ++n)
-                    sums[n] += out2[k] * rows[n * (kOutputs2 + 1) + k];
-            for (int n = 0; n < block3; ++n)
-                out3[j + n] = Tanh(sums[n] + rows[n * (kOutputs2 + 1) + kOutputs2]);
+        constexpr int Block3 = 10;
+        for (int j = 0; j < Outputs3; j += Block3) {
+            Lanes sums[Block3] = {};
+            const float* rows = &weights[Start3 + j * (Outputs2 + 1)];
+            for (int k = 0; k < Outputs2; ++k)
+                for (int n = 0; n < Block3; ++n)
+                    sums[n] += out2[k] * rows[n * (Outputs2 + 1) + k];
+            for (int n = 0; n < Block3; ++n)
+                out3[j + n] = Tanh(sums[n] + rows[n * (Outputs2 + 1) + Outputs2]);
         }
         for (int j = 0; j < classes; ++j) {
             Lanes sum = {};
-            const float* row = &weights[kStart4 + j * (kOutputs3 + 1)];
-            for (int k = 0; k < kOutputs3; ++k)
+            const float* row = &weights[Start4 + j * (Outputs3 + 1)];
+            for (int k = 0; k < Outputs3; ++k)
                 sum += out3[k] * row[k];
-            out4[j] = Tanh(sum + row[kOutputs3]);
+            out4[j] = Tanh(sum + row[Outputs3]);
         }
     }
 
@@ -193,120 +193,120 @@ private:
     {
         std::fill(error3.begin(), error3.end(), Lanes{});
         for (int j = 0; j < classes; ++j) {
-            const float* row = &weights[kStart4 + j * (kOutputs3 + 1)];
-            for (int k = 0; k < kOutputs3; ++k) {
+            const float* row = &weights[Start4 + j * (Outputs3 + 1)];
+            for (int k = 0; k < Outputs3; ++k) {
                 error3[k] += error4[j] * row[k];
-                sums4[j * kOutputs3 + k] += error4[j] * out3[k];
+                sums4[j * Outputs3 + k] += error4[j] * out3[k];
             }
-            gradient[kStart4 + j * (kOutputs3 + 1) + kOutputs3] += Sum(error4[j]);
+            gradient[Start4 + j * (Outputs3 + 1) + Outputs3] += Sum(error4[j]);
         }
-        for (int j = 0; j < kOutputs3; ++j) {
+        for (int j = 0; j < Outputs3; ++j) {
             error3[j] *= 1 - out3[j] * out3[j];
-            gradient[kStart3 + j * (kOutputs2 + 1) + kOutputs2] += Sum(error3[j]);
-            for (int lane = 0; lane < kLanes; ++lane)
-                allError3[(j * kGroups + group) * kLanes + lane] = error3[j][lane];
+            gradient[Start3 + j * (Outputs2 + 1) + Outputs2] += Sum(error3[j]);
+            for (int lane = 0; lane < LaneCount; ++lane)
+                allError3[(j * Groups + group) * LaneCount + lane] = error3[j][lane];
         }
 
-        constexpr int block = 10;
-        for (int k = 0; k < kOutputs2; k += block) {
-            Lanes sums[block] = {};
-            for (int j = 0; j < kOutputs3; ++j) {
-                const float* row = &weights[kStart3 + j * (kOutputs2 + 1) + k];
-                for (int n = 0; n < block; ++n)
+        constexpr int Block = 10;
+        for (int k = 0; k < Outputs2; k += Block) {
+            Lanes sums[Block] = {};
+            for (int j = 0; j < Outputs3; ++j) {
+                const float* row = &weights[Start3 + j * (Outputs2 + 1) + k];
+                for (int n = 0; n < Block; ++n)
                     sums[n] += error3[j] * row[n];
             }
-            for (int n = 0; n < block; ++n) {
+            for (int n = 0; n < Block; ++n) {
                 error2[k + n] = sums[n] * (1 - out2[k + n] * out2[k + n]);
-                for (int lane = 0; lane < kLanes; ++lane)
-                    allOut2[(group * kLanes + lane) * kOutputs2 + k + n] = out2[k + n][lane];
+                for (int lane = 0; lane < LaneCount; ++lane)
+                    allOut2[(group * LaneCount + lane) * Outputs2 + k + n] = out2[k + n][lane];
             }
         }
 
         std::fill(error1.begin(), error1.end(), Lanes{});
-        for (int place = 0; place < kPlaces2; ++place)
-            for (int k = 0; k < kInputs2; k += block) {
-                Lanes sums[block] = {};
-                for (int m = 0; m < kMaps2; ++m)
-                    for (int n = 0; n < block; ++n)
-                        sums[n] += error2[m * kPlaces2 + place] * weights[kStart2 + m * kInputs2 + k + n];
-                for (int n = 0; n < block; ++n)
+        for (int place = 0; place < Places2; ++place)
+            for (int k = 0; k < Inputs2; k += Block) {
+                Lanes sums[Block] = {};
+                for (int m = 0; m < Maps2; ++m)
+                    for (int n = 0; n < Block; ++n)
+                        sums[n] += error2[m * Places2 + place] * weights[Start2 + m * Inputs2 + k + n];
+                for (int n = 0; n < Block; ++n)
                     error1[Reach2(place, k + n)] += sums[n];
             }
-        for (int m = 0; m < kMaps2; ++m) {
-            const Lanes* errors = &error2[m * kPlaces2];
+        for (int m = 0; m < Maps2; ++m) {
+            const Lanes* errors = &error2[m * Places2];
             Lanes all = {};
-            for (int place = 0; place < kPlaces2; ++place)
+            for (int place = 0; place < Places2; ++place)
                 all += errors[place];
-            gradient[kBiases2 + m] += Sum(all);
-            for (int k = 0; k < kInputs2; k += kKernel) {
-                Lanes sums[kKernel] = {};
-                for (int place = 0; place < kPlaces2; ++place)
-                    for (int n = 0; n < kKernel; ++n)
+            gradient[Biases2 + m] += Sum(all);
+            for (int k = 0; k < Inputs2; k += Kernel) {
+                Lanes sums[Kernel] = {};
+                for (int place = 0; place < Places2; ++place)
+                    for (int n = 0; n < Kernel; ++n)
                         sums[n] += errors[place] * out1[Reach2(place, k) + n];
-                for (int n = 0; n < kKernel; ++n)
-                    sums2[m * kInputs2 + k + n] += sums[n];
+                for (int n = 0; n < Kernel; ++n)
+                    sums2[m * Inputs2 + k + n] += sums[n];
             }
         }
 
-        for (int m = 0; m < kMaps1; ++m) {
+        for (int m = 0; m < Maps1; ++m) {
             Lanes all = {};
-            for (int place = 0; place < kPlaces1; ++place) {
-                const Lanes out = out1[m * kPlaces1 + place];
-                const Lanes error = error1[m * kPlaces1 + place] * (1 - out * out);
+            for (int place = 0; place < Places1; ++place) {
+                const Lanes out = out1[m * Places1 + place];
+                const Lanes error = error1[m * Places1 + place] * (1 - out * out);
                 all += error;
-                for (int k = 0; k < kWindow; ++k)
-                    sums1[m * kWindow + k] += error * picture[Reach(place, kSize1, k, kInput)];
+                for (int k = 0; k < Window; ++k)
+                    sums1[m * Window + k] += error * picture[Reach(place, Size1, k, Input)];
             }
-            gradient[kBiases1 + m] += Sum(all);
+            gradient[Biases1 + m] += Sum(all);
         }
     }
 
     /// The large layer's gradient, over all pictures of the step at once; then what was kept lane by lane.
     void FinishGradient()
     {
-        constexpr int pictures = kGroups * kLanes, rows = 4, columns = 4 * kLanes;
+        constexpr int Pictures = Groups * LaneCount, Rows = 4, Columns = 4 * LaneCount;
         int k = 0;
-        for (; k + columns <= kOutputs2; k += columns)
-            for (int j = 0; j < kOutputs3; j += rows) {
-                Lanes sums[rows][4] = {};
-                for (int i = 0; i < pictures; ++i) {
+        for (; k + Columns <= Outputs2; k += Columns)
+            for (int j = 0; j < Outputs3; j += Rows) {
+                Lanes sums[Rows][4] = {};
+                for (int i = 0; i < Pictures; ++i) {
                     Lanes values[4];
-                    std::memcpy(values, &allOut2[i * kOutputs2 + k], sizeof values);
-                    for (int row = 0; row < rows; ++row)
+                    std::memcpy(values, &allOut2[i * Outputs2 + k], sizeof values);
+                    for (int row = 0; row < Rows; ++row)
                         for (int n = 0; n < 4; ++n)
-                            sums[row][n] += values[n] * allError3[(j + row) * pictures + i];
+                            sums[row][n] += values[n] * allError3[(j + row) * Pictures + i];
                 }
-                for (int row = 0; row < rows; ++row)
-                    std::memcpy(&gradient[kStart3 + (j + row) * (kOutputs2 + 1) + k], sums[row], sizeof sums[row]);
+                for (int row = 0; row < Rows; ++row)
+                    std::memcpy(&gradient[Start3 + (j + row) * (Outputs2 + 1) + k], sums[row], sizeof sums[row]);
             }
-        for (; k < kOutputs2; ++k)
-            for (int j = 0; j < kOutputs3; ++j) {
+        for (; k < Outputs2; ++k)
+            for (int j = 0; j < Outputs3; ++j) {
                 float sum = 0;
-                for (int i = 0; i < pictures; ++i)
-                    sum += allOut2[i * kOutputs2 + k] * allError3[j * pictures + i];
-                gradient[kStart3 + j * (kOutputs2 + 1) + k] = sum;
+                for (int i = 0; i < Pictures; ++i)
+                    sum += allOut2[i * Outputs2 + k] * allError3[j * Pictures + i];
+                gradient[Start3 + j * (Outputs2 + 1) + k] = sum;
             }
-        for (int i = 0; i < kWeights1; ++i)
+        for (int i = 0; i < Weights1; ++i)
             gradient[i] = Sum(sums1[i]);
-        for (int i = 0; i < kWeights2; ++i)
-            gradient[kStart2 + i] = Sum(sums2[i]);
+        for (int i = 0; i < Weights2; ++i)
+            gradient[Start2 + i] = Sum(sums2[i]);
         for (int j = 0; j < classes; ++j)
-            for (int i = 0; i < kOutputs3; ++i)
-                gradient[kStart4 + j * (kOutputs3 + 1) + i] = Sum(sums4[j * kOutputs3 + i]);
+            for (int i = 0; i < Outputs3; ++i)
+                gradient[Start4 + j * (Outputs3 + 1) + i] = Sum(sums4[j * Outputs3 + i]);
     }
 
     /// Adam: every weight moves by its gradient's mean, measured by how much that gradient varies.
     void Adapt(float rate)
     {
-        constexpr float keepMean = 0.9F, keepSpread = 0.999F;
+        constexpr float KeepMean = 0.9F, KeepSpread = 0.999F;
         ++steps;
-        const float share = 1.0F / (kGroups * kLanes);
-        const float fullMean = 1 / (1 - std::pow(keepMean, float(steps)));
-        const float fullSpread = 1 / (1 - std::pow(keepSpread, float(steps)));
+        const float share = 1.0F / (Groups * LaneCount);
+        const float fullMean = 1 / (1 - std::pow(KeepMean, float(steps)));
+        const float fullSpread = 1 / (1 - std::pow(KeepSpread, float(steps)));
         for (std::size_t i = 0; i < weights.size(); ++i) {
             const float slope = gradient[i] * share;
-            mean[i] = keepMean * mean[i] + (1 - keepMean) * slope;
-            spread[i] = keepSpread * spread[i] + (1 - keepSpread) * slope * slope;
+            mean[i] = KeepMean * mean[i] + (1 - KeepMean) * slope;
+            spread[i] = KeepSpread * spread[i] + (1 - KeepSpread) * slope * slope;
             weights[i] -= rate * (mean[i] * fullMean) / (std::sqrt(spread[i] * fullSpread) + 1e-8F);
         }
     }
@@ -349,14 +349,14 @@ std::vector<float> TrainNet(const SampleSet& samples, const Targets& targets, co
     Net net(int(targets.size()) - 1, random);
     std::vector<int> order(samples.Count());
     std::iota(order.begin(), order.end(), 0);
-    constexpr int batch = kGroups * kLanes;
-    const int steps = int(samples.Count()) / batch;
+    constexpr int Batch = Groups * LaneCount;
+    const int steps = int(samples.Count()) / Batch;
     for (int pass = 0; pass < plan.passes; ++pass) {
         for (std::size_t i = order.size() - 1; i > 0; --i)
             std::swap(order[i], order[random.Below(int(i) + 1)]);
         for (int step = 0; step < steps; ++step) {
             const double done = (pass + double(step) / steps) / plan.passes;
-            net.Step(samples, &order[step * batch], targets,
+            net.Step(samples, &order[step * Batch], targets,
                      plan.rate * float(0.5 * (1 + std::cos(M_PI * done)) + 0.005));
         }
     }

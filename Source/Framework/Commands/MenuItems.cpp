@@ -33,13 +33,13 @@ int CheckMenuItem(QWidget& menu, int item, uint32_t flags)
 
 int EnableMenuItem(QWidget& menu, int item, uint32_t flags)
 {
-    constexpr uint32_t off = menuflag::Greyed | menuflag::Disabled;
+    constexpr uint32_t Off = menuflag::Greyed | menuflag::Disabled;
     QAction* action = FindMenuAction(menu, item, flags);
     if (!action)
         return NoMenuItem;
     const bool wasEnabled = action->isEnabled();
-    action->setEnabled((flags & off) == 0);
-    return wasEnabled ? 0 : off;
+    action->setEnabled((flags & Off) == 0);
+    return wasEnabled ? 0 : Off;
 }
 
 bool RemoveMenuItem(QWidget& menu, int item, uint32_t flags)

@@ -26,7 +26,7 @@ struct MenuKeys
     std::array<const char*, 2> keys;
 };
 
-const MenuKeys menuKeys[] = {
+const MenuKeys KeysOfMenus[] = {
     {commands::Exit, {QT_TRANSLATE_NOOP("QObject", "Ctrl+Q")}},
     {commands::Bracketing, {QT_TRANSLATE_NOOP("QObject", "Ctrl+B")}},
     {commands::SystemManager, {QT_TRANSLATE_NOOP("QObject", "Ctrl+M")}},
@@ -64,7 +64,7 @@ struct ProgramKey
     const char* keys;
 };
 
-const ProgramKey programKeys[] = {
+const ProgramKey ProgramKeys[] = {
     {commands::FocusToolSearch, QT_TRANSLATE_NOOP("QObject", "Ctrl+F")},
     {commands::PaletteNoteWhole, QT_TRANSLATE_NOOP("QObject", "1")},
     {commands::PaletteNoteHalf, QT_TRANSLATE_NOOP("QObject", "2")},
@@ -148,7 +148,7 @@ void VXQtActionManager::RegisterAll()
 
 void VXQtActionManager::BuildAcceleratorTable()
 {
-    for (const MenuKeys& line : menuKeys)
+    for (const MenuKeys& line : KeysOfMenus)
         if (VXQtAction* action = FindAction(line.command)) {
             QList<QKeySequence> shortcuts;
             for (const char* keys : line.keys)
@@ -156,7 +156,7 @@ void VXQtActionManager::BuildAcceleratorTable()
                     shortcuts.append(KeysOf(keys));
             action->setShortcuts(shortcuts);
         }
-    for (const ProgramKey& line : programKeys)
+    for (const ProgramKey& line : ProgramKeys)
         AddShortcut(line.command, KeysOf(line.keys));
 }
 

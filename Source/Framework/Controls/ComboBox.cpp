@@ -14,7 +14,7 @@
 namespace vx {
 
 namespace {
-constexpr int lineHeight = 20;
+constexpr int LineHeight = 20;
 }
 
 CComboBox::CComboBox() { typeTag = tag::ComboBox; }
@@ -22,7 +22,7 @@ CComboBox::CComboBox() { typeTag = tag::ComboBox; }
 bool CComboBox::CreateControl(uint32_t style, const CRect& rect, CWnd* parentWindow, int id)
 {
     CRect line = rect;
-    line.bottom = std::min(line.bottom, line.top + lineHeight);
+    line.bottom = std::min(line.bottom, line.top + LineHeight);
     return Create("", style, line, parentWindow, id);
 }
 

@@ -24,15 +24,15 @@ bool CScrollBar::CreateControl(uint32_t style, const CRect& rect, CWnd* parentWi
 
 bool CScrollBar::CreateQtWidget(QWidget* parentWidget, CreateRecord& record)
 {
-    constexpr int thickness = 15;
-    constexpr int shortest = 30;
+    constexpr int Thickness = 15;
+    constexpr int Shortest = 30;
     const bool vertical = (record.style & Vertical) != 0;
     CRect& rect = record.rect;
-    rect.right = vertical ? rect.left + thickness : std::max(rect.right, rect.left + shortest);
-    rect.bottom = vertical ? std::max(rect.bottom, rect.top + shortest) : rect.top + thickness;
+    rect.right = vertical ? rect.left + Thickness : std::max(rect.right, rect.left + Shortest);
+    rect.bottom = vertical ? std::max(rect.bottom, rect.top + Shortest) : rect.top + Thickness;
 
-    constexpr int firstPageSize = 100;
-    pageSize = firstPageSize;
+    constexpr int FirstPageSize = 100;
+    pageSize = FirstPageSize;
     controlWidget = new QScrollBar(vertical ? Qt::Vertical : Qt::Horizontal, parentWidget);
     controlWidget->setGeometry(rect.ToQRect());
     return true;

@@ -10,8 +10,8 @@ namespace vx {
 
 namespace {
 
-constexpr int disabledRole = Qt::UserRole + 1;
-constexpr int fieldMargin = 5; // pixels before a text
+constexpr int DisabledRole = Qt::UserRole + 1;
+constexpr int FieldMargin = 5; // pixels before a text
 
 } // namespace
 
@@ -37,14 +37,14 @@ bool CScrollListBox::SetItemEnabled(int row, bool enable)
     if (item == nullptr)
         return false;
     const WidgetSignalBlocker silent{widget};
-    item->setData(disabledRole, !enable);
+    item->setData(DisabledRole, !enable);
     return true;
 }
 
 bool CScrollListBox::IsItemEnabled(int row) const
 {
     const QListWidgetItem* item = GetItem(row);
-    return item != nullptr && !item->data(disabledRole).toBool();
+    return item != nullptr && !item->data(DisabledRole).toBool();
 }
 
 void CScrollListBox::SetColumnEnabled(int column, bool enable)
@@ -70,7 +70,7 @@ void CScrollListBox::DrawItem(DrawItemRecord& record)
     int left = record.itemRect.left;
     for (int column = 0; column < columns; ++column) {
         const int right = column < static_cast<int>(stops.size()) ? stops[column] : record.itemRect.right;
-        const QRect place(left + fieldMargin, record.itemRect.top, right - left - fieldMargin,
+        const QRect place(left + FieldMargin, record.itemRect.top, right - left - FieldMargin,
                           record.itemRect.Height());
         const bool isFieldEnabled = isEnabled && disabledColumns.count(column) == 0;
         painter.setPen(palette.color(isFieldEnabled ? QPalette::Active : QPalette::Disabled,

@@ -7,8 +7,8 @@ namespace vx {
 
 const RuntimeClassRecord* CObject::ClassRecord()
 {
-    static constexpr RuntimeClassRecord record{"CObject", nullptr, nullptr};
-    return &record;
+    static constexpr RuntimeClassRecord Record{"CObject", nullptr, nullptr};
+    return &Record;
 }
 
 CObject* RuntimeClassRecord::Create() const

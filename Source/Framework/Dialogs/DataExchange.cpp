@@ -25,11 +25,11 @@ namespace vx {
 
 namespace {
 
-constexpr TextId enterInteger = 61712;
-constexpr TextId enterReal = 61713;
-constexpr TextId enterIntegerBetween = 61714;
-constexpr TextId enterShorterText = 61716;
-constexpr TextId enterUnsigned = 61719;
+constexpr TextId EnterInteger = 61712;
+constexpr TextId EnterReal = 61713;
+constexpr TextId EnterIntegerBetween = 61714;
+constexpr TextId EnterShorterText = 61716;
+constexpr TextId EnterUnsigned = 61719;
 
 /// The control as the Qt class given; null when it is of another one.
 template <class Widget>
@@ -129,12 +129,12 @@ void DataExchangeText(DataExchangeContext& exchange, int id, CString& value)
 
 void DataExchangeInt(DataExchangeContext& exchange, int id, int32_t& value)
 {
-    ExchangeInteger(exchange, id, value, enterInteger);
+    ExchangeInteger(exchange, id, value, EnterInteger);
 }
 
 void DataExchangeUInt(DataExchangeContext& exchange, int id, uint32_t& value)
 {
-    ExchangeInteger(exchange, id, value, enterUnsigned);
+    ExchangeInteger(exchange, id, value, EnterUnsigned);
 }
 
 void DataExchangeDouble(DataExchangeContext& exchange, int id, double& value)
@@ -151,7 +151,7 @@ void DataExchangeDouble(DataExchangeContext& exchange, int id, double& value)
         if (!exchange.save)
             control->SetText(shown);
         else if (control->GetText() != shown && !ParseReal(control->GetText(), value))
-            Refuse(exchange, StringTableText(enterReal));
+            Refuse(exchange, StringTableText(EnterReal));
     }
 }
 
@@ -254,7 +254,7 @@ void DataExchangeIntRange(DataExchangeContext& exchange, int32_t value, int32_t 
     if (!exchange.save || (value >= minimum && value <= maximum))
         return;
     CString message;
-    message.FormatById(enterIntegerBetween, minimum, maximum);
+    message.FormatById(EnterIntegerBetween, minimum, maximum);
     Refuse(exchange, message, box::Warning);
 }
 
@@ -263,7 +263,7 @@ void DataExchangeMaxChars(DataExchangeContext& exchange, const CString& value, i
     const bool fits = value.GetLength() <= maximum;
     if (exchange.save) {
         if (!fits)
-            Refuse(exchange, FormatStringById1(enterShorterText, std::to_string(maximum).c_str()), box::Warning);
+            Refuse(exchange, FormatStringById1(EnterShorterText, std::to_string(maximum).c_str()), box::Warning);
     }
     else if (auto* edit = Find<QLineEdit>(exchange, exchange.lastControl); edit != nullptr && fits) {
         const WidgetSignalBlocker silent{edit};

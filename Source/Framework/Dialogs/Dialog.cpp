@@ -13,9 +13,9 @@ namespace vx {
 
 namespace {
 
-constexpr int arrowCursor = 32512;
+constexpr int ArrowCursor = 32512;
 
-constexpr std::pair<QDialogButtonBox::StandardButton, int> standardButtons[] = {
+constexpr std::pair<QDialogButtonBox::StandardButton, int> StandardButtons[] = {
     {QDialogButtonBox::Ok, answer::Ok},         {QDialogButtonBox::Cancel, answer::Cancel},
     {QDialogButtonBox::Abort, answer::Abort},   {QDialogButtonBox::Retry, answer::Retry},
     {QDialogButtonBox::Ignore, answer::Ignore}, {QDialogButtonBox::Yes, answer::Yes},
@@ -71,7 +71,7 @@ bool CDialog::CreateForm(CWnd* newParent)
     parent = knownParent;
     ended = false;
 
-    ApplyCursor(LoadCursorById(arrowCursor));
+    ApplyCursor(LoadCursorById(ArrowCursor));
     RouteQtEvents({QEvent::Close});
     ConnectStandardButtons();
     OnWidgetAttached();
@@ -90,7 +90,7 @@ void CDialog::OnInitDialog() { ExchangeDialogData(false); }
 void CDialog::ConnectStandardButtons()
 {
     if (const auto* box = widget->findChild<QDialogButtonBox*>())
-        for (const auto& [button, id] : standardButtons)
+        for (const auto& [button, id] : StandardButtons)
             if (QPushButton* found = box->button(button))
                 AssignControlId(found, id);
 

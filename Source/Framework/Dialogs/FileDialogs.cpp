@@ -22,7 +22,7 @@ struct FileTypeFilter
 };
 
 /// In the order in which dialogs offer them.
-constexpr FileTypeFilter fileTypeFilters[] = {
+constexpr FileTypeFilter FileTypeFilters[] = {
     {file_type::Score, QT_TRANSLATE_NOOP("VXQtFileDialog", "Vexmora Files (*.enf)")},
     {file_type::Midi, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Files (*.rmi *.mid)")},
     {file_type::Image, QT_TRANSLATE_NOOP("VXQtFileDialog", "Image Files (*.tif *.tiff *.pdf *.bmp)")},
@@ -47,7 +47,7 @@ constexpr FileTypeFilter fileTypeFilters[] = {
 QStringList FiltersOf(uint32_t types)
 {
     QStringList filters;
-    for (const FileTypeFilter& filter : fileTypeFilters)
+    for (const FileTypeFilter& filter : FileTypeFilters)
         if ((types & filter.type) != 0)
             filters.append(VXQtFileDialog::tr(filter.text));
     return filters;
@@ -82,7 +82,7 @@ CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startP
                                      FiltersOf(types), &filter);
     if (chosen != nullptr) {
         *chosen = file_type::All;
-        for (const FileTypeFilter& each : fileTypeFilters)
+        for (const FileTypeFilter& each : FileTypeFilters)
             if (VXQtFileDialog::tr(each.text) == filter)
                 *chosen = each.type;
     }

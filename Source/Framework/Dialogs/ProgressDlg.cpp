@@ -20,11 +20,11 @@ namespace vx {
 
 namespace {
 
-constexpr TextId unexpectedFailure = 61735;
-constexpr int updateTimer = 17;
-constexpr int updateInterval = 500; // milliseconds; also what a job may take without a dialog
-constexpr int barSteps = 1000;
-constexpr double leastToEstimate = 0.01;
+constexpr TextId UnexpectedFailure = 61735;
+constexpr int UpdateTimer = 17;
+constexpr int UpdateInterval = 500; // milliseconds; also what a job may take without a dialog
+constexpr int BarSteps = 1000;
+constexpr double LeastToEstimate = 0.01;
 
 enum Control
 {
@@ -63,15 +63,15 @@ Outcome Try(const std::function<void()>& function)
     }
     catch (CException* exception) {
         if (DynamicDowncast<CUserException>(exception) == nullptr && !exception->ErrorText(outcome.message))
-            outcome.message = StringTableText(unexpectedFailure);
+            outcome.message = StringTableText(UnexpectedFailure);
         exception->Discard();
     }
     catch (const std::exception& exception) {
         VX_LOG(Error) << "A long operation failed: " << exception.what();
-        outcome.message = StringTableText(unexpectedFailure);
+        outcome.message = StringTableText(UnexpectedFailure);
     }
     catch (...) {
-        outcome.message = StringTableText(unexpectedFailure);
+        outcome.message = StringTableText(UnexpectedFailure);
     }
     return outcome;
 }
@@ -122,7 +122,7 @@ bool CProgressDlg::RunBehind(const std::function<void()>& function)
         const BusyState busy;
         QEventLoop wait;
         quietWait = &wait;
-        QTimer::singleShot(updateInterval, &wait, &QEventLoop::quit);
+        QTimer::singleShot(UpdateInterval, &wait, &QEventLoop::quit);
         wait.exec(QEventLoop::ExcludeUserInputEvents);
         quietWait = nullptr;
     }
@@ -149,9 +149,9 @@ void CProgressDlg::RestartClock() { startTime = GetElapsedMilliseconds(); }
 void CProgressDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
-    bar.SetRange(0, barSteps);
+    bar.SetRange(0, BarSteps);
     UpdateProgress();
-    StartTimer(updateTimer, updateInterval);
+    StartTimer(UpdateTimer, UpdateInterval);
 }
 
 void CProgressDlg::Cancel()
@@ -166,11 +166,11 @@ void CProgressDlg::OnTimer(uint32_t) { UpdateProgress(); }
 void CProgressDlg::UpdateProgress()
 {
     const double position = GetPosition();
-    bar.SetPosition(static_cast<int>(position * barSteps));
+    bar.SetPosition(static_cast<int>(position * BarSteps));
 
     const int64_t elapsed = (GetElapsedMilliseconds() - startTime) / 1000;
     elapsedTime = ClockText(elapsed);
-    if (position > leastToEstimate) {
+    if (position > LeastToEstimate) {
         const auto total = static_cast<int64_t>(elapsed / position);
         totalTime = ClockText(total);
         remainingTime = ClockText(total - elapsed);

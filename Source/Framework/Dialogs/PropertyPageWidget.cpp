@@ -28,9 +28,9 @@ namespace vx {
 
 namespace {
 
-constexpr int colorPatchId = 0x4000; // added to the id of the setting
+constexpr int ColorPatchId = 0x4000; // added to the id of the setting
 constexpr QSize colorPatchSize(48, 20);
-constexpr int lineHeight = 3;
+constexpr int LineHeight = 3;
 
 // A setting that a control reads may have another type than the control expects: bools are ints here
 
@@ -142,7 +142,7 @@ QWidget* PropertyPageWidget::MakeControl(const PropertyControl& control)
         return MakeColorPatch(control);
     case PropertyControl::Kind::Line: {
         auto* line = new QFrame;
-        line->setFixedSize(control.value, lineHeight);
+        line->setFixedSize(control.value, LineHeight);
         line->setAutoFillBackground(true);
         line->setBackgroundRole(QPalette::WindowText);
         return line;
@@ -314,7 +314,7 @@ QWidget* PropertyPageWidget::MakeColorPatch(const PropertyControl& control)
 {
     auto* patch = new VXQtStaticColor;
     CPropertyItem& item = *control.item;
-    AssignControlId(patch, item.id + colorPatchId);
+    AssignControlId(patch, item.id + ColorPatchId);
     patch->setFixedSize(colorPatchSize);
     patch->setFrameStyle(QFrame::Box | QFrame::Plain);
     refreshers.push_back([patch, &item] {

@@ -269,9 +269,9 @@ void CFrameWnd::UpdateTitleText(const char* documentTitle)
 
 void CFrameWnd::OnSize(uint32_t kind, int, int)
 {
-    constexpr uint32_t minimized = 1;
+    constexpr uint32_t Minimized = 1;
     DefaultHandler();
-    if (kind != minimized)
+    if (kind != Minimized)
         RecalcLayout();
 }
 

@@ -22,10 +22,10 @@ constexpr uint32_t Unchanged = 0xFF; ///< instead of a scroll code, for the othe
 /// wheels turn by less than a notch at a time.
 int TakeSteps(int& rest, int turn)
 {
-    constexpr int notch = 120;
+    constexpr int Notch = 120;
     rest += turn;
-    const int steps = rest / notch;
-    rest -= steps * notch;
+    const int steps = rest / Notch;
+    rest -= steps * Notch;
     return steps;
 }
 

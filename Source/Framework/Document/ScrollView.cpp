@@ -25,10 +25,10 @@ CPoint CScrollView::GetDeviceScrollPosition()
 
 bool CScrollView::OnMouseWheel(uint32_t flags, int delta, CPoint)
 {
-    constexpr int linesPerNotch = 2;
+    constexpr int LinesPerNotch = 2;
     // With a key held the wheel means something else, if the deriving view gives it a meaning
     if ((flags & (held::Shift | held::Control)) == 0)
-        ScrollByWheel(flags, delta, linesPerNotch);
+        ScrollByWheel(flags, delta, LinesPerNotch);
     return true;
 }
 

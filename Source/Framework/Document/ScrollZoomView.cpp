@@ -46,16 +46,16 @@ void CScrollZoomView::SetZoomFactor(double factor) { zoomFactor = std::clamp(fac
 
 double CScrollZoomView::GetZoomPercentScale()
 {
-    constexpr uint32_t displayUnit = 48;
-    constexpr uint32_t zoomCalibration = 49;
-    constexpr double perUnit[] = {72, 28.346456692913385}; // points in an inch, in a centimetre
-    constexpr double perPoint = 0.291;
-    constexpr double usualCalibration = 4.3;
+    constexpr uint32_t DisplayUnit = 48;
+    constexpr uint32_t ZoomCalibration = 49;
+    constexpr double PerUnit[] = {72, 28.346456692913385}; // points in an inch, in a centimetre
+    constexpr double PerPoint = 0.291;
+    constexpr double UsualCalibration = 4.3;
     const IPropertiesOwner* settings = GetModuleState().settings;
     if (!settings)
-        return usualCalibration * perPoint * perUnit[0];
-    const int unit = settings->GetPageInt(displayUnit);
-    return unit == 0 || unit == 1 ? settings->GetPageDouble(zoomCalibration) * perPoint * perUnit[unit] : 0;
+        return UsualCalibration * PerPoint * PerUnit[0];
+    const int unit = settings->GetPageInt(DisplayUnit);
+    return unit == 0 || unit == 1 ? settings->GetPageDouble(ZoomCalibration) * PerPoint * PerUnit[unit] : 0;
 }
 
 CPoint CScrollZoomView::ToDevice(CPoint logical) const { return Scaled(logical, zoomFactor / 100); }
@@ -88,10 +88,10 @@ void CScrollZoomView::ZoomByFactor(CPoint point, double factor)
 
 void CScrollZoomView::ZoomToFit(const ViewPosition& start, const ViewPosition& end, bool byPage)
 {
-    constexpr int clickReach = 40;
+    constexpr int ClickReach = 40;
     const CPoint middle = MiddleOf(start.logical, end.logical);
     const CSize drag = end.device - start.device;
-    if (std::abs(drag.cx) <= clickReach && std::abs(drag.cy) <= clickReach) {
+    if (std::abs(drag.cx) <= ClickReach && std::abs(drag.cy) <= ClickReach) {
         ZoomByFactor(middle, ClickStep);
         return;
     }

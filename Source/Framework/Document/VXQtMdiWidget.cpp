@@ -8,13 +8,13 @@ namespace vx {
 
 QSize VXQtMdiWidget::sizeHint() const
 {
-    constexpr double share = 0.8;
+    constexpr double Share = 0.8;
     const QSize own = QWidget::sizeHint();
     const auto* subWindow = qobject_cast<const QMdiSubWindow*>(parentWidget());
     const QMdiArea* area = subWindow ? subWindow->mdiArea() : nullptr;
     if (!area)
         return own;
-    return own.expandedTo(QSize(int(area->width() * share), int(area->height() * share)));
+    return own.expandedTo(QSize(int(area->width() * Share), int(area->height() * Share)));
 }
 
 void VXQtMdiWidget::enterEvent(QEvent* event)

@@ -27,8 +27,8 @@ CView::~CView()
 
 const MessageMap& CView::GetClassMessageMap() const
 {
-    static constexpr MessageMapEntry entries[] = {on::Message<msg::InitialUpdate, &CView::OnFirstUpdate>};
-    static const MessageMap map(CWnd::GetClassMessageMap(), entries);
+    static constexpr MessageMapEntry Entries[] = {on::Message<msg::InitialUpdate, &CView::OnFirstUpdate>};
+    static const MessageMap map(CWnd::GetClassMessageMap(), Entries);
     return map;
 }
 

@@ -46,10 +46,10 @@ void ReadPageRange(const QPrintDialog& dialog, PrintJobInfo& job)
 /// The painter does not tell when the disk was full: the file then lacks its end.
 bool IsCompletePdf(const QString& path)
 {
-    constexpr int tail = 32;
+    constexpr int Tail = 32;
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.size() > tail && file.seek(file.size() - tail) &&
-           file.read(tail).contains("%%EOF");
+    return file.open(QIODevice::ReadOnly) && file.size() > Tail && file.seek(file.size() - Tail) &&
+           file.read(Tail).contains("%%EOF");
 }
 
 bool PrintPages(CView& view, PrintJobInfo& job, QPainter& painter)

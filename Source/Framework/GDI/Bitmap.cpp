@@ -12,9 +12,9 @@ namespace vx {
 
 namespace {
 
-constexpr uint32_t opaque = 0xFF000000;
-constexpr uint32_t gray = 0x010101;
-constexpr uint32_t whitest = 255;
+constexpr uint32_t Opaque = 0xFF000000;
+constexpr uint32_t Gray = 0x010101;
+constexpr uint32_t Whitest = 255;
 
 /// Rows of a device-independent bitmap, counted from the top of the picture. Byte is const for those only read.
 template <class Byte>
@@ -73,20 +73,20 @@ constexpr std::array<uint64_t, 256> MakeSpreadBits()
             spread[byte] |= uint64_t(byte >> (7 - x) & 1) << 8 * x;
     return spread;
 }
-constexpr std::array<uint64_t, 256> spreadBits = MakeSpreadBits();
+constexpr std::array<uint64_t, 256> SpreadBits = MakeSpreadBits();
 
 /// Counts the set bits of each column, eight columns with one addition.
 void AddBitRows(const SourceRows& rows, Span span, std::vector<uint32_t>& columns)
 {
-    constexpr int mostRows = 255; // that a byte can count
+    constexpr int MostRows = 255; // that a byte can count
     const size_t used = (size_t(rows.width) + 7) / 8;
     std::vector<uint64_t> counts(used);
     for (int row = span.first; row <= span.last;) {
         std::fill(counts.begin(), counts.end(), 0);
-        for (const int end = std::min(row + mostRows, span.last + 1); row < end; ++row) {
+        for (const int end = std::min(row + MostRows, span.last + 1); row < end; ++row) {
             const uint8_t* const bits = rows[row];
             for (size_t index = 0; index < used; ++index)
-                counts[index] += spreadBits[bits[index]];
+                counts[index] += SpreadBits[bits[index]];
         }
         const auto* const perColumn = reinterpret_cast<const uint8_t*>(counts.data());
         for (int x = 0; x < rows.width; ++x)
@@ -204,8 +204,8 @@ bool CBitmap::CreateFromBits1(int targetWidth, int targetHeight, int sourceWidth
     // The more set bits, the darker the pixel; the lighter when inverted.
     const auto toPixel = [=](int64_t set, int64_t all) {
         const int64_t counted = transparent == invert ? all - set : set;
-        const uint32_t level = ToLevel(counted * whitest, all);
-        return transparent ? level << 24 : level * gray | opaque;
+        const uint32_t level = ToLevel(counted * Whitest, all);
+        return transparent ? level << 24 : level * Gray | Opaque;
     };
     if (targetWidth == sourceWidth && targetHeight == sourceHeight) {
         const uint32_t pixelOfBit[] = {toPixel(0, 1), toPixel(1, 1)};
@@ -230,7 +230,7 @@ bool CBitmap::CreateFromGray8Scaled(int targetWidth, int targetHeight, int sourc
         return Accept({}, transparent);
     ScaleByBoxes(image, source, AddGrayRows, [=](int64_t sum, int64_t all) {
         const uint32_t level = ToLevel(sum, all);
-        return transparent ? (whitest - level) << 24 : level * gray | opaque;
+        return transparent ? (Whitest - level) << 24 : level * Gray | Opaque;
     });
     return Accept(std::move(image), transparent);
 }
@@ -242,7 +242,7 @@ bool CBitmap::CreateFromGray8(int width, int height, const uint8_t* grayRows, si
         return Accept({}, false);
     for (int y = 0; y < height; ++y, grayRows += width)
         std::transform(grayRows, grayRows + width, reinterpret_cast<uint32_t*>(image.scanLine(y)),
-                       [](uint8_t level) { return level * gray | opaque; });
+                       [](uint8_t level) { return level * Gray | Opaque; });
     return Accept(std::move(image), false);
 }
 
@@ -262,7 +262,7 @@ void CBitmap::MakeInkMask()
 {
     if (pixels.isNull() || inkMask)
         return;
-    ChangePixels(pixels, [](uint32_t pixel) { return uint32_t(whitest - qBlue(pixel)) << 24; });
+    ChangePixels(pixels, [](uint32_t pixel) { return uint32_t(Whitest - qBlue(pixel)) << 24; });
     pixels.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
     inkMask = true;
     UpdatePixmap();
@@ -272,7 +272,7 @@ void CBitmap::MakeOpaque()
 {
     if (pixels.isNull() || !inkMask)
         return;
-    ChangePixels(pixels, [](uint32_t pixel) { return uint32_t(whitest - qAlpha(pixel)) * gray | opaque; });
+    ChangePixels(pixels, [](uint32_t pixel) { return uint32_t(Whitest - qAlpha(pixel)) * Gray | Opaque; });
     pixels.reinterpretAsFormat(QImage::Format_RGB32);
     inkMask = false;
     UpdatePixmap();

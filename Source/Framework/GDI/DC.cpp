@@ -22,8 +22,8 @@ namespace vx {
 
 namespace {
 
-constexpr double toCenter = 0.5; // of a pixel, from its corner
-constexpr CRect everywhere{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
+constexpr double ToCenter = 0.5; // of a pixel, from its corner
+constexpr CRect Everywhere{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
 
 /// All living contexts, the oldest first.
 struct Registry
@@ -57,15 +57,15 @@ CRect Normalized(CRect rect)
 /// Through the middles of the rectangle's outer pixels.
 QRectF ToOutline(const CRect& rect)
 {
-    return {rect.left + toCenter, rect.top + toCenter, rect.Width() - 1.0, rect.Height() - 1.0};
+    return {rect.left + ToCenter, rect.top + ToCenter, rect.Width() - 1.0, rect.Height() - 1.0};
 }
 
 /// The pixel that a fill starts at; left of and above 0 it is the next one.
-int ToFillStart(int coordinate) { return int(coordinate + toCenter); }
+int ToFillStart(int coordinate) { return int(coordinate + ToCenter); }
 
 QPointF ToPolygonPoint(CPoint point) { return {double(ToFillStart(point.x)), double(ToFillStart(point.y))}; }
 
-QPointF ToPixelCenter(CPoint point) { return {point.x + toCenter, point.y + toCenter}; }
+QPointF ToPixelCenter(CPoint point) { return {point.x + ToCenter, point.y + ToCenter}; }
 
 class PainterState
 {
@@ -107,13 +107,13 @@ bool HasSlantedEdge(const CPoint* corners, int count)
 }
 
 /// How far a smooth outline must lie from the corners of pixels for the pen to cover whole ones.
-double GetSharpOffset(const QPen& pen) { return pen.style() != Qt::NoPen && pen.width() % 2 != 0 ? toCenter : 0; }
+double GetSharpOffset(const QPen& pen) { return pen.style() != Qt::NoPen && pen.width() % 2 != 0 ? ToCenter : 0; }
 
 } // namespace
 
 CDC::CDC() : font(GetDefaultFont())
 {
-    clipRegion.SetRectangleFrom(&everywhere);
+    clipRegion.SetRectangleFrom(&Everywhere);
     clipRegion.SetNull(true);
     Registry& registry = GetRegistry();
     const std::lock_guard guard(registry.lock);
@@ -217,8 +217,8 @@ uint32_t CDC::SetTextAlignment(uint32_t alignment) { return std::exchange(textAl
 
 int CDC::SetRasterOperation(int mode)
 {
-    constexpr int invert = 6;
-    if (mode != invert)
+    constexpr int Invert = 6;
+    if (mode != Invert)
         WarnNotImplemented("SetROP2::Mode", __FILE__, __LINE__);
     else if (painter != nullptr)
         painter->setCompositionMode(QPainter::RasterOp_NotSource);
@@ -236,13 +236,13 @@ void CDC::SetBrushAlpha(int alpha)
 
 int CDC::GetDeviceCapability(int index) const
 {
-    constexpr int dotsPerInchAcross = 88;
-    constexpr int dotsPerInchDown = 90;
+    constexpr int DotsPerInchAcross = 88;
+    constexpr int DotsPerInchDown = 90;
     if (painter == nullptr)
         return 0;
-    if (index == dotsPerInchAcross)
+    if (index == DotsPerInchAcross)
         return painter->device()->logicalDpiX();
-    return index == dotsPerInchDown ? painter->device()->logicalDpiY() : 0;
+    return index == DotsPerInchDown ? painter->device()->logicalDpiY() : 0;
 }
 
 // Origin and lines

@@ -20,29 +20,29 @@ struct WeightStep
     int weight;
     int qtWeight;
 };
-constexpr WeightStep weightSteps[] = {{100, 0},  {200, 12}, {300, 25}, {400, 50}, {500, 57},
+constexpr WeightStep WeightSteps[] = {{100, 0},  {200, 12}, {300, 25}, {400, 50}, {500, 57},
                                       {600, 63}, {700, 75}, {800, 81}, {900, 87}};
-constexpr int heaviestQtWeight = 99;
+constexpr int HeaviestQtWeight = 99;
 
 int ToQtWeight(int weight)
 {
-    for (const WeightStep& step : weightSteps)
+    for (const WeightStep& step : WeightSteps)
         if (weight <= step.weight)
             return step.qtWeight;
-    return std::min((weight - 1) / 10, heaviestQtWeight);
+    return std::min((weight - 1) / 10, HeaviestQtWeight);
 }
 
 int FromQtWeight(int qtWeight)
 {
     if (qtWeight < 0)
         return 0;
-    for (const WeightStep& step : weightSteps)
+    for (const WeightStep& step : WeightSteps)
         if (qtWeight <= step.qtWeight)
             return step.weight;
     return (qtWeight + 1) * 10;
 }
 
-constexpr double pointsPerInch = 72;
+constexpr double PointsPerInch = 72;
 
 int GetDpi(const QPaintDevice* device)
 {
@@ -85,13 +85,13 @@ struct FontKeyHash
 /// call on this thread.
 const ReadyFont& GetReadyFont(const FontDescription& description, const QPaintDevice* device)
 {
-    constexpr size_t mostFonts = 256;
+    constexpr size_t MostFonts = 256;
     thread_local std::unordered_map<FontKey, ReadyFont, FontKeyHash> fonts;
     const FontKey key{description, GetDpi(device)};
     const auto found = fonts.find(key);
     if (found != fonts.end())
         return found->second;
-    if (fonts.size() >= mostFonts)
+    if (fonts.size() >= MostFonts)
         fonts.clear();
     const QFont font = CFont::ToQFont(description, device);
     QPaintDevice* const metricsDevice = const_cast<QPaintDevice*>(device); // Qt only reads its resolution
@@ -168,7 +168,7 @@ QFont CFont::ToQFont(const FontDescription& description, const QPaintDevice* dev
     if (description.weight > 0)
         font.setWeight(ToQtWeight(description.weight));
     if (description.height != 0)
-        font.setPointSizeF(std::abs(double(description.height)) * pointsPerInch / GetDpi(device));
+        font.setPointSizeF(std::abs(double(description.height)) * PointsPerInch / GetDpi(device));
     font.setItalic(description.italic != 0);
     font.setUnderline(description.underline != 0);
     font.setStrikeOut(description.strikeOut != 0);
@@ -177,10 +177,10 @@ QFont CFont::ToQFont(const FontDescription& description, const QPaintDevice* dev
 
 FontDescription CFont::FromQFont(const QFont& font, const QPaintDevice* device)
 {
-    constexpr double roundingError = 1e-6; // a height must survive the way to points and back
-    const double pixels = font.pixelSize() > 0 ? font.pixelSize() : font.pointSizeF() * GetDpi(device) / pointsPerInch;
+    constexpr double RoundingError = 1e-6; // a height must survive the way to points and back
+    const double pixels = font.pixelSize() > 0 ? font.pixelSize() : font.pointSizeF() * GetDpi(device) / PointsPerInch;
     FontDescription description;
-    description.height = -int(pixels + roundingError);
+    description.height = -int(pixels + RoundingError);
     description.weight = FromQtWeight(font.weight());
     description.italic = font.italic();
     description.underline = font.underline();
@@ -193,9 +193,9 @@ QString CFont::ToQString(const char* text, int length) const
 {
     if (!IsSymbolFont())
         return QString::fromUtf8(text, length);
-    constexpr int firstSymbol = 0xF000;
+    constexpr int FirstSymbol = 0xF000;
     QString symbols(length, Qt::Uninitialized);
-    std::transform(text, text + length, symbols.begin(), [](char byte) { return QChar(firstSymbol + uint8_t(byte)); });
+    std::transform(text, text + length, symbols.begin(), [](char byte) { return QChar(FirstSymbol + uint8_t(byte)); });
     return symbols;
 }
 

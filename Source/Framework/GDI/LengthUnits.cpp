@@ -11,11 +11,11 @@ struct PaperSize
     double width;
     double height;
 };
-constexpr PaperSize papers[] = {{8.5, 11}, {8.284, 11.716}, {8.5, 14}};
+constexpr PaperSize Papers[] = {{8.5, 11}, {8.284, 11.716}, {8.5, 14}};
 
 PaperSize GetPaperSize(int paper)
 {
-    return paper >= 0 && paper < static_cast<int>(std::size(papers)) ? papers[paper] : PaperSize{};
+    return paper >= 0 && paper < static_cast<int>(std::size(Papers)) ? Papers[paper] : PaperSize{};
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-static constexpr double thinnestLine = 0.9;
+static constexpr double ThinnestLine = 0.9;
 
 CPen::CPen(int style, int width, ColorRef color) { Create(style, width, color); }
 
@@ -18,7 +18,7 @@ bool CPen::CreateFromDescription(const PenDescription& description)
 {
     style = description.style;
     pen = QPen(QColorFromColorRef(description.color));
-    pen.setWidthF(std::max<double>(description.width.x, thinnestLine));
+    pen.setWidthF(std::max<double>(description.width.x, ThinnestLine));
     return true;
 }
 

@@ -17,11 +17,11 @@ namespace vx {
 
 namespace {
 
-constexpr char controlIdProperty[] = "WPID";
-constexpr char styleProperty[] = "CPWS";
+constexpr char ControlIdProperty[] = "WPID";
+constexpr char StyleProperty[] = "CPWS";
 
 /// Which control an id stands for when several have it: the earlier kind.
-constexpr uint32_t lookupOrder[] = {
+constexpr uint32_t LookupOrder[] = {
     tag::Edit,        tag::ComboBox,      tag::EditComboBox, tag::CheckBox,    tag::Static,
     tag::StaticColor, tag::GroupBox,      tag::PushButton,   tag::TreeWidget,  tag::ListBox,
     tag::SpinBox,     tag::DoubleSpinBox, tag::ScrollBar,    tag::Slider,      tag::TabWidget,
@@ -75,7 +75,7 @@ std::optional<ControlID> ReadControlId(const QWidget* widget)
 {
     if (widget == nullptr)
         return {};
-    const QVariant value = widget->property(controlIdProperty);
+    const QVariant value = widget->property(ControlIdProperty);
     if (value.userType() != qMetaTypeId<ControlID>())
         return {};
     return value.value<ControlID>();
@@ -83,7 +83,7 @@ std::optional<ControlID> ReadControlId(const QWidget* widget)
 
 void SetControlIdProperty(QWidget* widget, ControlID control)
 {
-    widget->setProperty(controlIdProperty, QVariant::fromValue(control));
+    widget->setProperty(ControlIdProperty, QVariant::fromValue(control));
 }
 
 bool IsWindowWidget(const QWidget* widget)
@@ -107,17 +107,17 @@ QWidget* FindChildByControlId(const QObject* parent, ControlID control)
 QWidget* FindDialogControl(const QObject* dialog, int id)
 {
     QWidget* found = nullptr;
-    const uint32_t* bestRank = std::end(lookupOrder);
+    const uint32_t* bestRank = std::end(LookupOrder);
     VisitWidgets(dialog, [&](QWidget* widget) {
         const auto control = ReadControlId(widget);
         if (!control || control->id != id)
             return false;
-        const uint32_t* rank = std::find(std::begin(lookupOrder), bestRank, control->typeTag);
+        const uint32_t* rank = std::find(std::begin(LookupOrder), bestRank, control->typeTag);
         if (rank != bestRank) {
             found = widget;
             bestRank = rank;
         }
-        return bestRank == std::begin(lookupOrder);
+        return bestRank == std::begin(LookupOrder);
     });
     return found;
 }
@@ -131,7 +131,7 @@ uint32_t GetWindowLongValue(const QWidget* widget, int index)
         return control ? control->id : 0;
     if (IsWindowWidget(widget))
         return StyleOfWindow(*widget);
-    const QVariant stored = widget->property(styleProperty);
+    const QVariant stored = widget->property(StyleProperty);
     return stored.isValid() ? stored.toUInt() : style::Child;
 }
 
@@ -142,7 +142,7 @@ uint32_t SetWindowLongA(QWidget* widget, int index, uint32_t value)
     if (control && index == IdIndex)
         SetControlIdProperty(widget, {static_cast<int32_t>(value), control->typeTag});
     else if (control && index == StyleIndex)
-        widget->setProperty(styleProperty, value);
+        widget->setProperty(StyleProperty, value);
     return previous;
 }
 

@@ -19,7 +19,7 @@ struct ThemeCursor
     int32_t id;
     Qt::CursorShape shape;
 };
-constexpr ThemeCursor themeCursors[] = {
+constexpr ThemeCursor ThemeCursors[] = {
     {32512, Qt::ArrowCursor},     {32513, Qt::IBeamCursor},    {32514, Qt::WaitCursor},    {32515, Qt::CrossCursor},
     {32516, Qt::UpArrowCursor},   {32640, Qt::SizeAllCursor},  {32641, Qt::ArrowCursor},   {32642, Qt::SizeFDiagCursor},
     {32643, Qt::SizeBDiagCursor}, {32644, Qt::SizeHorCursor},  {32645, Qt::SizeVerCursor}, {32646, Qt::SizeAllCursor},
@@ -50,9 +50,9 @@ CCursor* FindCachedCursor(int32_t id)
 
 CCursor* LoadThemeCursor(int32_t id)
 {
-    const auto* const found = std::find_if(std::begin(themeCursors), std::end(themeCursors),
+    const auto* const found = std::find_if(std::begin(ThemeCursors), std::end(ThemeCursors),
                                            [=](const ThemeCursor& cursor) { return cursor.id == id; });
-    return found != std::end(themeCursors) ? Keep(id, CCursor(QCursor(found->shape))) : nullptr;
+    return found != std::end(ThemeCursors) ? Keep(id, CCursor(QCursor(found->shape))) : nullptr;
 }
 
 CCursor* LoadNamedCursor(int32_t id)
@@ -68,15 +68,15 @@ CCursor* LoadNamedCursor(int32_t id)
 
 std::unique_ptr<CCursor> ReadCursorFile(const QString& path)
 {
-    constexpr int hotSpotOffset = 10; // after the file's head (6 bytes) and the image's width, height and colours
-    constexpr int headLength = 70;
+    constexpr int HotSpotOffset = 10; // after the file's head (6 bytes) and the image's width, height and colours
+    constexpr int HeadLength = 70;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return nullptr;
-    const QByteArray head = file.read(headLength);
-    if (head.length() != headLength || file.size() % 4 != 2)
+    const QByteArray head = file.read(HeadLength);
+    if (head.length() != HeadLength || file.size() % 4 != 2)
         return nullptr;
-    const char* const hotSpot = head.constData() + hotSpotOffset;
+    const char* const hotSpot = head.constData() + HotSpotOffset;
     return std::make_unique<CCursor>(
         QCursor(QPixmap(path), qFromLittleEndian<uint16_t>(hotSpot), qFromLittleEndian<uint16_t>(hotSpot + 2)));
 }

@@ -21,7 +21,7 @@ struct ButtonHandlers
     MouseHandler down, up, doubleClick;
 };
 
-constexpr ButtonHandlers buttonHandlers[] = {
+constexpr ButtonHandlers HandlersOfButtons[] = {
     {Qt::LeftButton, &CWnd::OnLeftButtonDown, &CWnd::OnLeftButtonUp, &CWnd::OnLeftButtonDoubleClick},
     {Qt::RightButton, &CWnd::OnRightButtonDown, &CWnd::OnRightButtonUp, &CWnd::OnRightButtonDoubleClick},
     {Qt::MiddleButton, &CWnd::OnMiddleButtonDown, &CWnd::OnMiddleButtonUp, &CWnd::OnMiddleButtonDoubleClick},
@@ -85,7 +85,7 @@ private:
 
     void CallForButton(MouseHandler ButtonHandlers::*action, const QMouseEvent& event)
     {
-        for (const ButtonHandlers& handlers : buttonHandlers)
+        for (const ButtonHandlers& handlers : HandlersOfButtons)
             if (handlers.button == event.button())
                 Call(handlers.*action, HeldFlags(event.modifiers(), event.buttons()), CPoint::FromQPoint(event.pos()));
     }

@@ -128,10 +128,10 @@ int CSplitterWnd::GetFirstPaneHeight() const
 
 void CSplitterWnd::SetSplitPosition(int y)
 {
-    constexpr float most = 0.95F;
+    constexpr float Most = 0.95F;
     const int height = GetClientArea().Height();
     if (height > 0)
-        SetSplitterRatio(*GetSplitter(), std::min(float(y) / float(height), most));
+        SetSplitterRatio(*GetSplitter(), std::min(float(y) / float(height), Most));
 }
 
 void CSplitterWnd::CollapseFirstPane() { SetSplitterRatio(*GetSplitter(), 0); }

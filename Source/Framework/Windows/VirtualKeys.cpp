@@ -24,7 +24,7 @@ struct KeyRow
     Way way = BothWays;
 };
 
-constexpr KeyRow keyRows[] = {
+constexpr KeyRow KeyRows[] = {
     {'0', Qt::Key_0, 10},
     {'A', Qt::Key_A, 26},
     {VirtualKeyBack, Qt::Key_Backspace},
@@ -63,7 +63,7 @@ constexpr KeyRow keyRows[] = {
 
 uint8_t QtKeyToVirtualKey(int qtKey)
 {
-    for (const KeyRow& row : keyRows)
+    for (const KeyRow& row : KeyRows)
         if ((row.way & FromQt) != 0 && qtKey >= row.qtKey && qtKey < row.qtKey + row.count)
             return uint8_t(row.virtualKey + qtKey - row.qtKey);
     return 0;
@@ -71,7 +71,7 @@ uint8_t QtKeyToVirtualKey(int qtKey)
 
 int VirtualKeyToQtKey(uint8_t virtualKey)
 {
-    for (const KeyRow& row : keyRows)
+    for (const KeyRow& row : KeyRows)
         if ((row.way & ToQt) != 0 && virtualKey >= row.virtualKey && virtualKey < row.virtualKey + row.count)
             return row.qtKey + virtualKey - row.virtualKey;
     return 0;

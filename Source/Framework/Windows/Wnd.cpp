@@ -16,7 +16,7 @@ namespace vx {
 
 namespace {
 
-constexpr char backLinkProperty[] = "CWnd";
+constexpr char BackLinkProperty[] = "CWnd";
 
 void ForgetMainWindow(const CWnd* window)
 {
@@ -54,15 +54,15 @@ CWnd::~CWnd()
 
 CWnd* CWnd::FromWidget(const QObject* object)
 {
-    return object != nullptr ? static_cast<CWnd*>(object->property(backLinkProperty).value<void*>()) : nullptr;
+    return object != nullptr ? static_cast<CWnd*>(object->property(BackLinkProperty).value<void*>()) : nullptr;
 }
 
-void CWnd::SetWidgetBackLink() { widget->setProperty(backLinkProperty, QVariant::fromValue(static_cast<void*>(this))); }
+void CWnd::SetWidgetBackLink() { widget->setProperty(BackLinkProperty, QVariant::fromValue(static_cast<void*>(this))); }
 
 void CWnd::ClearWidgetBackLink()
 {
     if (FromWidget(widget) == this)
-        widget->setProperty(backLinkProperty, QVariant());
+        widget->setProperty(BackLinkProperty, QVariant());
 }
 
 // Creating

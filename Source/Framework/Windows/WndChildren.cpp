@@ -23,7 +23,7 @@ namespace vx {
 
 namespace {
 
-constexpr char windowIdProperty[] = "WPID";
+constexpr char WindowIdProperty[] = "WPID";
 
 template <class Control>
 CWnd* Make()
@@ -39,7 +39,7 @@ struct ControlClass
     CWnd* (*makeWrapper)(); ///< null: the control has none
     uint32_t style = 0;
 };
-constexpr ControlClass controlClasses[] = {
+constexpr ControlClass ControlClasses[] = {
     {"QLineEdit", tag::Edit, Make<CEdit>},
     {"QLabel", tag::Static, Make<CStatic>},
     {"vx::VXQtStaticColor", tag::StaticColor, Make<CStaticColor>},
@@ -66,7 +66,7 @@ constexpr ControlClass controlClasses[] = {
 
 std::unique_ptr<CWnd> MakeWrapper(uint32_t typeTag)
 {
-    for (const ControlClass& control : controlClasses)
+    for (const ControlClass& control : ControlClasses)
         if (control.typeTag == typeTag && control.makeWrapper != nullptr)
             return std::unique_ptr<CWnd>(control.makeWrapper());
     return nullptr;
@@ -76,13 +76,13 @@ std::unique_ptr<CWnd> MakeWrapper(uint32_t typeTag)
 
 void AssignControlId(QWidget* widget, int id, uint32_t typeTag)
 {
-    const auto* known = std::find_if(std::begin(controlClasses), std::end(controlClasses), [&](const ControlClass& c) {
+    const auto* known = std::find_if(std::begin(ControlClasses), std::end(ControlClasses), [&](const ControlClass& c) {
         return typeTag != 0 ? c.typeTag == typeTag : widget->inherits(c.widgetClass);
     });
     if (typeTag == 0)
         typeTag = known->typeTag;
     SetControlIdProperty(widget, {id, typeTag});
-    if (known != std::end(controlClasses) && known->style != 0)
+    if (known != std::end(ControlClasses) && known->style != 0)
         SetWindowLongA(widget, StyleIndex, known->style);
 }
 
@@ -165,7 +165,7 @@ int CWnd::GetControlId() const
     if (!widget)
         return 0;
     const auto control = ReadControlId(widget);
-    return control ? control->id : widget->property(windowIdProperty).toInt();
+    return control ? control->id : widget->property(WindowIdProperty).toInt();
 }
 
 uint32_t CWnd::GetTypeTag() const
@@ -181,7 +181,7 @@ int CWnd::SetControlId(int id)
     const int previous = GetControlId();
     const auto control = ReadControlId(widget);
     if (!control) {
-        widget->setProperty(windowIdProperty, id);
+        widget->setProperty(WindowIdProperty, id);
         return previous;
     }
     SetControlIdProperty(widget, {id, control->typeTag});

@@ -13,7 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int verticalSizingCursor = 32645;
+constexpr int VerticalSizingCursor = 32645;
 
 int32_t NotificationCode(uint32_t message, uint32_t code)
 {
@@ -29,7 +29,7 @@ bool IsControlColour(uint32_t message)
 
 const MessageMap& CWnd::GetClassMessageMap() const
 {
-    static constexpr MessageMapEntry entries[] = {
+    static constexpr MessageMapEntry Entries[] = {
         on::Message<312, &CWnd::OnControlColourMessage>,
         on::Message<307, &CWnd::OnControlColourMessage>,
         on::Message<309, &CWnd::OnControlColourMessage>,
@@ -53,7 +53,7 @@ const MessageMap& CWnd::GetClassMessageMap() const
         on::Message<msg::ActivateTopLevel, &CWnd::OnActivateTopLevel>,
         on::Message<msg::DisplayChange, &CWnd::OnDisplayChange>,
     };
-    static const MessageMap map(CCmdTarget::GetClassMessageMap(), entries);
+    static const MessageMap map(CCmdTarget::GetClassMessageMap(), Entries);
     return map;
 }
 
@@ -210,7 +210,7 @@ bool CWnd::OnCursorRequest(CWnd* window, int hitTest, uint32_t message)
 {
     if (parent && parent->OnCursorRequest(window, hitTest, message))
         return true;
-    return hitTest == hit::BottomBorder && ApplyCursor(LoadCursorById(verticalSizingCursor));
+    return hitTest == hit::BottomBorder && ApplyCursor(LoadCursorById(VerticalSizingCursor));
 }
 
 bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(GetCanvas()); }

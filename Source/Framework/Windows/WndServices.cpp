@@ -30,8 +30,8 @@ namespace vx {
 
 namespace {
 
-constexpr char productTitle[] = "Vexmora 64 Folio Edition";
-constexpr TextId dataExchangeFailed = 61704;
+constexpr char ProductTitle[] = "Vexmora 64 Folio Edition";
+constexpr TextId DataExchangeFailed = 61704;
 
 WndPointer captureWindow;
 
@@ -407,7 +407,7 @@ bool CWnd::StopTimer(int id) { return timers.erase(id) != 0; }
 
 int CWnd::ShowMessageBox(const char* text, const char* caption, uint32_t style)
 {
-    return vx::ShowMessageBox(widget, text, caption != nullptr ? caption : productTitle, style);
+    return vx::ShowMessageBox(widget, text, caption != nullptr ? caption : ProductTitle, style);
 }
 
 bool CWnd::ExchangeDialogData(bool save)
@@ -420,7 +420,7 @@ bool CWnd::ExchangeDialogData(bool save)
     catch (CException* exception) {
         if (DynamicDowncast<CUserException>(exception) == nullptr) {
             CString text;
-            MessageBoxText(exception->ErrorText(text) ? text : StringTableText(dataExchangeFailed), box::Warning);
+            MessageBoxText(exception->ErrorText(text) ? text : StringTableText(DataExchangeFailed), box::Warning);
         }
         exception->Discard();
         return false;

@@ -9,14 +9,14 @@ namespace vx {
 
 namespace {
 
-constexpr int kSize = kGlyphGridSize;
-constexpr int kZones = 4, kZoneSize = kSize / kZones; // in each direction
-constexpr int kDirections = 4;                        // vertical, horizontal and the two diagonals
-constexpr int kProjectionBand = 4, kMarginBand = 8;   // lines that make one feature
+constexpr int Size = GlyphGridSize;
+constexpr int Zones = 4, ZoneSize = Size / Zones; // in each direction
+constexpr int Directions = 4;                     // vertical, horizontal and the two diagonals
+constexpr int ProjectionBand = 4, MarginBand = 8; // lines that make one feature
 
 /// How long the run of ink is that passes through a cell, in each direction; 0 on white.
-using RunLengths = std::array<int, kDirections>;
-using RunMap = std::array<std::array<RunLengths, kSize>, kSize>;
+using RunLengths = std::array<int, Directions>;
+using RunMap = std::array<std::array<RunLengths, Size>, Size>;
 
 class Measurement
 {
@@ -26,15 +26,15 @@ public:
         FindRuns();
         AddLongestRuns();
         AddZoneRuns();
-        AddDirections([](int band, int line, int along) { return CPoint(along, band * kZoneSize + line); });
-        AddDirections([](int band, int line, int along) { return CPoint(band * kZoneSize + line, along); });
+        AddDirections([](int band, int line, int along) { return CPoint(along, band * ZoneSize + line); });
+        AddDirections([](int band, int line, int along) { return CPoint(band * ZoneSize + line, along); });
         AddZoneDensities();
         AddStrokes({0, 1}, &CPictureInterface::HorizontalRun);
         AddStrokes({1, 0}, &CPictureInterface::VerticalRun);
         AddMargins({0, 0}, {1, 0}, &CPictureInterface::VerticalRun);
-        AddMargins({0, kSize - 1}, {1, 0}, &CPictureInterface::VerticalRun);
+        AddMargins({0, Size - 1}, {1, 0}, &CPictureInterface::VerticalRun);
         AddMargins({0, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
-        AddMargins({kSize - 1, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
+        AddMargins({Size - 1, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
         AddProjections([](int line, int along) { return CPoint(line, along); });
         AddProjections([](int line, int along) { return CPoint(along, line); });
     }
@@ -47,16 +47,16 @@ private:
 
     void FindRuns()
     {
-        static constexpr RunThrough ways[] = {&CPictureInterface::VerticalRun, &CPictureInterface::HorizontalRun,
+        static constexpr RunThrough Ways[] = {&CPictureInterface::VerticalRun, &CPictureInterface::HorizontalRun,
                                               &CPictureInterface::DiagonalRun, &CPictureInterface::AntiDiagonalRun};
-        static constexpr CSize steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
-        for (int way = 0; way < kDirections; ++way)
-            for (int x = 0; x < kSize; ++x)
-                for (int y = 0; y < kSize; ++y) {
+        static constexpr CSize Steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
+        for (int way = 0; way < Directions; ++way)
+            for (int x = 0; x < Size; ++x)
+                for (int y = 0; y < Size; ++y) {
                     if (runs[x][y][way] > 0 || !IsInk({x, y}))
                         continue;
-                    const CPictureInterface::Run run = (picture.*ways[way])({x, y});
-                    for (CPoint point = run.first; point != run.end; point += steps[way])
+                    const CPictureInterface::Run run = (picture.*Ways[way])({x, y});
+                    for (CPoint point = run.first; point != run.end; point += Steps[way])
                         runs[point.x][point.y][way] = run.length;
                 }
     }
@@ -66,7 +66,7 @@ private:
         RunLengths longest{};
         for (const auto& column : runs)
             for (const RunLengths& cell : column)
-                for (int way = 0; way < kDirections; ++way)
+                for (int way = 0; way < Directions; ++way)
                     longest[way] = std::max(longest[way], cell[way]);
         for (int length : longest)
             Add(length);
@@ -74,15 +74,15 @@ private:
 
     void AddZoneRuns()
     {
-        for (int zoneX = 0; zoneX < kZones; ++zoneX)
-            for (int zoneY = 0; zoneY < kZones; ++zoneY) {
+        for (int zoneX = 0; zoneX < Zones; ++zoneX)
+            for (int zoneY = 0; zoneY < Zones; ++zoneY) {
                 RunLengths sums{};
-                for (int x = 0; x < kZoneSize; ++x)
-                    for (int y = 0; y < kZoneSize; ++y)
-                        for (int way = 0; way < kDirections; ++way)
-                            sums[way] += runs[zoneX * kZoneSize + x][zoneY * kZoneSize + y][way];
+                for (int x = 0; x < ZoneSize; ++x)
+                    for (int y = 0; y < ZoneSize; ++y)
+                        for (int way = 0; way < Directions; ++way)
+                            sums[way] += runs[zoneX * ZoneSize + x][zoneY * ZoneSize + y][way];
                 for (int sum : sums)
-                    Add(RoundFeature(double(sum) / (kZoneSize * kZoneSize)));
+                    Add(RoundFeature(double(sum) / (ZoneSize * ZoneSize)));
             }
     }
 
@@ -90,11 +90,11 @@ private:
     template <class Place>
     void AddDirections(Place placeOf)
     {
-        for (int band = 0; band < kZones; ++band) {
+        for (int band = 0; band < Zones; ++band) {
             RunLengths counts{};
             int ink = 0;
-            for (int line = 0; line < kZoneSize; ++line)
-                for (int along = 0; along < kSize; ++along) {
+            for (int line = 0; line < ZoneSize; ++line)
+                for (int along = 0; along < Size; ++along) {
                     const CPoint point = placeOf(band, line, along);
                     if (!IsInk(point))
                         continue;
@@ -109,13 +109,13 @@ private:
 
     void AddZoneDensities()
     {
-        for (int zoneY = 0; zoneY < kZones; ++zoneY)
-            for (int zoneX = 0; zoneX < kZones; ++zoneX) {
+        for (int zoneY = 0; zoneY < Zones; ++zoneY)
+            for (int zoneX = 0; zoneX < Zones; ++zoneX) {
                 int ink = 0;
-                for (int x = 0; x < kZoneSize; ++x)
-                    for (int y = 0; y < kZoneSize; ++y)
-                        ink += IsInk({zoneX * kZoneSize + x, zoneY * kZoneSize + y});
-                Add(RoundFeature(double(ink) / (kZoneSize * kZoneSize) * 100));
+                for (int x = 0; x < ZoneSize; ++x)
+                    for (int y = 0; y < ZoneSize; ++y)
+                        ink += IsInk({zoneX * ZoneSize + x, zoneY * ZoneSize + y});
+                Add(RoundFeature(double(ink) / (ZoneSize * ZoneSize) * 100));
             }
     }
 
@@ -124,7 +124,7 @@ private:
     {
         int strokes = 0;
         CPoint start;
-        for (int line = 0; line < kSize; ++line, start += step)
+        for (int line = 0; line < Size; ++line, start += step)
             for (CPoint point = start; picture.PixelAt(point) != -1;) {
                 const CPictureInterface::Run run = (picture.*runThrough)(point);
                 strokes += run.value == 1;
@@ -136,9 +136,9 @@ private:
     /// How far the white reaches in from one edge, at the least in each band.
     void AddMargins(CPoint start, CSize step, RunThrough runThrough)
     {
-        for (int band = 0; band < kSize / kMarginBand; ++band) {
-            int least = kSize;
-            for (int line = 0; line < kMarginBand; ++line, start += step) {
+        for (int band = 0; band < Size / MarginBand; ++band) {
+            int least = Size;
+            for (int line = 0; line < MarginBand; ++line, start += step) {
                 const CPictureInterface::Run run = (picture.*runThrough)(start);
                 least = std::min(least, run.value == 0 ? run.length : 0);
             }
@@ -149,12 +149,12 @@ private:
     template <class Place>
     void AddProjections(Place placeOf)
     {
-        for (int band = 0; band < kSize / kProjectionBand; ++band) {
+        for (int band = 0; band < Size / ProjectionBand; ++band) {
             int ink = 0;
-            for (int line = 0; line < kProjectionBand; ++line)
-                for (int along = 0; along < kSize; ++along)
-                    ink += IsInk(placeOf(band * kProjectionBand + line, along));
-            Add(ink / kProjectionBand);
+            for (int line = 0; line < ProjectionBand; ++line)
+                for (int along = 0; along < Size; ++along)
+                    ink += IsInk(placeOf(band * ProjectionBand + line, along));
+            Add(ink / ProjectionBand);
         }
     }
 
@@ -180,7 +180,7 @@ void GlyphFeatureExtractor::BuildFeatureVector(int limit, CVector& features, int
         switched->SetNormalized(true);
 
     features.SetAt(0, std::min(99, 10 * rawHeight / rawWidth));
-    for (int i = 1; i <= std::min(limit, kFeatureCount - 1); ++i)
+    for (int i = 1; i <= std::min(limit, FeatureCount - 1); ++i)
         features.SetAt(i, measured.GetAt(i));
 }
 

@@ -13,7 +13,7 @@ namespace vx {
 class GlyphFeatureExtractor
 {
 public:
-    static constexpr int kFeatureCount = 183;
+    static constexpr int FeatureCount = 183;
 
     void SetPicture(CPictureInterface* newPicture) { picture = newPicture; } ///< stays the caller's
 
@@ -26,7 +26,7 @@ public:
 
 private:
     CPictureInterface* picture = nullptr;
-    CVector measured{kFeatureCount}; // all but the first
+    CVector measured{FeatureCount}; // all but the first
 };
 
 } // namespace vx

@@ -26,18 +26,18 @@ char LinearGlyphClassifier::Classify(const CImage& image)
     picture.Attach(&image);
     extractor.Compute();
     int width = 0, height = 0;
-    extractor.BuildFeatureVector(GlyphFeatureExtractor::kFeatureCount, features, width, height);
+    extractor.BuildFeatureVector(GlyphFeatureExtractor::FeatureCount, features, width, height);
 
-    double scores[kClasses] = {-table.biases[0], -table.biases[1], -table.biases[2]};
-    for (int i = 0; i < GlyphFeatureExtractor::kFeatureCount; ++i)
-        for (int kind = 0; kind < kClasses; ++kind)
+    double scores[Classes] = {-table.biases[0], -table.biases[1], -table.biases[2]};
+    for (int i = 0; i < GlyphFeatureExtractor::FeatureCount; ++i)
+        for (int kind = 0; kind < Classes; ++kind)
             scores[kind] += (features.GetAt(i) * table.scales[i] + table.offsets[i]) * table.weights[i][kind];
 
     bestScore = 0;
     secondClass = -1;
     int bestClass = -1;
     double secondScore = 0;
-    for (int kind = 0; kind < kClasses; ++kind)
+    for (int kind = 0; kind < Classes; ++kind)
         if (scores[kind] > bestScore) {
             secondScore = bestScore;
             secondClass = bestClass;

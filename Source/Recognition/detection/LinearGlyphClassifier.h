@@ -11,15 +11,15 @@ namespace vx {
 class LinearGlyphClassifier
 {
 public:
-    static constexpr int kClasses = 3;
+    static constexpr int Classes = 3;
 
     /// The trained values; every feature is brought to the range from 0 to 1 before it is weighed.
     struct Table
     {
-        double scales[GlyphFeatureExtractor::kFeatureCount];
-        double offsets[GlyphFeatureExtractor::kFeatureCount];
-        double weights[GlyphFeatureExtractor::kFeatureCount][kClasses];
-        double biases[kClasses];
+        double scales[GlyphFeatureExtractor::FeatureCount];
+        double offsets[GlyphFeatureExtractor::FeatureCount];
+        double weights[GlyphFeatureExtractor::FeatureCount][Classes];
+        double biases[Classes];
     };
 
     LinearGlyphClassifier(const Table& table, std::string_view labels, char noClass);
@@ -44,7 +44,7 @@ private:
     char noClass;
     CNormalizedPictureInterfaceOld picture;
     GlyphFeatureExtractor extractor;
-    CVector features{GlyphFeatureExtractor::kFeatureCount};
+    CVector features{GlyphFeatureExtractor::FeatureCount};
     double bestScore = 0;
     int secondClass = -1;
 };

@@ -70,11 +70,11 @@ void CNormalizedPictureInterface::FillGrid()
             if (GetRawPixel(x, y) == 1)
                 farthest = std::max(farthest, (centreX - x) * (centreX - x) + (centreY - y) * (centreY - y));
 
-    const double scale = (2 * std::floor(std::sqrt(farthest)) + 2) / kGlyphGridSize;
-    for (int x = 0; x < kGlyphGridSize; ++x)
-        for (int y = 0; y < kGlyphGridSize; ++y)
-            grid[x][y] = GetRawPixel(centreX + RoundFeature((x - kGlyphGridSize / 2) * scale),
-                                     centreY + RoundFeature((y - kGlyphGridSize / 2) * scale)) == 1;
+    const double scale = (2 * std::floor(std::sqrt(farthest)) + 2) / GlyphGridSize;
+    for (int x = 0; x < GlyphGridSize; ++x)
+        for (int y = 0; y < GlyphGridSize; ++y)
+            grid[x][y] = GetRawPixel(centreX + RoundFeature((x - GlyphGridSize / 2) * scale),
+                                     centreY + RoundFeature((y - GlyphGridSize / 2) * scale)) == 1;
 }
 
 } // namespace vx

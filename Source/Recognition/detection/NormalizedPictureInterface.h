@@ -18,8 +18,8 @@ public:
     /// Chooses what all reading operations show: the grid, or the image as it is.
     void SetNormalized(bool value) { normalized = value; }
     int GetPixel(int x, int y) const override;
-    int Width() const override { return normalized ? kGlyphGridSize : RawWidth(); }
-    int Height() const override { return normalized ? kGlyphGridSize : RawHeight(); }
+    int Width() const override { return normalized ? GlyphGridSize : RawWidth(); }
+    int Height() const override { return normalized ? GlyphGridSize : RawHeight(); }
 
     /// The share of ink in the glyph's rectangle.
     double InkDensity() const { return inkDensity; }

@@ -13,8 +13,8 @@ public:
 
     void SetNormalized(bool value) { normalized = value; }
     int GetPixel(int x, int y) const override;
-    int Width() const override { return normalized ? kGlyphGridSize : RawWidth(); }
-    int Height() const override { return normalized ? kGlyphGridSize : RawHeight(); }
+    int Width() const override { return normalized ? GlyphGridSize : RawWidth(); }
+    int Height() const override { return normalized ? GlyphGridSize : RawHeight(); }
 
 private:
     GlyphGrid grid{};

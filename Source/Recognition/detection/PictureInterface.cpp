@@ -25,15 +25,15 @@ int CPictureInterface::GetRawPixel(int x, int y) const
 
 int CPictureInterface::GetGridPixel(const GlyphGrid& grid, int x, int y)
 {
-    const bool inside = x >= 0 && x < kGlyphGridSize && y >= 0 && y < kGlyphGridSize;
+    const bool inside = x >= 0 && x < GlyphGridSize && y >= 0 && y < GlyphGridSize;
     return inside ? grid[x][y] : -1;
 }
 
 void CPictureInterface::StretchTo(GlyphGrid& grid) const
 {
-    const double stepX = RawWidth() / double(kGlyphGridSize), stepY = RawHeight() / double(kGlyphGridSize);
-    for (int x = 0; x < kGlyphGridSize; ++x)
-        for (int y = 0; y < kGlyphGridSize; ++y)
+    const double stepX = RawWidth() / double(GlyphGridSize), stepY = RawHeight() / double(GlyphGridSize);
+    for (int x = 0; x < GlyphGridSize; ++x)
+        for (int y = 0; y < GlyphGridSize; ++y)
             grid[x][y] = GetRawPixel(RoundFeature(stepX * x), RoundFeature(stepY * y)) != 0;
 }
 

@@ -7,8 +7,8 @@
 namespace vx {
 
 /// What a glyph looks like in the one size that the classifiers know: 1 for ink. Addressed [x][y].
-constexpr int kGlyphGridSize = 64;
-using GlyphGrid = std::array<std::array<int, kGlyphGridSize>, kGlyphGridSize>;
+constexpr int GlyphGridSize = 64;
+using GlyphGrid = std::array<std::array<int, GlyphGridSize>, GlyphGridSize>;
 
 /// One rectangle of a bilevel image, as the glyph classifiers read it. The image stays the caller's and must outlive
 /// every read.

@@ -6,10 +6,10 @@ namespace vx::trevakin {
 
 namespace {
 
-constexpr float kNoCharacter = 0.01F; // every class is this low for a fragment
-constexpr int kSmall = 5;             // pixels: no letter is smaller
+constexpr float NoCharacter = 0.01F; // every class is this low for a fragment
+constexpr int Small = 5;             // pixels: no letter is smaller
 
-bool IsFragment(const ComplexSymbolData& symbol) { return BestProbability(symbol) < kNoCharacter; }
+bool IsFragment(const ComplexSymbolData& symbol) { return BestProbability(symbol) < NoCharacter; }
 
 /// Two pieces that are one character when their common rectangle reads as it surely enough. An "h" is never made of
 /// "l" and "t": those stand in "molto".
@@ -21,7 +21,7 @@ struct KnownPair
     const char* right;
     bool evenFragments = false; // either piece may also be one that reads as nothing
 };
-constexpr KnownPair kKnownPairs[] = {
+constexpr KnownPair KnownPairs[] = {
     {'"', 0.91F, ",", ","},   {'O', 0.87F, "(L", ")"},  {'o', 0.87F, "(L", ")"}, {'d', 0.79F, "(", "}"},
     {'e', 0.25F, "C(", ">A"}, {'h', 0.63F, "Il}", "l"}, {'m', 0.92F, "n", "1l"}, {'n', 0.68F, "Ilr", "l1", true},
     {'t', 0.48F, "|", "."},   {'u', 0.21F, "lI", "l"},  {'w', 0.93F, "/M", "r"}, {'w', 0.91F, "1Il", ")"},
@@ -30,7 +30,7 @@ constexpr KnownPair kKnownPairs[] = {
 
 bool IsKnownPair(const ComplexSymbolData& whole, const ComplexSymbolData& left, const ComplexSymbolData& right)
 {
-    return std::any_of(std::begin(kKnownPairs), std::end(kKnownPairs), [&](const KnownPair& pair) {
+    return std::any_of(std::begin(KnownPairs), std::end(KnownPairs), [&](const KnownPair& pair) {
         auto fits = [&](const char* characters, const ComplexSymbolData& piece) {
             return IsAnyOf(characters, piece) || (pair.evenFragments && IsFragment(piece));
         };
@@ -42,14 +42,14 @@ bool IsKnownPair(const ComplexSymbolData& whole, const ComplexSymbolData& left, 
 /// Whether the common rectangle of two pieces reads better than they do.
 bool ReadsBetter(const ComplexSymbolData& whole, const ComplexSymbolData& left, const ComplexSymbolData& right)
 {
-    constexpr float sure = 0.99F, doubtful = 0.67F;
+    constexpr float Sure = 0.99F, Doubtful = 0.67F;
     const float probability = BestProbability(whole);
     auto completes = [&](const ComplexSymbolData& piece, const ComplexSymbolData& rest) {
         return BestCode(whole) == BestCode(piece) && probability >= BestProbability(piece) &&
-               BestProbability(rest) < sure;
+               BestProbability(rest) < Sure;
     };
     auto improves = [&](const ComplexSymbolData& piece) {
-        return probability >= BestProbability(piece) && BestProbability(piece) < doubtful;
+        return probability >= BestProbability(piece) && BestProbability(piece) < Doubtful;
     };
     auto takesDot = [&](const ComplexSymbolData& piece, const ComplexSymbolData& dot) {
         return BestCode(dot) == SymbolCode::Dot && BestCode(whole) == BestCode(piece) &&
@@ -65,7 +65,7 @@ bool ReadsBetter(const ComplexSymbolData& whole, const ComplexSymbolData& left, 
 /// Whether the outer of two symbols, one inside the other, stands for both.
 bool Swallows(const ComplexSymbolData& outer, const ComplexSymbolData& inner)
 {
-    return (inner.width < kSmall && inner.height < kSmall) || BestProbability(outer) > BestProbability(inner) ||
+    return (inner.width < Small && inner.height < Small) || BestProbability(outer) > BestProbability(inner) ||
            BestCode(inner) == SymbolCode::Dot;
 }
 
@@ -99,10 +99,10 @@ void GlyphMerger::Run()
 /// settles the merges from the last to the first.
 std::optional<GlyphMerger::Merge> GlyphMerger::Decide(Place place) const
 {
-    constexpr std::size_t mostPieces = 10; // more in a row are hatching, not text
+    constexpr std::size_t MostPieces = 10; // more in a row are hatching, not text
     std::vector<Merge> open;
     std::optional<Merge> settled;
-    while (open.size() < mostPieces && !(settled = JoinDot(place))) {
+    while (open.size() < MostPieces && !(settled = JoinDot(place))) {
         const std::optional<Merge> merge = JoinNeighbour(place);
         if (!merge)
             break;
@@ -140,9 +140,9 @@ GlyphMerger::Merge GlyphMerger::Choose(const Merge& merge, const std::optional<M
 /// Gives "i" and "j" their dots, and "g" its lower half.
 std::optional<GlyphMerger::Merge> GlyphMerger::JoinDot(Place place) const
 {
-    constexpr int reach = 10; // pixels that a dot may begin before its stem
+    constexpr int Reach = 10; // pixels that a dot may begin before its stem
     const ComplexSymbolData& symbol = **place;
-    if (symbol.height <= kSmall)
+    if (symbol.height <= Small)
         return {};
     auto join = [&](Place other, const char* letters, float above) -> std::optional<Merge> {
         for (; other != symbols.end() && (*other)->x <= LastColumn(symbol); ++other) {
@@ -157,7 +157,7 @@ std::optional<GlyphMerger::Merge> GlyphMerger::JoinDot(Place place) const
 
     if (IsFragment(symbol) || IsAnyOf("),1IJ\\]`lt|", symbol)) {
         Place first = place;
-        while (first != symbols.begin() && (*std::prev(first))->x > symbol.x - reach)
+        while (first != symbols.begin() && (*std::prev(first))->x > symbol.x - Reach)
             --first;
         if (const std::optional<Merge> merge = join(first, "ij", 0.21F))
             return merge;
@@ -170,11 +170,11 @@ std::optional<GlyphMerger::Merge> GlyphMerger::JoinDot(Place place) const
 /// Joins the symbol with one beside it that is part of the same character.
 std::optional<GlyphMerger::Merge> GlyphMerger::JoinNeighbour(Place place) const
 {
-    constexpr int gap = 5; // pixels
+    constexpr int Gap = 5; // pixels
     const Symbol& symbol = *place;
     for (Place next = std::next(place); next != symbols.end(); ++next) {
         const Symbol& other = *next;
-        if (other->x - (symbol->x + symbol->width) >= gap)
+        if (other->x - (symbol->x + symbol->width) >= Gap)
             break;
         if (LastRow(*symbol) < other->y || symbol->y > LastRow(*other))
             continue;
@@ -189,7 +189,7 @@ std::optional<GlyphMerger::Merge> GlyphMerger::JoinNeighbour(Place place) const
             continue;
         }
         const XYWHRect both = UnionOf(*symbol, *other);
-        if (both.width <= kSmall || both.height <= kSmall)
+        if (both.width <= Small || both.height <= Small)
             continue;
         const Symbol whole = Rank(both);
         if (ReadsBetter(*whole, *symbol, *other))

@@ -22,7 +22,7 @@ struct NetDescription
 
 const NetDescription& Describe(NetId id)
 {
-    static const std::array<NetDescription, kNetCount> nets{{
+    static const std::array<NetDescription, NetCount> nets{{
         {"all", {{34, 59}, {66, 91}, {17, 26}, {2, 7}, {13, 13}, {9, 12}, {14, 16}, {27, 33}, {60, 65}, {92, 95}}},
         {"dotNet", {{15, 15}, {171, 171}}},
         {"flagNet", {{202, 206}, {171, 171}}},
@@ -64,46 +64,46 @@ const float* TakeLayer(const float*& position, const std::array<float, size>& he
 template <int inMaps, int inSize, int outMaps, int outSize>
 void RunKernels(const float* weights, const float* input, float* output)
 {
-    constexpr int places = outSize * outSize;
-    constexpr int padded = (places + 3) / 4 * 4;
-    constexpr int inputs = inMaps * kKernel * kKernel;
-    const float* biases = weights + outMaps * inputs;
+    constexpr int Places = outSize * outSize;
+    constexpr int Padded = (Places + 3) / 4 * 4;
+    constexpr int Inputs = inMaps * Kernel * Kernel;
+    const float* biases = weights + outMaps * Inputs;
 
-    alignas(16) float windows[inputs][padded] = {};
+    alignas(16) float windows[Inputs][Padded] = {};
     int row = 0;
     for (int map = 0; map < inMaps; ++map)
-        for (int x = 0; x < kKernel; ++x)
-            for (int y = 0; y < kKernel; ++y, ++row)
-                for (int place = 0; place < places; ++place) {
-                    const int column = place / outSize * kStep + x, line = place % outSize * kStep + y;
+        for (int x = 0; x < Kernel; ++x)
+            for (int y = 0; y < Kernel; ++y, ++row)
+                for (int place = 0; place < Places; ++place) {
+                    const int column = place / outSize * Stride + x, line = place % outSize * Stride + y;
                     windows[row][place] = input[(map * inSize + column) * inSize + line];
                 }
 
     for (int map = 0; map < outMaps; ++map) {
-        alignas(16) float sums[padded] = {};
-        for (int i = 0; i < inputs; ++i) {
-            const float weight = weights[map * inputs + i];
-            for (int place = 0; place < padded; ++place)
+        alignas(16) float sums[Padded] = {};
+        for (int i = 0; i < Inputs; ++i) {
+            const float weight = weights[map * Inputs + i];
+            for (int place = 0; place < Padded; ++place)
                 sums[place] += weight * windows[i][place];
         }
-        for (int place = 0; place < places; ++place)
-            output[map * places + place] = std::tanh(sums[place] + biases[map]);
+        for (int place = 0; place < Places; ++place)
+            output[map * Places + place] = std::tanh(sums[place] + biases[map]);
     }
 }
 
 /// One full layer; the sums of several outputs grow side by side.
 void RunFullLayer(const float* weights, int inputs, int outputs, const float* input, float* output)
 {
-    constexpr int together = 8;
+    constexpr int Together = 8;
     const int stride = inputs + 1;
-    for (int first = 0; first < outputs; first += together) {
-        const int count = std::min(together, outputs - first);
-        const float* rows[together];
-        for (int k = 0; k < together; ++k)
+    for (int first = 0; first < outputs; first += Together) {
+        const int count = std::min(Together, outputs - first);
+        const float* rows[Together];
+        for (int k = 0; k < Together; ++k)
             rows[k] = weights + std::size_t(first + std::min(k, count - 1)) * stride;
-        float sums[together] = {};
+        float sums[Together] = {};
         for (int i = 0; i < inputs; ++i)
-            for (int k = 0; k < together; ++k)
+            for (int k = 0; k < Together; ++k)
                 sums[k] += rows[k][i] * input[i];
         for (int k = 0; k < count; ++k)
             output[first + k] = std::tanh(sums[k] + rows[k][inputs]);
@@ -124,10 +124,10 @@ bool LearnedNet::Load(const float* table, std::size_t count)
     if (count != WeightCount())
         throw FileReadException();
     const float* position = table;
-    const float* first = TakeLayer(position, kHeader1, kWeights1 + kMaps1);
-    layer2 = TakeLayer(position, kHeader2, kWeights2 + kMaps2);
-    layer3 = TakeLayer(position, kHeader3, kOutputs3 * (kOutputs2 + 1));
-    layer4 = TakeLayer(position, HeaderOfLastLayer(ClassCount()), ClassCount() * (kOutputs3 + 1));
+    const float* first = TakeLayer(position, Header1, Weights1 + Maps1);
+    layer2 = TakeLayer(position, Header2, Weights2 + Maps2);
+    layer3 = TakeLayer(position, Header3, Outputs3 * (Outputs2 + 1));
+    layer4 = TakeLayer(position, HeaderOfLastLayer(ClassCount()), ClassCount() * (Outputs3 + 1));
     layer1 = first;
     return true;
 }
@@ -159,19 +159,19 @@ std::vector<LearnedNet::Score> LearnedNet::SortedScores(const Image& page, const
     if (!IsLoaded() || rect.IsEmpty())
         return {};
     Image picture = CropImage(page, rect);
-    if (picture.width != kInput || picture.height != kInput)
-        picture = FitToCanvas(picture, kInput, kInput);
+    if (picture.width != Input || picture.height != Input)
+        picture = FitToCanvas(picture, Input, Input);
 
-    float input[kInput * kInput]; // by columns, as the weights are
-    for (int x = 0; x < kInput; ++x)
-        for (int y = 0; y < kInput; ++y)
-            input[x * kInput + y] = 1 - float(picture.Row(y)[x]) / 128;
-    float output1[kMaps1 * kSize1 * kSize1], output2[kOutputs2], output3[kOutputs3];
-    RunKernels<1, kInput, kMaps1, kSize1>(layer1, input, output1);
-    RunKernels<kMaps1, kSize1, kMaps2, kSize2>(layer2, output1, output2);
-    RunFullLayer(layer3, kOutputs2, kOutputs3, output2, output3);
+    float input[Input * Input]; // by columns, as the weights are
+    for (int x = 0; x < Input; ++x)
+        for (int y = 0; y < Input; ++y)
+            input[x * Input + y] = 1 - float(picture.Row(y)[x]) / 128;
+    float output1[Maps1 * Size1 * Size1], output2[Outputs2], output3[Outputs3];
+    RunKernels<1, Input, Maps1, Size1>(layer1, input, output1);
+    RunKernels<Maps1, Size1, Maps2, Size2>(layer2, output1, output2);
+    RunFullLayer(layer3, Outputs2, Outputs3, output2, output3);
     std::vector<float> output4(ClassCount());
-    RunFullLayer(layer4, kOutputs3, ClassCount(), output3, output4.data());
+    RunFullLayer(layer4, Outputs3, ClassCount(), output3, output4.data());
 
     std::vector<Score> scores;
     for (int i = 0; i < ClassCount(); ++i)
@@ -200,9 +200,9 @@ int LearnedNet::SymbolCodeOf(int classIndex) const
 
 std::size_t LearnedNet::WeightCount() const
 {
-    const std::size_t fixed = kHeader1.size() + kWeights1 + kMaps1 + kHeader2.size() + kWeights2 + kMaps2 +
-                              kHeader3.size() + kOutputs3 * (kOutputs2 + 1);
-    return fixed + HeaderOfLastLayer(0).size() + ClassCount() * (kOutputs3 + 1);
+    const std::size_t fixed = Header1.size() + Weights1 + Maps1 + Header2.size() + Weights2 + Maps2 + Header3.size() +
+                              Outputs3 * (Outputs2 + 1);
+    return fixed + HeaderOfLastLayer(0).size() + ClassCount() * (Outputs3 + 1);
 }
 
 const char* LearnedNet::Name() const { return Describe(id).name; }

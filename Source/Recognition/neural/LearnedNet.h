@@ -35,26 +35,26 @@ enum class NetId
     WholeNotesOnSpaceNet,
     WholeNotesNet,
 };
-constexpr int kNetCount = 21;
+constexpr int NetCount = 21;
 
 /// The one shape that all networks have: two layers of 5 x 5 kernels that move by two pixels, then two full layers.
 namespace NetShape {
-constexpr int kInput = 29; // width and height of the picture a network sees
-constexpr int kKernel = 5;
-constexpr int kStep = 2;
-constexpr int kMaps1 = 6, kSize1 = 13;
-constexpr int kMaps2 = 50, kSize2 = 5;
-constexpr int kOutputs2 = kMaps2 * kSize2 * kSize2;
-constexpr int kOutputs3 = 100;
+constexpr int Input = 29; // width and height of the picture a network sees
+constexpr int Kernel = 5;
+constexpr int Stride = 2;
+constexpr int Maps1 = 6, Size1 = 13;
+constexpr int Maps2 = 50, Size2 = 5;
+constexpr int Outputs2 = Maps2 * Size2 * Size2;
+constexpr int Outputs3 = 100;
 
 /// What stands before the values of each layer, as floats. Every header ends with a zero.
-constexpr std::array<float, 9> kHeader1{kMaps1, kSize1, kSize1, kKernel, kKernel, 1, kInput, kInput, 0};
-constexpr std::array<float, 9> kHeader2{kMaps2, kSize2, kSize2, kKernel, kKernel, kMaps1, kSize1, kSize1, 0};
-constexpr std::array<float, 3> kHeader3{kOutputs3, kOutputs2, 0};
-constexpr std::array<float, 3> HeaderOfLastLayer(int classes) { return {float(classes), kOutputs3, 0}; }
+constexpr std::array<float, 9> Header1{Maps1, Size1, Size1, Kernel, Kernel, 1, Input, Input, 0};
+constexpr std::array<float, 9> Header2{Maps2, Size2, Size2, Kernel, Kernel, Maps1, Size1, Size1, 0};
+constexpr std::array<float, 3> Header3{Outputs3, Outputs2, 0};
+constexpr std::array<float, 3> HeaderOfLastLayer(int classes) { return {float(classes), Outputs3, 0}; }
 
-constexpr int kWeights1 = kMaps1 * kKernel * kKernel;
-constexpr int kWeights2 = kMaps2 * kMaps1 * kKernel * kKernel;
+constexpr int Weights1 = Maps1 * Kernel * Kernel;
+constexpr int Weights2 = Maps2 * Maps1 * Kernel * Kernel;
 } // namespace NetShape
 
 /// A trained network: a picture of 29 x 29 pixels in, a score for each of its classes out.

@@ -11,7 +11,7 @@ struct TimeSignatureCode
     int code, numerator, denominator;
 };
 
-constexpr TimeSignatureCode kTimeSignatures[] = {
+constexpr TimeSignatureCode TimeSignatures[] = {
     {127, 2, 2}, {128, 2, 4}, {129, 3, 4}, {130, 4, 4}, {131, 3, 8},  {132, 6, 8},
     {152, 1, 2}, {153, 5, 8}, {154, 7, 8}, {155, 9, 8}, {156, 12, 8}, {160, 5, 4},
     {161, 6, 4}, {162, 7, 4}, {163, 2, 1}, {164, 4, 1}, {165, 3, 2},  {166, 4, 2},
@@ -26,7 +26,7 @@ bool IsSmallLetterOf(const char* letters, int code)
 
 std::pair<int, int> TimeSignatureOfCode(int code)
 {
-    for (const TimeSignatureCode& entry : kTimeSignatures)
+    for (const TimeSignatureCode& entry : TimeSignatures)
         if (entry.code == code)
             return {entry.numerator, entry.denominator};
     return {-1, -1};
@@ -34,7 +34,7 @@ std::pair<int, int> TimeSignatureOfCode(int code)
 
 int CodeOfTimeSignature(int numerator, int denominator)
 {
-    for (const TimeSignatureCode& entry : kTimeSignatures)
+    for (const TimeSignatureCode& entry : TimeSignatures)
         if (entry.numerator == numerator && entry.denominator == denominator)
             return entry.code;
     return SymbolCode::None;

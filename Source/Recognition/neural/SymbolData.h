@@ -16,7 +16,7 @@ struct SymbolData : XYWHRect
 /// One candidate of a ranking.
 struct RankedSymbol
 {
-    static constexpr int kTwoDots = 1; // a mark: two dots stand above the character
+    static constexpr int TwoDots = 1; // a mark: two dots stand above the character
 
     int code = 0;
     float probability = 0; // 0 to 1

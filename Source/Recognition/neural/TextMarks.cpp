@@ -6,8 +6,8 @@ namespace vx::trevakin {
 
 namespace {
 
-constexpr float kSure = 0.75F;
-constexpr float kLikely = 0.5F; // as sure as a thin stroke gets: "l", "I" and "|" share their probability
+constexpr float Sure = 0.75F;
+constexpr float Likely = 0.5F; // as sure as a thin stroke gets: "l", "I" and "|" share their probability
 
 using Place = TextSymbols::iterator;
 
@@ -61,7 +61,7 @@ struct MarkRule
     bool (*isPart)(const ComplexSymbolData&);
     bool (*fits)(const XYWHRect& first, const XYWHRect& part);
 };
-constexpr MarkRule kMarkRules[] = {
+constexpr MarkRule MarkRules[] = {
     {'"', IsSmallStroke, IsSmallStroke, IsBeside}, {':', IsDot, IsDot, IsBelow},   {':', IsDot, IsDot, IsAbove},
     {';', IsDot, IsSmallStroke, IsBelow},          {'!', IsStem, IsDot, IsAtFoot}, {'?', IsHook, IsDot, IsAtFoot},
 };
@@ -72,7 +72,7 @@ Place FindPart(TextSymbols& symbols, Place from, const ComplexSymbolData& first,
 {
     const int end = first.x + 3 * first.width;
     for (; from != symbols.end() && (*from)->x < end; ++from)
-        if (from->get() != &first && BestProbability(**from) >= kSure && isPart(**from))
+        if (from->get() != &first && BestProbability(**from) >= Sure && isPart(**from))
             return from;
     return symbols.end();
 }
@@ -95,7 +95,7 @@ void JoinTwoDots(TextSymbols& symbols, Place start, ComplexSymbolData& letter)
     const Place second = FindPart(symbols, std::next(first), letter, isDot);
     if (second == symbols.end())
         return;
-    letter.ranking.front().marks |= RankedSymbol::kTwoDots;
+    letter.ranking.front().marks |= RankedSymbol::TwoDots;
     Join(symbols, letter, second);
     Join(symbols, letter, first);
 }
@@ -106,7 +106,7 @@ void JoinTextMarks(TextSymbols& symbols)
 {
     for (Place place = symbols.begin(); place != symbols.end(); ++place) {
         ComplexSymbolData& symbol = **place;
-        if (BestProbability(symbol) < kLikely)
+        if (BestProbability(symbol) < Likely)
             continue;
         Place start = place; // no part begins further left
         while (start != symbols.begin() && (*std::prev(start))->x >= symbol.x - 2 * symbol.width)
@@ -116,7 +116,7 @@ void JoinTextMarks(TextSymbols& symbols)
             JoinTwoDots(symbols, start, symbol);
             continue;
         }
-        for (const MarkRule& rule : kMarkRules) {
+        for (const MarkRule& rule : MarkRules) {
             if (!rule.isFirst(symbol))
                 continue;
             const Place part = FindPart(symbols, start, symbol, [&](const ComplexSymbolData& other) {

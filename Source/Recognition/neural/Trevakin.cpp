@@ -9,7 +9,7 @@ namespace vx::trevakin {
 
 Trevakin::Trevakin()
 {
-    for (int id = 0; id < kNetCount; ++id)
+    for (int id = 0; id < NetCount; ++id)
         nets.emplace_back(NetId(id));
 }
 

@@ -5,7 +5,7 @@
 
 namespace vx::trevakin {
 
-constexpr int kLightestInk = 170;
+constexpr int LightestInk = 170;
 
 void VerScanner::Run()
 {
@@ -45,7 +45,7 @@ void VerScanner::FindRuns()
     for (int column = left; column < right; ++column) {
         bool inRun = false;
         for (int row = top; row < bottom; ++row) {
-            const bool dark = page.Row(row)[column] <= kLightestInk;
+            const bool dark = page.Row(row)[column] <= LightestInk;
             if (dark && inRun)
                 runs.back().end = row;
             else if (dark)

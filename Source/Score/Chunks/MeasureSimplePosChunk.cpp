@@ -10,13 +10,13 @@ namespace vx {
 
 void CMeasureSimplePosChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 {
-    handles.Add(item.anchor, pitch, PaintItem::Freely, *this, PaintItem::SymbolHandle);
+    handles.Add(item.anchor, height, PaintItem::Freely, *this, PaintItem::SymbolHandle);
 }
 
 void CMeasureSimplePosChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureChunk::ReadBody(stream);
-    pitch = CompleteHeight(stream.Read<int32_t>());
+    height = CompleteHeight(stream.Read<int32_t>());
     if (stream.GetVersion() >= 582)
         hidden = stream.Read<bool>();
 }
@@ -24,7 +24,7 @@ void CMeasureSimplePosChunk::ReadBody(CEnfInStream& stream)
 void CMeasureSimplePosChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
 {
     CMeasureChunk::WriteBody(stream, markedOnly);
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(height);
     stream.Write<bool>(hidden);
 }
 

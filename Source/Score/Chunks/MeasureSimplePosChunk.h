@@ -8,11 +8,11 @@ namespace vx {
 class CMeasureSimplePosChunk : public CMeasureChunk
 {
 public:
-    CMeasureSimplePosChunk(int32_t id, RecordTag tag, int32_t pitch) : CMeasureChunk(id, tag), pitch(pitch) {}
+    CMeasureSimplePosChunk(int32_t id, RecordTag tag, int32_t height) : CMeasureChunk(id, tag), height(height) {}
 
-    int32_t GetPitch() const override { return pitch; } ///< a height, see ScoreUnits.h
-    void SetPitch(int32_t height) { pitch = height; }
-    void SetPitchWithUndo(CEditTransaction& transaction, int32_t height) override;
+    int32_t GetPitch() const override { return height; } ///< a height, see ScoreUnits.h
+    void SetPitch(int32_t newHeight) { height = newHeight; }
+    void SetPitchWithUndo(CEditTransaction& transaction, int32_t newHeight) override;
 
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
@@ -22,7 +22,7 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    int32_t pitch;
+    int32_t height;
 };
 
 } // namespace vx

@@ -1,15 +1,12 @@
 // Undoable edits of barlines and of the jumps that belong to them.
 
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/EditTransaction.h"
 
 namespace vx {
 
-constexpr TextId InsertJumpText = 44083;
-constexpr TextId DeleteJumpText = 44084;
-constexpr TextId ShowOrHideText = 44115;
-
-void CBarlineChunk::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+void CBarlineChunk::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
     transaction.Run<COpBarlineParam>(*this, param, value);
 }
@@ -49,13 +46,13 @@ void CBarlineChunk::CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& tr
 
 void CJumpChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
 {
-    const EditLevel level(transaction, ShowOrHideText);
+    const EditLevel level(transaction, undo::ShowOrHideElement);
     transaction.Run<COpHideJumpSymbol>(*this, on);
 }
 
 void CJumpChunk::CopyToBarline(CBarlineChunk& target, CEditTransaction& transaction) const
 {
-    const EditLevel level(transaction, InsertJumpText);
+    const EditLevel level(transaction, undo::InsertJump);
     const int32_t copyId = transaction.NextObjectId();
     transaction.Run<COpJumpSymbolIns>(JumpPlace{ScoreIdPath::To(target), copyId, kind, 0});
     target.FindJump(copyId)->SetHiddenWithUndo(transaction, hidden);
@@ -63,7 +60,7 @@ void CJumpChunk::CopyToBarline(CBarlineChunk& target, CEditTransaction& transact
 
 bool CJumpChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, DeleteJumpText);
+    const EditLevel level(transaction, undo::DeleteJump);
     return transaction.Run<COpJumpSymbolDel>(*this);
 }
 

@@ -2,15 +2,13 @@
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/SystemManager.h"
 
 namespace vx {
-
-constexpr TextId DeleteSymbolText = 44040;
-constexpr TextId ShowOrHideText = 44115;
 
 bool CMeasureChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition)
 {
@@ -30,7 +28,7 @@ void CMeasureChunk::MoveToMeasure(CEditTransaction& transaction, CMeasure& targe
 
 void CMeasureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
 {
-    const EditLevel level(transaction, ShowOrHideText);
+    const EditLevel level(transaction, undo::ShowOrHideElement);
     transaction.Run<COpHideChunk>(*this, on);
 }
 
@@ -44,9 +42,9 @@ bool CMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
     return transaction.Run<COpMeasureChunkDel>(*this);
 }
 
-void CMeasureSimplePosChunk::SetPitchWithUndo(CEditTransaction& transaction, int32_t height)
+void CMeasureSimplePosChunk::SetPitchWithUndo(CEditTransaction& transaction, int32_t newHeight)
 {
-    transaction.Run<COpMeasureChunkSimplePosPitch>(*this, height);
+    transaction.Run<COpMeasureChunkSimplePosPitch>(*this, newHeight);
 }
 
 void CSimpleMeasureChunk::SetNameWithUndo(CEditTransaction& transaction, const CString& text)
@@ -56,7 +54,7 @@ void CSimpleMeasureChunk::SetNameWithUndo(CEditTransaction& transaction, const C
 
 bool CSimpleMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, DeleteSymbolText);
+    const EditLevel level(transaction, undo::DeleteSymbol);
     return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
 }
 

@@ -1,15 +1,14 @@
 // Undoable edits of measures.
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MeasureOperations.h"
 #include "Score/Staff.h"
 
 namespace vx {
 
-constexpr TextId ShowOrHideText = 44000;
-
-void CMeasure::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+void CMeasure::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
     transaction.Run<COpMeasureParam>(*this, param, value);
 }
@@ -23,7 +22,7 @@ void CMeasure::SetSpacingWithUndo(CEditTransaction& transaction, int32_t above, 
 
 void CMeasure::SetVisibleWithUndo(CEditTransaction& transaction, bool on)
 {
-    const EditLevel level(transaction, ShowOrHideText);
+    const EditLevel level(transaction, undo::ShowOrHideMeasure);
     transaction.Run<COpHideMeasure>(*this, on);
 }
 

@@ -2,26 +2,23 @@
 
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/PartOperations.h"
 #include "Score/Operations/ScoreOperations.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
 namespace vx {
 
-constexpr TextId SetTempoText = 44098;
-constexpr TextId CreateStaffText = 44112;
-constexpr TextId InsertPartText = 44121;
-constexpr TextId DeletePartText = 44124;
-
 // Score
 
 CPart* CScore::InsertPartWithUndo(CEditTransaction& transaction, size_t position)
 {
-    const EditLevel level(transaction, InsertPartText);
+    const EditLevel level(transaction, undo::InsertPart);
     NewPartIds ids;
     for (int32_t* id : {&ids.part, &ids.endBarline, &ids.startBarline, &ids.measure, &ids.bar, &ids.staff})
         *id = transaction.NextObjectId();
@@ -31,20 +28,20 @@ CPart* CScore::InsertPartWithUndo(CEditTransaction& transaction, size_t position
 
 void CScore::DeletePartWithUndo(CPart& part, CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, DeletePartText);
+    const EditLevel level(transaction, undo::DeletePart);
     part.DeleteWithUndo(transaction);
     StepLayoutCounter();
 }
 
 void CScore::SetDefaultTempoWithUndo(CEditTransaction& transaction, const DefaultTempo& tempo)
 {
-    const EditLevel level(transaction, SetTempoText);
+    const EditLevel level(transaction, undo::SetDefaultTempo);
     transaction.Run<COpScoreDefaultTempo>(*this, tempo);
 }
 
 void CScore::SetHalfNoteTempoForCutTime(CEditTransaction& transaction)
 {
-    constexpr DefaultTempo HalfNotes = {3, 0, 60};
+    constexpr DefaultTempo HalfNotes = {duration::Half, 0, 60};
     const CSystem* first = parts.empty() ? nullptr : parts.front()->GetSystemManager().GetFirstSystem();
     const CTimeSignatureChunk* metre = first == nullptr ? nullptr : first->GetTimeSignature().get();
     if (metre != nullptr && metre->GetWrittenNumerator() == 2 &&
@@ -52,7 +49,7 @@ void CScore::SetHalfNoteTempoForCutTime(CEditTransaction& transaction)
         SetDefaultTempoWithUndo(transaction, HalfNotes);
 }
 
-void CScore::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+void CScore::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
     transaction.Run<COpScoreParam>(*this, param, value);
 }
@@ -75,7 +72,7 @@ std::vector<int> CScore::MergeTextStylesWithUndo(CEditTransaction& transaction, 
 
 // Parts
 
-void CPart::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+void CPart::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
     transaction.Run<COpPartParam>(*this, param, value);
 }
@@ -85,9 +82,9 @@ void CPart::RenameWithUndo(CEditTransaction& transaction, const CString& newName
     transaction.Run<COpPartName>(*this, newName);
 }
 
-CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, int32_t kind, const CStaff* model)
+CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, CStaff::Kind kind, const CStaff* model)
 {
-    const EditLevel level(transaction, CreateStaffText);
+    const EditLevel level(transaction, undo::CreateStaff);
     CStaff* staff = systemManager->InsertStaffWithUndo(transaction, kind, position);
     if (model == nullptr)
         return staff;

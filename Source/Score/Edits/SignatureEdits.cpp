@@ -1,6 +1,7 @@
 // Undoable edits of clefs, key signatures and time signatures.
 
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -8,14 +9,9 @@
 
 namespace vx {
 
-constexpr TextId ChangeMetreText = 44068;
-constexpr TextId ChangeKeyText = 44069;
-constexpr TextId DeleteClefText = 44071;
-constexpr TextId ShowOrHideText = 44115;
-
 // Clefs
 
-CClefChunk* CClefChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, int32_t kind)
+CClefChunk* CClefChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, Kind kind)
 {
     const int32_t id = transaction.NextObjectId();
     transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tags::Clef, id, position, 0});
@@ -24,7 +20,7 @@ CClefChunk* CClefChunk::Insert(CEditTransaction& transaction, CMeasure& measure,
     return clef;
 }
 
-void CClefChunk::ChangeKindWithUndo(CEditTransaction& transaction, int32_t newKind)
+void CClefChunk::ChangeKindWithUndo(CEditTransaction& transaction, Kind newKind)
 {
     transaction.Run<COpClefChg>(*this, newKind);
 }
@@ -46,7 +42,7 @@ bool CClefChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newP
 
 bool CClefChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, DeleteClefText);
+    const EditLevel level(transaction, undo::DeleteClef);
     return CMeasureChunk::DeleteWithUndo(transaction);
 }
 
@@ -58,21 +54,20 @@ CKeySignatureChunk* CKeySignatureChunk::Insert(CEditTransaction& transaction, CM
     return measure.GetKeySignature().get();
 }
 
-void CKeySignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int newCount, uint8_t newKind,
-                                        bool showAtLineEnd)
+void CKeySignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int newCount, Kind newKind, bool showAtLineEnd)
 {
     transaction.Run<COpKeySignatureChg>(*this, WrittenKey{static_cast<uint8_t>(newCount), newKind, showAtLineEnd});
 }
 
 void CKeySignatureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
 {
-    const EditLevel level(transaction, ShowOrHideText);
+    const EditLevel level(transaction, undo::ShowOrHideElement);
     transaction.Run<COpHideKeySignature>(*this, on);
 }
 
 bool CKeySignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, ChangeKeyText);
+    const EditLevel level(transaction, undo::ChangeKeySignature);
     return transaction.Run<COpKeySignatureDel>(*this);
 }
 
@@ -92,13 +87,13 @@ void CTimeSignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int32_t 
 
 void CTimeSignatureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
 {
-    const EditLevel level(transaction, ShowOrHideText);
+    const EditLevel level(transaction, undo::ShowOrHideElement);
     transaction.Run<COpHideTimeSignature>(*this, on);
 }
 
 bool CTimeSignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, ChangeMetreText);
+    const EditLevel level(transaction, undo::ChangeTimeSignature);
     return transaction.Run<COpTimeSignatureDel>(*this);
 }
 

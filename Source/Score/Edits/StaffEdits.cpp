@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -9,9 +10,6 @@
 #include "Score/SystemManager.h"
 
 namespace vx {
-
-constexpr TextId DeleteStaffText = 44004;
-constexpr TextId ChangeDrumSetText = 44160;
 
 // What equals the instrument's is not kept, so that the staff follows its instrument.
 
@@ -37,7 +35,7 @@ void CStaff::SetTemplateWithUndo(CEditTransaction& transaction, int32_t newIndex
 
 void CStaff::SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap& map)
 {
-    const EditLevel level(transaction, ChangeDrumSetText);
+    const EditLevel level(transaction, undo::ChangeDrumSet);
     transaction.Run<COpStaffDrumSet>(*this, map);
 }
 
@@ -54,7 +52,7 @@ void CStaff::DeleteSpannersWithUndo(CEditTransaction& transaction)
 
 void CStaff::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, DeleteStaffText);
+    const EditLevel level(transaction, undo::DeleteStaff);
     while (CountOssiasAbove() > 0)
         GetOssiaAbove(0)->DeleteWithUndo(transaction);
     while (CountOssiasBelow() > 0)

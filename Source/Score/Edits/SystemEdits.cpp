@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -16,11 +17,9 @@
 
 namespace vx {
 
-constexpr TextId MultiRestText = 44088;
-
 // The manager
 
-CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, int32_t kind, int index)
+CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, CStaff::Kind kind, int index)
 {
     StaffPlace place = {part.GetId(), transaction.NextObjectId(), std::clamp(index, 0, GetStaffCount()), kind, {}};
     for (size_t i = 0; i < bars.size(); ++i)
@@ -72,14 +71,14 @@ void CSystem::ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth)
     transaction.Run<COpSystemResize>(*this, newWidth);
 }
 
-void CSystem::SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value)
+void CSystem::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
     transaction.Run<COpSystemFavSysParam>(*this, param, value);
 }
 
 void CSystem::SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count)
 {
-    const EditLevel level(transaction, MultiRestText);
+    const EditLevel level(transaction, undo::InsertMultiRest);
     for (const auto& measure : measures) {
         while (CMeasureChunk* event = count == 0 ? nullptr : measure->FindChunkByTag(tags::VerticalEvent))
             event->DeleteWithUndo(transaction);

@@ -16,7 +16,7 @@ struct BuiltInInstrument
 };
 
 /// What new scores offer. The system templates and stored staves name instruments by their place in this list.
-constexpr BuiltInInstrument builtInInstruments[] = {
+constexpr BuiltInInstrument BuiltInInstruments[] = {
     {"PianoR", "PiaR", "PianoR", "PnoR", 0, 0, 0x000000},
     {"PianoL", "PiaL", "PianoL", "PnoL", 0, 0, 0x000000},
     {"Electric Piano", "ElPiano", "Electric Piano", "ElPiano", 4, 0, 0x404040},

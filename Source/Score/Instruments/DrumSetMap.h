@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Score/ScoreUnits.h"
+
 #include <array>
 #include <bitset>
 #include <cstdint>
@@ -20,7 +22,7 @@ class DrumSetMap
 public:
     static constexpr int SetCount = 5;
     static constexpr int PositionCount = 25;
-    static constexpr int32_t FirstPosition = 0x87FF8;
+    static constexpr int32_t FirstPosition = NotePositionAt(-8);
     static constexpr int32_t LastPosition = FirstPosition + PositionCount - 1;
 
     DrumSetMap() { ResetToDefaults(); }

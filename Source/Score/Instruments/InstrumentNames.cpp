@@ -35,7 +35,7 @@ struct NameSet
     TextId title;
     NameRange names;
 };
-constexpr NameSet nameSets[] = {
+constexpr NameSet NameSets[] = {
     {20756, GeneralMidi}, {20757, OldSynthesiser}, {20758, GeneralMidi}, {20759, GeneralMidi},
     {20760, None},        {64752, None}, // the synthesiser's sounds
     {20761, None},        {20762, None},           {20763, Drums},       {20764, Drums},
@@ -83,14 +83,14 @@ CString GetInstrumentName(int number, int nameSet)
         const OwnNames& own = GetOwnNames();
         return IsNumber(number) ? (nameSet == OwnDrumNames ? own.drums : own.instruments)[number] : CString();
     }
-    const bool isKnown = nameSet >= 0 && nameSet < static_cast<int>(std::size(nameSets));
-    return GetListedName(number, isKnown ? nameSets[nameSet].names : None);
+    const bool isKnown = nameSet >= 0 && nameSet < static_cast<int>(std::size(NameSets));
+    return GetListedName(number, isKnown ? NameSets[nameSet].names : None);
 }
 
 CString GetInstrumentNameSetTitle(int nameSet)
 {
-    const bool isKnown = nameSet >= 0 && nameSet < static_cast<int>(std::size(nameSets));
-    return isKnown ? StringTableText(nameSets[nameSet].title) : CString();
+    const bool isKnown = nameSet >= 0 && nameSet < static_cast<int>(std::size(NameSets));
+    return isKnown ? StringTableText(NameSets[nameSet].title) : CString();
 }
 
 // The user's own names

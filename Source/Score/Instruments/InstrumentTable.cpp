@@ -113,9 +113,9 @@ void InstrumentTable::InitBuiltIn()
 void InstrumentTable::ResetToBuiltIn()
 {
     const bool german = GetUiLanguage() == UiLanguage::German;
-    entries.resize(std::size(builtInInstruments));
+    entries.resize(std::size(BuiltInInstruments));
     for (size_t i = 0; i < entries.size(); ++i) {
-        const BuiltInInstrument& model = builtInInstruments[i];
+        const BuiltInInstrument& model = BuiltInInstruments[i];
         entries[i] = {static_cast<int16_t>(i),
                       german ? model.german : model.english,
                       german ? model.germanAbbreviation : model.englishAbbreviation,

@@ -30,9 +30,9 @@ void DocumentPageSetup::LoadDefaults()
         centerOrientation < PageFormat::Portrait || centerOrientation > PageFormat::Landscape)
         return;
     const int firstPreset = PageFormat::GetPresetIndex(centerPaper, centerOrientation);
-    constexpr int presetOfTemplate[] = {1, 0, 2, 3};
+    constexpr int PresetOfTemplate[] = {1, 0, 2, 3};
     for (size_t slot = 0; slot < templates.size(); ++slot)
-        templates[slot].SetPreset(firstPreset + presetOfTemplate[slot]);
+        templates[slot].SetPreset(firstPreset + PresetOfTemplate[slot]);
 }
 
 // The format of each page

@@ -28,7 +28,7 @@ struct StandardLook
     uint32_t frame;
 };
 
-constexpr StandardLook standardLooks[CETextStyleMgr::FirstOwnStyle] = {
+constexpr StandardLook StandardLooks[CETextStyleMgr::FirstOwnStyle] = {
     {QT_TRANSLATE_NOOP("QObject", "Default"), -16, 0, false, 1, 0, 0},
     {QT_TRANSLATE_NOOP("QObject", "Lyric"), -13, 0, false, 1, 0xFF0000, 0},
     {QT_TRANSLATE_NOOP("QObject", " Title"), -32, Bold, true, 1, 0, 0},
@@ -39,7 +39,7 @@ constexpr StandardLook standardLooks[CETextStyleMgr::FirstOwnStyle] = {
 
 tagETextStyle MakeStandardStyle(int index)
 {
-    const StandardLook& look = standardLooks[index];
+    const StandardLook& look = StandardLooks[index];
     tagETextStyle style;
     style.name = QObject::tr(look.name);
     style.font.height = look.height;

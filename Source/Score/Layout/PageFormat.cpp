@@ -21,7 +21,7 @@ constexpr uint32_t PageUnitsSetting = 48; // 0: inches, else metric
 
 constexpr TextId PortraitName = 46005;
 constexpr TextId LandscapeName = 46006;
-constexpr TextId presetNames[] = {46028, 46029, 46030, 46031};
+constexpr TextId PresetNames[] = {46028, 46029, 46030, 46031};
 
 constexpr int32_t Millimetre = 360;
 constexpr int32_t Inch = 9144;
@@ -36,17 +36,17 @@ struct Sheet
 };
 
 /// In the order of the presets
-constexpr std::array<Sheet, 3> sheets = {{
+constexpr std::array<Sheet, 3> Sheets = {{
     {PageFormat::A4, "A4", 75600, 106920, true},
     {PageFormat::Letter, "Letter", 77724, 100584, true},
     {PageFormat::Legal, "Legal", 77724, 128016, false},
 }};
 constexpr int FormatsOfSheet = 4;
-constexpr int FormatsOfOrientation = FormatsOfSheet * static_cast<int>(sheets.size());
+constexpr int FormatsOfOrientation = FormatsOfSheet * static_cast<int>(Sheets.size());
 
 const Sheet* FindSheet(int32_t paperKind)
 {
-    for (const Sheet& sheet : sheets) {
+    for (const Sheet& sheet : Sheets) {
         if (sheet.paperKind == paperKind)
             return &sheet;
     }
@@ -155,7 +155,7 @@ void PageFormat::Scale(int percent)
 int PageFormat::GetPresetIndex(int32_t paperKind, int32_t orientation)
 {
     const Sheet* sheet = FindSheet(paperKind);
-    return orientation * FormatsOfOrientation + static_cast<int>(sheet - sheets.data()) * FormatsOfSheet;
+    return orientation * FormatsOfOrientation + static_cast<int>(sheet - Sheets.data()) * FormatsOfSheet;
 }
 
 void PageFormat::SetPreset(int index)
@@ -167,7 +167,7 @@ void PageFormat::SetPreset(int index)
         LeftPage,
         RightPage
     };
-    const Sheet& sheet = sheets[index / FormatsOfSheet % sheets.size()];
+    const Sheet& sheet = Sheets[index / FormatsOfSheet % Sheets.size()];
     const int kind = index % FormatsOfSheet;
     SetPaper(sheet.paperKind, index / FormatsOfOrientation);
 
@@ -176,7 +176,7 @@ void PageFormat::SetPreset(int index)
         topMargin = Inch * 5 / 2;
     if (kind == LeftPage || kind == RightPage)
         ((kind == LeftPage) == sheet.wideAtRight ? rightMargin : leftMargin) = Inch * 3 / 2;
-    name = StringTableText(presetNames[kind]);
+    name = StringTableText(PresetNames[kind]);
 }
 
 // For the user

@@ -45,7 +45,7 @@ struct BarMultiRestSetting : ScoreSetting<CSystem, int32_t>
 };
 using COpSystemSetMultiRest = ValueOperation<BarMultiRestSetting>;
 
-struct BarParamSetting : ScoreSetting<CSystem, int32_t>
+struct BarParamSetting : ScoreSetting<CSystem, int32_t, CSystem::Param>
 {
     int32_t Get(const CSystem& bar) const { return bar.GetParam(which); }
     void Set(CSystem& bar, int32_t value) const { bar.SetParam(which, value); }

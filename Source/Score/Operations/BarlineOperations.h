@@ -11,7 +11,7 @@ namespace vx {
 
 // Barlines come and go with their bars.
 
-struct BarlineParamSetting : ScoreSetting<CBarlineChunk, int32_t>
+struct BarlineParamSetting : ScoreSetting<CBarlineChunk, int32_t, CBarlineChunk::Param>
 {
     int32_t Get(const CBarlineChunk& barline) const { return barline.GetParam(which); }
     void Set(CBarlineChunk& barline, int32_t value) const { barline.SetParam(which, value); }
@@ -38,7 +38,7 @@ struct JumpPlace
 
     ScoreIdPath barline;
     int32_t id;
-    int32_t kind;
+    CJumpChunk::Kind kind;
     size_t place; ///< in the barline's list
 
     static JumpPlace Of(const CJumpChunk& jump);

@@ -21,7 +21,7 @@ struct MeasureRepeatSetting : ScoreSetting<CMeasure, bool>
 };
 using COpMeasureMakeRepeatLast = ValueOperation<MeasureRepeatSetting>;
 
-struct MeasureParamSetting : ScoreSetting<CMeasure, int32_t>
+struct MeasureParamSetting : ScoreSetting<CMeasure, int32_t, CMeasure::Param>
 {
     int32_t Get(const CMeasure& measure) const { return measure.GetParam(which); }
     void Set(CMeasure& measure, int32_t value) const { measure.SetParam(which, value); }

@@ -35,7 +35,7 @@ struct PartPagesSetting : ScoreSetting<CPart, DocumentPageSetup>
 };
 using COpPartPageTemplates = ValueOperation<PartPagesSetting>;
 
-struct PartParamSetting : ScoreSetting<CPart, int32_t>
+struct PartParamSetting : ScoreSetting<CPart, int32_t, CPart::Param>
 {
     int32_t Get(const CPart& part) const { return part.GetParam(which); }
     void Set(CPart& part, int32_t value) const { part.SetParam(which, value); }

@@ -16,7 +16,7 @@ struct ScoreTempoSetting : ScoreSetting<CScore, DefaultTempo>
 };
 using COpScoreDefaultTempo = ValueOperation<ScoreTempoSetting>;
 
-struct ScoreParamSetting : ScoreSetting<CScore, int32_t>
+struct ScoreParamSetting : ScoreSetting<CScore, int32_t, CScore::Param>
 {
     int32_t Get(const CScore& score) const { return score.GetParam(which); }
     void Set(CScore& score, int32_t value) const { score.SetParam(which, value); }

@@ -5,7 +5,7 @@
 
 namespace vx {
 
-void ClefKindSetting::Set(CClefChunk& clef, int32_t kind) const
+void ClefKindSetting::Set(CClefChunk& clef, Value kind) const
 {
     clef.SetKind(kind);
     clef.GetStaff()->ChainClefs();

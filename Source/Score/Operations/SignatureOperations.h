@@ -8,10 +8,10 @@ namespace vx {
 
 // Clefs are elements of measures, see ChunkPlace.
 
-struct ClefKindSetting : ScoreSetting<CClefChunk, int32_t>
+struct ClefKindSetting : ScoreSetting<CClefChunk, CClefChunk::Kind>
 {
-    int32_t Get(const CClefChunk& clef) const { return clef.GetKind(); }
-    void Set(CClefChunk& clef, int32_t kind) const;
+    Value Get(const CClefChunk& clef) const { return clef.GetKind(); }
+    void Set(CClefChunk& clef, Value kind) const;
 };
 using COpClefChg = ValueOperation<ClefKindSetting>;
 
@@ -44,7 +44,7 @@ using COpKeySignatureDel = DeleteOperation<KeySignaturePlace>;
 struct WrittenKey
 {
     uint8_t count;
-    uint8_t kind;
+    CKeySignatureChunk::Kind kind;
     bool showChangeAtLineEnd;
 };
 

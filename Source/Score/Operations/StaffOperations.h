@@ -17,7 +17,7 @@ struct StaffPlace
     int32_t part;
     int32_t id;
     int index;
-    int32_t kind;
+    CStaff::Kind kind;
     std::vector<int32_t> measures; ///< their ids, in the order of the bars
 
     static StaffPlace Of(const CStaff& staff);

@@ -11,15 +11,16 @@ namespace vx {
 ///
 ///     Value Get(const Object&) const;
 ///     void Set(Object&, const Value&) const;    // with all that follows from the change
-template <class ObjectType, class ValueType>
+template <class ObjectType, class ValueType, class WhichType = int>
 struct ScoreSetting
 {
     using Object = ObjectType;
     using Value = ValueType;
+    using Which = WhichType;
     /// Whether changes that follow each other within a step are one change, as when something is dragged.
     static constexpr bool Merges = false;
 
-    int which = 0; ///< for objects with numbered values
+    Which which = {}; ///< Selects one of several values of the object: a Param, a voice.
 };
 
 /// Gives a value of an object of the score, and takes it back.
@@ -30,8 +31,8 @@ public:
     using Object = typename Setting::Object;
     using Value = typename Setting::Value;
 
-    ValueOperation(const Object& object, Value value) : ValueOperation(object, 0, std::move(value)) {}
-    ValueOperation(const Object& object, int which, Value value)
+    ValueOperation(const Object& object, Value value) : ValueOperation(object, {}, std::move(value)) {}
+    ValueOperation(const Object& object, typename Setting::Which which, Value value)
         : path(ScoreIdPath::To(object)), newValue(std::move(value))
     {
         setting.which = which;

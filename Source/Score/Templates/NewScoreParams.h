@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Score/ScoreUnits.h"
 
 #include <array>
 #include <cstdint>
@@ -30,7 +31,7 @@ struct NewScoreParams
     int32_t nSystems = 1;
     int32_t nMeasuresPerSystem = 1;
 
-    int32_t nTempoBaseNote = 4; ///< duration code
+    int32_t nTempoBaseNote = duration::Quarter; ///< duration code
     int32_t nTempoDots = 0;
     int32_t nTempo = 120;
 

@@ -162,12 +162,12 @@ public:
 
     const MessageMap& GetClassMessageMap() const override
     {
-        static constexpr MessageMapEntry entries[] = {
+        static constexpr MessageMapEntry Entries[] = {
             on::Command<1, &Target::Run>,
             on::Command<2, &Target::Run>,
             on::CommandState<2, &Target::Disable>,
         };
-        static const MessageMap map(CCmdTarget::GetClassMessageMap(), entries);
+        static const MessageMap map(CCmdTarget::GetClassMessageMap(), Entries);
         return map;
     }
 };

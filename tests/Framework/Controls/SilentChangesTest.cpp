@@ -96,7 +96,7 @@ std::function<void(CWnd&)> Load(void (*exchange)(DataExchangeContext&, int, Valu
     };
 }
 
-const Setter setters[] = {
+const Setter AllSetters[] = {
     {"SetText of an edit", [](CWnd& form) { form.SetDialogItemText(Edit, "new"); }},
     {"SetText of a spin box's field", [](CWnd& form) { form.SetDialogItemNumber(SpinEdit, 7); }},
     {"SetText of an editable combo box", [](CWnd& form) { form.SetDialogItemText(EditCombo, "new"); }},
@@ -186,6 +186,6 @@ TEST_P(SilentChanges, AreNotReported)
     EXPECT_EQ(listener.WhatWasHeard(), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Setters, SilentChanges, testing::ValuesIn(setters));
+INSTANTIATE_TEST_SUITE_P(Setters, SilentChanges, testing::ValuesIn(AllSetters));
 
 } // namespace

@@ -183,11 +183,11 @@ TEST_F(ProgressJob, SeveralThreadsAddUp)
 
 TEST_F(ProgressJob, EightSlotsReportWhileTheDialogLooks)
 {
-    constexpr int threadCount = 8;
-    CMultithreadProgressDlg dialog(threadCount, 0, [](CMultithreadProgressDlg& progress) {
+    constexpr int ThreadCount = 8;
+    CMultithreadProgressDlg dialog(ThreadCount, 0, [](CMultithreadProgressDlg& progress) {
         progress.SetStatusTextById(268);
         std::vector<std::thread> threads;
-        for (int i = 0; i < threadCount; ++i)
+        for (int i = 0; i < ThreadCount; ++i)
             threads.emplace_back([&progress, i] {
                 CProgressInterface& slot = progress.GetSlot(i);
                 while (!slot.IsProgressCancelled()) {

@@ -41,44 +41,44 @@ TEST_F(BitmapTest, OneBitMakesOnePixel)
 /// Against the plain way: every box counted pixel by pixel.
 TEST_F(BitmapTest, ScalingAveragesTheBoxesAroundEachPixel)
 {
-    constexpr int width = 70;
-    constexpr int height = 600; // more rows than a byte counts
-    constexpr int stride = 12;
-    std::vector<uint8_t> bits(stride * height);
-    std::vector<uint8_t> gray(72 * height);
+    constexpr int Width = 70;
+    constexpr int Height = 600; // more rows than a byte counts
+    constexpr int Stride = 12;
+    std::vector<uint8_t> bits(Stride * Height);
+    std::vector<uint8_t> gray(72 * Height);
     uint32_t random = 1;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
+    for (int y = 0; y < Height; ++y)
+        for (int x = 0; x < Width; ++x) {
             random = random * 1664525 + 1013904223;
             const bool set = random >> 31 != 0;
-            bits[(height - 1 - y) * stride + x / 8] |= set << (7 - x % 8);
-            gray[(height - 1 - y) * 72 + x] = set ? 0 : 255;
+            bits[(Height - 1 - y) * Stride + x / 8] |= set << (7 - x % 8);
+            gray[(Height - 1 - y) * 72 + x] = set ? 0 : 255;
         }
     for (const QSize target : {QSize(35, 300), QSize(7, 2), QSize(100, 700), QSize(1, 1), QSize(70, 599)}) {
         SCOPED_TRACE(target.width());
         CBitmap fromBits;
         CBitmap mask;
         CBitmap fromGray;
-        ASSERT_TRUE(fromBits.CreateFromBits1(target.width(), target.height(), width, height, bits.data(), bits.size(),
+        ASSERT_TRUE(fromBits.CreateFromBits1(target.width(), target.height(), Width, Height, bits.data(), bits.size(),
                                              false, false));
-        ASSERT_TRUE(mask.CreateFromBits1(target.width(), target.height(), width, height, bits.data(), bits.size(), true,
+        ASSERT_TRUE(mask.CreateFromBits1(target.width(), target.height(), Width, Height, bits.data(), bits.size(), true,
                                          false));
-        ASSERT_TRUE(fromGray.CreateFromGray8Scaled(target.width(), target.height(), width, height, gray.data(),
+        ASSERT_TRUE(fromGray.CreateFromGray8Scaled(target.width(), target.height(), Width, Height, gray.data(),
                                                    gray.size(), false));
         const QImage bitsImage = GetImage(fromBits);
         const QImage maskImage = GetImage(mask);
         const QImage grayImage = GetImage(fromGray);
-        const int reachX = (width + target.width() / 2) / target.width();
-        const int reachY = (height + target.height() / 2) / target.height();
+        const int reachX = (Width + target.width() / 2) / target.width();
+        const int reachY = (Height + target.height() / 2) / target.height();
         for (int y = 0; y < target.height(); ++y)
             for (int x = 0; x < target.width(); ++x) {
-                const int left = width * x / target.width() - reachX / 2;
-                const int top = height * y / target.height() - reachY / 2;
+                const int left = Width * x / target.width() - reachX / 2;
+                const int top = Height * y / target.height() - reachY / 2;
                 int set = 0;
                 int all = 0;
-                for (int row = std::max(top, 0); row <= std::min(top + reachY, height - 1); ++row)
-                    for (int column = std::max(left, 0); column <= std::min(left + reachX, width - 1); ++column) {
-                        set += bits[(height - 1 - row) * stride + column / 8] >> (7 - column % 8) & 1;
+                for (int row = std::max(top, 0); row <= std::min(top + reachY, Height - 1); ++row)
+                    for (int column = std::max(left, 0); column <= std::min(left + reachX, Width - 1); ++column) {
+                        set += bits[(Height - 1 - row) * Stride + column / 8] >> (7 - column % 8) & 1;
                         ++all;
                     }
                 const int light = (all - set) * 255 / all;

@@ -57,14 +57,14 @@ protected:
     std::unique_ptr<CDC> dc;
 };
 
-static constexpr ColorRef red = 0x0000FF;
-static constexpr ColorRef green = 0x00FF00;
-static constexpr ColorRef blue = 0xFF0000;
+static constexpr ColorRef Red = 0x0000FF;
+static constexpr ColorRef Green = 0x00FF00;
+static constexpr ColorRef Blue = 0xFF0000;
 
 TEST_F(DCTest, ShapesLandOnTheirPixels)
 {
-    CPen pen(PenSolid, 0, red);
-    CBrush brush(green);
+    CPen pen(PenSolid, 0, Red);
+    CBrush brush(Green);
     dc->SetOrigin(1, 1);
     dc->SelectPen(&pen);
     dc->MoveTo(0, 0);
@@ -76,7 +76,7 @@ TEST_F(DCTest, ShapesLandOnTheirPixels)
     ASSERT_TRUE(bitmap.CreateFromBits1(2, 2, 2, 2, bits, sizeof bits, false, false));
     dc->DrawBitmap({9, 1, 13, 5}, bitmap);
     dc->FillRect({8, 6, 10, 9}, &brush);
-    dc->FillRectColor({11, 6, 13, 9}, blue);
+    dc->FillRectColor({11, 6, 13, 9}, Blue);
     EXPECT_EQ(GetPicture(), Picture({
                                 "................", //
                                 ".rrrrrr..##.....", //
@@ -146,7 +146,7 @@ TEST_F(DCTest, ClippingHoldsUntilItIsTakenBack)
     corners.CombineOr(left, right, CRgn::CombineModeOr);
     dc->SelectClipRegion(&corners);
     dc->IntersectClipRect(0, 0, 15, 3);
-    fillAll(red);
+    fillAll(Red);
     EXPECT_EQ(GetPicture()[0], "rr............r.");
     EXPECT_EQ(GetPicture()[2], "rr..............");
     EXPECT_EQ(GetPicture()[3], "................");
@@ -154,7 +154,7 @@ TEST_F(DCTest, ClippingHoldsUntilItIsTakenBack)
     EXPECT_EQ(dc->GetClipBounds(bounds), RegionKind::Complex);
     EXPECT_EQ(bounds, CRect(0, 0, 15, 3));
     dc->SelectClipRegion(nullptr);
-    fillAll(green);
+    fillAll(Green);
     EXPECT_EQ(GetPicture()[11], "gggggggggggggggg");
 }
 
@@ -197,12 +197,12 @@ protected:
 
 TEST_F(TextTest, StandsAtItsPoint)
 {
-    constexpr int height = 40;
-    constexpr const char* text = "HHHH";
-    SelectFont(height, 0, 0);
-    const int width = dc->MeasureString(text).cx;
-    const int letterHeight = DrawAlone(text, AlignBaseline).height();
-    constexpr int bearing = 5; // of the font's letters, at most
+    constexpr int Height = 40;
+    constexpr const char* Text = "HHHH";
+    SelectFont(Height, 0, 0);
+    const int width = dc->MeasureString(Text).cx;
+    const int letterHeight = DrawAlone(Text, AlignBaseline).height();
+    constexpr int Bearing = 5; // of the font's letters, at most
 
     struct Case
     {
@@ -215,20 +215,20 @@ TEST_F(TextTest, StandsAtItsPoint)
              Case{"baseline", 0, AlignBaseline, {200, 200}},
              Case{"centre", 0, AlignBaseline | AlignCenter, {200 - width / 2, 200}},
              Case{"right", 0, AlignBaseline | AlignRight, {200 - width, 200}},
-             Case{"top", 0, AlignTop, {200, 200 + height}},
-             Case{"bottom", 0, AlignBottom, {200, 200 - height / 4}},
+             Case{"top", 0, AlignTop, {200, 200 + Height}},
+             Case{"bottom", 0, AlignBottom, {200, 200 - Height / 4}},
              Case{"upwards", 900, AlignBaseline, {200, 200}},
              Case{"upwards, centre", 900, AlignBaseline | AlignCenter, {200, 200 + width / 2}},
-             Case{"upwards, top", 900, AlignTop, {200 + height, 200}},
+             Case{"upwards, top", 900, AlignTop, {200 + Height, 200}},
          }) {
         SCOPED_TRACE(test.name);
-        SelectFont(height, 0, test.orientation);
-        const QRect box = DrawAlone(text, test.alignment);
+        SelectFont(Height, 0, test.orientation);
+        const QRect box = DrawAlone(Text, test.alignment);
         const QRect whole = test.orientation == 0
                                 ? QRect(test.corner.x(), test.corner.y() - letterHeight, width, letterHeight)
                                 : QRect(test.corner.x() - letterHeight, test.corner.y() - width, letterHeight, width);
         EXPECT_TRUE(whole.adjusted(-1, -1, 1, 1).contains(box)) << box.x() << " " << box.y();
-        EXPECT_TRUE(box.adjusted(-bearing, -bearing, bearing, bearing).contains(whole));
+        EXPECT_TRUE(box.adjusted(-Bearing, -Bearing, Bearing, Bearing).contains(whole));
     }
 }
 

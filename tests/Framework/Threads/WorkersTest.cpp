@@ -11,12 +11,12 @@ namespace vx {
 // Recognition reads settings and passes texts around on many threads while the user goes on working
 TEST(Workers, CopyTheSameTextsAndSettings)
 {
-    constexpr uint32_t count = 1, name = 2, block = 3;
+    constexpr uint32_t Count = 1, Name = 2, Block = 3;
     IPropertiesOwner settings;
     settings.CreateMainMap(false);
-    settings.DeclareInt(count, false, 0);
-    settings.DeclareString(name, false, "0");
-    settings.DeclareBinary(block, false, {0});
+    settings.DeclareInt(Count, false, 0);
+    settings.DeclareString(Name, false, "0");
+    settings.DeclareBinary(Block, false, {0});
     const CString shared = "the same for all";
 
     std::atomic<int> wrong = 0;
@@ -29,18 +29,18 @@ TEST(Workers, CopyTheSameTextsAndSettings)
                 copies.push_back(shared);
                 CString changed = copies.back();
                 changed += 'x';
-                const int before = settings.GetInt(count);
-                const int text = std::atoi(settings.GetString(name)); // set after the number
-                wrong += changed == shared || text < before - 1 || settings.GetBinary(block).size() != 1;
+                const int before = settings.GetInt(Count);
+                const int text = std::atoi(settings.GetString(Name)); // set after the number
+                wrong += changed == shared || text < before - 1 || settings.GetBinary(Block).size() != 1;
                 if (copies.size() == 100)
                     copies.clear();
             }
             --running;
         });
     for (int value = 1; running > 0; ++value) {
-        settings.SetInt(count, value);
-        settings.SetString(name, std::to_string(value).c_str());
-        settings.SetBinary(block, {uint8_t(value)});
+        settings.SetInt(Count, value);
+        settings.SetString(Name, std::to_string(value).c_str());
+        settings.SetBinary(Block, {uint8_t(value)});
     }
     for (std::thread& worker : workers)
         worker.join();

@@ -21,11 +21,11 @@ public:
     void OnOverridden() { log.push_back("base"); }
     const MessageMap& GetClassMessageMap() const override
     {
-        static constexpr MessageMapEntry entries[] = {
+        static constexpr MessageMapEntry Entries[] = {
             on::Command<100, &Base::OnInherited>,
             on::Command<101, &Base::OnOverridden>,
         };
-        static const MessageMap map(CWnd::GetClassMessageMap(), entries);
+        static const MessageMap map(CWnd::GetClassMessageMap(), Entries);
         return map;
     }
 
@@ -62,7 +62,7 @@ public:
 
     const MessageMap& GetClassMessageMap() const override
     {
-        static constexpr MessageMapEntry entries[] = {
+        static constexpr MessageMapEntry Entries[] = {
             on::Command<101, &Derived::OnOverridden>,
             on::Commands<200, 209, &Derived::OnRange>,
             on::Command<210, &Derived::OnRefused>,
@@ -74,7 +74,7 @@ public:
             on::Message<msg::User, &Derived::OnOwnMessage>,
             on::Message<msg::Timer, &Derived::OnTimer>,
         };
-        static const MessageMap map(Base::GetClassMessageMap(), entries);
+        static const MessageMap map(Base::GetClassMessageMap(), Entries);
         return map;
     }
 

@@ -23,10 +23,10 @@ static std::vector<float> RandomTable(const LearnedNet& net)
         std::uniform_real_distribution<float> weight(-range, range);
         std::generate_n(std::back_inserter(table), count, [&] { return weight(random); });
     };
-    add(kHeader1, kWeights1 + kMaps1, 0.3F);
-    add(kHeader2, kWeights2 + kMaps2, 0.15F);
-    add(kHeader3, kOutputs3 * (kOutputs2 + 1), 0.05F);
-    add(HeaderOfLastLayer(net.ClassCount()), net.ClassCount() * (kOutputs3 + 1), 0.2F);
+    add(Header1, Weights1 + Maps1, 0.3F);
+    add(Header2, Weights2 + Maps2, 0.15F);
+    add(Header3, Outputs3 * (Outputs2 + 1), 0.05F);
+    add(HeaderOfLastLayer(net.ClassCount()), net.ClassCount() * (Outputs3 + 1), 0.2F);
     return table;
 }
 

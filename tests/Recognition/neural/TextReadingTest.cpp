@@ -46,7 +46,7 @@ TEST(TextReading, ReadsALineOfPrint)
         ASSERT_EQ(symbols[i]->ranking.size(), 4U);
         const RankedSymbol& best = symbols[i]->ranking[0];
         const QChar character(best.code + '!' - SymbolCode::FirstCharacter);
-        text += best.marks == RankedSymbol::kTwoDots && character == QLatin1Char('o') ? QChar(0xF6) : character;
+        text += best.marks == RankedSymbol::TwoDots && character == QLatin1Char('o') ? QChar(0xF6) : character;
     }
     // Capitals that look like the small letter only the height of their line tells apart.
     const QString expected = QStringLiteral("kommt,ihrschönentöchter:singtdemherrneinneueslied!");

@@ -37,7 +37,7 @@ static TextSymbols Read(const std::vector<Reading>& pieces, const std::vector<Re
 
 TEST(TextSymbolRecognizer, PutsTogetherWhatIsOneCharacter)
 {
-    constexpr char noAnswer = 31;
+    constexpr char NoAnswer = 31;
     struct Case
     {
         std::string text; // after the "x" that makes the line
@@ -68,7 +68,7 @@ TEST(TextSymbolRecognizer, PutsTogetherWhatIsOneCharacter)
         {"o", {{{45, 100, 18, 20}, 'o'}, {{50, 108, 7, 6}, '-'}}, {}},
         {",", {{{45, 116, 4, 4}, ','}, {{53, 110, 4, 4}, '-'}}, {}},
         {"a-", {{{60, 150, 18, 20}, 'a'}, {{80, 158, 10, 5}, '-'}}, {}}, // a line of its own
-        {"", {{{300, 100, 6, 6}, '.'}, {{0, 100, 18, 20}, 'a'}, {{45, 100, 18, 20}, noAnswer}}, {}},
+        {"", {{{300, 100, 6, 6}, '.'}, {{0, 100, 18, 20}, 'a'}, {{45, 100, 18, 20}, NoAnswer}}, {}},
     };
     for (const Case& c : cases) {
         std::vector<Reading> pieces{{{20, 100, 18, 20}, 'x'}};
@@ -88,7 +88,7 @@ TEST(TextSymbolRecognizer, MarksALetterWithTwoDots)
 {
     const TextSymbols symbols = Read({{{45, 100, 18, 20}, 'o'}, {{48, 90, 5, 5}, '.'}, {{57, 91, 5, 5}, '.'}}, {});
     ASSERT_EQ(symbols.size(), 1U);
-    EXPECT_EQ(symbols.front()->ranking[0].marks, RankedSymbol::kTwoDots);
+    EXPECT_EQ(symbols.front()->ranking[0].marks, RankedSymbol::TwoDots);
     EXPECT_EQ(static_cast<XYWHRect&>(*symbols.front()), (XYWHRect{45, 90, 18, 30}));
 }
 

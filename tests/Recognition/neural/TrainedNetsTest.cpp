@@ -22,17 +22,17 @@ TEST_P(TrainedNets, KnowTheirSymbolsInUnknownPrint)
     for (int y = 0; y < page.height; ++y)
         page.pixels.insert(page.pixels.end(), sheet.constScanLine(y), sheet.constScanLine(y) + page.width);
 
-    constexpr int side = NetShape::kInput;
-    ASSERT_EQ(page.height, net.ClassCount() * side);
+    constexpr int Side = NetShape::Input;
+    ASSERT_EQ(page.height, net.ClassCount() * Side);
     int right = 0, all = 0;
     for (int row = 0; row < net.ClassCount(); ++row)
-        for (int x = 0; x < page.width; x += side, ++all)
-            right += net.Classify(page, {x, row * side, side, side}).code == net.SymbolCodeOf(row);
+        for (int x = 0; x < page.width; x += Side, ++all)
+            right += net.Classify(page, {x, row * Side, Side, Side}).code == net.SymbolCodeOf(row);
     // Characters of the same shape, such as "o" and "O", only their line can tell apart.
     EXPECT_GE(right, all * (NetId(GetParam()) == NetId::AllNet ? 0.78 : 0.93)) << net.Name();
 }
 
-INSTANTIATE_TEST_SUITE_P(AllNetworks, TrainedNets, testing::Range(0, kNetCount),
+INSTANTIATE_TEST_SUITE_P(AllNetworks, TrainedNets, testing::Range(0, NetCount),
                          [](const auto& info) { return std::string(LearnedNet{NetId(info.param)}.Name()); });
 
 } // namespace vx::trevakin

@@ -8,13 +8,13 @@ namespace vx {
 void CRestChunk::ReadBody(CEnfInStream& stream)
 {
     CDurationChunk::ReadBody(stream);
-    pitch = stream.Read<int32_t>();
+    notePosition = stream.Read<int32_t>();
 }
 
 void CRestChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
 {
     CDurationChunk::WriteBody(stream, markedOnly);
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(notePosition);
 }
 
 } // namespace vx

@@ -6,15 +6,16 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 
 namespace vx {
 
-constexpr int32_t NewStemLength = 7 * 256;
+constexpr int32_t NewStemLength = 7 * HeightOfStep;
 
 CStemChunk::CStemChunk(int32_t id, int32_t durationCode, int32_t dots)
-    : CDurationChunk(tags::Stem, id, durationCode, dots), stemLength(durationCode < 3 ? 0 : NewStemLength)
+    : CDurationChunk(tags::Stem, id, durationCode, dots), stemLength(durationCode < duration::Half ? 0 : NewStemLength)
 {}
 
 CStemChunk::~CStemChunk()

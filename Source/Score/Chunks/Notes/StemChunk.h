@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/ScoreUnits.h"
 
 #include <vector>
 
@@ -14,7 +15,7 @@ class CNoteChunk;
 class CStemChunk : public CDurationChunk
 {
 public:
-    explicit CStemChunk(int32_t id, int32_t durationCode = 4, int32_t dots = 0);
+    explicit CStemChunk(int32_t id, int32_t durationCode = duration::Quarter, int32_t dots = 0);
     ~CStemChunk() override;
 
     // Notes

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/ScoreUnits.h"
 
 #include <vector>
 
@@ -12,7 +13,7 @@ class CTabulatureNoteChunk;
 class CTabulatureStemChunk : public CDurationChunk
 {
 public:
-    explicit CTabulatureStemChunk(int32_t id, int32_t durationCode = 4, int32_t dots = 0);
+    explicit CTabulatureStemChunk(int32_t id, int32_t durationCode = duration::Quarter, int32_t dots = 0);
     ~CTabulatureStemChunk() override;
 
     const std::vector<std::unique_ptr<CTabulatureNoteChunk>>& GetNotes() const { return notes; }

@@ -152,7 +152,7 @@ bool CVerticalEventChunk::UpdateMarked()
 void CVerticalEventChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureChunk::ReadBody(stream);
-    graceKind = stream.Read<uint8_t>();
+    graceKind = static_cast<Grace>(stream.Read<uint8_t>());
     std::vector<int32_t> voiceIds(VoiceCount);
     for (int32_t& id : voiceIds)
         id = stream.Read<int32_t>();

@@ -39,9 +39,9 @@ public:
     CArpeggioChunk* GetArpeggio() const { return arpeggio.get(); }
     void SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggio);
 
-    uint8_t GetGraceKind() const { return graceKind; }
+    Grace GetGraceKind() const { return graceKind; }
     bool IsGrace() const { return graceKind != NoGrace; }
-    void SetGraceKind(uint8_t kind) { graceKind = kind; }
+    void SetGraceKind(Grace kind) { graceKind = kind; }
 
     // Lyrics, by line; the last one is never empty
     const std::vector<LyricSyllable>& GetLyrics() const { return lyrics; }
@@ -80,7 +80,7 @@ private:
 
     std::array<std::unique_ptr<CDurationChunk>, VoiceCount> voices;
     std::unique_ptr<CArpeggioChunk> arpeggio;
-    uint8_t graceKind = NoGrace;
+    Grace graceKind = NoGrace;
     std::vector<LyricSyllable> lyrics;
 };
 

@@ -12,7 +12,7 @@
 
 namespace vx {
 
-CBarlineChunk::CBarlineChunk(int32_t id, uint32_t kind) : CChunk(tags::Barline, id), kind(kind) {}
+CBarlineChunk::CBarlineChunk(int32_t id, Kind kind) : CChunk(tags::Barline, id), kind(kind) {}
 
 CBarlineChunk::~CBarlineChunk() = default;
 
@@ -22,7 +22,7 @@ CPart* CBarlineChunk::GetPart() const
     return bar == nullptr ? nullptr : &bar->GetPart();
 }
 
-int32_t CBarlineChunk::GetParam(int param) const
+int32_t CBarlineChunk::GetParam(Param param) const
 {
     switch (param) {
     case KindParam:
@@ -33,27 +33,24 @@ int32_t CBarlineChunk::GetParam(int param) const
         return static_cast<int32_t>(layoutBreak);
     case RepeatCountParam:
         return repeatCount;
-    default:
-        return 0;
     }
+    return 0;
 }
 
-void CBarlineChunk::SetParam(int param, int32_t value)
+void CBarlineChunk::SetParam(Param param, int32_t value)
 {
     switch (param) {
     case KindParam:
-        kind = static_cast<uint32_t>(value);
+        kind = static_cast<Kind>(value);
         break;
     case HiddenParam:
         SetHidden(value != 0);
         break;
     case LayoutBreakParam:
-        layoutBreak = static_cast<uint32_t>(value);
+        layoutBreak = static_cast<LayoutBreak>(value);
         break;
     case RepeatCountParam:
         repeatCount = std::clamp(value, 1, 255);
-        break;
-    default:
         break;
     }
 }
@@ -134,7 +131,7 @@ CJumpChunk* CBarlineChunk::FindJump(int32_t jumpId) const
     return found == jumps.end() ? nullptr : found->get();
 }
 
-CJumpChunk* CBarlineChunk::FindJumpByKind(int32_t jumpKind) const
+CJumpChunk* CBarlineChunk::FindJumpByKind(CJumpChunk::Kind jumpKind) const
 {
     const auto found =
         std::find_if(jumps.begin(), jumps.end(), [&](const auto& jump) { return jump->GetKind() == jumpKind; });
@@ -172,7 +169,7 @@ uint32_t CBarlineChunk::GetCommandId() const
 
 void CBarlineChunk::ReadBody(CEnfInStream& stream)
 {
-    kind = stream.Read<uint32_t>();
+    kind = static_cast<Kind>(stream.Read<uint32_t>());
     // Its bars and its part, which know it themselves
     for (int i = 0; i < 3; ++i)
         stream.Read<int32_t>();
@@ -181,7 +178,7 @@ void CBarlineChunk::ReadBody(CEnfInStream& stream)
     endingCloses = stream.Read<bool>();
     if (stream.GetVersion() >= 518)
         SetParam(RepeatCountParam, stream.Read<uint8_t>());
-    layoutBreak = stream.Read<uint8_t>();
+    layoutBreak = static_cast<LayoutBreak>(stream.Read<uint8_t>());
     hidden = stream.Read<bool>();
 }
 

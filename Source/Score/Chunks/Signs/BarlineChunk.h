@@ -1,13 +1,13 @@
 #pragma once
 
 #include "Score/Chunks/Chunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 
 #include <memory>
 #include <vector>
 
 namespace vx {
 
-class CJumpChunk;
 class CPart;
 class CSystem;
 
@@ -37,7 +37,7 @@ public:
         NeverBreak
     };
 
-    explicit CBarlineChunk(int32_t id, uint32_t kind = Single);
+    explicit CBarlineChunk(int32_t id, Kind kind = Single);
     ~CBarlineChunk() override;
 
     // Its bars; null before the first and after the last bar of the part
@@ -51,7 +51,7 @@ public:
     int32_t GetBarNumber() const { return barNumber; }
     void SetBarNumber(int32_t number) { barNumber = number; }
 
-    // Numbered settings; any other number reads as 0
+    // Numbered settings
     enum Param
     {
         KindParam,
@@ -59,10 +59,10 @@ public:
         LayoutBreakParam,
         RepeatCountParam
     };
-    int32_t GetParam(int param) const;
-    void SetParam(int param, int32_t value);
-    uint32_t GetKind() const { return kind; }
-    uint32_t GetLayoutBreak() const { return layoutBreak; }
+    int32_t GetParam(Param param) const;
+    void SetParam(Param param, int32_t value);
+    Kind GetKind() const { return kind; }
+    LayoutBreak GetLayoutBreak() const { return layoutBreak; }
     int32_t GetRepeatCount() const { return repeatCount; } ///< how often the section that it closes is played
 
     // Endings: bit k - 1 of the numbers stands for ending k
@@ -81,15 +81,15 @@ public:
     size_t GetPlaceOf(const CJumpChunk& jump) const;
     std::unique_ptr<CJumpChunk> RemoveJump(CJumpChunk& jump);
     CJumpChunk* FindJump(int32_t jumpId) const;
-    CJumpChunk* FindJumpByKind(int32_t jumpKind) const;
-    bool HasJump(int32_t jumpKind) const { return FindJumpByKind(jumpKind) != nullptr; }
+    CJumpChunk* FindJumpByKind(CJumpChunk::Kind jumpKind) const;
+    bool HasJump(CJumpChunk::Kind jumpKind) const { return FindJumpByKind(jumpKind) != nullptr; }
     void UnhighlightWithJumps();
 
     /// Takes over endings, repeats and jumps of another one that stood at the same place.
     void MergeFrom(CBarlineChunk& other);
 
     // Edits
-    void SetParamWithUndo(CEditTransaction& transaction, int param, int32_t value);
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
     void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);
     void CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const;
@@ -112,11 +112,11 @@ private:
     CSystem* precedingBar = nullptr;
     CSystem* followingBar = nullptr;
     int32_t barNumber = 0;
-    uint32_t kind;
+    Kind kind;
     uint32_t endingNumbers = 0;
     int32_t repeatCount = 2;
     bool endingCloses = false;
-    uint32_t layoutBreak = DefaultBreak;
+    LayoutBreak layoutBreak = DefaultBreak;
     std::vector<std::unique_ptr<CJumpChunk>> jumps;
 };
 

@@ -2,6 +2,7 @@
 
 #include "Resources/Commands.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -9,7 +10,7 @@ namespace vx {
 class CBreathChunk : public CSimpleMeasureChunk
 {
 public:
-    explicit CBreathChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Breath, 0x08800C00) { width = 1; }
+    explicit CBreathChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Breath, HeightAt(12)) { width = 1; }
 
     uint32_t GetCommandId() const override { return commands::PaletteBreath; }
     void UpdateWidth() override {} // it has one sign

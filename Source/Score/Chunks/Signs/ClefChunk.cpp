@@ -35,24 +35,25 @@ struct ClefKind
 
 const ClefKind& GetClefKind(int32_t kind)
 {
-    static constexpr ClefKind kinds[] = {
-        {commands::PaletteTrebleClef, 32766, OnTreble},
-        {commands::PaletteBassClef, 32778, OnBass},
-        {commands::PaletteMezzosopranoClef, 32770, OnMezzoSoprano},
-        {commands::PaletteAltoClef, 32772, OnAlto},
-        {commands::PaletteTenorClef, 32774, OnTenor},
-        {commands::PaletteTrebleClef8Above, 32759, OnTreble},
-        {commands::PaletteTrebleClef8Below, 32773, OnTreble},
-        {commands::PaletteBassClef8Above, 32771, OnBass},
-        {commands::PaletteBassClef8Below, 32785, OnBass},
+    static constexpr ClefKind Kinds[] = {
+        {commands::PaletteTrebleClef, ReferenceStep - 2, OnTreble},
+        {commands::PaletteBassClef, ReferenceStep + 10, OnBass},
+        {commands::PaletteMezzosopranoClef, ReferenceStep + 2, OnMezzoSoprano},
+        {commands::PaletteAltoClef, ReferenceStep + 4, OnAlto},
+        {commands::PaletteTenorClef, ReferenceStep + 6, OnTenor},
+        {commands::PaletteTrebleClef8Above, ReferenceStep - 9, OnTreble},
+        {commands::PaletteTrebleClef8Below, ReferenceStep + 5, OnTreble},
+        {commands::PaletteBassClef8Above, ReferenceStep + 3, OnBass},
+        {commands::PaletteBassClef8Below, ReferenceStep + 17, OnBass},
         {commands::PalettePercussionClef, 0, NoKey}, // its notes have no pitch
         {commands::PaletteTrebleClef, 0, NoKey},
     };
-    return kinds[kind >= CClefChunk::Treble && kind <= CClefChunk::Tablature ? kind - CClefChunk::Treble : 0];
+    return Kinds[kind >= CClefChunk::Treble && kind <= CClefChunk::Tablature ? kind - CClefChunk::Treble : 0];
 }
 
 constexpr int32_t StepOfMiddleC = 35;
 constexpr int32_t StepsInOctave = 7;
+constexpr int SemitonesInOctave = 12;
 
 } // namespace
 
@@ -94,7 +95,7 @@ int32_t CClefChunk::StepToPosition(int32_t stepInOctave, int32_t octave) const
     return GetClefKind(kind).middleC + stepInOctave % StepsInOctave + StepsInOctave * octave - StepOfMiddleC;
 }
 
-const std::array<int8_t, 7>& CClefChunk::GetKeySignaturePositions(int32_t clefKind, bool flats)
+const std::array<int8_t, 7>& CClefChunk::GetKeySignaturePositions(Kind clefKind, bool flats)
 {
     const KeyLayout& keys = GetClefKind(clefKind).keys;
     return flats ? keys.flats : keys.sharps;
@@ -108,7 +109,7 @@ int CClefChunk::DefaultTabStringPitch(int lineCount, int string)
     constexpr int StringCount = static_cast<int>(std::size(Tuning));
     if (string < 0 || string >= StringCount)
         return 0;
-    return lineCount == StringCount ? Tuning[string] : Tuning[string] - 12;
+    return lineCount == StringCount ? Tuning[string] : Tuning[string] - SemitonesInOctave;
 }
 
 int CClefChunk::GetStringPitch(int string) const
@@ -141,7 +142,7 @@ bool CClefChunk::UpdateMarked()
 void CClefChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureChunk::ReadBody(stream);
-    kind = stream.Read<uint8_t>();
+    kind = static_cast<Kind>(stream.Read<uint8_t>());
     hidden = stream.Read<bool>();
     if (stream.GetVersion() >= 585) {
         stringPitches.resize(stream.Read<uint8_t>());

@@ -31,8 +31,8 @@ public:
     explicit CClefChunk(int32_t id) : CMeasureChunk(id, tags::Clef) {}
     ~CClefChunk() override;
 
-    int32_t GetKind() const { return kind; }
-    void SetKind(int32_t newKind) { kind = newKind; } ///< then tell it CStaff::ChainClefs
+    Kind GetKind() const { return kind; }
+    void SetKind(Kind newKind) { kind = newKind; } ///< then tell it CStaff::ChainClefs
 
     // Measures that begin or end with it, in the order of their bars
     const std::vector<CMeasure*>& GetStartMeasures() const { return startMeasures; }
@@ -44,7 +44,7 @@ public:
     int32_t PositionToStep(int32_t position) const;
     int32_t StepToPosition(int32_t stepInOctave, int32_t octave) const;
     /// Where the sharps or flats of a key stand, in steps above the bottom line.
-    static const std::array<int8_t, 7>& GetKeySignaturePositions(int32_t clefKind, bool flats);
+    static const std::array<int8_t, 7>& GetKeySignaturePositions(Kind clefKind, bool flats);
 
     // Strings of a tablature: their MIDI pitches, the lowest first
     const std::vector<uint8_t>& GetStringPitches() const { return stringPitches; } ///< empty: as usual
@@ -54,8 +54,8 @@ public:
     static int DefaultTabStringPitch(int lineCount, int string); ///< 0 when there is no such string
 
     // Edits
-    static CClefChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, int32_t kind);
-    void ChangeKindWithUndo(CEditTransaction& transaction, int32_t newKind);
+    static CClefChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, Kind kind);
+    void ChangeKindWithUndo(CEditTransaction& transaction, Kind newKind);
     void SetStringPitchWithUndo(CEditTransaction& transaction, int string, uint8_t pitch);
     bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition) override;
     bool DeleteWithUndo(CEditTransaction& transaction) override;
@@ -68,7 +68,7 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    int32_t kind = Treble;
+    Kind kind = Treble;
     std::vector<uint8_t> stringPitches;
     std::vector<CMeasure*> startMeasures;
     std::vector<CMeasure*> endMeasures;

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 
@@ -38,7 +39,7 @@ const Dynamic& GetDynamic(int32_t kind)
 } // namespace
 
 CDynaSymbolChunk::CDynaSymbolChunk(int32_t id, int32_t newKind)
-    : CSimpleMeasureChunk(id, tags::Dynamic, 0x08800C00), volume(GetDynamic(newKind).volume)
+    : CSimpleMeasureChunk(id, tags::Dynamic, HeightAt(12)), volume(GetDynamic(newKind).volume)
 {
     kind = std::clamp<int32_t>(newKind, 0, std::size(Dynamics) - 1);
     CDynaSymbolChunk::UpdateWidth();

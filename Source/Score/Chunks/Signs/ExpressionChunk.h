@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -8,7 +9,7 @@ namespace vx {
 class CExpressionChunk : public CSimpleMeasureChunk
 {
 public:
-    explicit CExpressionChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Expression, 0x08800C00) {}
+    explicit CExpressionChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Expression, HeightAt(12)) {}
 
     CString GetName() const override { return text; }
     void SetName(const CString& newText) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
+#include "Score/ScoreUnits.h"
 
 #include <array>
 
@@ -28,7 +29,7 @@ static_assert(sizeof(CGuitarChunkData) == 56);
 class CGuitarChordChunk : public CMeasureSimplePosChunk
 {
 public:
-    explicit CGuitarChordChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::GuitarChord, 0x08800C00) {}
+    explicit CGuitarChordChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::GuitarChord, HeightAt(12)) {}
 
     const CGuitarChunkData& GetChord() const { return chord; }
     int32_t GetAppearance() const { return appearance; } ///< 0 as the document's chords, else 1 more than that setting

@@ -9,9 +9,9 @@ namespace vx {
 
 std::unique_ptr<CJumpChunk> CJumpChunk::Detach() { return barline == nullptr ? nullptr : barline->RemoveJump(*this); }
 
-void CJumpChunk::SetPlace(int32_t height, int32_t offset)
+void CJumpChunk::SetPlace(int32_t newHeight, int32_t offset)
 {
-    pitch = height;
+    height = newHeight;
     xOffset = offset;
 }
 
@@ -37,10 +37,10 @@ uint32_t CJumpChunk::GetCommandId() const
 
 void CJumpChunk::ReadBody(CEnfInStream& stream)
 {
-    kind = stream.Read<uint8_t>();
+    kind = static_cast<Kind>(stream.Read<uint8_t>());
     SetLink(OwnerLink, stream.Read<int32_t>());
     xOffset = stream.Read<int32_t>();
-    pitch = stream.Read<int32_t>();
+    height = stream.Read<int32_t>();
     hidden = stream.Read<bool>();
 }
 
@@ -49,7 +49,7 @@ void CJumpChunk::WriteBody(CEnfOutStream& stream, bool) const
     stream.Write<uint8_t>(static_cast<uint8_t>(kind));
     stream.Write<int32_t>(barline->GetId());
     stream.Write<int32_t>(xOffset);
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(height);
     stream.Write<bool>(hidden);
 }
 

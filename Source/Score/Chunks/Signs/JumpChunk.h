@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Chunk.h"
+#include "Score/ScoreUnits.h"
 
 #include <memory>
 
@@ -30,16 +31,16 @@ public:
         KindCount
     };
 
-    explicit CJumpChunk(int32_t id, int32_t kind = None) : CChunk(tags::Jump, id), kind(kind) {}
+    explicit CJumpChunk(int32_t id, Kind kind = None) : CChunk(tags::Jump, id), kind(kind) {}
 
     CBarlineChunk* GetBarline() const { return barline; }                ///< null while it is at none
     void SetBarline(CBarlineChunk* newBarline) { barline = newBarline; } ///< only for CBarlineChunk
     std::unique_ptr<CJumpChunk> Detach();                                ///< who drops the answer deletes it
 
-    int32_t GetKind() const { return kind; }
-    int32_t GetPitch() const { return pitch; }     ///< a height, see ScoreUnits.h
+    Kind GetKind() const { return kind; }
+    int32_t GetPitch() const { return height; }    ///< a height, see ScoreUnits.h
     int32_t GetXOffset() const { return xOffset; } ///< from the barline
-    void SetPlace(int32_t height, int32_t offset);
+    void SetPlace(int32_t newHeight, int32_t offset);
 
     // Edits
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
@@ -54,8 +55,8 @@ protected:
 
 private:
     CBarlineChunk* barline = nullptr;
-    int32_t kind;
-    int32_t pitch = 0x08800E00;
+    Kind kind;
+    int32_t height = HeightAt(14);
     int32_t xOffset = 0;
 };
 

@@ -22,7 +22,7 @@ CKeySignatureChunk::~CKeySignatureChunk()
 
 int CKeySignatureChunk::GetKeyValue() const { return kind == Sharps ? count : kind == Flats ? -count : 0; }
 
-void CKeySignatureChunk::SetKey(int newCount, uint8_t newKind, bool showAtLineEnd)
+void CKeySignatureChunk::SetKey(int newCount, Kind newKind, bool showAtLineEnd)
 {
     count = static_cast<uint8_t>(std::clamp(newCount, 0, MaxCount));
     kind = newKind;
@@ -109,7 +109,7 @@ uint32_t CKeySignatureChunk::GetCommandId() const
 
 void CKeySignatureChunk::ReadBody(CEnfInStream& stream)
 {
-    kind = stream.Read<uint8_t>();
+    kind = static_cast<Kind>(stream.Read<uint8_t>());
     count = std::min<uint8_t>(stream.Read<uint8_t>(), MaxCount);
     showChangeAtLineEnd = stream.Read<bool>();
     hidden = stream.Read<bool>();

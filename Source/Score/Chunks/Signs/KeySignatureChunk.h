@@ -20,6 +20,7 @@ class CKeySignatureChunk : public CChunk
 public:
     enum Kind : uint8_t
     {
+        NoSigns = 0,
         Flats = 32,
         Sharps = 128
     };
@@ -28,11 +29,11 @@ public:
     explicit CKeySignatureChunk(int32_t id) : CChunk(tags::KeySignature, id) {}
     ~CKeySignatureChunk() override;
 
-    uint8_t GetKind() const { return kind; }
+    Kind GetKind() const { return kind; }
     uint8_t GetCount() const { return count; }
     bool ShowsChangeAtLineEnd() const { return showChangeAtLineEnd; }
-    int GetKeyValue() const;                                        ///< of MIDI: sharps above 0, flats below
-    void SetKey(int newCount, uint8_t newKind, bool showAtLineEnd); ///< at most MaxCount
+    int GetKeyValue() const;                                     ///< of MIDI: sharps above 0, flats below
+    void SetKey(int newCount, Kind newKind, bool showAtLineEnd); ///< at most MaxCount
 
     // The measures that it holds for, in the order of their bars; it stands in the first one
     const std::vector<CMeasure*>& GetMeasures() const { return measures; }
@@ -55,7 +56,7 @@ public:
 
     // Edits. Afterwards the staff's key signatures are chained anew.
     static CKeySignatureChunk* Insert(CEditTransaction& transaction, CMeasure& measure);
-    void ChangeWithUndo(CEditTransaction& transaction, int newCount, uint8_t newKind, bool showAtLineEnd);
+    void ChangeWithUndo(CEditTransaction& transaction, int newCount, Kind newKind, bool showAtLineEnd);
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
@@ -67,7 +68,7 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    uint8_t kind = 0;
+    Kind kind = NoSigns;
     uint8_t count = 0;
     bool showChangeAtLineEnd = false;
     std::vector<CMeasure*> measures;

@@ -2,6 +2,7 @@
 
 #include "Resources/Commands.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -15,7 +16,7 @@ public:
         Press
     };
 
-    explicit CPedalChunk(int32_t id, int32_t newKind = Release) : CSimpleMeasureChunk(id, tags::Pedal, 0x087FF900)
+    explicit CPedalChunk(int32_t id, Kind newKind = Release) : CSimpleMeasureChunk(id, tags::Pedal, HeightAt(-7))
     {
         kind = newKind;
         CPedalChunk::UpdateWidth();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -8,7 +9,7 @@ namespace vx {
 class CTempoMarkChunk : public CMeasureSimplePosChunk
 {
 public:
-    explicit CTempoMarkChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoMark, 0x08800C00) {}
+    explicit CTempoMarkChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoMark, HeightAt(12)) {}
 
     int32_t GetBeatUnit() const { return beatUnit; } ///< a duration code, see DurationLength
     int32_t GetBeatDots() const { return beatDots; }
@@ -23,7 +24,7 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    int32_t beatUnit = 4;
+    int32_t beatUnit = duration::Quarter;
     int32_t beatDots = 0;
     int32_t beatsPerMinute = 120;
     bool shown = true;

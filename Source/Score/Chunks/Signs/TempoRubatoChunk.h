@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -10,7 +11,7 @@ class CTempoRubatoChunk : public CMeasureSimplePosChunk
 public:
     static constexpr int32_t MostRubato = 150;
 
-    explicit CTempoRubatoChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoRubato, 0x08800C00) {}
+    explicit CTempoRubatoChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoRubato, HeightAt(12)) {}
 
     int32_t GetRubato() const { return rubato; } ///< in thousandths of the tempo, up to MostRubato either way
     void SetRubato(int32_t permill) { rubato = permill; }

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 
@@ -31,8 +32,8 @@ const TempoWord* FindTempoWord(int32_t kind)
 
 } // namespace
 
-CTempoSymbolChunk::CTempoSymbolChunk(int32_t id, int32_t newKind)
-    : CSimpleMeasureChunk(id, tags::TempoSymbol, 0x08800C00)
+CTempoSymbolChunk::CTempoSymbolChunk(int32_t id, Kind newKind)
+    : CSimpleMeasureChunk(id, tags::TempoSymbol, HeightAt(12))
 {
     kind = std::clamp<int32_t>(newKind, Lento, ATempo);
     tempo = FindTempoWord(kind)->tempo;

@@ -21,7 +21,7 @@ public:
         ATempo
     };
 
-    explicit CTempoSymbolChunk(int32_t id, int32_t kind = Lento);
+    explicit CTempoSymbolChunk(int32_t id, Kind kind = Lento);
 
     int32_t GetTempoValue() const { return tempo; } ///< quarter notes a minute; 0: as the score begins
     void SetTempoValue(int32_t quarters) { tempo = quarters; }

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -9,7 +10,7 @@ namespace vx {
 class CTextChunk : public CMeasureSimplePosChunk
 {
 public:
-    explicit CTextChunk(int32_t id, RecordTag tag = tags::Text) : CMeasureSimplePosChunk(id, tag, 0x08801000) {}
+    explicit CTextChunk(int32_t id, RecordTag tag = tags::Text) : CMeasureSimplePosChunk(id, tag, HeightAt(16)) {}
 
     const TextData& GetTextData() const { return text; }
     virtual void SetTextData(const TextData& newText) { text = newText; }

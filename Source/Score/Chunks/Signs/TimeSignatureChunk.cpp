@@ -86,12 +86,12 @@ uint32_t CTimeSignatureChunk::GetCommandId() const
         int32_t denominator;
         uint32_t command;
     };
-    static constexpr Button buttons[] = {
+    static constexpr Button Buttons[] = {
         {4, 0, commands::PaletteCommonTime}, {2, 0, commands::PaletteCutTime}, {2, 2, commands::PaletteTime22},
         {2, 4, commands::PaletteTime24},     {3, 4, commands::PaletteTime34},  {4, 4, commands::PaletteTime44},
         {3, 8, commands::PaletteTime38},     {6, 8, commands::PaletteTime68},
     };
-    for (const Button& button : buttons) {
+    for (const Button& button : Buttons) {
         if (button.numerator == numerator && button.denominator == denominator)
             return button.command;
     }

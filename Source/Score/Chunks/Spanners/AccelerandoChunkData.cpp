@@ -5,7 +5,7 @@
 
 namespace vx {
 
-CAccelerandoChunkData::CAccelerandoChunkData(int32_t id, int32_t kind)
+CAccelerandoChunkData::CAccelerandoChunkData(int32_t id, Kind kind)
     : CLongChunkData(tags::Accelerando, id), kind(kind), endValue(kind == Decelerando ? 35
                                                                   : kind == Ritenuto  ? 50
                                                                                       : 150)
@@ -20,7 +20,7 @@ void CAccelerandoChunkData::SetValues(int32_t begin, int32_t end)
 void CAccelerandoChunkData::ReadBody(CEnfInStream& stream)
 {
     CLongChunkData::ReadBody(stream);
-    pitch = stream.Read<int32_t>();
+    height = stream.Read<int32_t>();
     kind = stream.Read<uint16_t>();
     beginValue = stream.Read<uint16_t>();
     endValue = stream.Read<uint16_t>();
@@ -31,7 +31,7 @@ void CAccelerandoChunkData::ReadBody(CEnfInStream& stream)
 void CAccelerandoChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CLongChunkData::WriteBody(stream);
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(height);
     stream.Write<uint16_t>(static_cast<uint16_t>(kind));
     stream.Write<uint16_t>(static_cast<uint16_t>(beginValue));
     stream.Write<uint16_t>(static_cast<uint16_t>(endValue));

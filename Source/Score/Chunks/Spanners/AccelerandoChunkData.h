@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -15,11 +16,11 @@ public:
         Ritenuto = 9
     };
 
-    explicit CAccelerandoChunkData(int32_t id, int32_t kind = Accelerando);
+    explicit CAccelerandoChunkData(int32_t id, Kind kind = Accelerando);
 
     int32_t GetKind() const override { return kind; }
-    int32_t GetBasePitch() const override { return pitch; }
-    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetBasePitch() const override { return height; }
+    void SetBasePitch(int32_t newHeight) override { height = newHeight; }
     CString GetName() const override { return name; } ///< empty: the word of its kind
     void SetName(const CString& text) override { name = text; }
 
@@ -35,7 +36,7 @@ protected:
 
 private:
     int32_t kind;
-    int32_t pitch = 0x08801000;
+    int32_t height = HeightAt(16);
     int32_t beginValue = 100;
     int32_t endValue;
     CString name;

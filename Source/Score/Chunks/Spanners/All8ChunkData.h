@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -14,15 +15,15 @@ public:
         OctaveDown = 6
     };
 
-    explicit CAll8ChunkData(int32_t id, int32_t kind = OctaveUp)
-        : CLongChunkData(tags::OctaveLine, id), kind(kind), pitch(kind == OctaveDown ? 0x08800000 : 0x08801000)
+    explicit CAll8ChunkData(int32_t id, Kind kind = OctaveUp)
+        : CLongChunkData(tags::OctaveLine, id), kind(kind), height(kind == OctaveDown ? HeightAt(0) : HeightAt(16))
     {}
 
     int32_t GetKind() const override { return kind; }
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
-    int32_t GetBasePitch() const override { return pitch; }
-    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetBasePitch() const override { return height; }
+    void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
     void ReadBody(CEnfInStream& stream) override;
 
@@ -32,7 +33,7 @@ protected:
 private:
     int32_t kind;
     int voice = AllVoices;
-    int32_t pitch;
+    int32_t height;
 };
 
 } // namespace vx

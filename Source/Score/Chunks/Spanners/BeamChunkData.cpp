@@ -33,8 +33,8 @@ void CBeamChunkData::RemoveStem(CDurationChunk& stem)
 
 void CBeamChunkData::SetPitches(int32_t start, int32_t end)
 {
-    startPitch = start;
-    endPitch = end;
+    startHeight = start;
+    endHeight = end;
 }
 
 ScoreObjectList CBeamChunkData::GetAnchors() const { return ScoreObjectList(stems.begin(), stems.end()); }
@@ -50,8 +50,8 @@ void CBeamChunkData::ReadBody(CEnfInStream& stream)
 {
     CLongChunkData::ReadBody(stream);
     SetLinks(ChunkIds, stream.ReadIntArray());
-    startPitch = stream.Read<int32_t>();
-    endPitch = stream.Read<int32_t>();
+    startHeight = stream.Read<int32_t>();
+    endHeight = stream.Read<int32_t>();
 }
 
 void CBeamChunkData::ResolveLinks(LoadedObjects& loaded)
@@ -69,8 +69,8 @@ void CBeamChunkData::WriteBody(CEnfOutStream& stream) const
     stream.Write<uint16_t>(static_cast<uint16_t>(stems.size()));
     for (const CDurationChunk* stem : stems)
         stream.Write<int32_t>(stem->GetId());
-    stream.Write<int32_t>(startPitch);
-    stream.Write<int32_t>(endPitch);
+    stream.Write<int32_t>(startHeight);
+    stream.Write<int32_t>(endHeight);
 }
 
 } // namespace vx

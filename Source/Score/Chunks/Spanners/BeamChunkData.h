@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 #include <vector>
 
@@ -12,7 +13,7 @@ class CDurationChunk;
 class CBeamChunkData : public CLongChunkData
 {
 public:
-    static constexpr int32_t NewHeight = 0x08801000;
+    static constexpr int32_t NewHeight = HeightAt(16);
 
     explicit CBeamChunkData(int32_t id) : CLongChunkData(tags::Beam, id) {}
     ~CBeamChunkData() override;
@@ -22,8 +23,8 @@ public:
     void RemoveStem(CDurationChunk& stem);
 
     // Heights of its ends, on the same staff
-    int32_t GetStartPitch() const { return startPitch; }
-    int32_t GetEndPitch() const { return endPitch; }
+    int32_t GetStartPitch() const { return startHeight; }
+    int32_t GetEndPitch() const { return endHeight; }
     void SetPitches(int32_t start, int32_t end);
 
     ScoreObjectList GetAnchors() const override;
@@ -38,8 +39,8 @@ protected:
 
 private:
     std::vector<CDurationChunk*> stems;
-    int32_t startPitch = NewHeight;
-    int32_t endPitch = NewHeight;
+    int32_t startHeight = NewHeight;
+    int32_t endHeight = NewHeight;
 };
 
 } // namespace vx

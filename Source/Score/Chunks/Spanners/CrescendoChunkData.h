@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -9,7 +10,7 @@ class CCrescendoChunkData : public CRelativeDynamicChunkData
 {
 public:
     explicit CCrescendoChunkData(int32_t id, int32_t kind = 0)
-        : CRelativeDynamicChunkData(tags::Crescendo, id, kind, 0x08801000)
+        : CRelativeDynamicChunkData(tags::Crescendo, id, kind, HeightAt(16))
     {}
 
     CString GetName() const override { return name; } ///< empty: the word of its kind

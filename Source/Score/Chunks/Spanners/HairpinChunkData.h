@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -9,7 +10,7 @@ class CHairpinChunkData : public CRelativeDynamicChunkData
 {
 public:
     explicit CHairpinChunkData(int32_t id, int32_t kind = 0)
-        : CRelativeDynamicChunkData(tags::Hairpin, id, kind, 0x08801300)
+        : CRelativeDynamicChunkData(tags::Hairpin, id, kind, HeightAt(19))
     {}
 
     int32_t GetOpening() const { return opening; } ///< half the height of the open end
@@ -21,7 +22,7 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
-    int32_t opening = 512;
+    int32_t opening = 2 * HeightOfStep;
 };
 
 } // namespace vx

@@ -50,7 +50,7 @@ void CLongPedalChunkData::ReadBody(CEnfInStream& stream)
 {
     CLongChunkData::ReadBody(stream);
     kind = stream.Read<uint16_t>();
-    pitch = stream.Read<int32_t>();
+    height = stream.Read<int32_t>();
     hookHeight = stream.Read<int32_t>();
     SetLinks(ChunkIds, stream.ReadIntArray());
 }
@@ -68,7 +68,7 @@ void CLongPedalChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CLongChunkData::WriteBody(stream);
     stream.Write<uint16_t>(static_cast<uint16_t>(kind));
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(height);
     stream.Write<int32_t>(hookHeight);
     stream.Write<uint16_t>(static_cast<uint16_t>(steps.size()));
     for (const CLongChunkEnd* step : steps)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 #include <vector>
 
@@ -17,8 +18,7 @@ public:
         Bracket = 8
     };
 
-    explicit CLongPedalChunkData(int32_t id, int32_t kind = Bracket) : CLongChunkData(tags::PedalLine, id), kind(kind)
-    {}
+    explicit CLongPedalChunkData(int32_t id, Kind kind = Bracket) : CLongChunkData(tags::PedalLine, id), kind(kind) {}
     ~CLongPedalChunkData() override;
 
     const std::vector<CLongChunkEnd*>& GetSteps() const { return steps; } ///< in their order; they belong to measures
@@ -26,8 +26,8 @@ public:
     void DetachMarker(CLongChunkEnd& step) override;
 
     int32_t GetKind() const override { return kind; }
-    int32_t GetBasePitch() const override { return pitch; }
-    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetBasePitch() const override { return height; }
+    void SetBasePitch(int32_t newHeight) override { height = newHeight; }
     int32_t GetHookHeight() const { return hookHeight; }
 
     ScoreObjectList GetAnchors() const override;
@@ -42,8 +42,8 @@ protected:
 private:
     std::vector<CLongChunkEnd*> steps;
     int32_t kind;
-    int32_t pitch = 0x087FF000;
-    int32_t hookHeight = 2304;
+    int32_t height = HeightAt(-16);
+    int32_t hookHeight = 9 * HeightOfStep;
 };
 
 } // namespace vx

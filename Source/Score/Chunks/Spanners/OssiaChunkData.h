@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -10,7 +11,7 @@ class COssiaChunkData : public CLongChunkData
 public:
     explicit COssiaChunkData(int32_t id) : CLongChunkData(tags::Ossia, id) {}
 
-    int32_t GetBasePitch() const override { return 0x08800400; } ///< always the middle of its staff
+    int32_t GetBasePitch() const override { return HeightAt(4); } ///< always the middle of its staff
 };
 
 } // namespace vx

@@ -14,13 +14,13 @@ public:
         Diminuendo
     };
 
-    CRelativeDynamicChunkData(RecordTag tag, int32_t id, int32_t kind, int32_t pitch);
+    CRelativeDynamicChunkData(RecordTag tag, int32_t id, int32_t kind, int32_t height);
 
     int32_t GetKind() const override { return kind; }
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
-    int32_t GetBasePitch() const override { return pitch; }
-    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetBasePitch() const override { return height; }
+    void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
     // Velocities at its ends, in thousandths of what the first note has
     int32_t GetBeginPermill() const { return beginPermill; }
@@ -35,7 +35,7 @@ protected:
 private:
     int32_t kind;
     int voice = AllVoices;
-    int32_t pitch;
+    int32_t height;
     int32_t beginPermill;
     int32_t endPermill;
 };

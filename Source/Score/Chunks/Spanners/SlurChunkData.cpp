@@ -8,7 +8,7 @@ namespace vx {
 
 CSlurChunkData::CSlurChunkData(int32_t id) : CArcChunkData(tags::Slur, id)
 {
-    constexpr int32_t AboveTheStaff = 0x08800A00;
+    constexpr int32_t AboveTheStaff = HeightAt(10);
     points = {{{0, AboveTheStaff}, {600, 375}, {600, 375}, {0, AboveTheStaff}}};
 }
 

@@ -13,8 +13,8 @@ public:
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
 
-    int GetExtendDuration() const { return extension & 0x7F; } ///< percent
-    bool IsExtendOff() const { return (extension & 0x80) != 0; }
+    int GetExtendDuration() const { return extension & PercentBits; } ///< percent
+    bool IsExtendOff() const { return (extension & SwitchedOffBit) != 0; }
 
     void ReadBody(CEnfInStream& stream) override;
 
@@ -22,6 +22,9 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    static constexpr uint8_t PercentBits = 0x7F;
+    static constexpr uint8_t SwitchedOffBit = 0x80;
+
     int voice = AllVoices;
     uint8_t extension = 25;
     bool flag = false; ///< only kept

@@ -15,7 +15,7 @@ void CTrillChunkData::ReadBody(CEnfInStream& stream)
     if (version >= 520)
         accidental = stream.Read<uint8_t>();
     if (version >= 529)
-        pitch = stream.Read<int32_t>();
+        height = stream.Read<int32_t>();
 }
 
 void CTrillChunkData::WriteBody(CEnfOutStream& stream) const
@@ -24,7 +24,7 @@ void CTrillChunkData::WriteBody(CEnfOutStream& stream) const
     stream.Write<int8_t>(static_cast<int8_t>(voice));
     stream.Write<uint16_t>(speed);
     stream.Write<uint8_t>(accidental);
-    stream.Write<int32_t>(pitch);
+    stream.Write<int32_t>(height);
 }
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -12,10 +13,10 @@ public:
 
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
-    int32_t GetBasePitch() const override { return pitch; }
-    void SetBasePitch(int32_t height) override { pitch = height; }
+    int32_t GetBasePitch() const override { return height; }
+    void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
-    int GetSpeed() const { return speed & 0x3F; } ///< notes in a quarter
+    int GetSpeed() const { return speed & SpeedBits; } ///< notes in a quarter
     void SetSpeed(uint16_t value) { speed = value; }
     uint8_t GetAccidental() const { return accidental; } ///< of the upper note, as in CNoteChunk
     void SetAccidental(uint8_t value) { accidental = value; }
@@ -26,8 +27,10 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    static constexpr uint16_t SpeedBits = 0x3F;
+
     int voice = 0;
-    int32_t pitch = 0x08801000;
+    int32_t height = HeightAt(16);
     uint16_t speed = 8;
     uint8_t accidental = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -31,8 +32,8 @@ private:
     int normalCount = 2;
     CString text = "3";
     int voice = AllVoices;
-    int32_t startHeight = 0x08801000;
-    int32_t endHeight = 0x08801000;
+    int32_t startHeight = HeightAt(16);
+    int32_t endHeight = HeightAt(16);
 };
 
 } // namespace vx

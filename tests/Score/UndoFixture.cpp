@@ -1,0 +1,123 @@
+#include "Score/UndoFixture.h"
+
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Files/EnfReadContext.h"
+#include "Score/ScoreFiles.h"
+
+namespace vx {
+
+void UndoFixture::SetUp()
+{
+    const EditLevel level(edit, undo::InsertPart);
+    score.InsertPartWithUndo(edit, 0);
+    score.InsertPartWithUndo(edit, 1)->name = "Größe";
+    Manager().InsertStaffWithUndo(edit, CStaff::Normal, 1);
+    while (Manager().GetSystemCount() < 6)
+        Manager().InsertSystemWithUndo(edit, Manager().GetSystemCount(), false);
+    Bar(0).SetTimeSignatureWithUndo(edit, 3, 4);
+    Bar(3).SetTimeSignatureWithUndo(edit, 4, 4);
+    for (int staff : {0, 1}) {
+        CClefChunk::Insert(edit, Measure(staff, 0), 0, staff == 0 ? CClefChunk::Treble : CClefChunk::Bass);
+        CClefChunk::Insert(edit, Measure(staff, 2), 0, CClefChunk::Alto);
+        CClefChunk::Insert(edit, Measure(staff, 4), 100, CClefChunk::Tenor);
+        for (int bar : {0, 2})
+            CKeySignatureChunk::Insert(edit, Measure(staff, bar))
+                ->ChangeWithUndo(edit, bar + 1, CKeySignatureChunk::Flats, true);
+        FillWithNotes(Staff(staff));
+    }
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 3);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Bar(2).GetEndBarline()->AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::Segno));
+}
+
+void UndoFixture::FillWithNotes(CStaff& staff)
+{
+    CLongChunkData* hairpin = nullptr;
+    for (CMeasure* measure : staff.GetMeasures()) {
+        auto beam = std::make_unique<CBeamChunkData>(document.NextObjectId());
+        for (int32_t position : {0, MeasureWidth / 2}) {
+            auto stem = std::make_unique<CStemChunk>(document.NextObjectId(), duration::Eighth);
+            stem->AddNote(std::make_unique<CNoteChunk>(document.NextObjectId(), NotePositionAt(2)));
+            beam->AddStem(AddChunk<CVerticalEventChunk>(*measure, position).AttachDurationChunk(std::move(stem), 0));
+        }
+        staff.AddLongChunkData(std::move(beam));
+
+        if (hairpin != nullptr)
+            hairpin->AttachMarker(AddChunk<CLongChunkEnd>(*measure, 50, EndMarkerTag(tags::Hairpin)));
+        if (measure->GetNextSystemMeasure() == nullptr)
+            break;
+        hairpin = &staff.AddLongChunkData(
+            std::make_unique<CHairpinChunkData>(document.NextObjectId(), CHairpinChunkData::Crescendo));
+        hairpin->AttachMarker(AddChunk<CLongChunkEnd>(*measure, 100, StartMarkerTag(tags::Hairpin)));
+    }
+}
+
+void UndoFixture::LoadListing(const char* listing)
+{
+    const FileBytes bytes = ComposeScore(QString::fromUtf8(listing));
+    CEnfOutStream file;
+    file.WriteRaw(bytes.data(), bytes.size());
+    auto context = std::make_shared<EnfReadContext>();
+    context->document = &document;
+    CEnfInStream stream(file, context);
+    ASSERT_EQ(score.Load(stream), ScoreLoadResult::Loaded);
+}
+
+UndoFixture::Bytes UndoFixture::Store()
+{
+    CEnfOutStream stream;
+    score.Write(stream);
+    return stream.GetBytes();
+}
+
+void UndoFixture::CheckEach(const std::vector<EditCase>& edits)
+{
+    for (const EditCase& row : edits)
+        ASSERT_NO_FATAL_FAILURE(CheckInTurn({row}));
+}
+
+void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
+{
+    const auto checkResult = [](const EditCase& row) {
+        SCOPED_TRACE(row.name);
+        if (row.check)
+            row.check();
+    };
+
+    std::vector<Bytes> states = {Store()};
+    const size_t stepsBefore = history.UndoCount();
+    for (const EditCase& row : edits) {
+        edit.BeginOperation(undo::Properties);
+        row.change();
+        edit.EndOperation();
+        ASSERT_EQ(history.UndoCount(), stepsBefore + states.size()) << "not one step: " << row.name;
+        states.push_back(Store());
+        EXPECT_TRUE(states.back() != states[states.size() - 2]) << "nothing changed: " << row.name;
+        checkResult(row);
+    }
+
+    const auto undoAll = [&] {
+        for (size_t i = edits.size(); i-- > 0;) {
+            ASSERT_TRUE(history.Undo()) << "undo failed: " << edits[i].name;
+            ASSERT_TRUE(Store() == states[i]) << "other bytes after undo: " << edits[i].name;
+        }
+    };
+    ASSERT_NO_FATAL_FAILURE(undoAll());
+    for (size_t i = 0; i < edits.size(); ++i) {
+        ASSERT_TRUE(history.Redo()) << "redo failed: " << edits[i].name;
+        ASSERT_TRUE(Store() == states[i + 1]) << "other bytes after redo: " << edits[i].name;
+        checkResult(edits[i]);
+    }
+    undoAll();
+}
+
+} // namespace vx
