@@ -1,6 +1,7 @@
 #include "ImageEditor/DibConversion.h"
 
 #include "ImageEditor/ImageConversion.h"
+#include "ImageEditor/ImageImport.h"
 
 #include <QImage>
 
@@ -85,6 +86,7 @@ ToolkitImage ImageFromDib(const uint8_t* dib, size_t size, size_t bitsOffset)
         if (ConvertToGrey(image) != ImageOk)
             return {};
     }
+    LayOverWhite(image);
     return image;
 }
 
@@ -122,7 +124,7 @@ ToolkitImage NewImageFromQImage(const QImage& image)
         {1, QImage::Format_Mono, PixelType::Bilevel},
         {8, QImage::Format_Grayscale8, PixelType::Grey},
         {24, QImage::Format_BGR888, PixelType::Rgb},
-        {64, QImage::Format_RGB32, PixelType::Rgba},
+        {64, QImage::Format_ARGB32, PixelType::Rgba},
     };
     const auto* kind = std::find_if(std::begin(kinds), std::end(kinds),
                                     [&](const auto& candidate) { return image.depth() <= candidate.depth; });
@@ -138,6 +140,7 @@ ToolkitImage NewImageFromQImage(const QImage& image)
     SetImagePelsPerMeter(result, image.dotsPerMeterX(), image.dotsPerMeterY());
     if (kind->type == PixelType::Bilevel && pixels.colorCount() >= 2 && qGray(pixels.color(0)) < qGray(pixels.color(1)))
         InvertImage(result);
+    LayOverWhite(result);
     return result;
 }
 

@@ -32,6 +32,10 @@ int OpenImageFilePages(const CString& path, ImageList& pages, int& format); ///<
 int OpenImageFilePage(const CString& path, int index, ToolkitImage& page);  ///< counted from 0
 int GetImageFilePageCount(const CString& path, int& count);                 ///< 0 pages when it fails
 
+/// Called, on the reading thread, for a page (counted from 0) that was read although some of its rows are damaged and
+/// have become white. The program sets it once, at its start, and tells the user.
+inline void (*onRowsLost)(const CString& path, int pageIndex) = nullptr;
+
 // Writing: 0 or an ImageResult. After a failure the old file is still there as it was. The format may also be one of
 // the numbers by which the saving dialogs know the TIFF formats.
 int WriteImageList(const CString& path, const ImageList& pages, int format);

@@ -1,6 +1,8 @@
 #include "ImageEditor/TiffReader.h"
 
 #include "Framework/Platform/Log.h"
+#include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageImport.h"
 
 #include <algorithm>
 #include <array>
@@ -13,6 +15,22 @@ T GetTag(TIFF* tiff, uint32_t tag, T otherwise)
 {
     T value = otherwise;
     return TIFFGetField(tiff, tag, &value) == 1 ? value : otherwise;
+}
+
+/// By the sides of the page that the first stored row and the first stored column lie at.
+constexpr std::pair<int, Reorientation> Orientations[] = {
+    {ORIENTATION_TOPRIGHT, {false, true, false}}, {ORIENTATION_BOTRIGHT, {false, true, true}},
+    {ORIENTATION_BOTLEFT, {false, false, true}},  {ORIENTATION_LEFTTOP, {true, false, false}},
+    {ORIENTATION_RIGHTTOP, {true, true, false}},  {ORIENTATION_RIGHTBOT, {true, true, true}},
+    {ORIENTATION_LEFTBOT, {true, false, true}},
+};
+
+bool HasPremultipliedAlpha(TIFF* tiff)
+{
+    uint16_t count = 0;
+    uint16_t* kinds = nullptr;
+    return TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds) == 1 && count > 0 &&
+           kinds[0] == EXTRASAMPLE_ASSOCALPHA;
 }
 
 /// What the first sample of a pixel means as a grey level.
@@ -122,21 +140,24 @@ ToolkitImage TiffReader::ReadPage()
         return {};
     ReadResolution(stream.Get(), image);
     const int goodRows = ReadRows(*layout, image);
-    if (goodRows < layout->height)
+    if (goodRows < layout->height) {
         VX_LOG(Warning) << PageName() << ": only " << goodRows << " of " << layout->height << " rows can be read";
-    return goodRows > 0 ? std::move(image) : ToolkitImage();
+        if (2 * goodRows < layout->height)
+            return {};
+        if (onRowsLost)
+            onRowsLost(file.FullPath(), int(TIFFCurrentDirectory(stream.Get())));
+    }
+    LayOverWhite(image, HasPremultipliedAlpha(stream.Get()));
+    const int orientation = GetTag<uint16_t>(stream.Get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    for (const auto& [number, how] : Orientations)
+        if (number == orientation)
+            return Reorient(image, how);
+    return image;
 }
 
 int TiffReader::ReadRows(const Layout& layout, ToolkitImage& image)
 {
     TIFF* tiff = stream.Get();
-    const int orientation = GetTag<uint16_t>(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
-    if (orientation != ORIENTATION_TOPLEFT && orientation != ORIENTATION_BOTLEFT)
-        VX_LOG(Info) << PageName() << " is shown as it is stored, not turned";
-    const auto rowOf = [&](int line) {
-        return ImageRow(image, orientation == ORIENTATION_BOTLEFT ? layout.height - 1 - line : line);
-    };
-
     const auto levels = GreyLevels(tiff, layout.photometric, layout.IsBilevel() ? 2 : 256);
     const uint8_t bilevelMask = levels[0] < levels[1] ? 0xFF : 0; // so that a set bit is ink
     const bool isColour = layout.samples > 2;
@@ -150,7 +171,7 @@ int TiffReader::ReadRows(const Layout& layout, ToolkitImage& image)
                 isDamaged[y] = true;
                 continue;
             }
-            uint8_t* to = rowOf(y);
+            uint8_t* to = ImageRow(image, y);
             if (layout.IsBilevel()) {
                 std::transform(line.begin(), line.end(), to, [=](uint8_t byte) { return byte ^ bilevelMask; });
                 continue;
@@ -167,7 +188,7 @@ int TiffReader::ReadRows(const Layout& layout, ToolkitImage& image)
 
     for (int y = 0; y < layout.height; ++y)
         if (isDamaged[y])
-            std::fill_n(rowOf(y), image.stride, layout.IsBilevel() ? 0 : 255);
+            std::fill_n(ImageRow(image, y), image.stride, layout.IsBilevel() ? 0 : 255);
     return int(std::count(isDamaged.begin(), isDamaged.end(), false));
 }
 

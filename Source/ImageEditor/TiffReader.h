@@ -21,7 +21,7 @@ public:
     int GetCompression() const;                                   ///< its TIFF number
     bool CanReadPage() const { return FindLayout().has_value(); } ///< by its kind; the log tells why not
 
-    /// Damaged rows are white; the image is empty when the page can't be read, or not one row of it.
+    /// Damaged rows are white; the image is empty when the page can't be read, or has lost most of its rows.
     ToolkitImage ReadPage();
 
 private:

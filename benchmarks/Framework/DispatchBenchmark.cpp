@@ -8,7 +8,7 @@ namespace {
 
 struct Window : CWnd
 {
-    intptr_t OnActivateTopLevel(uintptr_t, intptr_t) override { return 1; }
+    void OnVerticalScroll(uint32_t, int, CWnd*) override {}
 };
 
 /// A message that comes often; at most 50 ns.
@@ -17,7 +17,7 @@ void DispatchMessage(benchmark::State& state)
     Window window;
     intptr_t result = 0;
     for (auto _ : state) {
-        window.DispatchMessage(msg::ActivateTopLevel, 1, 2, &result);
+        window.DispatchMessage(msg::VerticalScroll, 1, 0, &result);
         window.DispatchMessage(msg::User, 1, 2, &result); // nobody handles it
         benchmark::DoNotOptimize(result);
     }

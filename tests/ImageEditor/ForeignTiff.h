@@ -53,6 +53,8 @@ inline const std::vector<ForeignTiff> ReadableTiffs = {
      PLANARCONFIG_SEPARATE,
      2},
     {"RGBA", 8, PHOTOMETRIC_RGB, {10, 20, 30, 255}, {250, 240, 230, 255}},
+    {"black on a clear ground", 8, PHOTOMETRIC_RGB, {0, 0, 0, 255}, {0, 0, 0, 0}},
+    {"grey on a clear ground", 8, PHOTOMETRIC_MINISBLACK, {0, 250}, {0, 5}},
     {"JPEG", 8, PHOTOMETRIC_YCBCR, {0, 0, 0}, {255, 255, 255}, COMPRESSION_JPEG},
     {"bottom row first",
      8,

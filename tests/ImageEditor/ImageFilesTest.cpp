@@ -193,6 +193,39 @@ TEST_F(ImageFiles, RefusesKindsThatItCannotRead)
     }
 }
 
+TEST_F(ImageFiles, PagesAreTurnedAsTheirFileSays)
+{
+    const Rows page = {"##.", "..."};
+    const std::pair<int, Rows> stored[] = {
+        {ORIENTATION_TOPRIGHT, {".##", "..."}},     {ORIENTATION_BOTRIGHT, {"...", ".##"}},
+        {ORIENTATION_LEFTTOP, {"#.", "#.", ".."}},  {ORIENTATION_RIGHTTOP, {"..", "#.", "#."}},
+        {ORIENTATION_RIGHTBOT, {"..", ".#", ".#"}}, {ORIENTATION_LEFTBOT, {".#", ".#", ".."}},
+    };
+    for (ForeignTiff kind : {ForeignTiff{"", 1, PHOTOMETRIC_MINISWHITE, {1}, {0}},
+                             ForeignTiff{"", 8, PHOTOMETRIC_RGB, {0, 0, 0}, {255, 255, 255}}})
+        for (const auto& [orientation, rows] : stored) {
+            kind.orientation = orientation;
+            WriteForeignTiff(Path("turned.tif"), kind, rows);
+            ToolkitImage image;
+            ASSERT_EQ(OpenImageFilePage(Path("turned.tif"), 0, image), 0);
+            ConvertToBilevel(image, 128);
+            EXPECT_EQ(RowsOf(image), page) << "orientation " << orientation << ", " << kind.bits << " bits";
+        }
+}
+
+TEST_F(ImageFiles, TransparentBitmapsLieOnWhite)
+{
+    for (const auto& [inkAlpha, levels] : {std::pair(255, Levels{{0, 255}}), {0, {{0, 100}}}}) {
+        ToolkitImage stored;
+        CreateImage(stored, 1, 2, PixelType::Rgba);
+        const uint8_t pixels[] = {0, 0, 0, uint8_t(inkAlpha), 100, 100, 100, 0};
+        std::copy_n(pixels, sizeof pixels, ImageRow(stored, 0));
+        ToolkitImage image = ImageFromDibBlock(stored.dib.data(), stored.dib.size());
+        ConvertToGrey(image);
+        EXPECT_EQ(LevelsOf(image), levels);
+    }
+}
+
 TEST_F(ImageFiles, DamagedRowsAreWhite)
 {
     const CString path = Path("damaged.tif");
@@ -214,12 +247,16 @@ TEST_F(ImageFiles, DamagedRowsAreWhite)
         SetContents(path, contents);
     };
     misplace(1);
+    static int reports = 0;
+    onRowsLost = [](const CString&, int) { ++reports; };
     ToolkitImage image;
     ASSERT_EQ(OpenImageFilePage(path, 0, image), 0);
+    onRowsLost = nullptr;
+    EXPECT_EQ(reports, 1);
     EXPECT_EQ(LevelsOf(image)[1], std::vector<int>(20, 255));
     EXPECT_EQ(LevelsOf(image)[2][4], 10);
 
-    for (const size_t strip : {0, 2, 3, 4, 5})
+    for (const size_t strip : {0, 2, 3})
         misplace(strip);
     EXPECT_EQ(OpenImageFilePage(path, 0, image), ImageFileNotReadable);
 }

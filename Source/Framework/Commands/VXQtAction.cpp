@@ -7,6 +7,7 @@
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/Document/View.h"
 #include "Framework/ShellServices.h"
+#include "Framework/Threads/Guard.h"
 #include "Framework/Threads/WinApp.h"
 #include "Framework/Windows/WidgetHelpers.h"
 
@@ -56,10 +57,13 @@ void VXQtAction::Execute()
     if (!GetAcceleratorManager().IsEnabled())
         return;
     const CommandTargets targets = CommandTargets::Current();
+    UpdateState(targets);
+    if (!isEnabled()) // Qt's trigger does not ask
+        return;
     for (const CommandHandlerEntry& entry : handlers)
         if (CObject* target = ResolveHandlerTarget(targets, entry)) {
             const auto run = entry.command; // a copy: the command may register others
-            run(target);
+            RunGuarded([&] { run(target); });
             return;
         }
 }

@@ -60,7 +60,7 @@ public:
     int GetCommandId() const { return command; }
     void AddHandler(CommandHandlerEntry entry);
 
-    /// Runs the command, as a click on it does. Nothing happens while commands are switched off.
+    /// Runs the command, as a click on it does. Nothing happens while it is disabled or commands are switched off.
     void Execute();
 
     void UpdateState() { UpdateState(CommandTargets::Current()); }

@@ -181,9 +181,10 @@ void VXQtActionManager::PostCommand(int command)
 {
     if (VXQtAction* action = FindAction(command))
         PostTask([this, action] {
-            if (updateDue)
-                UpdateCommandStates(); // a disabled action would not run
-            action->trigger();
+            if (enabled)
+                action->trigger();
+            else
+                heldCommands.push_back(action->GetCommandId());
         });
 }
 
@@ -221,7 +222,13 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
     return QObject::eventFilter(watched, event);
 }
 
-bool VXQtActionManager::SetEnabled(bool on) { return std::exchange(enabled, on); }
+bool VXQtActionManager::SetEnabled(bool on)
+{
+    if (on)
+        for (const int command : std::exchange(heldCommands, {}))
+            PostCommand(command);
+    return std::exchange(enabled, on);
+}
 
 void VXQtActionManager::SetActionShortcut(int command, const QKeySequence& keys)
 {

@@ -30,7 +30,8 @@ public:
     /// it whenever something may have changed.
     void ScheduleUpdate();
 
-    /// While this is off no command and no shortcut runs; long jobs switch it off. Answers what it was.
+    /// While this is off no command and no shortcut runs; posted commands wait until it is on again. Long jobs
+    /// switch it off. Returns what it was.
     bool SetEnabled(bool on);
     bool IsEnabled() const { return enabled; }
 
@@ -51,6 +52,7 @@ private:
 
     std::vector<VXQtAction*> actions; // in the order of their making
     std::unordered_map<int, VXQtAction*> actionsById;
+    std::vector<int> heldCommands; // posted while commands were switched off
     bool enabled = true;
     bool updateDue = false;
 };

@@ -260,4 +260,10 @@ void CListBox::DrawItem(DrawItemRecord& record)
         parent->OnDrawItem(record.controlId, &record);
 }
 
+void CListBox::MeasureItem(MeasureItemRecord& record)
+{
+    if (parent)
+        parent->OnMeasureItem(record.controlId, &record);
+}
+
 } // namespace vx

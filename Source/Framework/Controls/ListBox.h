@@ -70,7 +70,8 @@ public:
 
     // Painting
     void InstallItemDelegate();
-    void DrawItem(DrawItemRecord& record) override; ///< the base class lets the window around the list do it
+    void DrawItem(DrawItemRecord& record) override;       ///< the base class lets the window around the list do it
+    void MeasureItem(MeasureItemRecord& record) override; ///< and this, too
 
 protected:
     QListWidgetItem* GetItem(int row) const; ///< null when there is none

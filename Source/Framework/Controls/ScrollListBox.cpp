@@ -1,6 +1,7 @@
 #include "Framework/Controls/ScrollListBox.h"
 
 #include "Framework/GDI/DC.h"
+#include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/WidgetSignalBlocker.h"
 
 #include <QListWidget>
@@ -19,6 +20,30 @@ void CScrollListBox::OnWidgetAttached()
 {
     CListBox::OnWidgetAttached();
     InstallItemDelegate();
+}
+
+void CScrollListBox::SetListStyle(uint32_t style)
+{
+    listStyle = style;
+    UpdateWhole();
+}
+
+void CScrollListBox::SetBackgroundColorIndex(int systemColor)
+{
+    const QListWidget* list = GetListWidget();
+    if (list == nullptr)
+        return;
+    QPalette palette = list->viewport()->palette();
+    palette.setColor(QPalette::Base, QColorFromColorRef(GetSystemColor(systemColor)));
+    list->viewport()->setPalette(palette);
+}
+
+int CScrollListBox::SetColumnGap(int pixels)
+{
+    if (pixels < 0)
+        return -1;
+    UpdateWhole();
+    return std::exchange(columnGap, pixels);
 }
 
 bool CScrollListBox::SetItemText(int row, const char* text)
@@ -56,11 +81,24 @@ void CScrollListBox::SetColumnEnabled(int column, bool enable)
     UpdateWhole();
 }
 
+QColor CScrollListBox::GetTextColor(int row, int column, bool isSelected) const
+{
+    const bool rowIsOn = IsItemEnabled(row);
+    const bool columnIsOn = disabledColumns.count(column) == 0;
+    const bool isOn = (listStyle & EitherEnables) != 0 ? rowIsOn || columnIsOn : rowIsOn && columnIsOn;
+    if (!isOn || !IsEnabled())
+        return widget->palette().color(QPalette::Disabled, QPalette::Text);
+    const bool standsOut = isSelected && (listStyle & KeepTextColor) == 0;
+    return widget->palette().color(QPalette::Active, standsOut ? QPalette::HighlightedText : QPalette::Text);
+}
+
 void CScrollListBox::DrawItem(DrawItemRecord& record)
 {
     QPainter& painter = *record.context->GetPainter();
-    const bool isEnabled = IsEnabled() && IsItemEnabled(record.itemIndex);
-    const bool isSelected = isEnabled && (record.state & DrawItemRecord::Selected) != 0;
+    if (!excludedRect.IsEmpty())
+        painter.setClipRegion(QRegion(record.itemRect.ToQRect()) - excludedRect.ToQRect(), Qt::IntersectClip);
+    const bool isSelected = IsEnabled() && (record.state & DrawItemRecord::Selected) != 0 &&
+                            (IsItemEnabled(record.itemIndex) || (listStyle & NoDisabledHighlight) == 0);
     const QPalette& palette = widget->palette();
     painter.fillRect(record.itemRect.ToQRect(), palette.brush(isSelected ? QPalette::Highlight : QPalette::Base));
 
@@ -70,13 +108,13 @@ void CScrollListBox::DrawItem(DrawItemRecord& record)
     int left = record.itemRect.left;
     for (int column = 0; column < columns; ++column) {
         const int right = column < static_cast<int>(stops.size()) ? stops[column] : record.itemRect.right;
-        const QRect place(left + FieldMargin, record.itemRect.top, right - left - FieldMargin,
+        const QRect place(left + FieldMargin, record.itemRect.top, right - left - FieldMargin - columnGap,
                           record.itemRect.Height());
-        const bool isFieldEnabled = isEnabled && disabledColumns.count(column) == 0;
-        painter.setPen(palette.color(isFieldEnabled ? QPalette::Active : QPalette::Disabled,
-                                     isSelected ? QPalette::HighlightedText : QPalette::Text));
-        painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
-                         painter.fontMetrics().elidedText(fields[column], Qt::ElideRight, place.width()));
+        QString text = fields[column];
+        if ((listStyle & Shorten) != 0)
+            text = painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width());
+        painter.setPen(GetTextColor(record.itemIndex, column, isSelected));
+        painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, text);
         left = right;
     }
 }

@@ -7,15 +7,28 @@
 namespace vx {
 
 /// A list box whose rows are lines of a table. Tabs in a row's text divide it into fields, which stand at the column
-/// stops; a field that is too long for its column ends in "...". Rows and whole columns can be shown as disabled.
+/// stops. Rows and whole columns can be shown as disabled.
 class CScrollListBox : public CListBox
 {
     VX_CREATABLE_CLASS(CScrollListBox, CListBox)
 
 public:
+    // Bits of the list's style
+    static constexpr uint32_t EitherEnables = 0x2;       ///< a field is grey only when both its row and its column are
+    static constexpr uint32_t NoDisabledHighlight = 0x4; ///< a disabled row does not look selected
+    static constexpr uint32_t KeepTextColor = 0x8;       ///< in selected rows
+    static constexpr uint32_t Shorten = 0x10;            ///< a field that is too long for its column ends in "..."
+    void SetListStyle(uint32_t style);
+    void SetBackgroundColorIndex(int systemColor); ///< for what lies below the rows; see GetSystemColor
+    int
+    SetColumnGap(int pixels); ///< kept blank at the end of each column; returns the former gap, -1 for a negative one
+
+    /// Painting leaves this part of the list alone: a dialog has put an editor over that cell. Empty: no such part.
+    CRect excludedRect;
+
     bool SetItemText(int row, const char* text); ///< the row keeps its state, its data and its selection
 
-    // A disabled row can still be selected, but does not look like it
+    // A disabled row can still be selected
     bool SetItemEnabled(int row, bool enable);
     bool IsItemEnabled(int row) const;
     void SetColumnEnabled(int column, bool enable);
@@ -24,7 +37,11 @@ public:
     void DrawItem(DrawItemRecord& record) override;
 
 private:
+    QColor GetTextColor(int row, int column, bool isSelected) const;
+
     std::set<int> disabledColumns;
+    uint32_t listStyle = 0;
+    int columnGap = 0;
 };
 
 } // namespace vx

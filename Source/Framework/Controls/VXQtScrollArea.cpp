@@ -33,6 +33,7 @@ void VXQtScrollArea::paintEvent(QPaintEvent* event)
     if (!view)
         return;
     CDC context(view.Get(), std::make_unique<QPainter>(viewport()), event);
+    view->OnEraseBackground(&context);
     view->OnDraw(context);
 }
 

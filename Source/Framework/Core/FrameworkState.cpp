@@ -1,6 +1,7 @@
 #include "Framework/Core/FrameworkState.h"
 
 #include "Framework/Core/StringTable.h"
+#include "Framework/Threads/GuiTasks.h"
 #include "Framework/Threads/WinApp.h"
 #include "Framework/WinApi/MessageBox.h"
 
@@ -22,8 +23,12 @@ int MessageBoxById(uint32_t textId, uint32_t style) { return MessageBoxText(Stri
 
 int MessageBoxText(const char* text, uint32_t style)
 {
-    CWinApp* application = GetApplication();
-    return application ? application->ShowAppMessageBox(text, style) : ShowMessageBox(nullptr, text, "", style);
+    int pressed = answer::None;
+    RunOnGuiThreadSync([&] {
+        CWinApp* application = GetApplication();
+        pressed = application ? application->ShowAppMessageBox(text, style) : ShowMessageBox(nullptr, text, "", style);
+    });
+    return pressed;
 }
 
 void BeginBusyState()

@@ -24,7 +24,8 @@ inline CWnd* GetMainWindow() { return GetModuleState().mainWindow; }
 inline CWinApp* GetApplication() { return GetModuleState().application; }
 
 /// Shows a message over the active window and answers the button that was pressed, as answer:: names it. The style is
-/// made of box:: bits (WinApi/MessageBox.h); without an icon a question or notice gets the warning sign.
+/// made of box:: bits (WinApi/MessageBox.h); without an icon a question or notice gets the warning sign. Any thread
+/// may ask.
 int MessageBoxById(uint32_t textId, uint32_t style = 0);
 int MessageBoxText(const char* text, uint32_t style = 0);
 

@@ -13,4 +13,12 @@ std::vector<std::string> SplitString(const std::string& text, char delimiter)
     return pieces;
 }
 
+std::string JoinWithSeparator(const std::vector<std::string>& pieces, char separator)
+{
+    std::string text;
+    for (size_t index = 0; index < pieces.size(); ++index)
+        text += index == 0 ? pieces[index] : separator + pieces[index];
+    return text;
+}
+
 } // namespace vx

@@ -70,9 +70,10 @@ bool CDialog::CreateForm(CWnd* newParent)
     ownsWidget = true;
     parent = knownParent;
     ended = false;
+    formMinimum = widget->minimumSize();
 
     ApplyCursor(LoadCursorById(ArrowCursor));
-    RouteQtEvents({QEvent::Close});
+    RouteQtEvents({QEvent::Close, QEvent::Paint, QEvent::WindowActivate, QEvent::WindowDeactivate});
     ConnectStandardButtons();
     OnWidgetAttached();
     if (CWinApp* application = GetApplication())
@@ -95,6 +96,8 @@ void CDialog::ConnectStandardButtons()
                 AssignControlId(found, id);
 
     const auto onClick = [this](int id, void (CDialog::*function)()) {
+        if (HandlerInfo own; CWnd::RouteCommand(id, RunCommand, {}, &own))
+            return; // the dialog's message map answers this button
         const QWidget* button = FindChildByControlId(widget, {id, tag::PushButton});
         if (const auto* push = qobject_cast<const QAbstractButton*>(button))
             connect(push, &QAbstractButton::clicked, this, function);
@@ -135,7 +138,7 @@ void CDialog::ApplySizePolicy()
 {
     if (!widget)
         return;
-    widget->setMinimumSize(0, 0);
+    widget->setMinimumSize(formMinimum);
     widget->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     widget->adjustSize();
 
@@ -146,7 +149,8 @@ void CDialog::ApplySizePolicy()
     const auto most = [](Size policy, int extent) {
         return policy == Size::Fixed || policy == Size::AtMost ? extent : QWIDGETSIZE_MAX;
     };
-    widget->setMinimumSize(least(widthPolicy, size.width()), least(heightPolicy, size.height()));
+    widget->setMinimumSize(
+        QSize(least(widthPolicy, size.width()), least(heightPolicy, size.height())).expandedTo(formMinimum));
     widget->setMaximumSize(most(widthPolicy, size.width()), most(heightPolicy, size.height()));
 }
 

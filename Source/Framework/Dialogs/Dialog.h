@@ -29,7 +29,8 @@ namespace vx {
 ///
 /// The form stands in forms/CRotateDlg.ui beside the dialog's code, which includes "forms/ui_CRotateDlg.h". A widget
 /// that the code means has its control id there; see AssignControlIds. The buttons of a button box have the ids of
-/// answer::. See DataExchange.h for what can be bound.
+/// answer::. See DataExchange.h for what can be bound. What the user does to a control goes to the dialog's message map
+/// (MessageMap.h): list a handler there or connect it to the widget's signal, not both.
 class CDialog : public QObject, public CWnd
 {
     VX_CLASS(CDialog, CWnd)
@@ -80,6 +81,7 @@ private:
     FormFactory formFactory;
     int result = answer::Cancel;
     bool ended = false;
+    QSize formMinimum; ///< what the form asks for, whatever the policy
     Size widthPolicy = Size::Free;
     Size heightPolicy = Size::Free;
 };

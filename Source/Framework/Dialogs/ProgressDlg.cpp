@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/ProgressDlg.h"
 
+#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
@@ -46,6 +47,23 @@ protected:
 
 private:
     const std::function<void()> body;
+};
+
+/// A command could close the very document that the job works on.
+class CommandPause
+{
+public:
+    CommandPause() : wereOn(GetMainWindow() != nullptr && GetAcceleratorManager().SetEnabled(false)) {}
+    ~CommandPause()
+    {
+        if (wereOn)
+            GetAcceleratorManager().SetEnabled(true);
+    }
+    CommandPause(const CommandPause&) = delete;
+    CommandPause& operator=(const CommandPause&) = delete;
+
+private:
+    const bool wereOn;
 };
 
 /// Calls the function. Answers what to tell the user if it throws something: the text is empty when he knows already.
@@ -106,6 +124,7 @@ CProgressDlg::CProgressDlg(std::shared_ptr<ProgressState> state, CWnd* parentWin
 
 bool CProgressDlg::RunBehind(const std::function<void()>& function)
 {
+    const CommandPause pause;
     Outcome outcome;
     const WndPointer alive(this);
     CMacProgressThread thread([&, alive] {

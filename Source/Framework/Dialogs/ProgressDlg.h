@@ -21,6 +21,9 @@ public:
 
     /// Runs the function on a worker thread and returns when it has returned. A short one shows no dialog at all.
     /// False: it threw something, and the user has been told.
+    ///
+    /// No command runs meanwhile; posted ones wait for the end. But views paint, timers fire and posted tasks run: what
+    /// the job changes, they must leave alone. They see that a job runs by VXQtActionManager::IsEnabled.
     bool RunBehind(const std::function<void()>& function);
 
     void RestartClock(); ///< the time gone counts from now; on any thread

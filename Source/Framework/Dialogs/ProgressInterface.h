@@ -24,7 +24,7 @@ namespace vx {
 ///     if (job.RunProgressJob()) ...
 ///
 /// The job touches no window; when it must ask the user, it does so in RunOnGuiThreadSync. Only the job's thread
-/// reports progress; any thread may cancel.
+/// reports progress; any thread may cancel. Views paint and timers fire meanwhile, see CProgressDlg::RunBehind.
 class CProgressInterface
 {
 public:

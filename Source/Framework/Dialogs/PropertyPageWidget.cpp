@@ -273,6 +273,8 @@ QWidget* PropertyPageWidget::MakeComboBox(const PropertyControl& control)
     });
     refreshers.push_back([box, &item] {
         const QSignalBlocker silent(box); // a value that is no entry stays until the user chooses one
+        if (const QString text = ReadText(item); !text.isEmpty() && box->findText(text) < 0)
+            box->insertItem(0, text); // a font that is not installed here, for instance
         box->setCurrentIndex(item.type == PropertyType::String ? box->findText(ReadText(item)) : ReadInt(item));
     });
     return box;

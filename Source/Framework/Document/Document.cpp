@@ -30,27 +30,6 @@ constexpr TextId SaveChanges = 61699;
 constexpr TextId DamagedFile = 61728;
 constexpr TextId CannotSave = 61733;
 
-/// Runs the work. Whatever it throws is reported as a failure to read or write the document's file.
-template <class Work>
-bool ReportingFailure(CDocument& document, const CString& path, TextId defaultText, Work work)
-{
-    try {
-        return work();
-    }
-    catch (CException* exception) {
-        document.ReportFileError(path, exception, defaultText);
-        exception->Discard();
-    }
-    catch (const std::exception& exception) {
-        VX_LOG(Error) << path.ToStdString() << ": " << exception.what();
-        document.ReportFileError(path, nullptr, defaultText);
-    }
-    catch (...) {
-        document.ReportFileError(path, nullptr, defaultText);
-    }
-    return false;
-}
-
 } // namespace
 
 CDocument::CDocument() = default;
@@ -168,7 +147,7 @@ bool CDocument::OnOpenDocument(const CString& openPath)
     }
     ClearContents();
     SetModified(true); // while it is incomplete
-    const bool loaded = ReportingFailure(*this, openPath, DamagedFile, [&] {
+    const bool loaded = RunReportingFileErrors(openPath, DamagedFile, [&] {
         BusyState busy;
         if (file.Length() != 0) {
             CArchive archive(file, CArchive::Loading, this);
@@ -220,7 +199,7 @@ bool CDocument::SaveAs(const CString& givenPath, bool replace)
     const QFileInfo target(newPath.ToQString());
     const bool isNewFile = !target.exists() && !target.isSymLink();
     bool written = false;
-    const bool saved = ReportingFailure(*this, newPath, CannotSave, [&] {
+    const bool saved = RunReportingFileErrors(newPath, CannotSave, [&] {
         BusyState busy;
         written = OnSaveDocument(newPath);
         if (written && replace)
@@ -268,6 +247,25 @@ void CDocument::ReportFileError(const CString& filePath, const CException* error
         message = FormatStringById1(textId, FileTitleOf(filePath));
     VX_LOG(Warning) << filePath.ToStdString() << ": " << message.ToStdString();
     MessageBoxText(message, box::Warning);
+}
+
+bool CDocument::RunReportingFileErrors(const CString& filePath, uint32_t defaultText, const std::function<bool()>& work)
+{
+    try {
+        return work();
+    }
+    catch (CException* exception) {
+        ReportFileError(filePath, exception, defaultText);
+        exception->Discard();
+    }
+    catch (const std::exception& exception) {
+        VX_LOG(Error) << filePath.ToStdString() << ": " << exception.what();
+        ReportFileError(filePath, nullptr, defaultText);
+    }
+    catch (...) {
+        ReportFileError(filePath, nullptr, defaultText);
+    }
+    return false;
 }
 
 // Closing

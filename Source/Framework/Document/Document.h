@@ -4,6 +4,7 @@
 #include "Framework/Windows/CmdTarget.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace vx {
@@ -58,6 +59,9 @@ public:
     /// Tells the user why reading or writing the file failed. Without an exception, or when that has nothing to say,
     /// the text with the given number is shown, with the file's name in place of "%1".
     virtual void ReportFileError(const CString& path, const CException* error, uint32_t defaultText);
+
+    /// Runs the work and returns its answer. Whatever it throws is reported in that way; false then.
+    bool RunReportingFileErrors(const CString& path, uint32_t defaultText, const std::function<bool()>& work);
 
     // Closing
     virtual void OnCloseDocument(); ///< closes all its frames without asking, then deletes the document

@@ -26,6 +26,17 @@ std::vector<CFrameWnd*>& Frames()
     return frames;
 }
 
+CView* FindViewIn(const CWnd& window, const CView* except)
+{
+    for (CWnd* child : window.GetChildWindows()) {
+        if (child == except || child->IsFrameWindow())
+            continue;
+        if (CView* view = child->IsView() ? static_cast<CView*>(child) : FindViewIn(*child, except))
+            return view;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 CFrameWnd* GetMainFrame() { return DynamicDowncast<CFrameWnd>(GetMainWindow()); }
@@ -107,7 +118,7 @@ bool CFrameWnd::CreateClientView(CreateContext* context)
 void CFrameWnd::InitialUpdate(CDocument* document, bool makeVisible)
 {
     if (!currentView)
-        currentView = clientView;
+        currentView = clientView ? clientView : FindOtherView(nullptr);
     if (makeVisible) {
         SendMessageToDescendants(msg::InitialUpdate, 0, 0, true);
         ShowAndActivate(show::AsAppropriate);
@@ -204,7 +215,13 @@ void CFrameWnd::SetCurrentView(CView* view, bool notify)
         view->OnViewActivation(true, view, former);
 }
 
-CDocument* CFrameWnd::GetActiveDocument() { return currentView ? currentView->GetDocument() : nullptr; }
+CView* CFrameWnd::FindOtherView(const CView* except) const { return FindViewIn(*this, except); }
+
+CDocument* CFrameWnd::GetActiveDocument()
+{
+    const CView* view = currentView ? currentView : FindOtherView(nullptr);
+    return view ? view->GetDocument() : nullptr;
+}
 
 bool CFrameWnd::RouteCommand(uint32_t id, int32_t code, CommandExtra extra, HandlerInfo* info)
 {
@@ -239,8 +256,6 @@ void CFrameWnd::OnSetFocus(CWnd*)
     else
         DefaultHandler();
 }
-
-bool CFrameWnd::OnEraseBackground(CDC* context) { return currentView || CWnd::OnEraseBackground(context); }
 
 // Title
 

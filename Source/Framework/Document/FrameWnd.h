@@ -42,7 +42,8 @@ public:
 
     CView* GetCurrentView() const { return currentView; }
     void SetCurrentView(CView* view, bool notify);
-    virtual CDocument* GetActiveDocument();
+    CView* FindOtherView(const CView* except) const;      ///< any view in this frame but that one, or null
+    virtual CDocument* GetActiveDocument();               ///< without a current view, that of any view in the frame
     virtual CFrameWnd* GetCurrentFrame() { return this; } ///< the main window answers its active document window
 
     // Title and layout
@@ -67,7 +68,6 @@ public:
     void OnClose() override;
     void OnSize(uint32_t kind, int width, int height) override;
     void OnSetFocus(CWnd* previous) override;
-    bool OnEraseBackground(CDC* context) override;
     bool IsFrameWindow() const override { return true; }
     void AfterDestroy() override { delete this; }
 

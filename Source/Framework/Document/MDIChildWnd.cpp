@@ -45,7 +45,7 @@ bool CMDIChildWnd::CreateSubWindow(const char* newTitle, uint32_t style, const C
 
 int CMDIChildWnd::OnCreate(CreateRecord& record)
 {
-    RouteQtEvents({QEvent::Close});
+    RouteQtEvents({QEvent::Close, QEvent::Resize, QEvent::FocusIn});
     return CFrameWnd::OnCreate(record);
 }
 

@@ -96,12 +96,6 @@ bool CMDIFrameWnd::RouteCommand(uint32_t id, int32_t code, CommandExtra extra, H
     return (child && child->RouteCommand(id, code, extra, info)) || CFrameWnd::RouteCommand(id, code, extra, info);
 }
 
-bool CMDIFrameWnd::PreTranslateEvent(const MessageRecord& message)
-{
-    CMDIChildWnd* child = GetActiveChild();
-    return child && child->PreTranslateEvent(message);
-}
-
 // Creating, title
 
 bool CMDIFrameWnd::CreateFromResource(uint32_t id, uint32_t style, CWnd* parentWindow, CreateContext* context)

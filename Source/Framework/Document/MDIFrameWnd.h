@@ -40,7 +40,6 @@ public:
     bool CreateFromResource(uint32_t id, uint32_t style, CWnd* parentWindow, CreateContext* context) override;
     bool CreateClientView(CreateContext*) override { return true; }
     void UpdateTitle(bool addDocument) override;
-    bool PreTranslateEvent(const MessageRecord& message) override;
     void AfterDestroy() override {}
 };
 

@@ -12,6 +12,7 @@ namespace vx {
 
 namespace {
 constexpr TextId Untitled = 61443;
+constexpr TextId CannotOpen = 61697;
 constexpr TextId CannotCreateDocument = 61700;
 } // namespace
 
@@ -44,16 +45,18 @@ bool CMultiDocTemplate::FillDocument(CDocument* document, const CString& path)
 {
     if (path.IsEmpty()) {
         SetDefaultTitle(document);
-        if (!document->OnNewDocument())
+        if (!document->RunReportingFileErrors(path, CannotCreateDocument, [&] { return document->OnNewDocument(); }))
             return false;
         ++untitledCount;
         return true;
     }
-    BusyState busy;
-    if (!document->OnOpenDocument(path))
-        return false;
-    document->SetPathName(path, true);
-    return true;
+    return document->RunReportingFileErrors(path, CannotOpen, [&] {
+        const BusyState busy;
+        if (!document->OnOpenDocument(path))
+            return false;
+        document->SetPathName(path, true);
+        return true;
+    });
 }
 
 void CMultiDocTemplate::SetDefaultTitle(CDocument* document)

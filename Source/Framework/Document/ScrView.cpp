@@ -4,6 +4,7 @@
 #include "Framework/GDI/DC.h"
 #include "Framework/WinApi/ControlID.h"
 #include "Framework/Windows/Qt2MfcEventFilter.h"
+#include "Framework/Windows/SplitterWnd.h"
 
 #include <QLayout>
 #include <QMdiSubWindow>
@@ -73,17 +74,28 @@ bool CScrView::CreateQtWidget(QWidget* container, CreateRecord&)
     RouteQtEvents({QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::MouseMove,
                    QEvent::Leave, QEvent::Resize, QEvent::Wheel, VXQtSetCursorEvent::EventType},
                   area->viewport());
-    RouteQtEvents({QEvent::KeyPress, QEvent::KeyRelease, QEvent::InputMethod, VXQtCharEvent::EventType}, area);
+    RouteQtEvents(
+        {QEvent::KeyPress, QEvent::KeyRelease, QEvent::InputMethod, QEvent::FocusIn, VXQtCharEvent::EventType}, area);
 
     scrollBars[0].AttachWidget(area->horizontalScrollBar());
     scrollBars[1].AttachWidget(area->verticalScrollBar());
     for (CScrollBar& bar : scrollBars)
         bar.MarkSubclassed();
     QObject::connect(&scrollBars[0], &CScrollBar::scrollActionTriggered,
-                     [this](uint32_t code, int position, CScrollBar* bar) { OnHorizontalScroll(code, position, bar); });
+                     [this](uint32_t code, int position, CScrollBar* bar) {
+                         GetScrollReceiver().OnHorizontalScroll(code, position, bar);
+                     });
     QObject::connect(&scrollBars[1], &CScrollBar::scrollActionTriggered,
-                     [this](uint32_t code, int position, CScrollBar* bar) { OnVerticalScroll(code, position, bar); });
+                     [this](uint32_t code, int position, CScrollBar* bar) {
+                         GetScrollReceiver().OnVerticalScroll(code, position, bar);
+                     });
     return true;
+}
+
+CWnd& CScrView::GetScrollReceiver()
+{
+    CWnd* splitter = DynamicDowncast<CSplitterWnd>(GetParentWnd());
+    return splitter ? *splitter : *this;
 }
 
 // The contents and their bars
@@ -218,7 +230,13 @@ void CScrView::ScrollByWheel(uint32_t flags, int delta, int linesPerNotch)
         offset.cx = TakeSteps(scrollRest.cx, -delta * linesPerNotch * lineSize.cx);
     else
         offset.cy = TakeSteps(scrollRest.cy, -delta * linesPerNotch * lineSize.cy);
-    ScrollByOffset(offset, true);
+    CWnd& receiver = GetScrollReceiver();
+    if (!ScrollByOffset(offset, true) || &receiver == this)
+        return;
+    if (offset.cx != 0)
+        receiver.OnHorizontalScroll(scroll::ThumbTrack, scrollBars[0].GetPosition(), &scrollBars[0]);
+    else
+        receiver.OnVerticalScroll(scroll::ThumbTrack, scrollBars[1].GetPosition(), &scrollBars[1]);
 }
 
 // Drawing

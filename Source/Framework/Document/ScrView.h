@@ -62,6 +62,7 @@ protected:
 
 private:
     VXQtScrollArea* GetScrollArea() const;
+    CWnd& GetScrollReceiver(); ///< whom the bars report to: the splitter that the view is a pane of, else the view
     CPoint GetBarPositions() const;
 
     CScrollBar scrollBars[2]; ///< horizontal, vertical

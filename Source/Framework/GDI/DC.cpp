@@ -160,7 +160,12 @@ CDC* FindDCForPainter(const QPainter* painter)
     return found != registry.contexts.end() ? *found : nullptr;
 }
 
-CPaintDC::CPaintDC(CWnd*) {}
+CPaintDC::CPaintDC(CWnd* window)
+{
+    QWidget* const widget = window != nullptr ? window->GetWidget() : nullptr;
+    if (widget != nullptr && widget->testAttribute(Qt::WA_WState_InPaintEvent) && !widget->paintingActive())
+        AttachPainter(std::make_unique<QPainter>(widget));
+}
 
 // The painter
 

@@ -198,7 +198,7 @@ private:
 /// The oldest living context that draws with the painter, or null.
 CDC* FindDCForPainter(const QPainter* painter);
 
-/// The context of a window's paint handler; a painter must be attached before it draws.
+/// Draws on the window in its OnPaint. At any other time it needs a painter attached.
 class CPaintDC : public CDC
 {
     VX_CLASS(CPaintDC, CDC)

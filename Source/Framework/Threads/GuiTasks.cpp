@@ -1,5 +1,7 @@
 #include "Framework/Threads/GuiTasks.h"
 
+#include "Framework/Threads/Guard.h"
+
 #include <QCoreApplication>
 #include <QThread>
 
@@ -19,7 +21,7 @@ void PostTask(std::function<void()> task)
         [task = std::move(task)] {
             handover.lock();
             handover.unlock();
-            task();
+            RunGuarded(task);
         },
         Qt::QueuedConnection);
 }

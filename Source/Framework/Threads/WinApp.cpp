@@ -8,9 +8,11 @@
 #include "Framework/Document/DocTemplate.h"
 #include "Framework/IO/MacPreferences.h"
 #include "Framework/Platform/ProgramStyle.h"
+#include "Framework/Threads/Guard.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/VirtualKeys.h"
 #include "Framework/Windows/Wnd.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
@@ -26,8 +28,19 @@
 namespace vx {
 
 namespace {
+
 constexpr char SettingsSection[] = "Settings";
 constexpr char PreviewPagesKey[] = "PreviewPages";
+
+bool IsKeyTakenFirst(QObject& receiver, const QEvent& event)
+{
+    if ((event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) || !receiver.isWidgetType())
+        return false;
+    const uint32_t key = QtKeyToVirtualKey(static_cast<const QKeyEvent&>(event).key());
+    const uint32_t message = event.type() == QEvent::KeyPress ? msg::KeyDown : msg::KeyUp;
+    return CWnd::WalkPreTranslateTree({static_cast<QWidget*>(&receiver), message, key});
+}
+
 } // namespace
 
 CWinApp::CWinApp(const char* name, int& argc, char** argv)
@@ -85,6 +98,16 @@ bool CWinApp::event(QEvent* event)
         return QApplication::event(event);
     PostTask([this, path = static_cast<QFileOpenEvent*>(event)->file()] { OpenDocumentPath(path); });
     return true;
+}
+
+bool CWinApp::notify(QObject* receiver, QEvent* event)
+{
+    if (CurrentThreadId() != MainThreadId())
+        return QApplication::notify(receiver, event);
+    bool taken = true;
+    const auto deliver = [&] { taken = IsKeyTakenFirst(*receiver, *event) || QApplication::notify(receiver, event); };
+    event->type() == QEvent::Paint ? RunGuardedPainting(std::cref(deliver)) : RunGuarded(std::cref(deliver));
+    return taken;
 }
 
 // Documents

@@ -88,6 +88,8 @@ public:
     virtual void OnAppExit(); ///< closes the main window, which asks for modified documents
 
     bool event(QEvent* event) override; ///< opens the files that the desktop asks for
+    /// Offers keys to CWnd::PreTranslateEvent first, and catches what handlers throw that Qt has called directly.
+    bool notify(QObject* receiver, QEvent* event) override;
 
 private:
     CMacPreferences Profile() const;

@@ -23,4 +23,9 @@ int32_t RegCloseKey(CMacPreferences* key)
     return key == nullptr ? InvalidHandle : 0;
 }
 
+int32_t RegCreateKeyExA(const char*, CMacPreferences**) { return OpenFailed; }
+int32_t RegDeleteKeyA(CMacPreferences*, const char*) { return OpenFailed; }
+int32_t RegEnumKeyExA(CMacPreferences*, uint32_t, CString&) { return OpenFailed; }
+int32_t RegSetValueExA(CMacPreferences*, const char*, const CString&) { return OpenFailed; }
+
 } // namespace vx

@@ -32,14 +32,6 @@ struct NotifyHeader
     int32_t code;
 };
 
-/// Asks for the colours of a control before it is drawn. The window is null when the widget has no wrapper.
-struct ColourRequest
-{
-    CDC* context;
-    CWnd* window;
-    uint32_t controlType; ///< the colour message's number less msg::FirstControlColour
-};
-
 /// One message or command on its way into a handler, and what the handler answered.
 struct MessageCall
 {
@@ -86,8 +78,8 @@ struct MessageMapEntry
 ///     {
 ///         static constexpr MessageMapEntry entries[] = {
 ///             on::Command<IdPreview, &CRotateDlg::OnPreview>,
-///             on::Control<IdAngle, EditChanged, &CRotateDlg::OnAngleChanged>,
-///             on::Message<msg::Timer, &CRotateDlg::OnTimer>,
+///             on::Control<IdAngle, report::TextChanged, &CRotateDlg::OnAngleChanged>,
+///             on::Message<msg::HorizontalScroll, &CRotateDlg::OnSliderMoved>,
 ///         };
 ///         static const MessageMap map(CDialog::GetClassMessageMap(), entries);
 ///         return map;
@@ -158,11 +150,6 @@ auto HandlerArguments([[maybe_unused]] const CCmdTarget& target, uintptr_t w, in
         return tuple(Pointer<CDC>(w));
     else if constexpr (message == msg::ShowWindow) // shown?, why
         return tuple(value != 0, static_cast<uint32_t>(l));
-    else if constexpr (message == msg::ControlColour)
-        return tuple(Pointer<ColourRequest>(l)->context, Pointer<ColourRequest>(l)->window,
-                     Pointer<ColourRequest>(l)->controlType);
-    else if constexpr (message == msg::Reflect + msg::ControlColour)
-        return tuple(Pointer<ColourRequest>(l)->context, Pointer<ColourRequest>(l)->controlType);
     else if constexpr (message == msg::SetCursor || message == msg::MouseActivate) // window, hit test, mouse message
         return tuple(Window(w), SignedLow(l), High(l));
     else if constexpr (message == msg::DrawItem)
@@ -280,7 +267,7 @@ constexpr MessageMapEntry Commands{
 template <uint32_t id, auto handler>
 constexpr MessageMapEntry Command = Commands<id, id, handler>;
 
-/// What a control reports with a code: its selection or its text changed, it lost the focus ...
+/// What the user did to a control that has an id, by a code of report::. Changes that code makes are not reported.
 template <uint32_t firstId, uint32_t lastId, uint16_t code, auto handler>
 constexpr MessageMapEntry Controls{msg::Command,
                                    code,

@@ -17,7 +17,6 @@ constexpr uint32_t Paint = 15;
 constexpr uint32_t Close = 16;
 constexpr uint32_t EraseBackground = 20;
 constexpr uint32_t ShowWindow = 24;
-constexpr uint32_t ControlColour = 25;
 constexpr uint32_t SettingChange = 26;
 constexpr uint32_t CancelMode = 31;
 constexpr uint32_t SetCursor = 32;
@@ -37,6 +36,7 @@ constexpr uint32_t NcCreate = 129;
 constexpr uint32_t NcDestroy = 130;
 constexpr uint32_t NcActivate = 134;
 constexpr uint32_t KeyDown = 256;
+constexpr uint32_t KeyUp = 257;
 constexpr uint32_t Char = 258;
 constexpr uint32_t InitDialog = 272;
 constexpr uint32_t Command = 273;
@@ -46,8 +46,6 @@ constexpr uint32_t HorizontalScroll = 276;
 constexpr uint32_t VerticalScroll = 277;
 constexpr uint32_t InitMenu = 278;
 constexpr uint32_t EnterIdle = 289;
-constexpr uint32_t FirstControlColour = 306; ///< one for each kind of control: message box, edit, list box, button ...
-constexpr uint32_t LastControlColour = 312;
 constexpr uint32_t MouseMove = 512;
 constexpr uint32_t LeftButtonDown = 513;
 constexpr uint32_t LeftButtonUp = 514;
@@ -73,3 +71,17 @@ constexpr uint32_t Registered = 0xC000;
 constexpr uint32_t Reflect = 0xBC00;
 
 } // namespace vx::msg
+
+/// What controls report to the message map of their window, see on::Control.
+namespace vx::report {
+
+constexpr uint16_t Clicked = 0;          ///< buttons, check boxes, radio buttons: on::Command takes it, too
+constexpr uint16_t SelectionChanged = 1; ///< lists and combo boxes
+constexpr uint16_t DoubleClicked = 2;    ///< a row of a list
+constexpr uint16_t ComboTextChanged = 5; ///< typed into a combo box
+constexpr uint16_t GotFocus = 0x100;
+constexpr uint16_t LostFocus = 0x200;
+constexpr uint16_t TextChanged = 0x300; ///< edit fields and spin boxes
+constexpr uint16_t TextUpdated = 0x400; ///< the same change; it comes first
+
+} // namespace vx::report

@@ -3,6 +3,8 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Document/FrameWnd.h"
+#include "Framework/GDI/DC.h"
+#include "Framework/Threads/Guard.h"
 #include "Framework/Windows/VirtualKeys.h"
 
 #include <QCoreApplication>
@@ -44,7 +46,7 @@ uint32_t HeldFlags(Qt::KeyboardModifiers keys, Qt::MouseButtons buttons)
 bool MayChangeCommands(QEvent::Type type)
 {
     return type != QEvent::MouseMove && type != QEvent::Leave && type != QEvent::Move && type != QEvent::Resize &&
-           type != VXQtSetCursorEvent::EventType;
+           type != QEvent::Paint && type != VXQtSetCursorEvent::EventType;
 }
 
 } // namespace
@@ -98,6 +100,23 @@ private:
             delete event;
     }
 
+    /// At once, not posted: the next key may be waiting already, and must not overtake these characters.
+    void SendCharacters(const QString& text)
+    {
+        VXQtCharEvent characters(text);
+        if (watched && !text.isEmpty())
+            QCoreApplication::sendEvent(watched, &characters);
+    }
+
+    void Paint()
+    {
+        {
+            CPaintDC context(window.Get());
+            window->OnEraseBackground(&context);
+        }
+        Call(&CWnd::OnPaint);
+    }
+
     bool* outerVerdict;
 };
 
@@ -118,7 +137,11 @@ bool Qt2MfcEventFilter::eventFilter(QObject* watched, QEvent* event)
     if (window == nullptr || types.count(event->type()) == 0)
         return false;
     Delivery delivery(*window, watched);
-    delivery.Deliver(*event);
+    const auto deliver = [&] { delivery.Deliver(*event); };
+    if (event->type() == QEvent::Paint)
+        RunGuardedPainting(deliver);
+    else if (!RunGuarded(deliver) && event->type() == QEvent::Close)
+        event->ignore(); // the window may hold unsaved work
     if (MayChangeCommands(event->type()) && GetMainWindow() != nullptr)
         GetAcceleratorManager().ScheduleUpdate();
     return delivery.handled || !delivery.watched; // Qt must not go on with an object that has been deleted
@@ -166,8 +189,7 @@ void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
         const auto& key = static_cast<QKeyEvent&>(event);
         Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
         event.setAccepted(handled);
-        if (!key.text().isEmpty())
-            PostToWatched(new VXQtCharEvent(key.text()));
+        SendCharacters(key.text());
         break;
     }
     case QEvent::KeyRelease: {
@@ -176,12 +198,9 @@ void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
         event.setAccepted(handled);
         break;
     }
-    case QEvent::InputMethod: {
-        const QString& text = static_cast<QInputMethodEvent&>(event).commitString();
-        if (!text.isEmpty())
-            PostToWatched(new VXQtCharEvent(text));
+    case QEvent::InputMethod:
+        SendCharacters(static_cast<QInputMethodEvent&>(event).commitString());
         break;
-    }
     case VXQtCharEvent::EventType:
         for (const uint32_t character : static_cast<VXQtCharEvent&>(event).text.toUcs4())
             Call(&CWnd::OnChar, character, 0, 0);
@@ -206,6 +225,21 @@ void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
     case QEvent::Close:
         Call(&CWnd::OnClose);
         event.setAccepted(!handled);
+        break;
+
+    // Qt always goes on with these
+    case QEvent::FocusIn:
+        Call(&CWnd::OnSetFocus, nullptr);
+        handled = false;
+        break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+        Call(&CWnd::OnActivate, event.type() == QEvent::WindowActivate, nullptr, false);
+        handled = false;
+        break;
+    case QEvent::Paint:
+        Paint();
+        handled = false;
         break;
     default:
         handled = false;

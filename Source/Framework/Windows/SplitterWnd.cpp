@@ -1,6 +1,9 @@
 #include "Framework/Windows/SplitterWnd.h"
 
+#include "Framework/Controls/ScrollBar.h"
 #include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/FrameWnd.h"
+#include "Framework/Document/View.h"
 #include "Framework/Windows/Splitters.h"
 
 #include <QLayout>
@@ -77,7 +80,14 @@ bool CSplitterWnd::CreatePaneView(int row, int column, CreateContext* context)
 
 CWnd* CSplitterWnd::GetPane(int row, int column) const { return FindChildById(PaneId(row, column)); }
 
-void CSplitterWnd::DeleteView(int row, int column) { EndPane(GetPane(row, column)); }
+void CSplitterWnd::DeleteView(int row, int column)
+{
+    const WndPointer pane = GetPane(row, column);
+    CFrameWnd* frame = FindParentFrame();
+    if (pane && frame && frame->GetCurrentView() == pane.Get())
+        frame->SetCurrentView(frame->FindOtherView(frame->GetCurrentView()), true);
+    EndPane(pane);
+}
 
 void CSplitterWnd::DestroyAllPanes()
 {
@@ -116,6 +126,33 @@ void CSplitterWnd::OnDestroy()
 {
     DestroyAllPanes();
     CWnd::OnDestroy();
+}
+
+// Scrolling together
+
+std::optional<CPoint> CSplitterWnd::FindPaneOfBar(int direction, const CWnd* scrollBar) const
+{
+    for (int row = 0; row < rowCount; ++row)
+        for (int column = 0; column < columnCount; ++column)
+            if (CWnd* pane = GetPane(row, column); pane && pane->GetScrollBarControl(direction) == scrollBar)
+                return CPoint(column, row);
+    return {};
+}
+
+void CSplitterWnd::OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar)
+{
+    if (const auto place = FindPaneOfBar(0, scrollBar))
+        for (int row = 0; row < rowCount; ++row)
+            if (CWnd* pane = GetPane(row, place->x))
+                pane->OnHorizontalScroll(code, position, scrollBar);
+}
+
+void CSplitterWnd::OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar)
+{
+    if (const auto place = FindPaneOfBar(1, scrollBar))
+        for (int column = 0; column < columnCount; ++column)
+            if (CWnd* pane = GetPane(place->y, column))
+                pane->OnVerticalScroll(code, position, scrollBar);
 }
 
 // The bar between the first two panes

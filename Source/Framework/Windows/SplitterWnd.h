@@ -2,6 +2,8 @@
 
 #include "Framework/Windows/Wnd.h"
 
+#include <optional>
+
 class QSplitter;
 
 namespace vx {
@@ -32,7 +34,7 @@ public:
     int GetRowCount() const { return rowCount; }
     int GetColumnCount() const { return columnCount; }
 
-    virtual void DeleteView(int row, int column); ///< leaves its place empty
+    virtual void DeleteView(int row, int column); ///< leaves its place empty; another pane becomes the current view
     virtual void DeleteRow(int row);              ///< those after it move up
     virtual void DeleteColumn(int column);
     void DestroyAllPanes();
@@ -47,6 +49,9 @@ public:
 
     bool CreateQtWidget(QWidget* container, CreateRecord& record) override;
     void OnDestroy() override;
+    // A pane's bar reports here: the horizontal one scrolls all panes of its column, the vertical one those of its row
+    void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar) override;
+    void OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar) override;
 
 protected:
     QSplitter* GetSplitter() const;
@@ -55,7 +60,7 @@ protected:
     int columnCount = 0;
 
 private:
-    bool CreateSplitter(CWnd* frame, uint32_t style, int id);
+    std::optional<CPoint> FindPaneOfBar(int direction, const CWnd* scrollBar) const; ///< its column and row
     void RenumberPane(int row, int column, int newRow, int newColumn);
 
     CSize minimumPane;

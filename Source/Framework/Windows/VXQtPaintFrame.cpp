@@ -13,6 +13,7 @@ void VXQtPaintFrame::paintEvent(QPaintEvent* event)
         return;
     {
         CDC context(paintWindow.Get(), std::make_unique<QPainter>(this), event);
+        paintWindow->OnEraseBackground(&context);
         paintWindow->OnDraw(context);
     } // the border needs a painter of its own: Qt allows one at a time
     QFrame::paintEvent(event);

@@ -6,6 +6,7 @@
 #include "Framework/Platform/Log.h"
 #include "Framework/Threads/WndTimer.h"
 #include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/ControlReports.h"
 #include "Framework/Windows/Qt2MfcEventFilter.h"
 
 #include <QVariant>
@@ -128,6 +129,7 @@ bool CWnd::FinishCreation(CreateRecord& record, QWidget* container)
     if (controlWidget) {
         SetControlIdProperty(widget, {record.id, typeTag});
         outerWidget = container;
+        ReportUserActions(*widget);
     }
     SetWidgetBackLink();
     SetWindowLongA(widget, StyleIndex, record.style);

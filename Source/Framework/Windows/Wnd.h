@@ -115,9 +115,10 @@ public:
     /// there is no such control, or no class for its kind.
     CWnd* GetDialogItem(int id);
     QWidget* GetDialogItemWidget(int id);
-    CWnd* FindChildById(int id) const;        ///< only among the registered children
-    int FindChildId(const CWnd* child) const; ///< 0 when it is not registered
-    void AddChild(int id, CWnd* child);       ///< becomes its parent; an id belongs to one child
+    CWnd* FindChildById(int id) const;          ///< only among the registered children
+    std::vector<CWnd*> GetChildWindows() const; ///< the registered ones, in the order of their ids
+    int FindChildId(const CWnd* child) const;   ///< 0 when it is not registered
+    void AddChild(int id, CWnd* child);         ///< becomes its parent; an id belongs to one child
     void RemoveChild(const CWnd* child);
     static CWnd* FindDescendantById(const QObject* object, int id); ///< only controls that have a wrapper
     int GetControlId() const;
@@ -212,8 +213,8 @@ public:
     void SendMessageToDescendants(uint32_t message, uintptr_t w, intptr_t l, bool deep);
     const MessageMap& GetClassMessageMap() const override;
 
-    /// Asks the window of each widget from the message's own up to the last one whether it takes the message first.
-    static bool WalkPreTranslateTree(const QWidget* last, const MessageRecord& message);
+    /// Asks the window of each widget, from the message's own up to the top-level one, whether it takes the message.
+    static bool WalkPreTranslateTree(const MessageRecord& message);
 
     int ShowMessageBox(const char* text, const char* caption = nullptr, uint32_t style = 0);
 
@@ -255,7 +256,6 @@ public:
     virtual int OnMouseActivate(CWnd* frame, int hitTest, uint32_t message); ///< before every button press
     virtual bool OnCursorRequest(CWnd* window, int hitTest, uint32_t message);
     virtual bool ApplyCursor(CCursor* cursor);
-    virtual int OnHitTest(CPoint screenPoint);
     virtual void OnContextMenu(CWnd* window, CPoint screenPoint);
     virtual void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
     virtual void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
@@ -264,50 +264,34 @@ public:
     // Handlers of the window's own life
 
     virtual void OnActivate(uint32_t state, CWnd* other, bool minimized); ///< state 0: deactivated
-    virtual intptr_t OnActivateTopLevel(uintptr_t, intptr_t) { return 0; }
-    virtual bool OnNcActivate(bool active);
-    virtual bool OnNcCreate(CreateRecord& record);
-    virtual void OnMdiActivate(bool activate, CWnd* activated, CWnd* deactivated);
-    virtual void OnSetFocus(CWnd* previous);
+    virtual void OnSetFocus(CWnd* previous);                              ///< Qt does not tell who had it: null
     virtual void OnShowWindow(bool shown, uint32_t reason);
     virtual void OnSize(uint32_t kind, int width, int height); ///< kind 1: minimised
     virtual void OnMove(int x, int y);
-    virtual void OnWindowPosChanging();
     virtual void OnClose();
     virtual void OnTimer(uint32_t id);
-    virtual void OnCancelMode();
-    virtual void OnInitMenu(CMenu* menu);
-    virtual void OnEnterIdle(uint32_t, CWnd*) {}
-    virtual void OnEndSession(bool ending);
-    virtual bool OnQueryEndSession();
-    virtual intptr_t OnDisplayChange(uintptr_t, intptr_t) { return 0; }
 
     // Handlers of painting
 
-    virtual void OnDraw(CDC&) {}
-    virtual void OnPaint() {}
-    virtual bool OnEraseBackground(CDC* context);
-    virtual intptr_t OnControlColour(CDC* context, CWnd* control, uint32_t controlType);
-    virtual intptr_t OnControlColourMessage(uintptr_t, intptr_t) { return 0; }
+    virtual bool OnEraseBackground(CDC*) { return false; } ///< comes before each of the two others
+    virtual void OnDraw(CDC&) {}                           ///< for views, and for the paint window of a VXQtPaintFrame
+    virtual void OnPaint() {}                              ///< for dialogs, under their controls; draws with a CPaintDC
 
     // Handlers of what controls tell. A control is asked first, through ReflectChildNotification
 
     virtual bool OnCommand(uintptr_t w, QObject* sender); ///< w: the id, above it the control's code
     virtual bool OnNotify(uintptr_t w, NotifyHeader* header, intptr_t* result);
     virtual bool ReflectChildNotification(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result);
-    virtual void OnParentNotify(uintptr_t w, intptr_t l);
     virtual void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar);
     virtual void OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar);
     virtual void OnDrawItem(uint32_t, DrawItemRecord*) {}
-    virtual void OnMeasureItem(uint32_t controlId, MeasureItemRecord* record);
-    virtual void OnDeleteItem(uint32_t controlId, DeleteItemRecord* record);
-    virtual int OnCompareItem(uint32_t controlId, CompareItemRecord* record);
-    virtual int OnCharToItem(uint32_t character, CWnd* listBox, uint32_t index);
-    virtual int OnKeyToItem(uint32_t virtualKey, CWnd* listBox, uint32_t index);
+    virtual void OnMeasureItem(uint32_t, MeasureItemRecord*) {}
 
     // What else classes decide for themselves
 
     virtual void ExchangeData(DataExchangeContext&) {}
+    /// The first look at msg::KeyDown and msg::KeyUp, with the virtual key in w, for this window or one inside it.
+    /// True swallows the key.
     virtual bool PreTranslateEvent(const MessageRecord&) { return false; }
     virtual intptr_t DefaultProcessing(uint32_t, uintptr_t, intptr_t) { return 0; }
     virtual bool IsFrameWindow() const { return false; }
@@ -355,7 +339,8 @@ private:
     std::shared_ptr<CWnd*> self;  ///< what WndPointers look at
 };
 
-/// Makes the widget a control with this id. A tag of 0 is found from the widget's class.
+/// Makes the widget a control with this id, which reports to the message map of its window. A tag of 0 is found from
+/// the widget's class.
 void AssignControlId(QWidget* widget, int id, uint32_t typeTag = 0);
 
 // The window that asked for the mouse, or null. Only remembered: Qt already sends all moves to the pressed widget.

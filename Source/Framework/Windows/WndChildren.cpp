@@ -13,6 +13,7 @@
 #include "Framework/Controls/TreeCtrl.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/ControlReports.h"
 #include "Framework/Windows/Wnd.h"
 
 #include <QApplication>
@@ -84,6 +85,7 @@ void AssignControlId(QWidget* widget, int id, uint32_t typeTag)
     SetControlIdProperty(widget, {id, typeTag});
     if (known != std::end(ControlClasses) && known->style != 0)
         SetWindowLongA(widget, StyleIndex, known->style);
+    ReportUserActions(*widget);
 }
 
 CWnd* CWnd::GetDialogItem(int id)
@@ -120,6 +122,15 @@ CWnd* CWnd::FindChildById(int id) const
 {
     const auto found = children.find(id);
     return widget && found != children.end() ? found->second.window.Get() : nullptr;
+}
+
+std::vector<CWnd*> CWnd::GetChildWindows() const
+{
+    std::vector<CWnd*> windows;
+    for (const auto& [id, entry] : children)
+        if (entry.window)
+            windows.push_back(entry.window.Get());
+    return windows;
 }
 
 int CWnd::FindChildId(const CWnd* child) const

@@ -20,38 +20,17 @@ int32_t NotificationCode(uint32_t message, uint32_t code)
     return static_cast<int32_t>(message << 16 | (code & 0xFFFF));
 }
 
-bool IsControlColour(uint32_t message)
-{
-    return message >= msg::FirstControlColour && message <= msg::LastControlColour;
-}
-
 } // namespace
 
 const MessageMap& CWnd::GetClassMessageMap() const
 {
     static constexpr MessageMapEntry Entries[] = {
-        on::Message<312, &CWnd::OnControlColourMessage>,
-        on::Message<307, &CWnd::OnControlColourMessage>,
-        on::Message<309, &CWnd::OnControlColourMessage>,
-        on::Message<308, &CWnd::OnControlColourMessage>,
-        on::Message<310, &CWnd::OnControlColourMessage>,
-        on::Message<306, &CWnd::OnControlColourMessage>,
-        on::Message<311, &CWnd::OnControlColourMessage>,
         on::Message<msg::SetFocus, &CWnd::OnSetFocus>,
         on::Message<msg::DrawItem, &CWnd::OnDrawItem>,
         on::Message<msg::MeasureItem, &CWnd::OnMeasureItem>,
-        on::Message<msg::ControlColour, &CWnd::OnControlColour>,
-        on::Message<msg::CompareItem, &CWnd::OnCompareItem>,
-        on::Message<msg::EnterIdle, &CWnd::OnEnterIdle>,
         on::Message<msg::HorizontalScroll, &CWnd::OnHorizontalScroll>,
         on::Message<msg::VerticalScroll, &CWnd::OnVerticalScroll>,
-        on::Message<msg::DeleteItem, &CWnd::OnDeleteItem>,
-        on::Message<msg::CharToItem, &CWnd::OnCharToItem>,
-        on::Message<msg::KeyToItem, &CWnd::OnKeyToItem>,
         on::Message<msg::NcDestroy, &CWnd::OnWindowGone>,
-        on::Message<msg::ParentNotify, &CWnd::OnParentNotify>,
-        on::Message<msg::ActivateTopLevel, &CWnd::OnActivateTopLevel>,
-        on::Message<msg::DisplayChange, &CWnd::OnDisplayChange>,
     };
     static const MessageMap map(CCmdTarget::GetClassMessageMap(), Entries);
     return map;
@@ -120,13 +99,13 @@ void CWnd::SendMessageToDescendants(uint32_t message, uintptr_t w, intptr_t l, b
     }
 }
 
-bool CWnd::WalkPreTranslateTree(const QWidget* last, const MessageRecord& message)
+bool CWnd::WalkPreTranslateTree(const MessageRecord& message)
 {
-    for (const QWidget* widget = message.widget; widget != nullptr; widget = GetParentWindow(widget)) {
+    for (const QWidget* widget = message.widget; widget != nullptr; widget = widget->parentWidget()) {
         CWnd* window = FromWidget(widget);
         if (window != nullptr && window->PreTranslateEvent(message))
             return true;
-        if (widget == last)
+        if (widget->isWindow())
             break;
     }
     return false;
@@ -141,9 +120,9 @@ bool CWnd::OnCommand(uintptr_t w, QObject* sender)
     if (sender != nullptr) {
         CWnd* control = FromWidget(sender);
         const WndPointer alive(this);
-        if (control == nullptr ||
+        if (control != nullptr &&
             control->ReflectChildNotification(msg::Command, w, reinterpret_cast<intptr_t>(sender), nullptr))
-            return control != nullptr;
+            return true;
         return alive && id != 0 && RouteCommand(id, static_cast<int32_t>(code), {}, nullptr);
     }
     if (id == 0)
@@ -176,14 +155,6 @@ bool CWnd::ReflectChildNotification(uint32_t message, uintptr_t w, intptr_t l, i
         auto* header = detail::Pointer<NotifyHeader>(l);
         return RouteCommand(0, NotificationCode(msg::Reflect + msg::Notify, header->code), {header, result}, nullptr);
     }
-    if (IsControlColour(message)) {
-        ColourRequest request{detail::Pointer<CDC>(w), nullptr, message - msg::FirstControlColour};
-        intptr_t answer = 0;
-        DispatchMessage(msg::Reflect + msg::ControlColour, 0, reinterpret_cast<intptr_t>(&request), &answer);
-        if (answer != 0 && result != nullptr)
-            *result = answer;
-        return answer != 0;
-    }
     switch (message) {
     case msg::DrawItem:
     case msg::MeasureItem:
@@ -215,11 +186,6 @@ bool CWnd::OnCursorRequest(CWnd* window, int hitTest, uint32_t message)
 
 bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(GetCanvas()); }
 
-int CWnd::OnHitTest(CPoint screenPoint)
-{
-    return controlWidget && GetClientArea().Contains(MapPointFromScreen(screenPoint)) ? hit::Client : hit::Nowhere;
-}
-
 void CWnd::OnHorizontalScroll(uint32_t, int, CWnd* scrollBar)
 {
     if (scrollBar == nullptr)
@@ -230,26 +196,6 @@ void CWnd::OnVerticalScroll(uint32_t, int, CWnd* scrollBar)
 {
     if (scrollBar == nullptr)
         DefaultHandler();
-}
-
-void CWnd::OnMeasureItem(uint32_t controlId, MeasureItemRecord* record)
-{
-    if (record->controlType == ItemControl::Menu || !widget || FindDescendantById(widget, controlId) == nullptr)
-        DefaultHandler();
-}
-
-int CWnd::OnCharToItem(uint32_t, CWnd* listBox, uint32_t)
-{
-    if (listBox == nullptr)
-        DefaultHandler();
-    return 0;
-}
-
-int CWnd::OnKeyToItem(uint32_t, CWnd* listBox, uint32_t)
-{
-    if (listBox == nullptr)
-        DefaultHandler();
-    return 0;
 }
 
 // Handlers that leave the event to Qt
@@ -270,18 +216,11 @@ void CWnd::OnKeyDown(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
 void CWnd::OnKeyUp(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
 void CWnd::OnChar(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
 void CWnd::OnActivate(uint32_t, CWnd*, bool) { DefaultHandler(); }
-void CWnd::OnMdiActivate(bool, CWnd*, CWnd*) { DefaultHandler(); }
 void CWnd::OnSetFocus(CWnd*) { DefaultHandler(); }
 void CWnd::OnShowWindow(bool, uint32_t) { DefaultHandler(); }
 void CWnd::OnSize(uint32_t, int, int) { DefaultHandler(); }
 void CWnd::OnMove(int, int) { DefaultHandler(); }
-void CWnd::OnWindowPosChanging() { DefaultHandler(); }
 void CWnd::OnTimer(uint32_t) { DefaultHandler(); }
-void CWnd::OnCancelMode() { DefaultHandler(); }
-void CWnd::OnInitMenu(CMenu*) { DefaultHandler(); }
-void CWnd::OnEndSession(bool) { DefaultHandler(); }
-void CWnd::OnParentNotify(uintptr_t, intptr_t) { DefaultHandler(); }
-void CWnd::OnDeleteItem(uint32_t, DeleteItemRecord*) { DefaultHandler(); }
 
 bool CWnd::OnMouseWheel(uint32_t, int, CPoint)
 {
@@ -290,42 +229,6 @@ bool CWnd::OnMouseWheel(uint32_t, int, CPoint)
 }
 
 int CWnd::OnMouseActivate(CWnd*, int, uint32_t)
-{
-    DefaultHandler();
-    return 0;
-}
-
-bool CWnd::OnNcActivate(bool)
-{
-    DefaultHandler();
-    return false;
-}
-
-bool CWnd::OnNcCreate(CreateRecord&)
-{
-    DefaultHandler();
-    return false;
-}
-
-bool CWnd::OnQueryEndSession()
-{
-    DefaultHandler();
-    return false;
-}
-
-bool CWnd::OnEraseBackground(CDC*)
-{
-    DefaultHandler();
-    return false;
-}
-
-intptr_t CWnd::OnControlColour(CDC*, CWnd*, uint32_t)
-{
-    DefaultHandler();
-    return 0;
-}
-
-int CWnd::OnCompareItem(uint32_t, CompareItemRecord*)
 {
     DefaultHandler();
     return 0;

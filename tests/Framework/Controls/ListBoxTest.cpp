@@ -126,6 +126,9 @@ TEST_F(FormTest, RowsWithTabsStandInColumns)
     CScrollListBox list;
     ASSERT_TRUE(list.AttachDialogItem(1, &form));
     list.SetColumnStops({100, 200});
+    list.SetListStyle(CScrollListBox::Shorten);
+    list.SetColumnGap(30);
+    list.excludedRect = {0, 0, 40, 100};
     list.AddItem("█\t\t█\t█");
     list.AddItem("████████████████████████");
     window.show();
@@ -137,11 +140,11 @@ TEST_F(FormTest, RowsWithTabsStandInColumns)
                 return true;
         return false;
     };
-    EXPECT_TRUE(hasInk(0, 0, 50));
+    EXPECT_FALSE(hasInk(1, 0, 40)) << "under an editor";
     EXPECT_FALSE(hasInk(0, 100, 200));
     EXPECT_TRUE(hasInk(0, 200, 250));
-    EXPECT_TRUE(hasInk(1, 50, 90));
-    EXPECT_FALSE(hasInk(1, 100, 290)) << "shortened";
+    EXPECT_TRUE(hasInk(1, 40, 70));
+    EXPECT_FALSE(hasInk(1, 70, 290)) << "shortened";
 
     EXPECT_TRUE(list.SetItemEnabled(0, false));
     EXPECT_FALSE(list.IsItemEnabled(0));

@@ -1,12 +1,15 @@
 #include "Framework/Windows/SplitterWnd.h"
 
 #include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/Document.h"
 #include "Framework/Document/MDIChildWnd.h"
 #include "Framework/Document/ScrView.h"
+#include "Framework/Document/ViewTest.h"
 #include "Framework/GuiTest.h"
 
 #include <QMdiArea>
 #include <QMdiSubWindow>
+#include <QScrollBar>
 #include <QSplitter>
 
 namespace vx {
@@ -106,9 +109,42 @@ TEST_F(SplitterWndTest, PanesMoveUpWhenARowGoes)
     EXPECT_EQ(livingPanes, 2);
     EXPECT_EQ(splitter.GetPane(1, 0), last);
     EXPECT_EQ(splitter.GetPane(2, 0), nullptr);
-    EXPECT_EQ(frame->GetCurrentView(), nullptr);
+    EXPECT_EQ(frame->GetCurrentView(), splitter.GetPane(0, 0));
     frame->DestroyWindow();
     EXPECT_EQ(livingPanes, 0);
+}
+
+TEST_F(SplitterWndTest, PanesOfAColumnScrollSidewaysTogether)
+{
+    SplitFrame* frame = OpenFrame();
+    frame->splitter.SetSplitPosition(200);
+    auto& upper = static_cast<Pane&>(*frame->splitter.GetPane(0, 0));
+    auto& lower = static_cast<Pane&>(*frame->splitter.GetPane(1, 0));
+    upper.ShowScrollBar(0, false);
+    for (Pane* pane : {&upper, &lower})
+        pane->SetScrollExtents({3000, 3000}, {10, 10});
+    auto& area = static_cast<QAbstractScrollArea&>(*lower.GetWidget());
+
+    area.horizontalScrollBar()->setSliderPosition(122);
+    area.horizontalScrollBar()->triggerAction(QAbstractSlider::SliderSingleStepAdd);
+    area.verticalScrollBar()->triggerAction(QAbstractSlider::SliderSingleStepAdd);
+    TurnWheel(*area.viewport(), {-120, 0});
+    EXPECT_EQ(lower.GetDeviceScrollPosition(), CPoint(142, 10));
+    EXPECT_EQ(upper.GetDeviceScrollPosition(), CPoint(142, 0));
+    frame->DestroyWindow();
+}
+
+TEST_F(SplitterWndTest, AFrameWithoutACurrentViewStillKnowsItsDocument)
+{
+    struct Song : CDocument
+    {
+    } song;
+    song.autoDelete = false;
+    context.document = &song;
+    SplitFrame* frame = OpenFrame();
+    ASSERT_EQ(frame->GetCurrentView(), nullptr);
+    EXPECT_EQ(frame->GetActiveDocument(), &song);
+    frame->DestroyWindow();
 }
 
 /// Whoever goes first: the frame, a pane or the splitter.

@@ -273,13 +273,13 @@ TEST_F(WndTest, PostedMessagesReachOnlyLivingWindows)
 {
     struct Receiver : CWnd
     {
-        intptr_t OnActivateTopLevel(uintptr_t w, intptr_t l) override { return received = w + l; }
+        void OnVerticalScroll(uint32_t code, int position, CWnd*) override { received = code + position; }
         intptr_t received = 0;
     };
     Receiver window;
     auto dying = std::make_unique<Receiver>();
-    window.PostMessage(msg::ActivateTopLevel, 40, 2);
-    dying->PostMessage(msg::ActivateTopLevel, 40, 2);
+    window.PostMessage(msg::VerticalScroll, 40 << 16 | 2);
+    dying->PostMessage(msg::VerticalScroll, 40 << 16 | 2);
     dying.reset();
     EXPECT_EQ(window.received, 0);
     QCoreApplication::sendPostedEvents();

@@ -1,0 +1,49 @@
+#include "Framework/WinApi/Compatibility.h"
+
+#include "Framework/Windows/Wnd.h"
+
+#include <QApplication>
+
+namespace vx {
+
+QWidget* GetActiveWindow() { return QApplication::activeWindow(); }
+QWidget* GetFocus() { return QApplication::focusWidget(); }
+QWidget* GetLastActivePopup(QWidget* window) { return window == GetActiveWindow() ? window : nullptr; }
+
+QWidget* GetTopWindow(const QObject* parent)
+{
+    return parent != nullptr ? parent->findChild<QWidget*>({}, Qt::FindDirectChildrenOnly) : nullptr;
+}
+
+bool IsChild(const QWidget* parent, const QWidget* child)
+{
+    return child != nullptr && child->parentWidget() == parent;
+}
+bool IsWindowEnabled(const QWidget* window) { return window != nullptr && window->isEnabled(); }
+
+bool SetWindowPos(QWidget* window, QWidget* insertAfter, int x, int y, int width, int height, uint32_t flags)
+{
+    CWnd* moved = CWnd::FromWidget(window);
+    const CWnd* above = CWnd::FromWidget(insertAfter);
+    return moved != nullptr && (insertAfter == nullptr || above != nullptr) &&
+           moved->SetWindowPos(above, x, y, width, height, flags);
+}
+
+bool SHGetPathFromIDListA(const char* item, char* path)
+{
+    constexpr uint PathSize = 260;
+    return item != nullptr && path != nullptr && qstrncpy(path, item, PathSize) != nullptr;
+}
+
+intptr_t DefFrameProcA(QWidget*, QWidget*, uint32_t, uintptr_t, intptr_t) { return 0; }
+int GetClassNameA(QWidget*, char*, int) { return 0; }
+bool IsDialogMessageA(QWidget*, void*) { return false; }
+bool PostThreadMessageA(uint32_t, uint32_t, uintptr_t, intptr_t) { return false; }
+int ScrollWindowEx(QWidget*, int, int, const CRect*, const CRect*, void*, CRect*, uint32_t) { return 0; }
+int TranslateAcceleratorA(QWidget*, void*, void*) { return 0; }
+bool TranslateMDISysAccel(QWidget*, void*) { return false; }
+const char* SHBrowseForFolderA(void*) { return nullptr; }
+int SHCreateDirectory(QWidget*, const char*) { return 0; }
+bool MapDialogRect(QWidget*, CRect*) { return true; }
+
+} // namespace vx
