@@ -2,28 +2,19 @@
 
 #include "Framework/IO/MacPreferences.h"
 #include "Framework/IO/PropertiesOwner.h"
+#include "Framework/IO/SettingTable.h"
 #include "Resources/Commands.h"
-
-#include <variant>
 
 namespace vx {
 
 namespace {
-
-using Default = std::variant<bool, int32_t, uint32_t, const char*>;
-
-struct Setting
-{
-    uint32_t id;
-    Default value;
-};
 
 constexpr const char* Serif = "Times New Roman";
 constexpr const char* SansSerif = "Arial";
 constexpr uint32_t Black = 0;
 
 /// These begin as the program's settings have them, where the user decides how new documents look.
-constexpr Setting SharedSettings[] = {
+constexpr SettingDefault SharedSettings[] = {
     {setting::PartNames, setting::NoPartNames},
     {setting::NumberFirstBar, true},
     {setting::FirstBarNumber, 1},
@@ -48,7 +39,7 @@ constexpr Setting SharedSettings[] = {
     {setting::FirstPageNumber, 1},
 };
 
-constexpr Setting ChordSettings[] = {
+constexpr SettingDefault ChordSettings[] = {
     {setting::ChordAppearance, setting::ChordNameAndFretboard},
     {setting::LongChordNames, true},
     {setting::ChordScale, 100},
@@ -59,7 +50,7 @@ constexpr Setting ChordSettings[] = {
     {setting::ChordNameSize, 100},
 };
 
-constexpr Setting PlaybackSettings[] = {
+constexpr SettingDefault PlaybackSettings[] = {
     {setting::PlayMetre, setting::LockToTimeSignature},
     {setting::Swing, false},
     {setting::Randomize, false},
@@ -83,24 +74,6 @@ constexpr DefaultFont DefaultFonts[] = {
     {setting::BarNumberFont, SansSerif, false, false},
 };
 
-template <size_t Count>
-void DeclareAll(IPropertiesOwner& document, const Setting (&settings)[Count], bool fromProfile)
-{
-    struct Declaration
-    {
-        IPropertiesOwner& document;
-        uint32_t id;
-        bool fromProfile;
-
-        void operator()(bool value) const { document.DeclareBool(id, fromProfile, value); }
-        void operator()(int32_t value) const { document.DeclareInt(id, fromProfile, value); }
-        void operator()(uint32_t value) const { document.DeclareDword(id, fromProfile, value); }
-        void operator()(const char* value) const { document.DeclareString(id, fromProfile, value); }
-    };
-    for (const Setting& setting : settings)
-        std::visit(Declaration{document, setting.id, fromProfile}, setting.value);
-}
-
 void DeclareSymbolFonts(IPropertiesOwner& document)
 {
     for (const DefaultFont& font : DefaultFonts) {
@@ -114,15 +87,20 @@ void DeclareSymbolFonts(IPropertiesOwner& document)
 
 } // namespace
 
+void DeclareSharedScoreSettings(IPropertiesOwner& owner, bool fromProfile)
+{
+    DeclareSettings(owner, SharedSettings, fromProfile);
+}
+
 void DeclareDocumentSettings(IPropertiesOwner& document)
 {
     const ProfileBatch batch;
     document.CreatePageMap(false);
     DeclareSymbolFonts(document);
     document.DeclareCommand(setting::TextStyles, commands::TextStyles);
-    DeclareAll(document, SharedSettings, true);
-    DeclareAll(document, ChordSettings, false);
-    DeclareAll(document, PlaybackSettings, false);
+    DeclareSharedScoreSettings(document, true);
+    DeclareSettings(document, ChordSettings, false);
+    DeclareSettings(document, PlaybackSettings, false);
 
     document.CreateMainMap(false);
     document.DeclareInt(setting::BarNumbersWhenShown, false, setting::NumberEveryBar);

@@ -168,4 +168,7 @@ constexpr uint32_t TextStyles = 8292; ///< A command, not a value: it opens the 
 /// Declares all these settings, with the defaults of a new document.
 void DeclareDocumentSettings(IPropertiesOwner& document);
 
+/// Declares those that the program has too, as what new documents begin with.
+void DeclareSharedScoreSettings(IPropertiesOwner& owner, bool fromProfile);
+
 } // namespace vx

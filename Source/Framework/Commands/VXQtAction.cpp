@@ -64,6 +64,7 @@ void VXQtAction::Execute()
         if (CObject* target = ResolveHandlerTarget(targets, entry)) {
             const auto run = entry.command; // a copy: the command may register others
             RunGuarded([&] { run(target); });
+            UpdateState();
             return;
         }
 }

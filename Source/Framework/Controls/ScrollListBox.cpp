@@ -66,7 +66,7 @@ bool CScrollListBox::SetItemEnabled(int row, bool enable)
     return true;
 }
 
-bool CScrollListBox::IsItemEnabled(int row) const
+bool CScrollListBox::GetItemEnabled(int row) const
 {
     const QListWidgetItem* item = GetItem(row);
     return item != nullptr && !item->data(DisabledRole).toBool();
@@ -83,7 +83,7 @@ void CScrollListBox::SetColumnEnabled(int column, bool enable)
 
 QColor CScrollListBox::GetTextColor(int row, int column, bool isSelected) const
 {
-    const bool rowIsOn = IsItemEnabled(row);
+    const bool rowIsOn = GetItemEnabled(row);
     const bool columnIsOn = disabledColumns.count(column) == 0;
     const bool isOn = (listStyle & EitherEnables) != 0 ? rowIsOn || columnIsOn : rowIsOn && columnIsOn;
     if (!isOn || !IsEnabled())
@@ -98,7 +98,7 @@ void CScrollListBox::DrawItem(DrawItemRecord& record)
     if (!excludedRect.IsEmpty())
         painter.setClipRegion(QRegion(record.itemRect.ToQRect()) - excludedRect.ToQRect(), Qt::IntersectClip);
     const bool isSelected = IsEnabled() && (record.state & DrawItemRecord::Selected) != 0 &&
-                            (IsItemEnabled(record.itemIndex) || (listStyle & NoDisabledHighlight) == 0);
+                            (GetItemEnabled(record.itemIndex) || (listStyle & NoDisabledHighlight) == 0);
     const QPalette& palette = widget->palette();
     painter.fillRect(record.itemRect.ToQRect(), palette.brush(isSelected ? QPalette::Highlight : QPalette::Base));
 

@@ -30,7 +30,7 @@ public:
 
     // A disabled row can still be selected
     bool SetItemEnabled(int row, bool enable);
-    bool IsItemEnabled(int row) const;
+    bool GetItemEnabled(int row) const;
     void SetColumnEnabled(int column, bool enable);
 
     void OnWidgetAttached() override;

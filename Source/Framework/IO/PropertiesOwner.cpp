@@ -95,6 +95,7 @@ void IPropertiesOwner::SetDialogTitle(const CString& title)
 
 void IPropertiesOwner::AddPage(uint32_t titleId)
 {
+    target = pageMap.get();
     if (target != nullptr)
         target->pages.push_back({titleId, {}});
 }
@@ -106,6 +107,12 @@ void IPropertiesOwner::AddGroupWithTitle(const CString& title)
     if (target == nullptr || target->pages.empty())
         return;
     target->pages.back().groups.push_back({title, {}});
+    NewRow();
+}
+
+void IPropertiesOwner::DescribeSetting(uint32_t id)
+{
+    lastItem = target != nullptr ? target->Find(id) : nullptr;
     NewRow();
 }
 

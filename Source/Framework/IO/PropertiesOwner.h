@@ -30,6 +30,7 @@ public:
     void AddPage(uint32_t titleId);
     void AddGroup(uint32_t titleId);
     void AddGroupWithTitle(const CString& title);
+    void DescribeSetting(uint32_t id);  ///< the next controls are for this setting, which was declared earlier
     void AddStatic(uint32_t captionId); ///< a text beside the controls
     void AddStaticWithText(const CString& caption);
     void AddButton(uint32_t captionId); ///< opens a dialog for a colour or a font, or runs a command

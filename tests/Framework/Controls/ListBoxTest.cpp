@@ -147,9 +147,9 @@ TEST_F(FormTest, RowsWithTabsStandInColumns)
     EXPECT_FALSE(hasInk(1, 70, 290)) << "shortened";
 
     EXPECT_TRUE(list.SetItemEnabled(0, false));
-    EXPECT_FALSE(list.IsItemEnabled(0));
+    EXPECT_FALSE(list.GetItemEnabled(0));
     EXPECT_TRUE(list.SetItemText(0, "new"));
-    EXPECT_FALSE(list.IsItemEnabled(0));
+    EXPECT_FALSE(list.GetItemEnabled(0));
     EXPECT_FALSE(list.SetItemText(2, "new"));
 }
 

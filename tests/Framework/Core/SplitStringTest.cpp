@@ -10,6 +10,7 @@ TEST(SplitString, ADelimiterEndsAPiece)
     EXPECT_EQ(SplitString("a,,b,", ','), (Pieces{"a", "", "b"}));
     EXPECT_EQ(SplitString(",a b", ','), (Pieces{"", "a b"}));
     EXPECT_EQ(SplitString("", ','), Pieces());
+    EXPECT_EQ(JoinWithSeparator(SplitString("a,,b", ','), ';'), "a;;b");
 }
 
 } // namespace vx

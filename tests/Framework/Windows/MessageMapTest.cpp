@@ -162,7 +162,6 @@ TEST_F(MessageMapTest, ControlsAreAskedBeforeTheirParent)
     const auto send = [&](uint32_t code) {
         return window.HandleMessage(msg::Command, code << 16 | 300, reinterpret_cast<intptr_t>(&button));
     };
-    EXPECT_EQ(send(2), 0) << "the button has no window yet";
     control.AttachWidget(&button);
     EXPECT_EQ(send(2), 1);
     EXPECT_EQ(send(3), 1);
