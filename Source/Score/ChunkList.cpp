@@ -43,6 +43,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 
+#include <algorithm>
 #include <map>
 
 namespace vx {
@@ -170,6 +171,9 @@ std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id)
 
 bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
 {
+    // A record that is shorter than its fields is read on into the next ones. Thousands of them could each bring a
+    // large part of the file into memory once more.
+    size_t readTwice = 0;
     CEnfInStream::Record record;
     while (stream.BeginRecord(record)) {
         if (std::unique_ptr<CScoreObject> object = MakeScoreObject(record.tag, static_cast<int32_t>(record.id))) {
@@ -179,7 +183,11 @@ bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
         else if (stream.context != nullptr) {
             ++stream.context->skippedRecords;
         }
+        const size_t readUpTo = stream.GetPosition();
         stream.EndRecord(record);
+        readTwice += readUpTo - std::min(readUpTo, stream.GetPosition());
+        if (readTwice > stream.GetSize())
+            stream.Fail();
     }
     return !stream.HasFailed();
 }

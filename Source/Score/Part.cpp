@@ -52,8 +52,25 @@ std::unique_ptr<CPart> CPart::Clone(CScore& target) const
     return copy;
 }
 
+void CPart::MoveIdsTo(CScoreDocument& document)
+{
+    // All ids grow by the same amount, because their order counts: it tells which of two objects is the older one.
+    const int32_t offset = document.lastObjectId;
+    document.lastObjectId += score->GetDocument().lastObjectId;
+    ScoreObjectList objects;
+    CollectInto(objects);
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            objects.push_back(measure.get());
+    }
+    for (CScoreObject* object : objects)
+        object->id += offset;
+}
+
 void CPart::AppendPart(CPart& other, bool matchStavesFromBottom)
 {
+    if (other.score != nullptr && &other.score->GetDocument() != &score->GetDocument())
+        other.MoveIdsTo(score->GetDocument());
     const auto firstPage = static_cast<int32_t>(pageImages.size());
     for (const auto& bar : other.systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {

@@ -14,6 +14,7 @@ class CBarlineChunk;
 class CEditTransaction;
 class CEnfOutStream;
 class CScore;
+class CScoreDocument;
 class CSystem;
 class CSystemManager;
 struct NewPartIds;
@@ -41,6 +42,7 @@ public:
     /// A copy with new ids for the target's document. It belongs to no score yet.
     std::unique_ptr<CPart> Clone(CScore& target) const;
     /// Moves the other part's bars and page images to the end of this one. The other keeps its staves, without bars.
+    /// It may belong to another document, such as one that a thread had for itself: what it brings then gets new ids.
     void AppendPart(CPart& other, bool matchStavesFromBottom);
 
     // By id, for undoable operations; null when there is none
@@ -91,6 +93,8 @@ private:
         StaffIds = 1,
         BarIds
     };
+
+    void MoveIdsTo(CScoreDocument& document);
 
     CScore* score = nullptr;
     int index = 0;

@@ -44,7 +44,10 @@ int CScore::CountUpdatedMarkedParts()
 CPart& CScore::InsertPartAt(size_t position, const NewPartIds& ids)
 {
     auto part = std::make_unique<CPart>(ids.part);
-    part->InitWithIds(*this, ids);
+    {
+        const IScoreMidiLink::Silence silence;
+        part->InitWithIds(*this, ids);
+    }
     return AddPart(std::move(part), position);
 }
 

@@ -14,6 +14,8 @@ class CUndoHistory;
 
 /// A document of music without its windows: the score and all that its parts share. The program's document class
 /// derives from it; tools, copies and tests use it as it is.
+///
+/// Nothing in it is locked. A thread that builds music has a document of its own; CPart::AppendPart joins the results.
 class CScoreDocument : public IPropertiesOwner
 {
 public:
@@ -36,6 +38,8 @@ public:
     // Told by the transaction and the history
     virtual void SetModified(bool) {}
     virtual void CountAction() {} ///< one more edit, undo or redo: when to save a recovery copy
+    /// Called when an edit, an undo or a redo is over, and the score is consistent again.
+    virtual void EditEnded() {}
 
 private:
     // In this order: what is named later goes first.

@@ -12,27 +12,52 @@ class CScore;
 class CStaff;
 class CSystem;
 
-/// What the score tells the MIDI model that plays it. The MIDI side installs it; until then, and for a score without a
-/// MIDI model, nothing has a partner and the score is complete without.
+/// What the score tells the MIDI model that plays it. The MIDI side installs the receiver; a score is complete without.
 ///
 /// The receiver makes and removes the partners (CScoreSyncObject::SetPartner), each with the id of its score object. It
-/// is told everything, also of scores that are not played: it looks whether the owner has a partner.
+/// also hears of scores that are not played, on any thread, and knows them by the partner that they lack.
+///
+/// Nothing is told while records are bound. An object that is made or restored by an operation is told as added once,
+/// when it is complete, and what it holds is not told again.
 class IScoreMidiLink
 {
 public:
     virtual ~IScoreMidiLink() = default;
 
-    static void Install(IScoreMidiLink* link) { installed = link; } ///< at the start of the program; not owned
+    /// Call it at the start of the program. The caller keeps owning the link.
+    static void Install(IScoreMidiLink* link) { installed = link; }
+    static IScoreMidiLink* GetInstalled() { return installed; }
 
-    /// How the score tells it: IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, *this);
+    /// While one lives, its thread tells nothing.
+    class Silence
+    {
+    public:
+        Silence() { ++silences; }
+        ~Silence() { --silences; }
+        Silence(const Silence&) = delete;
+        Silence& operator=(const Silence&) = delete;
+    };
+
+    /// The score reports an event like this: IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, *this);
     template <class Object>
     static void Tell(void (IScoreMidiLink::*event)(Object&), std::common_type_t<Object>& object)
     {
-        if (installed != nullptr)
+        if (installed != nullptr && silences == 0)
             (installed->*event)(object);
     }
+    /// Runs a function that builds an object in silence, then reports the object that it returns.
+    template <class Object, class Build>
+    static void TellAfter(void (IScoreMidiLink::*event)(Object&), Build build)
+    {
+        Object* built = nullptr;
+        {
+            const Silence silence;
+            built = &build();
+        }
+        Tell(event, *built);
+    }
 
-    // The tree. Added: the object has its place. Removing: it still has.
+    // "Added" comes when the object is in the score, "Removing" while it still is.
     virtual void PartAdded(CPart& part) = 0;
     virtual void PartRemoving(CPart& part) = 0;
     virtual void BarAdded(CSystem& bar) = 0;
@@ -44,13 +69,13 @@ public:
     virtual void ChunkAdded(CMeasureChunk& chunk) = 0;
     virtual void ChunkRemoving(CMeasureChunk& chunk) = 0;
 
-    // Changes
-    virtual void TempoChanged(CScore& score) = 0;     ///< the default tempo
-    virtual void DrumTrackChanged(CScore& score) = 0; ///< its plan or its part
-    virtual void BarChanged(CSystem& bar) = 0;        ///< its metre, whether it follows it, or how often it plays
+    // Changes. One edit may report the same object several times.
+    virtual void TempoChanged(CScore& score) = 0;     ///< The default tempo has changed.
+    virtual void DrumTrackChanged(CScore& score) = 0; ///< Its plan or its part has changed.
+    virtual void BarChanged(CSystem& bar) = 0;        ///< Also for its metre, its barlines and their jumps.
+    virtual void StaffChanged(CStaff& staff) = 0;     ///< Also for the values of its spanners.
     virtual void KeyChanged(CMeasure& measure) = 0;
-    virtual void
-    MeasureChanged(CMeasure& measure) = 0; ///< notes sound differently: clef, accidentals, dynamics, repeat
+    virtual void MeasureChanged(CMeasure& measure) = 0; ///< Also for anything in it.
     virtual void InstrumentChanged(CMidiInstrument& instrument) = 0;
 
     /// Before the score is saved: brings up to date what it stores for the MIDI model (see CScore::midiValues).
@@ -58,6 +83,7 @@ public:
 
 private:
     static inline IScoreMidiLink* installed = nullptr;
+    static inline thread_local int silences = 0;
 };
 
 } // namespace vx

@@ -76,10 +76,15 @@ protected:
     bool marked = false;
 
 private:
+    // They give new ids to objects that come into a document.
+    friend class CPart;
     friend class LoadedObjects;
 
     int32_t id;
     std::vector<std::vector<int32_t>> links;
 };
+
+/// Returns the id that a file has for a link to the object: 0 for null.
+inline int32_t IdOf(const CScoreObject* object) { return object == nullptr ? 0 : object->GetId(); }
 
 } // namespace vx

@@ -231,6 +231,8 @@ void CSystem::ResolveLinks(LoadedObjects& loaded)
     const std::vector<int32_t>& measureIds = GetLinks(MeasureIds);
     measures.resize(manager->GetStaffCount());
     for (size_t i = 0; i < std::min(measureIds.size(), measures.size()); ++i) {
+        if (measureIds[i] != 0)
+            loaded.Require(measureIds[i], tags::Measure);
         if (auto measure = loaded.Take<CMeasure>(measureIds[i], *this))
             SetMeasure(static_cast<int>(i), std::move(measure));
     }

@@ -324,9 +324,9 @@ void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
         const CStaff* model = own == nullptr ? others : own;
         if (own != nullptr && others != nullptr)
             continue;
-        lacking.CreateStaff(NextObjectId(), model->GetKind(), static_cast<int>(i));
-        for (const auto& bar : lacking.bars)
-            bar->CreateMissingMeasures();
+        CStaff& added = lacking.CreateStaff(NextObjectId(), model->GetKind(), static_cast<int>(i));
+        for (const auto& bar : lacking.bars) // with ids of this document, in which they end up
+            CMeasure::AttachTo(std::make_unique<CMeasure>(NextObjectId()), *bar, added);
     }
 }
 

@@ -83,9 +83,6 @@ public:
     // Edits
     CStaff* InsertStaffWithUndo(CEditTransaction& transaction, CStaff::Kind kind, int index);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
-    /// Deletes the spanners that hang on any of the objects, but those of one staff.
-    void DeleteSpannersOn(CEditTransaction& transaction, const ScoreObjectList& objects,
-                          const CStaff* spared = nullptr);
     /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. False when there is
     /// none.
     bool AlignChunks(CEditTransaction& transaction, RecordTag wanted, bool selectedOnly);

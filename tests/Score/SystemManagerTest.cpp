@@ -131,7 +131,7 @@ TEST(SystemManager, BarsOfAnotherPartAreAppendedToTheStavesThatMatch)
         PartFixture other(2, 1);
         addClef(other, 1, CClefChunk::Percussion);
         other.GetBar(0).GetStartBarline()->AddJump(std::make_unique<CJumpChunk>(900, CJumpChunk::Segno));
-        const int32_t drums = other.GetMeasure(1, 0).GetId();
+        const CMeasure* drums = &other.GetMeasure(1, 0);
 
         // Neither part has the other's second staff: from the top it comes behind the own one, from the bottom before
         // it, and then the first staves match in the same way.
@@ -139,7 +139,7 @@ TEST(SystemManager, BarsOfAnotherPartAreAppendedToTheStavesThatMatch)
         ExpectWhole(fixture.GetManager());
         ASSERT_EQ(fixture.GetManager().GetStaffCount(), 3);
         ASSERT_EQ(fixture.GetManager().GetSystemCount(), 3);
-        EXPECT_EQ(fixture.GetMeasure(fromBottom ? 1 : 2, 2).GetId(), drums);
+        EXPECT_EQ(&fixture.GetMeasure(fromBottom ? 1 : 2, 2), drums);
         EXPECT_TRUE(fixture.GetBar(2).GetStartBarline()->HasJump(CJumpChunk::Segno));
         EXPECT_EQ(other.GetManager().GetSystemCount(), 0);
     }

@@ -107,13 +107,15 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
 
     const auto undoAll = [&] {
         for (size_t i = edits.size(); i-- > 0;) {
-            ASSERT_TRUE(history.Undo()) << "undo failed: " << edits[i].name;
+            history.Undo();
+            ASSERT_EQ(history.GetFailureCount(), 0U) << "undo failed: " << edits[i].name;
             ASSERT_TRUE(Store() == states[i]) << "other bytes after undo: " << edits[i].name;
         }
     };
     ASSERT_NO_FATAL_FAILURE(undoAll());
     for (size_t i = 0; i < edits.size(); ++i) {
-        ASSERT_TRUE(history.Redo()) << "redo failed: " << edits[i].name;
+        history.Redo();
+        ASSERT_EQ(history.GetFailureCount(), 0U) << "redo failed: " << edits[i].name;
         ASSERT_TRUE(Store() == states[i + 1]) << "other bytes after redo: " << edits[i].name;
         checkResult(edits[i]);
     }

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -37,7 +38,7 @@ bool CMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
     if (tag == tags::VerticalEvent) {
         ScoreObjectList contents;
         CollectInto(contents);
-        measure->GetSystemManager().DeleteSpannersOn(transaction, contents);
+        CutLinksWithUndo(transaction, contents);
     }
     return transaction.Run<COpMeasureChunkDel>(*this);
 }

@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
@@ -61,7 +62,8 @@ void CStaff::DeleteWithUndo(CEditTransaction& transaction)
     ScoreObjectList contents;
     for (CMeasure* measure : measures)
         measure->CollectInto(contents);
-    manager->DeleteSpannersOn(transaction, contents, this);
+    CollectInto(contents);
+    CutLinksWithUndo(transaction, contents);
     transaction.Run<COpStaffDel>(*this);
 }
 

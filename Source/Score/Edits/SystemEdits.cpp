@@ -2,7 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
-#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
@@ -13,7 +13,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace vx {
 
@@ -40,28 +39,6 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
         place.measures.push_back(transaction.NextObjectId());
     transaction.Run<COpSystemIns>(place);
     return part.FindBarById(place.id);
-}
-
-void CSystemManager::DeleteSpannersOn(CEditTransaction& transaction, const ScoreObjectList& objects,
-                                      const CStaff* spared)
-{
-    const std::unordered_set<const CScoreObject*> going(objects.begin(), objects.end());
-    const auto hangsOnThem = [&](const auto& spanner) {
-        const ScoreObjectList anchors = spanner->GetAnchors();
-        return std::any_of(anchors.begin(), anchors.end(),
-                           [&](CScoreObject* anchor) { return going.count(anchor) > 0; });
-    };
-    for (const auto& staff : staves) {
-        if (staff.get() == spared)
-            continue;
-        std::vector<CLongChunkData*> found;
-        for (const auto& spanner : staff->GetSpanners()) {
-            if (hangsOnThem(spanner))
-                found.push_back(spanner.get());
-        }
-        for (CLongChunkData* spanner : found)
-            spanner->DeleteWithUndo(transaction);
-    }
 }
 
 // Bars
@@ -125,7 +102,7 @@ bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
         return false;
     ScoreObjectList contents;
     CollectInto(contents);
-    manager->DeleteSpannersOn(transaction, contents);
+    CutLinksWithUndo(transaction, contents);
     for (const auto& measure : measures)
         HandOverClef(transaction, *measure);
     return transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves

@@ -1,6 +1,6 @@
 #include "Score/Files/LoadedObjects.h"
 
-#include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -23,27 +23,49 @@ void LoadedObjects::KeepStanding(std::shared_ptr<CScoreObject> own)
 
 void LoadedObjects::AddEntry(Entry entry)
 {
-    const auto [place, isNew] = places.insert({entry.object->GetId(), entries.size()});
+    const auto [found, isNew] = indices.insert({entry.object->GetId(), entries.size()});
     if (!isNew) {
-        entries[place->second] = {};
-        place->second = entries.size();
+        entries[found->second] = {};
+        found->second = entries.size();
     }
     entries.push_back(std::move(entry));
 }
 
 LoadedObjects::Entry* LoadedObjects::FindEntry(int32_t id)
 {
-    const auto place = id == 0 ? places.end() : places.find(id);
-    return place == places.end() ? nullptr : &entries[place->second];
+    const auto found = id == 0 ? indices.end() : indices.find(id);
+    return found == indices.end() ? nullptr : &entries[found->second];
 }
 
-void LoadedObjects::LookAt(CPart& part) { part.CollectInto(standing); }
-
-CScoreObject* LoadedObjects::FindStanding(int32_t id) const
+CScoreObject* LoadedObjects::FindInPart(int32_t id) const
 {
-    const auto found = std::find_if(standing.begin(), standing.end(),
-                                    [&](const CScoreObject* object) { return object->GetId() == id; });
-    return id == 0 || found == standing.end() ? nullptr : *found;
+    if (const Entry* entry = FindEntry(id))
+        return entry->owned == nullptr && entry->part == boundPart ? entry->object : nullptr;
+    const auto found = standing.find(id);
+    return found == standing.end() ? nullptr : found->second;
+}
+
+void LoadedObjects::Adopt(Entry& entry)
+{
+    const RecordTag tag = entry.object->tag;
+    entry.part = tag == tags::Part ? entry.object : boundPart;
+    const bool onlyLooks = tag == SpannerTag(tag) || tag == tags::Arpeggio;
+    (onlyLooks ? unboundOnlookers : unboundOwners).push_back({entry.object, entry.part});
+}
+
+void LoadedObjects::Require(int32_t id, RecordTag tag)
+{
+    const Entry* entry = FindEntry(id);
+    if (entry == nullptr || entry->object->tag != tag)
+        damaged = true;
+}
+
+bool LoadedObjects::AffordMeasures(size_t count)
+{
+    affordedMeasures += count;
+    if (affordedMeasures > entries.size())
+        damaged = true;
+    return !damaged;
 }
 
 ScoreObjectList LoadedObjects::GetObjects() const
@@ -61,20 +83,30 @@ void LoadedObjects::Sort()
     const auto order = [](const Entry& entry) { return entry.object == nullptr ? 0 : GetTagOrder(entry.object->tag); };
     std::stable_sort(entries.begin(), entries.end(),
                      [&](const Entry& a, const Entry& b) { return order(a) < order(b); });
-    places.clear();
+    indices.clear();
     for (size_t i = 0; i < entries.size(); ++i) {
         if (entries[i].object != nullptr)
-            places[entries[i].object->GetId()] = i;
+            indices[entries[i].object->GetId()] = i;
     }
+}
+
+void LoadedObjects::BindAll(std::vector<Unbound>& objects)
+{
+    for (size_t i = 0; i < objects.size() && !damaged; ++i) { // the list grows as they take others
+        CScoreObject& object = *objects[i].object;
+        boundPart = objects[i].part;
+        object.ResolveLinks(*this);
+        object.links = {};
+    }
+    objects.clear();
+    boundPart = nullptr;
 }
 
 void LoadedObjects::Bind()
 {
-    // Only what has an owner takes more, so what is deleted here has nothing that somebody else looks at.
-    for (size_t i = 0; i < unbound.size(); ++i) {
-        unbound[i]->ResolveLinks(*this);
-        unbound[i]->links = {};
-    }
+    const IScoreMidiLink::Silence silence;
+    BindAll(unboundOwners);
+    BindAll(unboundOnlookers);
     for (Entry& entry : entries) {
         if (entry.owned != nullptr)
             entry = {};
@@ -83,7 +115,7 @@ void LoadedObjects::Bind()
 
 void LoadedObjects::Renumber(int32_t& idCounter)
 {
-    places.clear();
+    indices.clear();
     for (const Entry& entry : entries) {
         if (entry.object != nullptr)
             entry.object->id = ++idCounter;
@@ -92,10 +124,16 @@ void LoadedObjects::Renumber(int32_t& idCounter)
 
 void LoadedObjects::Finish()
 {
+    const IScoreMidiLink::Silence silence;
     const ScoreObjectList objects = GetObjects();
     for (CScoreObject* object : objects)
         object->Recalculate();
+    if (origin == FromFile)
+        DropWorthless(objects);
+}
 
+void LoadedObjects::DropWorthless(const ScoreObjectList& objects)
+{
     // An object that goes takes others with it.
     std::unordered_set<const CScoreObject*> gone;
     ScoreObjectList removed;

@@ -7,9 +7,7 @@
 
 namespace vx {
 
-class CPart;
-
-/// The objects read from a file or a copy, from their records to their places in the score:
+/// The objects read from a file or a copy, on the way from their records into the score:
 ///
 ///     LoadedObjects loaded;
 ///     ReadChunkList(loaded, stream);             // each object from its record
@@ -18,47 +16,57 @@ class CPart;
 ///     loaded.Renumber(idCounter);                // the ids of the document
 ///     loaded.Finish();                           // CScoreObject::Recalculate, then AfterLoad
 ///
-/// It owns every object until another one takes it. Only one can: the first whose id is the owner's id in the object's
-/// own record. What nobody has taken when all are bound is deleted. So whatever a damaged file says, nothing has two
-/// owners, and nothing is lost from memory.
+/// It owns every object until another one takes it. Only the owner that the object's own record names can, and only
+/// once. What nobody has taken when all are bound is deleted, and no link leaves its part. So whatever a damaged file
+/// says, nothing has two owners, nothing leaks, and each part can be deleted by itself.
 class LoadedObjects
 {
 public:
-    LoadedObjects() = default;
+    enum Origin
+    {
+        FromFile, ///< Or from a copy. What makes no sense is dropped.
+        FromUndo  ///< Everything comes back as it was, also in the middle of an edit: an empty event, half a tie.
+    };
+
+    explicit LoadedObjects(Origin origin = FromFile) : origin(origin) {}
     LoadedObjects(const LoadedObjects&) = delete;
     LoadedObjects& operator=(const LoadedObjects&) = delete;
     ~LoadedObjects();
 
+    bool IsFromUndo() const { return origin == FromUndo; }
+
     /// Takes a new object. An earlier one with the same id is deleted.
     void Add(std::unique_ptr<CScoreObject> object);
 
-    // For objects that go back into a score after an undo, before Bind: what still stands there.
-    void LookAt(CPart& part);                             ///< Find also finds all that the part has
-    void KeepStanding(std::shared_ptr<CScoreObject> own); ///< in place of a record with its id
+    // After an undo, objects are bound to others that still stand in the score. Name those before Bind.
 
-    // For CScoreObject::ResolveLinks, by the ids of the file. Null when there is no such object, or it has another
-    // class.
+    /// Lets Find return this object too.
+    void LookAt(CScoreObject& object) { standing[object.GetId()] = &object; }
+    /// Lets Share return this object in place of a record with its id.
+    void KeepStanding(std::shared_ptr<CScoreObject> own);
 
-    /// To look at. When nobody takes the object it is still deleted: both must then forget each other.
+    // For CScoreObject::ResolveLinks, by the ids of the file. Each returns null when there is no such object, or when
+    // it has another class.
+
+    /// Returns an object that has an owner in the same part. Spanners and arpeggios are bound last, and find them all.
     template <class T>
     T* Find(int32_t id) const
     {
-        const Entry* entry = FindEntry(id);
-        return dynamic_cast<T*>(entry == nullptr ? FindStanding(id) : entry->object);
+        return dynamic_cast<T*>(FindInPart(id));
     }
-    /// To own. Null also when the object belongs to somebody else.
+    /// Hands an object to its owner. Also returns null when it belongs to somebody else.
     template <class T>
     std::unique_ptr<T> Take(int32_t id, const CScoreObject& owner)
     {
-        const Entry* entry = FindEntry(id);
+        Entry* entry = FindEntry(id);
         T* object = entry == nullptr ? nullptr : dynamic_cast<T*>(entry->object);
         if (object == nullptr || !entry->owned || object->GetLink(CScoreObject::OwnerLink) != owner.GetId())
             return nullptr;
-        FindEntry(id)->owned.release();
-        unbound.push_back(object);
+        entry->owned.release();
+        Adopt(*entry);
         return std::unique_ptr<T>(object);
     }
-    /// To own together with others.
+    /// Hands out an object that several own together. Also returns null when another part has it.
     template <class T>
     std::shared_ptr<T> Share(int32_t id)
     {
@@ -68,45 +76,72 @@ public:
             return nullptr;
         if (entry->owned != nullptr) {
             entry->shared = std::move(entry->owned);
-            unbound.push_back(object);
+            Adopt(*entry);
         }
-        return std::shared_ptr<T>(entry->shared, object);
+        return entry->part == boundPart ? std::shared_ptr<T>(entry->shared, object) : nullptr;
     }
 
-    // All objects, in the order of the file
+    // Damage that leaves no usable score. Bind stops at it, and what it has bound so far can only be deleted.
+
+    bool IsDamaged() const { return damaged; }
+    void SetDamaged() { damaged = true; }
+    /// Counts it as damage when the file has no record with this id and tag, as when it was cut short.
+    void Require(int32_t id, RecordTag tag);
+    /// Call it before making room for measures. Returns false, and counts it as damage, when a file asks for more of
+    /// them than it has records.
+    bool AffordMeasures(size_t count);
+
+    /// Returns the objects in the order of the file.
     ScoreObjectList GetObjects() const;
-    void Sort(); ///< changes the order: containers first, see GetTagOrder
+    /// Changes that order: containers come first, see GetTagOrder.
+    void Sort();
     void Bind();
-    void Renumber(int32_t& idCounter); ///< the ids follow the counter, in the order of the objects
+    /// Gives the objects the ids that follow the counter, in their order.
+    void Renumber(int32_t& idCounter);
     void Finish();
 
 private:
     struct Entry
     {
         CScoreObject* object;
-        std::unique_ptr<CScoreObject> owned; ///< until somebody takes it
+        std::unique_ptr<CScoreObject> owned; ///< Holds the object until somebody takes it.
         std::shared_ptr<CScoreObject> shared;
+        const CScoreObject* part = nullptr; ///< Stays null among records that are less than a part.
+    };
+    struct Unbound
+    {
+        CScoreObject* object;
+        const CScoreObject* part;
     };
 
     void AddEntry(Entry entry);
     Entry* FindEntry(int32_t id);
     const Entry* FindEntry(int32_t id) const { return const_cast<LoadedObjects*>(this)->FindEntry(id); }
-    CScoreObject* FindStanding(int32_t id) const;
+    CScoreObject* FindInPart(int32_t id) const;
+    void Adopt(Entry& entry);
+    void BindAll(std::vector<Unbound>& objects);
+    void DropWorthless(const ScoreObjectList& objects);
 
+    const Origin origin;
     std::vector<Entry> entries;
-    std::unordered_map<int32_t, size_t> places; ///< of the entries, by id
-    ScoreObjectList standing;
-    ScoreObjectList unbound; ///< taken, but their own links are not followed yet
+    std::unordered_map<int32_t, size_t> indices; ///< Of the entries, by id.
+    std::unordered_map<int32_t, CScoreObject*> standing;
+    // These have an owner, but their own links have not been followed yet.
+    std::vector<Unbound> unboundOwners;
+    std::vector<Unbound> unboundOnlookers;
+    const CScoreObject* boundPart = nullptr; ///< The part of the object whose links are being followed.
+    size_t affordedMeasures = 0;
+    bool damaged = false;
 };
 
-/// A new object of the kind; null for tags that no stored object has.
+/// Returns a new object, or null for a tag that no stored object has.
 std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id);
 
-/// Where objects with this tag come when copies are sorted.
+/// Returns the rank of objects with this tag when a copy is sorted.
 int32_t GetTagOrder(RecordTag tag);
 
-/// Reads all records up to the end of the stream. False when the file is damaged. Records of kinds that the program
-/// does not know are passed over and counted in the stream's context.
+/// Reads all records up to the end of the stream, and returns false when it is damaged. Records of kinds that the
+/// program does not know are passed over and counted in the stream's context.
 bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream);
 
 } // namespace vx

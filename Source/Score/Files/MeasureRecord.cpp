@@ -43,7 +43,10 @@ void CMeasure::ResolveLinks(LoadedObjects& loaded)
         }
     }
     SortChunks();
-    if (auto signature = loaded.Share<CKeySignatureChunk>(GetLink(KeySignatureId)))
+    // A key signature belongs to one staff.
+    std::shared_ptr<CKeySignatureChunk> signature = loaded.Share<CKeySignatureChunk>(GetLink(KeySignatureId));
+    const CMeasure* user = signature == nullptr ? nullptr : signature->GetFirstMeasure();
+    if (signature != nullptr && (user == nullptr || user->staff == staff))
         SetKeySignature(std::move(signature));
 }
 

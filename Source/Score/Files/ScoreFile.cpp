@@ -7,6 +7,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Part.h"
@@ -15,6 +16,7 @@
 #include "Score/ScoreMidiLink.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <deque>
 #include <optional>
 
@@ -93,6 +95,11 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
 
     TakeParts(loaded, partIds, drumPartId);
     loaded.Bind();
+    if (loaded.IsDamaged() || parts.empty()) {
+        drumPart = nullptr;
+        parts.clear();
+        return ScoreLoadResult::Corrupted;
+    }
     loaded.Renumber(document.lastObjectId);
     progress.AdvanceProgress(1);
 
@@ -108,6 +115,7 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
 void CScore::TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId)
 {
     for (const int32_t id : partIds) {
+        loaded.Require(id, tags::Part);
         std::unique_ptr<CPart> part = loaded.Take<CPart>(id, *this);
         if (part == nullptr)
             continue;
@@ -124,9 +132,10 @@ int32_t CScore::ReadScoreBody(CEnfInStream& stream)
     const uint16_t version = stream.GetVersion();
     title = stream.ReadString();
     composer = stream.ReadString();
-    defaultTempo.beatUnit = stream.Read<uint16_t>();
-    defaultTempo.dots = stream.Read<uint8_t>();
-    defaultTempo.beatsPerMinute = stream.Read<uint16_t>();
+    defaultTempo.beatUnit =
+        std::clamp<int32_t>(stream.Read<uint16_t>(), duration::Breve, duration::HundredTwentyEighth);
+    defaultTempo.dots = std::min<int32_t>(stream.Read<uint8_t>(), CDurationChunk::MostDots);
+    defaultTempo.beatsPerMinute = std::max<int32_t>(stream.Read<uint16_t>(), 1);
     instrumentTable.Read(stream);
     textStyles.ReadStyles(stream);
     document.ReadProperties(stream);

@@ -32,15 +32,24 @@ void CSystemManager::ResolveLinks(LoadedObjects& loaded, const std::vector<int32
                                   const std::vector<int32_t>& barIds)
 {
     for (const int32_t id : staffIds) {
+        loaded.Require(id, tags::Staff);
         if (auto staff = loaded.Take<CStaff>(id, part))
             staves.push_back(std::move(staff));
     }
     for (const int32_t id : barIds) {
+        loaded.Require(id, tags::Bar);
         if (auto bar = loaded.Take<CSystem>(id, part))
             bars.push_back(std::move(bar));
     }
     PlaceStaves();
     PlaceBars();
+    if (staves.empty() || bars.empty() || !loaded.AffordMeasures(staves.size() * bars.size())) {
+        loaded.SetDamaged();
+        return;
+    }
+    // It is written after the last elements of the part, whose absence would go unnoticed otherwise.
+    if (const int32_t lastBarline = bars.back()->GetEndBarlineLink(); lastBarline != 0)
+        loaded.Require(lastBarline, tags::Barline);
     for (const auto& staff : staves)
         staff->SetMeasureCount(bars.size());
     JoinBarlines(loaded);
@@ -48,13 +57,13 @@ void CSystemManager::ResolveLinks(LoadedObjects& loaded, const std::vector<int32
 
 void CSystemManager::JoinBarlines(LoadedObjects& loaded)
 {
-    // Each barline once, in the order of the bars, whatever their records say of it: another part may have it, too.
+    // Each barline once, in the order of the bars, whatever their records say of it.
     const auto take = [&](int32_t id) {
         auto barline = loaded.Share<CBarlineChunk>(id);
         const bool isFree = barline != nullptr && barline->GetPart() == nullptr;
         return isFree ? barline : nullptr;
     };
-    for (int i = 0; i <= GetSystemCount() && !bars.empty(); ++i) {
+    for (int i = 0; i <= GetSystemCount(); ++i) {
         CSystem* previous = GetSystem(i - 1);
         CSystem* next = GetSystem(i);
         std::shared_ptr<CBarlineChunk> barline;

@@ -20,15 +20,16 @@ bool CSystemManager::RestoreStaff(LoadedObjects& loaded, int32_t id, int index, 
     std::unique_ptr<CStaff> restored = loaded.Take<CStaff>(id, part);
     if (restored == nullptr)
         return false;
-    loaded.LookAt(part);
-    CStaff& staff = AddStaff(std::move(restored), index);
-    for (size_t i = 0; i < std::min(bars.size(), measureIds.size()); ++i) {
-        if (auto measure = loaded.Take<CMeasure>(measureIds[i], *bars[i]))
-            bars[i]->SetMeasure(staff.GetIndex(), std::move(measure));
-    }
-    loaded.Bind();
-    loaded.Finish();
-    IScoreMidiLink::Tell(&IScoreMidiLink::StaffAdded, staff);
+    IScoreMidiLink::TellAfter(&IScoreMidiLink::StaffAdded, [&]() -> CStaff& {
+        CStaff& staff = AddStaff(std::move(restored), index);
+        for (size_t i = 0; i < std::min(bars.size(), measureIds.size()); ++i) {
+            if (auto measure = loaded.Take<CMeasure>(measureIds[i], *bars[i]))
+                bars[i]->SetMeasure(staff.GetIndex(), std::move(measure));
+        }
+        loaded.Bind();
+        loaded.Finish();
+        return staff;
+    });
     return true;
 }
 
@@ -39,7 +40,6 @@ bool CSystemManager::RestoreBar(LoadedObjects& loaded, int32_t id, int32_t barli
     if (restored == nullptr || barline == nullptr)
         return false;
 
-    loaded.LookAt(part);
     // What was in force in the bar and still is beside it, is not made a second time.
     for (const CSystem* neighbour : {GetSystem(index - 1), GetSystem(index)}) {
         if (neighbour == nullptr)
@@ -52,13 +52,16 @@ bool CSystemManager::RestoreBar(LoadedObjects& loaded, int32_t id, int32_t barli
         }
     }
 
-    CSystem& bar = AddBar(std::move(restored), index);
-    JoinNewBar(bar, std::move(barline), barlineBefore);
-    loaded.Bind();
-    loaded.Finish();
-    FinishNewBar(bar);
-    for (const auto& staff : staves)
-        staff->ChainSignatures();
+    IScoreMidiLink::TellAfter(&IScoreMidiLink::BarAdded, [&]() -> CSystem& {
+        CSystem& bar = AddBar(std::move(restored), index);
+        JoinNewBar(bar, std::move(barline), barlineBefore);
+        loaded.Bind();
+        loaded.Finish();
+        FinishNewBar(bar);
+        for (const auto& staff : staves)
+            staff->ChainSignatures();
+        return bar;
+    });
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "Score/Operations/Operation.h"
 
 #include <memory>
+#include <optional>
 
 namespace vx {
 
@@ -13,14 +14,17 @@ class CScoreDocument;
 class CAtomOperation : public COperation
 {
 public:
-    /// What takes it back, once it has been executed.
+    /// Returns the atom that takes this one back. Call it only after Execute.
     virtual std::unique_ptr<CAtomOperation> CreateInverse() const = 0;
 
     /// Tells it whose model it works on; before the first execution.
     virtual void Bind(CScoreDocument& document) = 0;
 
-    /// Takes a later change of the same value into this one, as when something is dragged: from the old value here to
-    /// the new value there. False, and nothing happens, when it is another value or does not follow from this one.
+    /// An atom that returns a key is offered to the latest atom of its step with the same key. One that returns none is
+    /// never merged, and nothing is merged across it.
+    virtual std::optional<size_t> GetMergeKey() const { return std::nullopt; }
+    /// Takes a later change of the same value into this one, as when something is dragged. Returns false, and changes
+    /// nothing, when the later atom changes another value or does not go on from this one.
     virtual bool Merge(const CAtomOperation& /*later*/) { return false; }
 };
 

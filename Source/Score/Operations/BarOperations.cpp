@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
 
@@ -22,9 +23,12 @@ bool BarPlace::Create(CScore& score) const
     if (owner == nullptr)
         return false;
     CSystemManager& manager = owner->GetSystemManager();
-    CSystem& bar = manager.CreateSystem(id, barline, index, barlineBefore);
-    for (const auto& staff : manager.GetStaves())
-        CMeasure::AttachTo(std::make_unique<CMeasure>(measures[staff->GetIndex()]), bar, *staff);
+    IScoreMidiLink::TellAfter(&IScoreMidiLink::BarAdded, [&]() -> CSystem& {
+        CSystem& bar = manager.CreateSystem(id, barline, index, barlineBefore);
+        for (const auto& staff : manager.GetStaves())
+            CMeasure::AttachTo(std::make_unique<CMeasure>(measures[staff->GetIndex()]), bar, *staff);
+        return bar;
+    });
     return true;
 }
 

@@ -14,6 +14,7 @@ bool JumpPlace::Create(CScore& score) const
     if (owner == nullptr)
         return false;
     owner->AddJump(std::make_unique<CJumpChunk>(id, kind));
+    barline.TellChanged(score);
     return true;
 }
 
@@ -24,6 +25,7 @@ bool JumpPlace::Restore(CScore& score, LoadedObjects& loaded) const
     if (jump == nullptr)
         return false;
     owner->AddJump(std::move(jump), place);
+    barline.TellChanged(score);
     return true;
 }
 
@@ -35,6 +37,7 @@ bool JumpPlace::Remove(CScore& score, CEnfOutStream& kept) const
         return false;
     jump->Write(kept, false);
     owner->RemoveJump(*jump);
+    barline.TellChanged(score);
     return true;
 }
 

@@ -1,9 +1,15 @@
 #include "Score/Operations/ChunkOperations.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
+
+#include <typeinfo>
 
 namespace vx {
 
@@ -41,10 +47,13 @@ bool ChunkPlace::Restore(CScore& score, LoadedObjects& loaded) const
     std::unique_ptr<CMeasureChunk> chunk = owner == nullptr ? nullptr : loaded.Take<CMeasureChunk>(id, *owner);
     if (chunk == nullptr)
         return false;
-    owner->InsertChunk(std::move(chunk), place);
-    loaded.Bind();
-    loaded.Finish();
-    StaffChanged(*owner, tag);
+    IScoreMidiLink::TellAfter(&IScoreMidiLink::ChunkAdded, [&]() -> CMeasureChunk& {
+        CMeasureChunk& restored = owner->InsertChunk(std::move(chunk), place);
+        loaded.Bind();
+        loaded.Finish();
+        StaffChanged(*owner, tag);
+        return restored;
+    });
     return true;
 }
 
@@ -62,9 +71,30 @@ bool ChunkPlace::Remove(CScore& score, CEnfOutStream& kept) const
 
 // Spanners
 
+static ScoreIdPath PathToAnchor(const CScoreObject& anchor)
+{
+    if (const auto* note = dynamic_cast<const CNoteBaseChunk*>(&anchor)) {
+        ScoreIdPath path = PathToAnchor(*note->GetStem());
+        path.subSubChunk = note->GetId();
+        return path;
+    }
+    if (const auto* stem = dynamic_cast<const CDurationChunk*>(&anchor)) {
+        ScoreIdPath path = ScoreIdPath::To(*stem->GetVerticalEvent());
+        path.subChunk = stem->GetId();
+        return path;
+    }
+    return ScoreIdPath::To(static_cast<const CMeasureChunk&>(anchor));
+}
+
 SpannerPlace SpannerPlace::Of(const CLongChunkData& spanner)
 {
-    return {ScoreIdPath::To(*spanner.GetStaff()), spanner.GetId(), spanner.GetStaff()->GetPlaceOf(spanner)};
+    const CStaff& owner = *spanner.GetStaff();
+    SpannerPlace place = {ScoreIdPath::To(owner), spanner.GetId(), owner.GetPlaceOf(spanner)};
+    for (const CScoreObject* anchor : spanner.GetAnchors()) {
+        if (anchor != nullptr)
+            place.anchors.push_back(PathToAnchor(*anchor));
+    }
+    return place;
 }
 
 bool SpannerPlace::Restore(CScore& score, LoadedObjects& loaded) const
@@ -73,7 +103,10 @@ bool SpannerPlace::Restore(CScore& score, LoadedObjects& loaded) const
     std::unique_ptr<CLongChunkData> spanner = owner == nullptr ? nullptr : loaded.Take<CLongChunkData>(id, *owner);
     if (spanner == nullptr)
         return false;
-    loaded.LookAt(owner->GetPart());
+    for (const ScoreIdPath& path : anchors) {
+        if (auto* anchor = path.Find<CScoreObject>(score))
+            loaded.LookAt(*anchor);
+    }
     owner->AddLongChunkData(std::move(spanner), place);
     loaded.Bind();
     loaded.Finish();
@@ -126,6 +159,14 @@ bool COpMeasureChunkMove::Execute()
 std::unique_ptr<CAtomOperation> COpMeasureChunkMove::CreateInverse() const
 {
     return std::unique_ptr<CAtomOperation>(new COpMeasureChunkMove(chunkId, to, from));
+}
+
+std::optional<size_t> COpMeasureChunkMove::GetMergeKey() const
+{
+    if (!(from.measure == to.measure))
+        return std::nullopt;
+    // One key for all elements, so that only the last move takes a later one: each move changes the indices of others.
+    return typeid(COpMeasureChunkMove).hash_code();
 }
 
 bool COpMeasureChunkMove::Merge(const CAtomOperation& later)

@@ -4,6 +4,8 @@
 #include "Score/Operations/PlaceOperation.h"
 #include "Score/Operations/ValueOperation.h"
 
+#include <vector>
+
 namespace vx {
 
 /// An element of a measure.
@@ -32,7 +34,8 @@ struct SpannerPlace
 
     ScoreIdPath staff;
     int32_t id;
-    size_t place; ///< in the staff's list
+    size_t place;                          ///< in the staff's list
+    std::vector<ScoreIdPath> anchors = {}; ///< What a restored spanner is bound to again.
 
     static SpannerPlace Of(const CLongChunkData& spanner);
     bool Create(CScore&) const { return false; } ///< spanners are made with the elements that they join
@@ -50,7 +53,8 @@ public:
 
     bool Execute() override;
     std::unique_ptr<CAtomOperation> CreateInverse() const override;
-    bool Merge(const CAtomOperation& later) override; ///< as when the element is dragged
+    std::optional<size_t> GetMergeKey() const override;
+    bool Merge(const CAtomOperation& later) override;
 
 private:
     struct Place

@@ -23,6 +23,7 @@ void CEditTransaction::EndOperation()
     if (level == 0 || --level > 0) // a cancelled operation has closed all levels
         return;
     std::unique_ptr<CMultiOperation> ended = std::move(step);
+    document.EditEnded();
     if (ended->IsEmpty() || history == nullptr)
         return;
     document.SetModified(true);
@@ -36,6 +37,7 @@ void CEditTransaction::CancelOperation()
     step->Revert(document);
     step = nullptr;
     level = 0;
+    document.EditEnded();
 }
 
 bool CEditTransaction::DoOperation(std::unique_ptr<CAtomOperation> operation)
@@ -54,7 +56,9 @@ bool CEditTransaction::Run(std::unique_ptr<CAtomOperation> operation)
     if (step != nullptr)
         return DoOperation(std::move(operation));
     operation->Bind(document);
-    return operation->Execute();
+    const bool done = operation->Execute();
+    document.EditEnded();
+    return done;
 }
 
 int32_t CEditTransaction::NextObjectId() { return document.NextObjectId(); }

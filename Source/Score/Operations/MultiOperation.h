@@ -3,6 +3,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Operations/AtomOperation.h"
 
+#include <unordered_map>
 #include <vector>
 
 namespace vx {
@@ -16,20 +17,24 @@ class CMultiOperation : public COperation
 public:
     explicit CMultiOperation(TextId name) : name(name) {}
 
-    TextId GetName() const { return name; } ///< as the undo list shows it
+    TextId GetName() const { return name; }
     bool IsEmpty() const { return atoms.empty(); }
     size_t GetCount() const { return atoms.size(); }
 
-    void Add(std::unique_ptr<CAtomOperation> executed); ///< into an earlier atom, if one takes it
+    /// Appends an atom that has been executed, or merges it into an earlier one: see CAtomOperation::GetMergeKey.
+    void Add(std::unique_ptr<CAtomOperation> executed);
 
-    /// Takes back what the atoms did, the last one first.
-    void Revert(CScoreDocument& document) const;
-    /// Executes all atoms, even when one of them fails.
+    // Both go on after an atom that fails. They log it and return false: the score is then not quite what it was.
+    bool Revert(CScoreDocument& document) const;
     bool Execute() override;
 
 private:
+    bool ExecuteAtom(CAtomOperation& atom, const char* action) const;
+
     TextId name;
     std::vector<std::unique_ptr<CAtomOperation>> atoms;
+    std::unordered_map<size_t, size_t> latestWithKey; ///< Indices of atoms, by their merge key.
+    size_t firstOpenAtom = 0;                         ///< The atoms before this index take no later ones.
 };
 
 } // namespace vx

@@ -40,7 +40,7 @@ public:
     {
         if (kept == nullptr)
             return place.Create(*score);
-        LoadedObjects loaded;
+        LoadedObjects loaded(LoadedObjects::FromUndo);
         ReadKeptRecords(loaded, *kept, score->GetDocument());
         return place.Restore(*score, loaded);
     }

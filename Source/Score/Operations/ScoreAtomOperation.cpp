@@ -1,6 +1,8 @@
 #include "Score/Operations/ScoreAtomOperation.h"
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -10,6 +12,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -71,6 +74,13 @@ ScoreIdPath ScoreIdPath::To(const CTimeSignatureChunk& signature)
     return path;
 }
 
+ScoreIdPath ScoreIdPath::To(const CArpeggioChunk& arpeggio)
+{
+    ScoreIdPath path = To(*arpeggio.GetVerticalEvent());
+    path.subChunk = arpeggio.GetId();
+    return path;
+}
+
 ScoreIdPath ScoreIdPath::To(const CBarlineChunk& barline)
 {
     ScoreIdPath path = To(*barline.GetPart());
@@ -98,6 +108,33 @@ bool operator==(const ScoreIdPath& a, const ScoreIdPath& b)
         return std::tie(path.part, path.bar, path.staff, path.measure, path.chunk, path.subChunk, path.subSubChunk);
     };
     return ids(a) == ids(b);
+}
+
+size_t ScoreIdPath::Hash(size_t seed) const
+{
+    constexpr size_t LargePrime = 0x100000001B3;
+    for (const int32_t id : {part, bar, staff, measure, chunk, subChunk, subSubChunk})
+        seed = seed * LargePrime ^ static_cast<uint32_t>(id);
+    return seed;
+}
+
+void ScoreIdPath::TellChanged(CScore& score) const
+{
+    if (auto* changedMeasure = measure == 0 ? nullptr : ScoreIdPath{part, bar, staff, measure}.Find<CMeasure>(score)) {
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *changedMeasure);
+    }
+    else if (auto* changedStaff = staff == 0 ? nullptr : ScoreIdPath{part, 0, staff}.Find<CStaff>(score)) {
+        IScoreMidiLink::Tell(&IScoreMidiLink::StaffChanged, *changedStaff);
+    }
+    else if (auto* changedBar = ScoreIdPath{part, bar}.Find<CSystem>(score)) {
+        IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *changedBar);
+    }
+    else if (const auto* barline = ScoreIdPath{part, 0, 0, 0, chunk}.Find<CBarlineChunk>(score)) {
+        for (CSystem* neighbour : {barline->GetPrecedingBar(), barline->GetFollowingBar()}) {
+            if (neighbour != nullptr)
+                IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *neighbour);
+        }
+    }
 }
 
 // Finding them

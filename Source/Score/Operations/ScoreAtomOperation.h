@@ -6,6 +6,7 @@
 
 namespace vx {
 
+class CArpeggioChunk;
 class CBarlineChunk;
 class CJumpChunk;
 class CKeySignatureChunk;
@@ -39,6 +40,7 @@ struct ScoreIdPath
     static ScoreIdPath To(const CMeasureChunk& chunk);
     static ScoreIdPath To(const CKeySignatureChunk& signature);
     static ScoreIdPath To(const CTimeSignatureChunk& signature);
+    static ScoreIdPath To(const CArpeggioChunk& arpeggio);
     static ScoreIdPath To(const CBarlineChunk& barline);
     static ScoreIdPath To(const CJumpChunk& jump);
     static ScoreIdPath To(const CLongChunkData& spanner);
@@ -49,6 +51,11 @@ struct ScoreIdPath
     {
         return dynamic_cast<Object*>(FindObject(score));
     }
+
+    /// Tells the MIDI model that the innermost measure, staff or bar on the path has changed.
+    void TellChanged(CScore& score) const;
+
+    size_t Hash(size_t seed) const;
 
 private:
     CScoreObject* FindObject(CScore& score) const;

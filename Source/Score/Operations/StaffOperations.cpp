@@ -2,6 +2,7 @@
 
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -21,9 +22,12 @@ bool StaffPlace::Create(CScore& score) const
     if (owner == nullptr)
         return false;
     CSystemManager& manager = owner->GetSystemManager();
-    CStaff& staff = manager.CreateStaff(id, kind, index);
-    for (const auto& bar : manager.GetSystems())
-        CMeasure::AttachTo(std::make_unique<CMeasure>(measures[bar->GetIndex()]), *bar, staff);
+    IScoreMidiLink::TellAfter(&IScoreMidiLink::StaffAdded, [&]() -> CStaff& {
+        CStaff& staff = manager.CreateStaff(id, kind, index);
+        for (const auto& bar : manager.GetSystems())
+            CMeasure::AttachTo(std::make_unique<CMeasure>(measures[bar->GetIndex()]), *bar, staff);
+        return staff;
+    });
     return true;
 }
 

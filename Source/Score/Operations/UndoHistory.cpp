@@ -16,8 +16,7 @@ bool CUndoHistory::Undo()
 {
     if (!CanUndo())
         return false;
-    owner.CountAction();
-    steps[--done]->Revert(owner);
+    Replay([&] { return steps[--done]->Revert(owner); });
     return true;
 }
 
@@ -25,8 +24,16 @@ bool CUndoHistory::Redo()
 {
     if (!CanRedo())
         return false;
+    Replay([&] { return steps[done++]->Execute(); });
+    return true;
+}
+
+void CUndoHistory::Replay(const std::function<bool()>& changes)
+{
+    if (!changes())
+        ++failures;
+    owner.EditEnded();
     owner.CountAction();
-    return steps[done++]->Execute();
 }
 
 void CUndoHistory::Clear() { steps.resize(done); }

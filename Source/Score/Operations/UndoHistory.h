@@ -2,6 +2,7 @@
 
 #include "Score/Operations/MultiOperation.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -31,10 +32,16 @@ public:
     /// The step that Undo would take back, to see later whether there were others since; null for none.
     const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
 
+    /// Returns how many undos and redos were incomplete because an atom failed. Each is a fault of the program.
+    size_t GetFailureCount() const { return failures; }
+
 private:
+    void Replay(const std::function<bool()>& changes);
+
     CScoreDocument& owner;
     std::vector<std::unique_ptr<CMultiOperation>> steps;
     size_t done = 0;
+    size_t failures = 0;
 };
 
 } // namespace vx

@@ -3,6 +3,7 @@
 #include "Score/Operations/ScoreAtomOperation.h"
 
 #include <memory>
+#include <typeinfo>
 #include <utility>
 
 namespace vx {
@@ -45,6 +46,7 @@ public:
         if (object == nullptr)
             return false;
         setting.Set(*object, newValue);
+        path.TellChanged(*score);
         return true;
     }
 
@@ -53,6 +55,14 @@ public:
         auto inverse = std::unique_ptr<ValueOperation>(new ValueOperation(*this));
         std::swap(inverse->oldValue, inverse->newValue);
         return inverse;
+    }
+
+    std::optional<size_t> GetMergeKey() const override
+    {
+        if constexpr (Setting::Merges)
+            return path.Hash(typeid(Setting).hash_code() + static_cast<size_t>(setting.which));
+        else
+            return std::nullopt;
     }
 
     bool Merge(const CAtomOperation& later) override

@@ -5,6 +5,7 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
 
 namespace vx {
 
@@ -60,12 +61,12 @@ void CArpeggioChunk::ReadBody(CEnfInStream& stream)
 
 void CArpeggioChunk::ResolveLinks(LoadedObjects& loaded)
 {
-    // A damaged file could close the line to a ring.
     CArpeggioChunk* read = loaded.Find<CArpeggioChunk>(GetLink(LowerId));
-    const CArpeggioChunk* end = read;
-    while (end != nullptr && end != this)
-        end = end->lower;
-    if (read != nullptr && read->upper == nullptr && end != this)
+    if (read == nullptr || read->upper != nullptr)
+        return;
+    // A line that only leads downwards cannot close to a ring.
+    if (loaded.IsFromUndo() ||
+        verticalEvent->GetMeasure()->GetStaffIndex() < read->verticalEvent->GetMeasure()->GetStaffIndex())
         LinkTo(read);
 }
 

@@ -3,14 +3,17 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
 
 namespace vx {
 
 void CTabulatureNoteChunk::ReadBody(CEnfInStream& stream)
 {
     SetLink(OwnerLink, stream.Read<int32_t>());
-    string = stream.Read<uint8_t>();
-    fret = stream.Read<uint8_t>();
+    string = std::min<int>(stream.Read<uint8_t>(), CMeasure::MostLines - 1);
+    fret = std::min<int>(stream.Read<uint8_t>(), HighestFret);
     if (stream.GetVersion() >= 579) {
         velocity = stream.Read<uint8_t>();
         storedKey = stream.Read<uint8_t>();

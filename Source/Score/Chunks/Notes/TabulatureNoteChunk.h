@@ -8,6 +8,8 @@ namespace vx {
 class CTabulatureNoteChunk : public CNoteBaseChunk
 {
 public:
+    static constexpr int HighestFret = 99;
+
     explicit CTabulatureNoteChunk(int32_t id) : CNoteBaseChunk(tags::TabulatureNote, id) {}
 
     int GetString() const { return string; } ///< 0 is the lowest one, on the bottom line

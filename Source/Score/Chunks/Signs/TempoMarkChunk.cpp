@@ -3,14 +3,17 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+
+#include <algorithm>
 
 namespace vx {
 
 void CTempoMarkChunk::SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown)
 {
-    beatUnit = unit;
-    beatDots = dots;
-    beatsPerMinute = beats;
+    beatUnit = std::clamp(unit, duration::Breve, duration::HundredTwentyEighth);
+    beatDots = std::clamp(dots, 0, CDurationChunk::MostDots);
+    beatsPerMinute = std::clamp(beats, 1, UINT16_MAX);
     shown = isShown;
 }
 
@@ -19,9 +22,9 @@ uint32_t CTempoMarkChunk::GetCommandId() const { return commands::PaletteMetrono
 void CTempoMarkChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureSimplePosChunk::ReadBody(stream);
-    beatUnit = stream.Read<uint8_t>();
-    beatDots = stream.Read<uint8_t>();
-    beatsPerMinute = stream.Read<uint16_t>();
+    const int32_t unit = stream.Read<uint8_t>();
+    const int32_t dots = stream.Read<uint8_t>();
+    SetTempoData(unit, dots, stream.Read<uint16_t>(), shown);
     hidden = stream.Read<bool>(); // once more: only here did it stand in older files
     if (stream.GetVersion() >= 522)
         shown = stream.Read<bool>();

@@ -60,11 +60,16 @@ void CGlissChunkData::ResolveLinks(LoadedObjects& loaded)
 {
     auto* start = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[0]);
     auto* end = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[1]);
-    if (start == nullptr || end == nullptr || start == end || start->GetOutgoingGlissando() != nullptr ||
-        end->GetIncomingGlissando() != nullptr)
+    const bool isSound = start != nullptr && end != nullptr && start != end &&
+                         start->GetOutgoingGlissando() == nullptr && end->GetIncomingGlissando() == nullptr;
+    if (!isSound && !loaded.IsFromUndo())
         return;
-    AddNote(*start);
-    AddNote(*end);
+    startNote = start;
+    endNote = end;
+    if (start != nullptr)
+        start->SetOutgoingGlissando(this);
+    if (end != nullptr)
+        end->SetIncomingGlissando(this);
 }
 
 void CGlissChunkData::AfterLoad(ScoreObjectList& removed)
@@ -78,8 +83,8 @@ void CGlissChunkData::AfterLoad(ScoreObjectList& removed)
 void CGlissChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CLongChunkData::WriteBody(stream);
-    stream.Write<int32_t>(startNote->GetId());
-    stream.Write<int32_t>(endNote->GetId());
+    stream.Write<int32_t>(IdOf(startNote));
+    stream.Write<int32_t>(IdOf(endNote));
 }
 
 } // namespace vx

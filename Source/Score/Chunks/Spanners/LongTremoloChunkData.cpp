@@ -51,11 +51,16 @@ void CLongTremoloChunkData::ResolveLinks(LoadedObjects& loaded)
 {
     auto* first = loaded.Find<CStemChunk>(GetLinks(ChunkIds)[0]);
     auto* second = loaded.Find<CStemChunk>(GetLinks(ChunkIds)[1]);
-    if (first == nullptr || second == nullptr || first == second || first->GetTremoloData() != nullptr ||
-        second->GetTremoloData() != nullptr)
+    const bool isSound = first != nullptr && second != nullptr && first != second &&
+                         first->GetTremoloData() == nullptr && second->GetTremoloData() == nullptr;
+    if (!isSound && !loaded.IsFromUndo())
         return;
-    AddStem(*first);
-    AddStem(*second);
+    firstStem = first;
+    secondStem = second;
+    for (CStemChunk* stem : {first, second}) {
+        if (stem != nullptr)
+            stem->SetTremoloData(this);
+    }
 }
 
 void CLongTremoloChunkData::AfterLoad(ScoreObjectList& removed)
@@ -69,8 +74,8 @@ void CLongTremoloChunkData::AfterLoad(ScoreObjectList& removed)
 void CLongTremoloChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CLongChunkData::WriteBody(stream);
-    stream.Write<int32_t>(firstStem->GetId());
-    stream.Write<int32_t>(secondStem->GetId());
+    stream.Write<int32_t>(IdOf(firstStem));
+    stream.Write<int32_t>(IdOf(secondStem));
     stream.Write<uint8_t>(strokes);
 }
 

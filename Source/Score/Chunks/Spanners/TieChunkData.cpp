@@ -2,11 +2,26 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
 #include "Score/Staff.h"
 
 namespace vx {
+
+/// Ties that all run forward cannot close to a ring.
+static bool ComesBefore(const CNoteChunk& first, const CNoteChunk& second)
+{
+    const CVerticalEventChunk& a = *first.GetStem()->GetVerticalEvent();
+    const CVerticalEventChunk& b = *second.GetStem()->GetVerticalEvent();
+    if (a.GetMeasure()->GetIndex() != b.GetMeasure()->GetIndex())
+        return a.GetMeasure()->GetIndex() < b.GetMeasure()->GetIndex();
+    if (a.GetPosition() != b.GetPosition())
+        return a.GetPosition() < b.GetPosition();
+    return a.GetMeasure()->GetPlaceOf(a) < b.GetMeasure()->GetPlaceOf(b);
+}
 
 CTieChunkData::~CTieChunkData()
 {
@@ -63,16 +78,16 @@ void CTieChunkData::ResolveLinks(LoadedObjects& loaded)
 {
     auto* start = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[0]);
     auto* end = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[1]);
-    if (start == nullptr || end == nullptr || start->GetOutgoingTie() != nullptr || end->GetIncomingTie() != nullptr)
+    const bool isSound = start != nullptr && end != nullptr && start->GetOutgoingTie() == nullptr &&
+                         end->GetIncomingTie() == nullptr && ComesBefore(*start, *end);
+    if (!isSound && !loaded.IsFromUndo())
         return;
-    // A damaged file could close the chain of ties to a ring.
-    for (const CNoteChunk* note = end; note != nullptr;
-         note = note->GetOutgoingTie() == nullptr ? nullptr : note->GetOutgoingTie()->GetEndNote()) {
-        if (note == start)
-            return;
-    }
-    AddNote(*start);
-    AddNote(*end);
+    startNote = start;
+    endNote = end;
+    if (start != nullptr)
+        start->SetOutgoingTie(this);
+    if (end != nullptr)
+        end->SetIncomingTie(this);
 }
 
 void CTieChunkData::AfterLoad(ScoreObjectList& removed)
@@ -86,8 +101,8 @@ void CTieChunkData::AfterLoad(ScoreObjectList& removed)
 void CTieChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CArcChunkData::WriteBody(stream);
-    stream.Write<int32_t>(startNote->GetId());
-    stream.Write<int32_t>(endNote->GetId());
+    stream.Write<int32_t>(IdOf(startNote));
+    stream.Write<int32_t>(IdOf(endNote));
     stream.Write<bool>(below);
 }
 

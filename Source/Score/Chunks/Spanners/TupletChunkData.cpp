@@ -3,14 +3,13 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 
-#include <algorithm>
-
 namespace vx {
 
 void CTupletChunkData::SetRatio(int actual, int normal, const CString& newText)
 {
-    actualCount = std::max(actual, 1);
-    normalCount = std::max(normal, 1);
+    const bool isRatio = actual > 0 && normal > 0; // anything else makes a triplet
+    actualCount = isRatio ? actual : 3;
+    normalCount = isRatio ? normal : 2;
     text = newText;
 }
 

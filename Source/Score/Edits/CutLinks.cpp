@@ -1,0 +1,101 @@
+#include "Score/Edits/CutLinks.h"
+
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Operations/ArpeggioOperations.h"
+#include "Score/Operations/EditTransaction.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace vx {
+
+namespace {
+
+/// Returns the spanners that hang on the object, or the object when it is a spanner itself. Some may be null.
+std::vector<CLongChunkData*> SpannersAt(CScoreObject& object)
+{
+    if (const auto* note = dynamic_cast<CNoteChunk*>(&object))
+        return {note->GetIncomingTie(), note->GetOutgoingTie(), note->GetIncomingGlissando(),
+                note->GetOutgoingGlissando()};
+    if (const auto* stem = dynamic_cast<CStemChunk*>(&object))
+        return {stem->GetBeam(), stem->GetTremoloData()};
+    if (const auto* chunk = dynamic_cast<CDurationChunk*>(&object))
+        return {chunk->GetBeam()};
+    if (const auto* marker = dynamic_cast<CLongChunkEnd*>(&object))
+        return {marker->GetData()};
+    return {dynamic_cast<CLongChunkData*>(&object)};
+}
+
+class LinkCutter
+{
+public:
+    LinkCutter(CEditTransaction& transaction, const ScoreObjectList& objects)
+        : transaction(transaction), objects(objects), going(objects.begin(), objects.end())
+    {}
+
+    void Run()
+    {
+        PartArpeggios();
+        // All are found first: deleting a spanner also deletes objects of the list.
+        for (CLongChunkData* spanner : FindSpanners())
+            Release(*spanner);
+    }
+
+private:
+    bool Stays(const CScoreObject* object) const { return object != nullptr && going.count(object) == 0; }
+
+    void PartArpeggios()
+    {
+        for (const CScoreObject* object : objects) {
+            if (object->tag != tags::Arpeggio)
+                continue;
+            const auto& arpeggio = static_cast<const CArpeggioChunk&>(*object);
+            if (Stays(arpeggio.GetUpper()))
+                transaction.Run<COpArpeggioConnect>(*arpeggio.GetUpper(), arpeggio, false);
+            if (Stays(arpeggio.GetLower()))
+                transaction.Run<COpArpeggioConnect>(arpeggio, *arpeggio.GetLower(), false);
+        }
+    }
+
+    std::vector<CLongChunkData*> FindSpanners() const
+    {
+        std::vector<CLongChunkData*> found;
+        std::unordered_set<const CLongChunkData*> seen = {nullptr};
+        for (CScoreObject* object : objects) {
+            for (CLongChunkData* spanner : SpannersAt(*object)) {
+                if (seen.insert(spanner).second)
+                    found.push_back(spanner);
+            }
+        }
+        return found;
+    }
+
+    void Release(CLongChunkData& spanner)
+    {
+        const ScoreObjectList anchors = spanner.GetAnchors();
+        const auto staying = std::count_if(anchors.begin(), anchors.end(), [this](auto* one) { return Stays(one); });
+        if (!Stays(&spanner) && staying == 0)
+            return; // It is among the kept records, with all its anchors.
+        spanner.DeleteWithUndo(transaction);
+    }
+
+    CEditTransaction& transaction;
+    const ScoreObjectList& objects;
+    const std::unordered_set<const CScoreObject*> going;
+};
+
+} // namespace
+
+void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& going)
+{
+    LinkCutter(transaction, going).Run();
+}
+
+} // namespace vx
