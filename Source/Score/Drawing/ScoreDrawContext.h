@@ -38,9 +38,9 @@ public:
     void SetScale(double newScale) { scale = newScale; }
     int ToDevice(int length) const { return int(length * scale / 100); }
     int ToLayout(int pixels) const { return int(pixels * 100.0 / scale); }
-    int LineWidth() const { return Stroke(60); }  ///< of stems
-    int ThinStroke() const { return Stroke(91); } ///< of staff lines and barlines
-    int Stroke(int width, int leastPixels = 1) const;
+    int LineWidth() const { return Stroke(60); }      ///< of stems
+    int ThinStroke() const { return Stroke(91); }     ///< of staff lines and barlines
+    int Stroke(int width, int leastPixels = 1) const; ///< in whole pixels
 
     // A drawing pass (ScoreDrawContext.cpp)
     void Attach(CDC* dc, bool blackAndWhite, bool notScreen); ///< reads the colours from the application's settings

@@ -7,6 +7,7 @@ namespace vx {
 
 class CDC;
 class CString;
+class InkFont;
 class IPropertiesOwner;
 
 /// The fonts of a score, by their use.
@@ -25,7 +26,6 @@ enum class ScoreFont
     JumpWords,
     Expressions,
     PageNumbers,
-    TablatureHalo,
     Tablature,
     OctaveLines,
     ChordNames,
@@ -34,6 +34,20 @@ enum class ScoreFont
     SmallChordAccidentals,
     TablatureClef,
     Count
+};
+
+enum class Articulation
+{
+    Staccato,
+    Tenuto,
+    Accent,
+    SoftAccent,
+    InvertedMordent,
+    Mordent,
+    DownBow,
+    UpBow,
+    Turn,
+    Fermata
 };
 
 /// Puts music glyphs and the words of a score on a device context, in its text colour and in sizes that follow the
@@ -56,9 +70,8 @@ public:
     const IPropertiesOwner* GetDocument() const { return document; }
     /// The units are the pixels from line to line: of the staff being drawn, and of the score's typical staff.
     void SetFontScale(CDC* dc, int newStaffUnit, int newTextUnit, double scale);
-    void CreateFont(ScoreFont kind); ///< and selects it, until ForgetDevice
-    void ReleaseFonts();             ///< they are made anew from the settings when they are needed
-    void ForgetDevice();             ///< gives the device context its font back; call it while that still lives
+    void ReleaseFonts(); ///< they are made anew from the settings when they are needed
+    void ForgetDevice() { fontDevice = nullptr; }
     int MeasureText(ScoreFont kind, const CString& text);
 
     // Notes and rests. The side is that of the stem at x on which the head lies.
@@ -74,7 +87,7 @@ public:
     void PutRest(double x, double y, int durationCode);
     void PutMeasureRest(double x, double y); ///< the sign for "repeat the last measure"
     void PutMultiRestGlyph(double x, double y);
-    void PutArticulation(double x, double y, int kind, bool upper);
+    void PutArticulation(double x, double bottom, Articulation kind, bool upper); ///< staccato and tenuto: their middle
 
     // Signs
     void PutClef(int kind, bool small, double x, double y);
@@ -92,10 +105,9 @@ public:
     void PutMetronomeMark(double x, double baseline, int durationCode, int dots, int beatsPerMinute);
 
     // Words that begin at x, with the middle of their small letters at y
-    void PutTempoChangeWord(double x, double y, int kind);
+    static CString GetTempoChangeWord(int kind); ///< empty for a kind that has none
     void PutTempoWord(double x, double y, int kind);
     void PutTempoText(double x, double y, const CString& text);
-    void PutCrescendoWord(double x, double y, bool crescendo);
     void PutDynamicLetters(double x, double y, int kind); ///< "sf" and "sfz" are centred
     void PutDynamicText(double x, double y, const CString& text);
     void PutExpressionText(double x, double y, const CString& text);
@@ -109,8 +121,8 @@ public:
     /// Centred, with flats for its "b" and sharps for its "#".
     void PutChordName(double x, double baseline, const CString& text, bool small);
 
-    // Texts on a line of a tablature. With a halo they come out that many pixels wider: to be drawn first, in the
-    // colour of the paper.
+    // Texts on a line of a tablature. With a halo a box is drawn in their place, that many pixels wider on each side:
+    // first, and in the colour of the paper, it clears the line away.
     void PutTabNumber(double x, double y, int number, int halo); ///< centred
     void PutOutlinedText(double x, double y, const CString& text, int halo);
 
@@ -123,9 +135,11 @@ private:
     };
     struct Fonts;
 
-    int FontHeight(ScoreFont kind);
-    double GlyphWidth(uint8_t code, ScoreFont kind = ScoreFont::Music);
-    void PutGlyph(double x, double baseline, uint8_t code, Align align, ScoreFont kind = ScoreFont::Music);
+    const InkFont& CreateFont(ScoreFont kind); ///< or the one that was made before
+    double Spaces(double count) const { return count * staffUnit; }
+    void PutGlyph(double x, double baseline, uint8_t code, Align align = Align::Left);
+    void PutOnLine(double x, double y, const CString& text, int halo, Align align);
+    static double StartOf(double x, double width, Align align);
     void PutMusicNumber(double x, double baseline, int number);
     void PutString(double x, double baseline, ScoreFont kind, const CString& text, Align align);
     void PutWord(double x, double y, ScoreFont kind, const CString& text, Align align = Align::Left);

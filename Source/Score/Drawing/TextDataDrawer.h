@@ -1,11 +1,15 @@
 #pragma once
 
-#include "Framework/GDI/Font.h"
+#include <cstdint>
+#include <memory>
 
 namespace vx {
 
 class CDC;
 class CETextStyleMgr;
+struct CRect;
+class InkFont;
+struct tagETextStyle;
 struct TextData;
 
 /// Measures and draws a text in the font of its style, line below line, in the device context's text colour. It is
@@ -18,11 +22,12 @@ public:
     /// Centred lines lie on both sides of the anchor; others begin at it.
     CTextDataDrawer(CDC& dc, const TextData& text, const CETextStyleMgr& styles, double scale, bool centred = false);
 
+    static int GetLinePitch(const tagETextStyle& style, double scale); ///< also the height of its font
     int GetLinePitch() const { return pitch; }
     int GetHeight() const;
-    int MeasurePrefix(int line, int characters);
-    int GetLineWidth(int line);
-    int GetMaxLineWidth();
+    int MeasurePrefix(int line, int characters) const;
+    int GetLineWidth(int line) const;
+    int GetMaxLineWidth() const;
 
     void Draw(int x, int top); ///< with the frame of its style
 
@@ -34,14 +39,13 @@ public:
     };
     /// The place under a point that counts from the top left corner. It may lie outside the text: column -1 to its
     /// left.
-    Place HitTest(int x, int y);
+    Place HitTest(int x, int y) const;
     void DrawCaret(int x, int top, Place place);
     void DrawSelection(int x, int top, Place start, Place end); ///< with the device context's pen and brush
 
 private:
     void DrawFrame(int x, int top);
-    int CaretTop(int top, int line) const;
-    int CaretBottom(int top, int line) const;
+    CRect GetBand(int top, int line, int left, int right) const;
 
     CDC& dc;
     const TextData& text;
@@ -49,7 +53,7 @@ private:
     bool centred;
     uint32_t frame;
     int pitch;
-    CFont font;
+    std::shared_ptr<const InkFont> font;
 };
 
 } // namespace vx

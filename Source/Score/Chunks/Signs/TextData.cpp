@@ -8,12 +8,55 @@
 
 namespace vx {
 
+namespace {
+
+size_t PlaceIn(const std::u32string& line, int column) { return std::min(size_t(std::max(column, 0)), line.size()); }
+
+} // namespace
+
+TextData::TextData(const CString& line, int32_t style) : lines{line.ToQString().toStdU32String()}, styleIndex(style) {}
+
 bool TextData::IsEmpty() const
 {
     return std::all_of(lines.begin(), lines.end(), [](const std::u32string& line) { return line.empty(); });
 }
 
 void TextData::AppendLine(const CString& line) { lines.push_back(line.ToQString().toStdU32String()); }
+
+const std::u32string& TextData::GetLine(int line) const
+{
+    static const std::u32string empty;
+    return lines.empty() ? empty : lines[size_t(std::clamp(line, 0, int(lines.size()) - 1))];
+}
+
+void TextData::InsertChar(int column, int line, char32_t character)
+{
+    if (size_t(line) < lines.size())
+        lines[line].insert(PlaceIn(lines[line], column), 1, character);
+}
+
+void TextData::DeleteChar(int column, int line)
+{
+    if (size_t(line) < lines.size())
+        lines[line].erase(PlaceIn(lines[line], column), 1);
+}
+
+void TextData::SplitLine(int column, int line)
+{
+    if (size_t(line) >= lines.size())
+        return;
+    const size_t place = PlaceIn(lines[line], column);
+    lines.insert(lines.begin() + line + 1, lines[line].substr(place));
+    lines[line].resize(place);
+}
+
+void TextData::JoinWithNext(int line)
+{
+    if (line < 0 || size_t(line) + 1 >= lines.size())
+        return;
+    lines[line] += lines[line + 1];
+    lines.erase(lines.begin() + line + 1);
+}
 
 void TextData::Read(CEnfInStream& stream)
 {

@@ -1,0 +1,106 @@
+// The beams of NoteSymbols.h.
+#include "Score/Drawing/NoteSymbols.h"
+
+#include "Score/Drawing/Ink.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+// In staff spaces, for beams of full size
+constexpr double BeamThickness = 0.48;
+constexpr double BeamPitch = 375.0 / 512;
+constexpr double BeyondStemEnds = 0.06; // so that no corner of a stem shows on a slanted beam
+
+/// Paints the beams along one line. Their ends are flush with the outer edges of the stems.
+class BeamPainter
+{
+public:
+    BeamPainter(ScoreDrawContext& context, const BeamLine& line, double size)
+        : ink(*context.GetDC()), inward(line.belowNotes ? -1 : 1), level(line.rise == 0),
+          space(context.GetLineSpacing() * size)
+    {
+        const int stem = context.LineWidth();
+        left = context.DeviceX(std::max(line.clipLeft, line.left)) - stem / 2;
+        right = context.DeviceX(std::min(line.clipRight, line.left + line.width)) - stem / 2 + stem;
+        const double outward = -inward * BeyondStemEnds * space;
+        start = {context.DeviceX(line.left) + stem % 2 / 2.0, context.InkYOfHeight(line.height) + outward};
+        const double run = context.DeviceX(line.left + line.width) - context.DeviceX(line.left);
+        const double fall = context.InkYOfHeight(line.height + line.rise) - context.InkYOfHeight(line.height);
+        slope = run > 0 ? fall / run : 0;
+    }
+
+    /// Beam 0 is the outermost one. The weight is its share of the usual thickness.
+    void Paint(int index, double weight = 1)
+    {
+        const double thickness = std::max(1.0, BeamThickness * space * weight);
+        if (level) {
+            // In whole pixels, with paper between all beams
+            const int rows = qRound(thickness);
+            const int pitch = std::max(qRound(BeamPitch * space), qRound(BeamThickness * space) + 1);
+            const int edge = qRound(start.y()) + inward * index * pitch;
+            ink.FillBox(left, edge, right, edge + inward * rows);
+            return;
+        }
+        const QPointF across(0, inward * thickness);
+        const QPointF first = PointAt(left, index);
+        const QPointF last = PointAt(right, index);
+        ink.FillPolygon({first, last, last + across, first + across});
+    }
+
+private:
+    QPointF PointAt(double x, int index) const
+    {
+        return {x, start.y() + (x - start.x()) * slope + inward * index * BeamPitch * space};
+    }
+
+    Ink ink;
+    int inward; ///< the direction of y from the line to the notes
+    bool level;
+    double space;
+    int left;
+    int right;
+    QPointF start;
+    double slope;
+};
+
+bool HasStretch(const BeamLine& line)
+{
+    return std::max(line.clipLeft, line.left) < std::min(line.clipRight, line.left + line.width);
+}
+
+} // namespace
+
+void DrawBeams(ScoreDrawContext& context, int count, const BeamLine& line, bool small)
+{
+    if (!HasStretch(line) || !context.UseStaffFonts())
+        return;
+    BeamPainter beams(context, line, small ? 0.5 : 1);
+    for (int index = 0; index < count; ++index)
+        beams.Paint(index);
+}
+
+void DrawTremoloBeams(ScoreDrawContext& context, int count, const BeamLine& line)
+{
+    if (count <= 0 || !HasStretch(line) || !context.UseStaffFonts())
+        return;
+    BeamPainter beams(context, line, 1);
+    beams.Paint(0);
+    // The others are lighter and stay clear of the stems; where the line is only cut, they go on.
+    constexpr double Lighter = 0.625;
+    BeamLine inner = line;
+    const int clearance = context.ToLayout(context.GetLineSpacing() / 2 + context.LineWidth());
+    inner.clipLeft = std::max(line.clipLeft, line.left + clearance);
+    inner.clipRight = std::min(line.clipRight, line.left + line.width - clearance);
+    if (!HasStretch(inner))
+        return;
+    BeamPainter strokes(context, inner, 1);
+    for (int index = 1; index < count; ++index)
+        strokes.Paint(index, Lighter);
+}
+
+} // namespace vx

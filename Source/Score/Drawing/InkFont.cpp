@@ -1,0 +1,45 @@
+#include "Score/Drawing/InkFont.h"
+
+#include "Framework/GDI/Font.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+constexpr int64_t TallestFont = 16000; // pixels; the font engine fails on larger ones
+constexpr size_t MostFontsKept = 256;
+
+QFont MakeQFont(FontDescription description, int height)
+{
+    description.height = 0;
+    QFont font = CFont::ToQFont(description, nullptr);
+    font.setPixelSize(height);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::NoSubpixelAntialias));
+    return font;
+}
+
+} // namespace
+
+std::shared_ptr<const InkFont> InkFont::Get(const FontDescription& description)
+{
+    using Key = std::tuple<int, int, bool, bool, bool, std::string>;
+    thread_local std::map<Key, std::shared_ptr<const InkFont>> fonts;
+
+    const int height = int(std::clamp<int64_t>(std::abs(int64_t(description.height)), 1, TallestFont));
+    const Key key(height, description.weight, description.italic, description.underline, description.strikeOut,
+                  description.faceName);
+    if (const auto found = fonts.find(key); found != fonts.end())
+        return found->second;
+    if (fonts.size() >= MostFontsKept)
+        fonts.clear();
+    return fonts[key] = std::make_shared<const InkFont>(MakeQFont(description, height));
+}
+
+} // namespace vx

@@ -1,0 +1,134 @@
+#include "Score/Drawing/MarkSymbols.h"
+
+#include "Score/Chunks/Signs/TextData.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/ScoreUnits.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// Metronome marks and rubato values are smaller than the notes.
+bool UseSmallerFonts(ScoreDrawContext& context) { return context.UseStaffFonts(3 * context.GetLineSpacing() / 4); }
+
+/// Hands the place of a mark, in device pixels, to one of the font set's functions.
+template <class... Parameters, class... Arguments>
+void PutMark(ScoreDrawContext& context, int x, int height, void (ScoreFontSet::*put)(double, double, Parameters...),
+             const Arguments&... arguments)
+{
+    if (context.UseStaffFonts())
+        (context.*put)(context.DeviceX(x), context.InkYOfHeight(height), arguments...);
+}
+
+CTextDataDrawer MakeDrawer(ScoreDrawContext& context, const TextData& text, bool centred)
+{
+    return CTextDataDrawer(*context.GetDC(), text, context.GetTextStyles(), context.GetScale(), centred);
+}
+
+void DrawLyric(ScoreDrawContext& context, int deviceX, int top, const TextData& text, bool centred)
+{
+    const uint32_t colour = context.GetTextStyles().GetStyle(CETextStyleMgr::LyricStyle).colour;
+    context.PushTextColour(context.IsBlackAndWhite() ? 0 : colour);
+    MakeDrawer(context, text, centred).Draw(deviceX, top);
+    context.PopTextColours();
+}
+
+} // namespace
+
+void DrawDynamicMark(ScoreDrawContext& context, int x, int height, int kind)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutDynamicLetters, kind);
+}
+
+void DrawDynamicText(ScoreDrawContext& context, int x, int height, const CString& text)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutDynamicText, text);
+}
+
+void DrawExpressionText(ScoreDrawContext& context, int x, int height, const CString& text)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutExpressionText, text);
+}
+
+void DrawTempoWord(ScoreDrawContext& context, int x, int height, int kind)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutTempoWord, kind);
+}
+
+void DrawTempoText(ScoreDrawContext& context, int x, int height, const CString& text)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutTempoText, text);
+}
+
+void DrawMetronomeMark(ScoreDrawContext& context, int x, int height, int durationCode, int dots, int beatsPerMinute)
+{
+    if (UseSmallerFonts(context))
+        context.PutMetronomeMark(context.DeviceX(x), context.DeviceYOfFinePosition(height), durationCode, dots,
+                                 beatsPerMinute);
+}
+
+void DrawRubatoMark(ScoreDrawContext& context, int x, int height, int perMille)
+{
+    if (!UseSmallerFonts(context))
+        return;
+    CString text;
+    text.Format("R=%i‰", perMille);
+    context.PutText(context.DeviceX(x), context.InkYOfHeight(height), ScoreFont::OctaveDigit, text);
+}
+
+void DrawBreathMark(ScoreDrawContext& context, int x, int height)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutBreathMark);
+}
+
+void DrawPedalMark(ScoreDrawContext& context, int x, int height, int kind)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutPedalGlyph, kind);
+}
+
+void DrawProgramChangeMark(ScoreDrawContext& context, int x, int height)
+{
+    PutMark(context, x, height, &ScoreFontSet::PutProgramChangeGlyph, CompleteHeight(height) >= HeightAt(4));
+}
+
+void DrawTextData(ScoreDrawContext& context, int x, int height, const TextData& text)
+{
+    if (context.UseStaffFonts())
+        MakeDrawer(context, text, false).Draw(context.DeviceX(x), context.DeviceYOfFinePosition(height));
+}
+
+// Lyrics
+
+void DrawLyricSyllable(ScoreDrawContext& context, int x, int height, int verse, int eighths, const CString& text)
+{
+    if (context.UseStaffFonts())
+        DrawLyric(context, context.DeviceX(x), context.LyricLineY(height, verse, eighths),
+                  TextData(text, CETextStyleMgr::LyricStyle), true);
+}
+
+void DrawLyricExtender(ScoreDrawContext& context, int x1, int x2, int height, int verse, int eighths,
+                       const CString& text, bool snap)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const TextData once(text, CETextStyleMgr::LyricStyle);
+    const int width = MakeDrawer(context, once, false).GetMaxLineWidth();
+    if (width <= 0)
+        return;
+    int from = context.DeviceX(x1);
+    int to = context.DeviceX(x2);
+    if (snap) {
+        from += width - from % width;
+        to -= to % width;
+    }
+    const int copies = (to - from) / width + 1;
+    if (copies > 0)
+        DrawLyric(context, from, context.LyricLineY(height, verse, eighths),
+                  TextData(text.ToQString().repeated(copies), CETextStyleMgr::LyricStyle), false);
+}
+
+} // namespace vx

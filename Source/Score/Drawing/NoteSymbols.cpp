@@ -1,0 +1,371 @@
+#include "Score/Drawing/NoteSymbols.h"
+
+#include "Framework/GDI/DC.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Drawing/Ink.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/ScoreUnits.h"
+
+#include <QPainterPath>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+// In staff spaces
+constexpr double StemFromHeadMiddle = 0.1; // where a stem meets its slanted head
+constexpr double DotPitch = 0.75;
+constexpr double AccidentalGap = 0.16; // between an accidental and what it stands before
+
+constexpr int FarthestLedgerStep = 50; // from the staff
+
+int StepOf(int position) { return position & 0xFFFF; }
+
+/// The left edge of a stem at x.
+int StemLeft(const ScoreDrawContext& context, int x) { return context.DeviceX(x) - context.LineWidth() / 2; }
+
+/// A head ends flush with the far edge of its stem.
+int HeadEdge(const ScoreDrawContext& context, int x, int side)
+{
+    return StemLeft(context, x) + (side != 0 ? context.LineWidth() : 0);
+}
+
+void PutHead(ScoreDrawContext& context, double edge, double y, int durationCode, bool leftOfStem, int headKind)
+{
+    if (durationCode <= duration::Whole)
+        context.PutLongNoteHead(edge, y, durationCode, leftOfStem);
+    else
+        context.PutNoteHead(edge, y, headKind, leftOfStem, durationCode == duration::Half);
+}
+
+/// The marks of a chord, from the innermost one outward, above and below it. A mark below 0 stands above.
+class ArticulationStacks
+{
+public:
+    ArticulationStacks(ScoreDrawContext& context, int x, int above, int below)
+        : context(context), x(context.DeviceX(x)), above(above), below(below)
+    {}
+
+    void AddMarks(const StemArticulations& marks)
+    {
+        AddFlat(Articulation::Tenuto, marks.tenuto);
+        AddFlat(Articulation::Staccato, marks.staccato);
+        Add(Articulation::Accent, marks.accent);
+        Add(Articulation::SoftAccent, marks.softAccent);
+        AddMordent(marks.mordent, marks.upperAccidental);
+        AddInvertedMordent(marks.invertedMordent, marks.lowerAccidental);
+        AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);
+        if (std::abs(marks.bowing) == 1 || std::abs(marks.bowing) == 2)
+            Add(std::abs(marks.bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, marks.bowing);
+    }
+
+    void AddFermata(int side)
+    {
+        if (side != 0)
+            LeaveStaff(side);
+        if (side > 0)
+            --below;
+        Add(Articulation::Fermata, side);
+    }
+
+    void AddSforzato(int kind)
+    {
+        constexpr int DynamicBeforeSforzato = 10;
+        if (kind != 1 && kind != 2)
+            return;
+        LeaveStaff(1);
+        context.PutDynamicLetters(x, context.InkYOfPosition(below - 2), DynamicBeforeSforzato + kind);
+    }
+
+private:
+    /// A mark that is a space high.
+    void Add(Articulation kind, int side)
+    {
+        if (side < 0) {
+            context.PutArticulation(x, context.InkYOfPosition(above), kind, true);
+            above += 2;
+        }
+        else if (side > 0) {
+            context.PutArticulation(x, context.InkYOfPosition(below - 1), kind, false);
+            below -= 3;
+        }
+    }
+
+    /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes.
+    void AddFlat(Articulation kind, int side)
+    {
+        if (side == 0)
+            return;
+        int& position = side < 0 ? above : below;
+        const int outward = side < 0 ? 1 : -1;
+        const bool onLine = (position - context.GetStaffRecord().topPosition) % 2 == 0;
+        context.PutArticulation(x, context.InkYOfPosition(onLine ? position - outward : position), kind, side < 0);
+        position += 2 * outward;
+    }
+
+    void AddAccidental(int accidental, int side)
+    {
+        if (accidental == 0 || side == 0)
+            return;
+        context.PutSmallAccidental(x, context.InkYOfPosition(side < 0 ? above + 1 : below), accidental, false);
+        if (side < 0)
+            above += 3;
+        else
+            below -= 3;
+    }
+
+    void LeaveStaff(int side)
+    {
+        constexpr int LowestAbove = ReferenceStep + 11;
+        constexpr int HighestBelow = ReferenceStep - 3;
+        if (side < 0)
+            above += std::max(0, LowestAbove - StepOf(above));
+        else
+            below -= std::max(0, StepOf(below) - HighestBelow);
+    }
+
+    /// An ornament has the accidental of its upper note above it, and that of its lower note below.
+    void AddOrnament(Articulation kind, int side, int upperAccidental, int lowerAccidental)
+    {
+        AddAccidental(side < 0 ? lowerAccidental : upperAccidental, side);
+        Add(kind, side);
+        AddAccidental(side < 0 ? upperAccidental : lowerAccidental, side);
+    }
+
+    void AddMordent(int side, int accidental)
+    {
+        if (side != 0)
+            LeaveStaff(side);
+        AddOrnament(Articulation::Mordent, side, accidental, 0);
+    }
+
+    void AddInvertedMordent(int side, int accidental)
+    {
+        if (side != 0)
+            LeaveStaff(side);
+        AddOrnament(Articulation::InvertedMordent, side, 0, accidental);
+    }
+
+    void AddTurn(int side, int upperAccidental, int lowerAccidental)
+    {
+        AddOrnament(Articulation::Turn, side, upperAccidental, lowerAccidental);
+    }
+
+    ScoreDrawContext& context;
+    double x;
+    int above; ///< the positions of the next marks
+    int below;
+};
+
+} // namespace
+
+// Heads
+
+void DrawNoteHead(ScoreDrawContext& context, int x, int durationCode, int position, int side, int headKind)
+{
+    if (context.UseStaffFonts())
+        PutHead(context, HeadEdge(context, x, side), context.InkYOfPosition(position), durationCode, side != 0,
+                headKind);
+}
+
+void DrawSmallNoteHead(ScoreDrawContext& context, int x, int position, int side)
+{
+    if (context.UseStaffFonts())
+        context.PutSmallNoteHead(HeadEdge(context, x, side), context.InkYOfPosition(position), side != 0);
+}
+
+void DrawCursorNoteHead(ScoreDrawContext& context, int x, int position)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const double space = context.GetLineSpacing();
+    const double radius = space / 2.5 + 0.5;
+    QPainterPath head;
+    head.addEllipse({context.DeviceX(x) - space / 2, context.InkYOfPosition(position)}, radius, radius);
+    Ink(*context.GetDC()).FillPath(head);
+}
+
+void DrawNoteAccidental(ScoreDrawContext& context, int x, int position, int accidental)
+{
+    if (context.UseStaffFonts())
+        context.PutAccidental(context.DeviceX(x) - AccidentalGap * context.GetLineSpacing(),
+                              context.InkYOfPosition(position), accidental, true);
+}
+
+void DrawSmallNoteAccidental(ScoreDrawContext& context, int x, int position, int accidental)
+{
+    if (context.UseStaffFonts())
+        context.PutSmallAccidental(context.DeviceX(x) - AccidentalGap * context.GetLineSpacing() / 2,
+                                   context.InkYOfPosition(position), accidental, true);
+}
+
+// Stems and what belongs to a whole chord
+
+void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosition, int topPosition, int length,
+              int flagStyle, int tremoloStrokes)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const bool down = length <= 0;
+    const double towardEnd = (down ? 1 : -1) * context.GetLineSpacing();
+    const int left = StemLeft(context, x);
+    const int end = qRound(context.InkYOfHeight((down ? bottomPosition : topPosition) * HeightOfStep + length));
+    const int start =
+        qRound(context.InkYOfPosition(down ? topPosition : bottomPosition) + StemFromHeadMiddle * towardEnd);
+    if (durationCode >= duration::Half)
+        Ink(*context.GetDC()).FillBox(left, start, left + context.LineWidth(), end);
+
+    const int flags = durationCode - duration::Quarter;
+    if (flags > 0 && flagStyle == NormalFlags)
+        context.PutFlag(left, end, flags, down);
+    else if (flags > 0)
+        context.PutGraceFlag(left, end, flags, down, flagStyle == SlashedGraceFlags);
+    if (tremoloStrokes > 0 && flagStyle == NormalFlags)
+        context.PutStemTremolo(left + context.LineWidth() / 2.0, end - towardEnd, tremoloStrokes, down);
+}
+
+void DrawArticulations(ScoreDrawContext& context, int x, int startAbove, int startBelow, const StemArticulations* marks,
+                       int fermata)
+{
+    if (!context.UseStaffFonts())
+        return;
+    ArticulationStacks stacks(context, x, startAbove, startBelow);
+    if (marks != nullptr)
+        stacks.AddMarks(*marks);
+    stacks.AddFermata(fermata);
+    if (marks != nullptr)
+        stacks.AddSforzato(marks->sforzato);
+}
+
+void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions)
+{
+    if (!context.UseStaffFonts())
+        return;
+    for (const int position : positions)
+        for (int dot = 0; dot < dotCount; ++dot)
+            context.PutDot(context.DeviceX(x) + dot * DotPitch * context.GetLineSpacing(),
+                           context.InkYOfPosition(position));
+}
+
+void DrawLedgerLines(ScoreDrawContext& context, int x, int lowestLeft, int highestLeft, int lowestRight,
+                     int highestRight, int ledgerHead, int bottomLine, int topLine)
+{
+    if (!context.UseStaffFonts())
+        return;
+    // From the stem: past a head on that side, or just a little where there is none
+    const double space = context.GetLineSpacing();
+    const double pastHead = space * (ledgerHead == SmallLedgerHead ? 0.8 : ledgerHead == WideLedgerHead ? 1.75 : 1.45);
+    const double pastStem = space * (ledgerHead == SmallLedgerHead  ? 0.25
+                                     : ledgerHead == WideLedgerHead ? 0.625
+                                                                    : 0.35);
+    const double stem = StemLeft(context, x) + context.LineWidth() / 2.0;
+
+    Ink ink(*context.GetDC());
+    const auto drawLine = [&](int step, bool headLeft, bool headRight) {
+        ink.LevelLine(qRound(stem - (headLeft ? pastHead : pastStem)), qRound(stem + (headRight ? pastHead : pastStem)),
+                      context.DeviceYOfPosition(step), context.ThinStroke());
+    };
+    const int bottom = StepOf(bottomLine);
+    const int lowest = std::max(std::min(StepOf(lowestLeft), StepOf(lowestRight)), bottom - FarthestLedgerStep);
+    for (int step = bottom - 2; step >= lowest; step -= 2)
+        drawLine(step, step >= StepOf(lowestLeft), step >= StepOf(lowestRight));
+    const int top = StepOf(topLine);
+    const int highest = std::min(std::max(StepOf(highestLeft), StepOf(highestRight)), top + FarthestLedgerStep);
+    for (int step = top + 2; step <= highest; step += 2)
+        drawLine(step, step <= StepOf(highestLeft), step <= StepOf(highestRight));
+}
+
+void DrawVoiceLine(ScoreDrawContext& context, int x1, int height1, int x2, int height2, bool dashed, int voice,
+                   int flags)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const double halfSpace = context.GetLineSpacing() / 2.0;
+    const QLineF line(context.DeviceX(x1) + halfSpace, context.InkYOfHeight(height1), context.DeviceX(x2) - halfSpace,
+                      context.InkYOfHeight(height2));
+    const double length = line.length();
+    const double dash = dashed ? halfSpace : length;
+    QPainterPath path;
+    for (double from = 0; from < length; from += 2 * dash) {
+        path.moveTo(line.pointAt(from / length));
+        path.lineTo(line.pointAt(std::min(1.0, (from + dash) / length)));
+    }
+    const ChunkColour colour(context, flags, voice);
+    Ink(*context.GetDC()).StrokePath(path, context.LineWidth());
+}
+
+void DrawRest(ScoreDrawContext& context, int x, int durationCode, int position)
+{
+    if (context.UseStaffFonts())
+        context.PutRest(context.DeviceX(x), context.InkYOfPosition(position), durationCode);
+}
+
+// Tablature
+
+void DrawTabStem(ScoreDrawContext& context, int x, int durationCode, int dotCount, bool above)
+{
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const int space = staff.lineSpacing;
+    if (!context.UseStaffFonts(std::max(1, space / 2)))
+        return;
+    const int width = context.LineWidth();
+    const int left = StemLeft(context, x) + (above ? space / 2 : 0);
+    const int head = above ? staff.y - space : staff.BottomY() + space;
+    const int end = head + (above ? -3 : 3) * space / 2;
+
+    if (durationCode >= duration::Half)
+        Ink(*context.GetDC()).FillBox(left, head, left + width, end);
+    if (durationCode >= duration::Eighth)
+        context.PutFlag(left, end, durationCode - duration::Quarter, !above);
+    PutHead(context, above ? left + width : left, head, durationCode, above, 0);
+
+    const double firstDot = left + width + space * (above ? 0.25 : 0.8);
+    for (int dot = 0; dot < dotCount; ++dot)
+        context.PutDot(firstDot + dot * DotPitch * space / 2, head + (above ? space : -space) / 6.0);
+}
+
+void DrawTabRest(ScoreDrawContext& context, int x, int durationCode, int dotCount, bool above)
+{
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const int space = staff.lineSpacing;
+    if (!context.UseStaffFonts(std::max(1, space / 2)))
+        return;
+    const double left = context.DeviceX(x) + space / 2.0;
+    const double y = above ? staff.y - 1.5 * space : staff.BottomY() + 1.5 * space;
+    context.PutRest(left, y, durationCode);
+    for (int dot = 0; dot < dotCount; ++dot)
+        context.PutDot(left + (dot + 2) * DotPitch * space / 2, y);
+}
+
+void DrawTabFret(ScoreDrawContext& context, int x, int position, int fret)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const double y = context.InkYOfPosition(position);
+    context.PushTextColour(context.GetColour(ScoreColour::Paper));
+    context.PutTabNumber(context.DeviceX(x), y, fret, context.ThinStroke());
+    context.PopTextColours();
+    context.PutTabNumber(context.DeviceX(x), y, fret, 0);
+}
+
+void DrawTabBox(ScoreDrawContext& context, int x1, int height1, int x2, int height2)
+{
+    constexpr uint32_t Red = 0x0000AA;
+    if (!context.UseStaffFonts())
+        return;
+    const int thickness = context.Stroke(182);
+    const auto corner = [&](int x, int height) {
+        return QPointF(MiddleOfLine(context.DeviceX(x), thickness),
+                       MiddleOfLine(context.DeviceYOfFinePosition(height), thickness));
+    };
+    QPainterPath box;
+    box.addRect(QRectF(corner(x1, height1), corner(x2, height2)).normalized());
+    context.PushTextColour(Red);
+    Ink(*context.GetDC()).StrokePath(box, thickness);
+    context.PopTextColours();
+}
+
+} // namespace vx

@@ -1,0 +1,123 @@
+// Note positions and heights against the device pixels of the draw context.
+#include "Score/Drawing/ScoreDrawContext.h"
+
+#include "Score/Drawing/Ink.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/ScoreUnits.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr int PositionFlags = HeightFlags / HeightOfStep;
+constexpr int TopLine = ReferenceStep + 8;
+
+int StepOf(int position) { return position & 0xFFFF; }
+int PositionOf(int height) { return height >> 8; }
+int FractionOf(int height) { return height & 0xFF; }
+
+/// The step of the staff that is nearest to y, of all that are a multiple of the stride away from its top line.
+int NearestStep(const StaffLineRecord& staff, int y, int stride)
+{
+    const double pixelsPerStride = std::max(1.0, staff.lineSpacing * 0.5 * stride);
+    return StepOf(staff.topPosition - stride * int(std::floor((y - staff.y) / pixelsPerStride + 0.5)));
+}
+
+} // namespace
+
+ScoreDrawContext::PlaceOnStaff ScoreDrawContext::FindStaffOfPosition(int position) const
+{
+    const StaffLineRecord& own = GetStaffRecord();
+    const int flags = position & PositionFlags;
+    if (!HasCurrentStaff() || (flags != PositionOnStaffAbove && flags != PositionOnStaffBelow))
+        return {own, 0};
+    const std::vector<StaffLineRecord>& lines = pages[size_t(currentPage)].staffLines;
+    const size_t index = size_t(currentLine);
+    if (flags == PositionOnStaffAbove)
+        return index > 0 ? PlaceOnStaff{lines[index - 1], 0} : PlaceOnStaff{own, -own.spaceAbove};
+    return index + 1 < lines.size() ? PlaceOnStaff{lines[index + 1], 0} : PlaceOnStaff{own, own.spaceBelow};
+}
+
+int ScoreDrawContext::DeviceYOfPosition(int position) const
+{
+    const PlaceOnStaff place = FindStaffOfPosition(position);
+    const StaffLineRecord& staff = place.record;
+    return staff.y + place.shift + int(int64_t(StepOf(staff.topPosition) - StepOf(position)) * staff.lineSpacing / 2);
+}
+
+int ScoreDrawContext::DeviceYOfFinePosition(int height) const
+{
+    const int step = FindStaffOfPosition(PositionOf(height)).record.lineSpacing / 2;
+    return DeviceYOfPosition(PositionOf(height)) - step * FractionOf(height) / 255;
+}
+
+double ScoreDrawContext::DeviceYOfFinePositionExact(int height) const
+{
+    const PlaceOnStaff place = FindStaffOfPosition(PositionOf(height));
+    const StaffLineRecord& staff = place.record;
+    const double step = staff.exactLineSpacing / 2;
+    return staff.y + place.shift + (StepOf(staff.topPosition) - StepOf(PositionOf(height))) * step -
+           std::trunc(step) * FractionOf(height) / 255;
+}
+
+double ScoreDrawContext::InkYOfPosition(int position) const
+{
+    const PlaceOnStaff place = FindStaffOfPosition(position);
+    const StaffLineRecord& staff = place.record;
+    return MiddleOfLine(staff.y + place.shift, ThinStroke()) +
+           (StepOf(staff.topPosition) - StepOf(position)) * (staff.lineSpacing / 2.0);
+}
+
+double ScoreDrawContext::InkYOfHeight(int height) const
+{
+    const double step = FindStaffOfPosition(PositionOf(height)).record.lineSpacing / 2.0;
+    return InkYOfPosition(PositionOf(height)) - step * FractionOf(height) / HeightOfStep;
+}
+
+int ScoreDrawContext::PositionOfDeviceY(int y, bool allowNeighbour, int preference) const
+{
+    const StaffLineRecord& own = GetStaffRecord();
+    const int ownStep = NearestStep(own, y, 1);
+    if (!allowNeighbour || !HasCurrentStaff())
+        return ownStep | PositionOnOwnStaff;
+
+    // Only the staves right beside it in the same line of music are neighbours.
+    const StaffLineRecord& above = FindStaffOfPosition(PositionOnStaffAbove).record;
+    if (!own.isFirst && above.staffNumber + 1 == own.staffNumber) {
+        const int step = NearestStep(above, y, 1);
+        if ((preference == PositionOnStaffAbove && ownStep > TopLine) || step > ReferenceStep)
+            return step | PositionOnStaffAbove;
+    }
+    const StaffLineRecord& below = FindStaffOfPosition(PositionOnStaffBelow).record;
+    if (!own.isLast && below.staffNumber == own.staffNumber + 1) {
+        const int step = NearestStep(below, y, 1);
+        if ((preference == PositionOnStaffBelow && ownStep < ReferenceStep) || step < TopLine)
+            return step | PositionOnStaffBelow;
+    }
+    return ownStep | PositionOnOwnStaff;
+}
+
+int ScoreDrawContext::FinePositionOfDeviceY(int y, bool allowNeighbour, int preference) const
+{
+    const int position = PositionOfDeviceY(y, allowNeighbour, PositionOf(preference));
+    const int yOfPosition = DeviceYOfPosition(position);
+    const int step = std::max(1, DeviceYOfPosition(position - 1) - yOfPosition);
+    return position * HeightOfStep + (yOfPosition - y) * HeightOfStep / step;
+}
+
+int ScoreDrawContext::LinePositionOfDeviceY(int y) const
+{
+    return NearestStep(GetStaffRecord(), y, 2) | PositionOnOwnStaff;
+}
+
+int ScoreDrawContext::LyricLineY(int height, int line, int eighths) const
+{
+    const int pitch = CTextDataDrawer::GetLinePitch(textStyles->GetStyle(CETextStyleMgr::LyricStyle), scale);
+    return int(DeviceYOfFinePositionExact(height) - eighths * pitch / 8 + line * pitch);
+}
+
+} // namespace vx
