@@ -3,6 +3,9 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Part.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -16,11 +19,15 @@ CMeasure::CMeasure(int32_t id) : CScoreObject(tags::Measure, id) {}
 
 CMeasure::~CMeasure()
 {
+    while (!pieces.empty())
+        pieces.back()->GetData().RemovePiece(*pieces.back());
     chunks.clear(); // its clefs leave this and other measures
     SetStartClef(nullptr);
     SetEndClef(nullptr);
     if (keySignature != nullptr)
         keySignature->RemoveMeasure(*this);
+    if (waitsIn != nullptr)
+        waitsIn->Forget(*this);
 }
 
 // Where it stands
@@ -28,6 +35,8 @@ CMeasure::~CMeasure()
 CSystemManager& CMeasure::GetSystemManager() const { return bar->GetManager(); }
 
 CScore& CMeasure::GetScore() const { return bar->GetScore(); }
+
+CScore* CMeasure::FindScore() const { return bar == nullptr || staff == nullptr ? nullptr : bar->GetPart().GetScore(); }
 
 int CMeasure::GetIndex() const { return bar->GetIndex(); }
 
@@ -57,7 +66,8 @@ CMeasure& CMeasure::AttachTo(std::unique_ptr<CMeasure> measure, CSystem& bar, CS
 void CMeasure::Detach()
 {
     IScoreMidiLink::Tell(&IScoreMidiLink::MeasureRemoving, *this);
-    bar->DetachMeasure(GetStaffIndex());
+    const std::unique_ptr<CMeasure> self = bar->DetachMeasure(GetStaffIndex());
+    staff->ChainDynamics();
 }
 
 // Clefs, keys and metre in force
@@ -171,7 +181,7 @@ int CMeasure::GetTabStringPitch(int string) const
 void CMeasure::SetRepeatLast(bool on)
 {
     repeatLast = on;
-    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *this);
+    ContentsChanged();
 }
 
 // Selection
@@ -180,6 +190,8 @@ void CMeasure::DeselectAll()
 {
     for (const auto& chunk : chunks)
         chunk->Deselect();
+    for (CLongChunk* piece : pieces)
+        piece->Deselect();
     if (keySignature != nullptr)
         keySignature->Deselect();
     DeselectMeasure();
@@ -189,6 +201,8 @@ void CMeasure::UnhighlightAll()
 {
     for (const auto& chunk : chunks)
         chunk->ClearHighlight();
+    for (CLongChunk* piece : pieces)
+        piece->ClearHighlight();
     if (keySignature != nullptr)
         keySignature->Unhighlight();
     UnhighlightMeasure();

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -13,9 +14,12 @@ namespace vx {
 class CChunk;
 class CClefChunk;
 class CDurationChunk;
+class CDynaSymbolChunk;
 class CEditTransaction;
 class CEnfOutStream;
 class CKeySignatureChunk;
+class CLongChunk;
+class CLongChunkData;
 class CMeasureChunk;
 class CRestChunk;
 class CScore;
@@ -26,6 +30,7 @@ class CTimeSignatureChunk;
 class CVerticalEventChunk;
 class HitItemList;
 class ScoreDrawContext;
+class ScoreUpdates;
 struct SystemColumn;
 
 /// One staff within one bar. Its bar owns it; it owns its elements, in the order of their places.
@@ -43,6 +48,7 @@ public:
     CStaff& GetStaff() const { return *staff; }
     CSystemManager& GetSystemManager() const;
     CScore& GetScore() const;
+    CScore* FindScore() const;                            ///< null while the measure, or its part, belongs to none
     void SetSystem(CSystem* newBar) { bar = newBar; }     ///< only stored: see CSystem::SetMeasure
     void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< only stored: see CStaff::SetMeasure
     int GetIndex() const;                                 ///< of its bar
@@ -71,7 +77,17 @@ public:
     /// After an element got another place.
     void ChunkMoved();
     void SortChunks();
-    void EndUpdatePause(); ///< see CSystemManager::UpdatePause
+    /// Call it after any change of what the measure holds; adding, moving and removing elements do. All that follows
+    /// from it is worked out anew, at once or at the end of the pause: see ScoreUpdates.
+    void ContentsChanged();
+
+    // The pieces of the spanners that cross it. They belong to their spanners, and are not among the elements.
+    const std::vector<CLongChunk*>& GetPieces() const { return pieces; }
+    CLongChunk* FindPiece(RecordTag spannerTag) const; ///< the first one of that kind, or null
+    void AddPiece(CLongChunk& piece);                  ///< Only the piece calls these two.
+    void RemovePiece(CLongChunk& piece);
+    /// The first and the last measure that chains of ties through this one reach.
+    std::pair<CMeasure*, CMeasure*> GetTiedRange();
 
     // Finding them; null when there is none. Tag 0 stands for any.
     CMeasureChunk* FindChunkByTag(RecordTag wanted) const { return FindNextChunkByTag(nullptr, wanted); }
@@ -94,6 +110,26 @@ public:
     /// With a direction below or above 0 only on that side of the position.
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
     bool AllEventsHaveLyric(int line) const;
+    int CountVerticalEvents() const;
+    int CountSelectedVerticalEvents() const;
+
+    // Time, in duration units: MeasureTiming.cpp
+
+    void UpdateTiming(); ///< also during a pause; ContentsChanged does it otherwise
+    int32_t GetContentLength() const { return contentLength; } ///< where its longest voice ends
+    bool HasDurationError() const { return durationError; }    ///< Its voices do not fill the bar exactly.
+    /// Into how many parts a quarter note must be divided to express all its lengths.
+    int32_t GetDurationDivisions() const;
+    CVerticalEventChunk* FindVerticalEventAtTime(int32_t time, bool backwards) const;
+    CVerticalEventChunk* FindVerticalEventAtFraction(double fraction,
+                                                     bool backwards) const; ///< of the measure's length
+    // The position of a time between the events around it. They differ where a time falls on several events or before
+    // the first: the second one, for symbols, then answers the earlier position, and 0 for time 0.
+    int32_t TimeToPosition(int32_t time) const;
+    int32_t TimeToSymbolPosition(int32_t time) const;
+    // In proportion to the measure's length, wherever its events stand
+    int32_t TimeToLinearPosition(int32_t time) const;
+    int32_t PositionToLinearTime(int32_t position) const;
 
     // Voices, 0 to 3
     bool HasVoice(int voice) const;
@@ -102,6 +138,15 @@ public:
     CDurationChunk* GetPrevVoiceChunk(const CDurationChunk* before, int voice) const;
     CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const; ///< all voices of an event, then the next
     CRestChunk* GetWholeMeasureRest() const;                                ///< a whole rest that stands alone
+    /// Sorts the chunks of each event into their voices. They read the times, so do not call them during a pause.
+    void UpdateOwnVoices(CEditTransaction& transaction);
+    void UpdateVoices(CEditTransaction& transaction); ///< goes on along the staff as far as that changes anything
+
+    // Dynamic marks in force; null before the first one of the staff
+    CDynaSymbolChunk* GetStartDynamic() const { return startDynamic; }
+    CDynaSymbolChunk* GetEndDynamic() const;
+    CDynaSymbolChunk* GetDynamicBefore(const CMeasureChunk& element) const;
+    void SetStartDynamic(CDynaSymbolChunk* mark); ///< see CStaff::ChainDynamics
 
     // Clefs and keys in force
 
@@ -110,8 +155,9 @@ public:
     void SetStartClef(CClefChunk* clef); ///< also enters the measure into the clef's list
     void SetEndClef(CClefChunk* clef);
     CClefChunk* GetClefAt(int32_t position) const;
-    CClefChunk* FindClefAtStart() const;                ///< standing there
-    CClefChunk* RecomputeClefs(CClefChunk* clefBefore); ///< the clef at its end
+    CClefChunk* GetClefBefore(const CMeasureChunk& element) const; ///< by the order of the list
+    CClefChunk* FindClefAtStart() const;                           ///< standing there
+    CClefChunk* RecomputeClefs(CClefChunk* clefBefore);            ///< the clef at its end
     CClefChunk& InsertClefAtStart(const CClefChunk& model, int32_t clefId);
 
     const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
@@ -221,6 +267,20 @@ public:
     void Write(CEnfOutStream& stream, bool markedOnly) const;
 
 private:
+    friend class CSystem;      // checks its measures against each other
+    friend class ScoreUpdates; // calls the steps of an update
+
+    enum class VoiceFit
+    {
+        Fits,
+        WrongLength,
+        Broken ///< A voice has a gap, or overlaps itself.
+    };
+    void TimeEvents();
+    VoiceFit CheckVoiceLengths(int32_t expectedLength) const;
+    void CollectSpanners(std::vector<CLongChunkData*>& found) const; ///< that cross it or hang on it; some twice
+    void PassOnDynamic();
+
     enum LinkRow : size_t
     {
         ChunkIds = 1,
@@ -232,6 +292,8 @@ private:
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
     std::vector<std::unique_ptr<CMeasureChunk>> chunks;
+    std::vector<CLongChunk*> pieces;
+    CDynaSymbolChunk* startDynamic = nullptr;
     CClefChunk* startClef = nullptr;
     CClefChunk* endClef = nullptr;
     std::shared_ptr<CKeySignatureChunk> keySignature;
@@ -247,7 +309,10 @@ private:
     bool repeatLast = false;
     bool measureSelected = false;
     bool measureHighlighted = false;
-    bool changedInPause = false;
+
+    int32_t contentLength = 0;
+    bool durationError = false;
+    ScoreUpdates* waitsIn = nullptr; ///< set from a change until its update
 };
 
 } // namespace vx

@@ -1,8 +1,10 @@
 // The list of a measure's elements.
 
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Measure.h"
+#include "Score/Score.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
@@ -15,23 +17,28 @@ namespace {
 
 bool Matches(const CMeasureChunk& chunk, RecordTag wanted) { return wanted == 0 || chunk.tag == wanted; }
 
+bool StandsBefore(const std::unique_ptr<CMeasureChunk>& a, const std::unique_ptr<CMeasureChunk>& b)
+{
+    return a->GetPosition() < b->GetPosition();
+}
+
 } // namespace
 
 // In and out
 
 CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
 {
-    CMeasureChunk& added = *chunks.emplace_back(std::move(chunk));
-    added.SetMeasure(this);
-    ChunkMoved();
-    IScoreMidiLink::Tell(&IScoreMidiLink::ChunkAdded, added);
-    return added;
+    const auto behind = std::upper_bound(chunks.begin(), chunks.end(), chunk, StandsBefore);
+    return InsertChunk(std::move(chunk), behind - chunks.begin());
 }
 
 CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t place)
 {
     CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(place, chunks.size()), std::move(chunk));
     added.SetMeasure(this);
+    if (added.tag == tags::Dynamic)
+        PassOnDynamic();
+    ContentsChanged();
     IScoreMidiLink::Tell(&IScoreMidiLink::ChunkAdded, added);
     return added;
 }
@@ -53,40 +60,43 @@ std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
     removed->SetMeasure(nullptr);
     if (removed->tag == tags::Clef && staff != nullptr)
         staff->ChainClefs();
+    if (removed->tag == tags::Dynamic)
+        PassOnDynamic();
+    ContentsChanged();
     return removed;
 }
 
 void CMeasure::DeleteAllChunks()
 {
+    const ScoreUpdates::Pause pause(FindScore());
     while (!chunks.empty())
         RemoveChunk(*chunks.back());
 }
 
 void CMeasure::MoveAllChunksTo(CMeasure& other)
 {
+    const ScoreUpdates::Pause pause(FindScore());
     while (!chunks.empty())
         other.AddChunk(RemoveChunk(*chunks.front()));
 }
 
 void CMeasure::ChunkMoved()
 {
-    if (bar != nullptr && GetSystemManager().IsUpdatePaused())
-        changedInPause = true;
-    else
-        SortChunks();
+    SortChunks();
+    PassOnDynamic();
+    ContentsChanged();
 }
 
-void CMeasure::EndUpdatePause()
-{
-    if (changedInPause)
-        SortChunks();
-    changedInPause = false;
-}
+void CMeasure::SortChunks() { std::stable_sort(chunks.begin(), chunks.end(), StandsBefore); }
 
-void CMeasure::SortChunks()
+void CMeasure::ContentsChanged()
 {
-    std::stable_sort(chunks.begin(), chunks.end(),
-                     [](const auto& a, const auto& b) { return a->GetPosition() < b->GetPosition(); });
+    CScore* score = waitsIn == nullptr ? FindScore() : nullptr;
+    if (score == nullptr)
+        return;
+    const ScoreUpdates::Pause pause(score);
+    waitsIn = &score->GetUpdates();
+    waitsIn->Add(*this);
 }
 
 // Finding them
@@ -162,6 +172,12 @@ CClefChunk* CMeasure::GetClefAt(int32_t position) const
     return clef;
 }
 
+CClefChunk* CMeasure::GetClefBefore(const CMeasureChunk& element) const
+{
+    CMeasureChunk* clef = FindPrevChunkByTag(&element, tags::Clef);
+    return clef != nullptr ? static_cast<CClefChunk*>(clef) : startClef;
+}
+
 CClefChunk* CMeasure::FindClefAtStart() const
 {
     auto* clef = static_cast<CClefChunk*>(FindChunkByTag(tags::Clef));
@@ -171,9 +187,46 @@ CClefChunk* CMeasure::FindClefAtStart() const
 bool CMeasure::IsEmpty() const
 {
     return std::all_of(chunks.begin(), chunks.end(), [](const auto& chunk) {
-        return chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsLongChunkEnd() ||
-               chunk->IsLongChunk();
+        return chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsLongChunkEnd();
     });
+}
+
+// Dynamic marks in force
+
+CDynaSymbolChunk* CMeasure::GetEndDynamic() const
+{
+    CMeasureChunk* mark = FindLastChunkByTag(tags::Dynamic);
+    return mark != nullptr ? static_cast<CDynaSymbolChunk*>(mark) : startDynamic;
+}
+
+CDynaSymbolChunk* CMeasure::GetDynamicBefore(const CMeasureChunk& element) const
+{
+    CMeasureChunk* mark = FindPrevChunkByTag(&element, tags::Dynamic);
+    return mark != nullptr ? static_cast<CDynaSymbolChunk*>(mark) : startDynamic;
+}
+
+void CMeasure::SetStartDynamic(CDynaSymbolChunk* mark)
+{
+    if (mark == startDynamic)
+        return;
+    startDynamic = mark;
+    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *this);
+}
+
+void CMeasure::PassOnDynamic()
+{
+    if (bar == nullptr || staff == nullptr)
+        return;
+    CDynaSymbolChunk* mark = GetEndDynamic();
+    for (size_t index = GetIndex() + 1; index < staff->GetMeasures().size(); ++index) {
+        CMeasure* next = staff->GetMeasures()[index];
+        if (next == nullptr)
+            continue;
+        if (next->startDynamic == mark)
+            break;
+        next->SetStartDynamic(mark);
+        mark = next->GetEndDynamic();
+    }
 }
 
 } // namespace vx

@@ -75,6 +75,15 @@ bool CMeasure::AllEventsHaveLyric(int line) const
                         [&](const CVerticalEventChunk* event) { return event->GetLyric(line).IsEmpty(); });
 }
 
+int CMeasure::CountVerticalEvents() const { return static_cast<int>(CollectVerticalEvents().size()); }
+
+int CMeasure::CountSelectedVerticalEvents() const
+{
+    const auto events = CollectVerticalEvents();
+    return static_cast<int>(
+        std::count_if(events.begin(), events.end(), [](const auto* event) { return event->HasSelection(0); }));
+}
+
 // Voices
 
 bool CMeasure::HasVoice(int voice) const { return GetNextVoiceChunk(nullptr, voice) != nullptr; }

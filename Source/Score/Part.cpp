@@ -45,9 +45,12 @@ std::unique_ptr<CPart> CPart::Clone(CScore& target) const
     loaded.Sort();
     std::unique_ptr<CPart> copy = loaded.Take<CPart>(GetId(), target);
     copy->score = &target;
-    loaded.Bind();
-    loaded.Renumber(target.GetDocument().lastObjectId);
-    loaded.Finish();
+    {
+        const ScoreUpdates::Pause pause(&target);
+        loaded.Bind();
+        loaded.Renumber(target.GetDocument().lastObjectId);
+        loaded.Finish();
+    }
     copy->score = nullptr;
     return copy;
 }

@@ -6,6 +6,7 @@
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/ScoreObject.h"
 #include "Score/ScoreUnits.h"
+#include "Score/ScoreUpdates.h"
 
 #include <array>
 #include <map>
@@ -141,6 +142,8 @@ public:
     /// Tells a context, whose page layout was just reset, where all pages and staff lines are.
     void RegisterPages(ScoreDrawContext& context);
 
+    ScoreUpdates& GetUpdates() { return updates; }
+
     /// Views compare it with the value that they saw last. Never 0.
     int32_t GetLayoutCounter() const { return layoutCounter; }
     void StepLayoutCounter();
@@ -172,6 +175,7 @@ private:
     void RenumberParts();
 
     CScoreDocument& document;
+    ScoreUpdates updates; ///< outlives the measures that wait in it
     std::vector<std::unique_ptr<CPart>> parts;
     DefaultTempo defaultTempo;
     DrumTrackPlan drumTrackPlan;

@@ -96,8 +96,9 @@ CLongChunkData* CStaff::FindLongChunkData(int32_t spannerId) const
 
 CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t place)
 {
-    spanner->SetStaff(this);
-    return **spanners.insert(spanners.begin() + std::min(place, spanners.size()), std::move(spanner));
+    CLongChunkData& added = **spanners.insert(spanners.begin() + std::min(place, spanners.size()), std::move(spanner));
+    added.SetStaff(this);
+    return added;
 }
 
 size_t CStaff::GetPlaceOf(const CLongChunkData& spanner) const
@@ -123,6 +124,12 @@ void CStaff::TakeSpanners(CStaff& other)
     for (std::unique_ptr<CLongChunkData>& spanner : other.spanners)
         AddLongChunkData(std::move(spanner));
     other.spanners.clear();
+}
+
+void CStaff::LayoutSpanners()
+{
+    for (const auto& spanner : spanners)
+        spanner->LayoutPieces();
 }
 
 // Kind
@@ -258,8 +265,20 @@ void CStaff::ChainKeySignatures()
     CKeySignatureChunk::Chain(inForce.get(), nullptr);
 }
 
+void CStaff::ChainDynamics()
+{
+    CDynaSymbolChunk* mark = nullptr;
+    for (CMeasure* measure : measures) {
+        if (measure == nullptr)
+            continue;
+        measure->SetStartDynamic(mark);
+        mark = measure->GetEndDynamic();
+    }
+}
+
 void CStaff::ChainSignatures()
 {
+    ChainDynamics();
     ChainKeySignatures();
     ChainClefs();
 }

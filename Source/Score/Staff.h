@@ -68,6 +68,10 @@ public:
     size_t GetPlaceOf(const CLongChunkData& spanner) const;
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
     void TakeSpanners(CStaff& other);
+    void LayoutSpanners();                                        ///< after bars got other widths
+    void ValidateSpanners(CEditTransaction& transaction);         ///< Deletes those that lack an end.
+    void DeleteIncompleteSpanners(CEditTransaction& transaction); ///< Deletes beams with fewer than two stems.
+    void RecreateSpanners(CEditTransaction& transaction);         ///< after measures went to other staves
 
     // Kind
     Kind GetKind() const { return kind; }
@@ -109,7 +113,8 @@ public:
     // What holds from one measure to the next: call them when a clef or a key comes, goes or changes.
     void ChainClefs();
     void ChainKeySignatures();
-    void ChainSignatures(); ///< both
+    void ChainDynamics();   ///< Measures do it themselves when a mark comes or goes.
+    void ChainSignatures(); ///< all three
     // Around many changes of clefs
     void SuspendUpdates() { autoUpdate = false; }
     void ResumeUpdates();

@@ -91,6 +91,14 @@ CMeasure& CSystem::SetMeasure(int staffIndex, std::unique_ptr<CMeasure> measure)
     measure->SetStaff(&staff);
     staff.SetMeasure(index, measure.get());
     measures[staffIndex] = std::move(measure);
+
+    // What runs through the measure before may run through this one now.
+    const CSystemManager::UpdatePause pause(*manager);
+    if (CMeasure* before = staff.GetMeasure(index - 1)) {
+        measures[staffIndex]->startDynamic = before->GetEndDynamic();
+        before->ContentsChanged();
+    }
+    measures[staffIndex]->ContentsChanged();
     return *measures[staffIndex];
 }
 
@@ -155,6 +163,7 @@ void CSystem::AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature
     timeSignature = std::move(signature);
     if (timeSignature != nullptr)
         timeSignature->AddBar(*this);
+    ContentsChanged();
     IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 }
 
@@ -167,8 +176,10 @@ int32_t CSystem::GetParam(Param param) const { return params[param]; }
 void CSystem::SetParam(Param param, int32_t value)
 {
     params[param] = param == FollowMetre ? value != 0 : value;
-    if (param == FollowMetre)
-        IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
+    if (param != FollowMetre)
+        return;
+    ContentsChanged();
+    IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 }
 
 bool CSystem::FollowsMetre() const
@@ -191,6 +202,7 @@ void CSystem::SetMultiRestCount(int32_t count)
 {
     multiRestCount = std::clamp(count, 0, MostBarsInRest);
     manager->RenumberBars();
+    ContentsChanged();
     IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 }
 
@@ -207,6 +219,23 @@ bool CSystem::AllMeasuresHidden() const { return GetFirstVisibleMeasure() == nul
 bool CSystem::AnyMeasureRepeatsLast() const
 {
     return std::any_of(measures.begin(), measures.end(), [](const auto& measure) { return measure->RepeatsLast(); });
+}
+
+int CSystem::CountSelectedVerticalEvents() const
+{
+    int count = 0;
+    for (const auto& measure : measures)
+        count += measure->CountSelectedVerticalEvents();
+    return count;
+}
+
+void CSystem::ContentsChanged()
+{
+    const CSystemManager::UpdatePause pause(*manager);
+    for (const auto& measure : measures) {
+        if (measure != nullptr)
+            measure->ContentsChanged();
+    }
 }
 
 // Records

@@ -101,6 +101,15 @@ public:
     bool IsEmpty() const;
     bool AllMeasuresHidden() const;
     bool AnyMeasureRepeatsLast() const;
+    int CountSelectedVerticalEvents() const;
+
+    // Time: MeasureTiming.cpp
+    void ContentsChanged(); ///< of all its measures, as after a change of its metre
+    void UpdateTiming();    ///< of all its measures, also during a pause
+    void CheckLengths();    ///< Finds its content length, and marks the measures that do not add up.
+    int32_t GetContentLength() const { return contentLength; } ///< of its longest measure, in duration units
+    bool AnyDurationError() const;
+    void UpdateVoices(CEditTransaction& transaction); ///< of each measure by itself
 
     // Edits
     void ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth);
@@ -142,6 +151,7 @@ private:
     std::shared_ptr<CBarlineChunk> endBarline;
     std::shared_ptr<CTimeSignatureChunk> timeSignature;
     int32_t multiRestCount = 0;
+    int32_t contentLength = 0;
     int32_t nominalWidth = DefaultWidth;
     int32_t width = DefaultWidth;
     int32_t contentLeft = 0;

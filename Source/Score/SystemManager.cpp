@@ -165,6 +165,7 @@ void CSystemManager::JoinNewBar(CSystem& bar, std::shared_ptr<CBarlineChunk> bar
 
 CSystem& CSystemManager::CreateBar(int index, int32_t width, CBarlineChunk::Kind barlineKind)
 {
+    const UpdatePause pause(*this);
     CSystem& bar = AddBar(std::make_unique<CSystem>(NextObjectId()), index);
     bar.SetWidth(width);
     for (int staff = 0; staff < GetStaffCount(); ++staff)
@@ -222,11 +223,14 @@ void CSystemManager::RemoveStaff(CStaff& staff)
     for (const auto& bar : bars)
         bar->RemoveMeasurePlace(index);
     PlaceStaves();
+    for (const auto& bar : bars)
+        bar->CheckLengths();
 }
 
 void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)
 {
     IScoreMidiLink::Tell(&IScoreMidiLink::BarRemoving, bar);
+    const UpdatePause pause(*this);
     const int index = bar.GetIndex();
     CSystem* previous = bar.GetPrevSystem();
     CSystem* next = bar.GetNextSystem();
@@ -242,6 +246,10 @@ void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)
         staff->RemoveMeasurePlace(index);
     bars.erase(bars.begin() + index);
     PlaceBars();
+    for (CSystem* neighbour : {previous, next}) {
+        if (neighbour != nullptr)
+            neighbour->ContentsChanged(); // Spanners that crossed the bar are shorter now.
+    }
     RenumberBars();
     for (const auto& staff : staves)
         staff->ChainSignatures();
@@ -251,6 +259,7 @@ void CSystemManager::SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int 
 {
     if (&staffA == &staffB && barA == barB)
         return;
+    const UpdatePause pause(*this);
     for (CMeasure* measure : {staffA.GetMeasure(barA), staffB.GetMeasure(barB)})
         IScoreMidiLink::Tell(&IScoreMidiLink::MeasureRemoving, *measure);
     std::unique_ptr<CMeasure> a = bars[barA]->DetachMeasure(staffA.GetIndex());
@@ -273,6 +282,8 @@ void CSystemManager::SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int 
 
 void CSystemManager::AppendBars(CSystemManager& other, bool matchStavesFromBottom)
 {
+    const UpdatePause pause(*this);
+    const UpdatePause othersPause(other);
     MatchStaves(other, matchStavesFromBottom);
     if (!bars.empty() && !other.bars.empty()) {
         const std::shared_ptr<CBarlineChunk> joint = bars.back()->GetEndBarline();
@@ -363,14 +374,12 @@ void CSystemManager::ScaleBarWidths(int percent)
         bar->SetWidth(static_cast<int32_t>(int64_t{bar->GetNominalWidth()} * percent / 100));
 }
 
-void CSystemManager::EndPause()
+CSystemManager::UpdatePause::UpdatePause(CSystemManager& manager) : Pause(manager.part.GetScore()) {}
+
+void CSystemManager::UpdateTiming()
 {
-    if (--pauses > 0)
-        return;
-    for (const auto& bar : bars) {
-        for (const auto& measure : bar->GetMeasures())
-            measure->EndUpdatePause();
-    }
+    for (const auto& bar : bars)
+        bar->UpdateTiming();
 }
 
 } // namespace vx

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/ScoreObject.h"
+#include "Score/ScoreUpdates.h"
 #include "Score/Staff.h"
 
 #include <memory>
@@ -104,20 +105,14 @@ public:
     void WriteStaves(CEnfOutStream& stream, bool markedOnly) const;
     void WriteBars(CEnfOutStream& stream, bool markedOnly) const;
 
-    /// While one lives, measures of the part that elements come to or leave are neither sorted nor timed; its end does
-    /// it, once for each measure that changed. For loading, pasting and whatever else puts many elements in.
-    class UpdatePause
+    /// Pauses the updates of the part's score: see ScoreUpdates::Pause.
+    class UpdatePause : public ScoreUpdates::Pause
     {
     public:
-        explicit UpdatePause(CSystemManager& manager) : manager(manager) { ++manager.pauses; }
-        ~UpdatePause() { manager.EndPause(); }
-        UpdatePause(const UpdatePause&) = delete;
-        UpdatePause& operator=(const UpdatePause&) = delete;
-
-    private:
-        CSystemManager& manager;
+        explicit UpdatePause(CSystemManager& manager);
     };
-    bool IsUpdatePaused() const { return pauses > 0; }
+    /// Times all bars anew, as after the document was set to play as written.
+    void UpdateTiming();
 
 private:
     CStaff& AddStaff(std::unique_ptr<CStaff> staff, int index);
@@ -129,12 +124,10 @@ private:
     std::vector<CMeasureChunk*> CollectChunks(RecordTag wanted, bool selectedOnly) const;
     void JoinBarlines(LoadedObjects& loaded);
     void MatchStaves(CSystemManager& other, bool fromBottom);
-    void EndPause();
 
     CPart& part;
     std::vector<std::unique_ptr<CSystem>> bars;
     std::vector<std::unique_ptr<CStaff>> staves;
-    int pauses = 0;
 };
 
 } // namespace vx

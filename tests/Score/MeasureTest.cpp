@@ -143,20 +143,22 @@ TEST(Measure, VerticalEventsAreFoundByPlaceAndByVoice)
                                                         first.GetVoiceChunk(3), second.GetVoiceChunk(3)}));
 }
 
-TEST(Measure, ElementsThatComeInAPauseAreSortedAtItsEnd)
+TEST(Measure, ElementsThatComeInAPauseAreTimedAtItsEnd)
 {
     PartFixture fixture;
     CMeasure& measure = fixture.GetMeasure(0, 0);
     {
         const CSystemManager::UpdatePause pause(fixture.GetManager());
         for (const int32_t position : {0x4000, 0x2000}) {
-            auto text = std::make_unique<CTextChunk>(position);
-            text->SetPosition(position);
-            measure.AddChunk(std::move(text));
+            auto event = std::make_unique<CVerticalEventChunk>(position);
+            event->SetPosition(position);
+            event->AttachDurationChunk(std::make_unique<CRestChunk>(position + 1), 0);
+            measure.AddChunk(std::move(event));
         }
-        EXPECT_EQ(measure.GetChunks().front()->GetId(), 0x4000);
+        EXPECT_EQ(measure.GetChunks().front()->GetId(), 0x2000); // Undo relies on the order at every moment.
+        EXPECT_EQ(measure.GetContentLength(), 0);
     }
-    EXPECT_EQ(measure.GetChunks().front()->GetId(), 0x2000);
+    EXPECT_EQ(measure.GetContentLength(), 2 * QuarterNote);
 }
 
 } // namespace vx

@@ -17,7 +17,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <deque>
 #include <optional>
 
 namespace vx {
@@ -93,6 +92,7 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
     if (progress.IsProgressCancelled())
         return ScoreLoadResult::Cancelled;
 
+    const ScoreUpdates::Pause pause(this);
     TakeParts(loaded, partIds, drumPartId);
     loaded.Bind();
     if (loaded.IsDamaged() || parts.empty()) {
@@ -103,9 +103,6 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
     loaded.Renumber(document.lastObjectId);
     progress.AdvanceProgress(1);
 
-    std::deque<CSystemManager::UpdatePause> pauses;
-    for (const auto& part : parts)
-        pauses.emplace_back(part->GetSystemManager());
     loaded.Finish();
     progress.AdvanceProgress(1);
     progress.PopProgressRange();

@@ -2,9 +2,18 @@
 
 #include "Score/Operations/MultiOperation.h"
 #include "Score/Operations/UndoHistory.h"
+#include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
 namespace vx {
+
+/// What follows from a change is worked out when the operation is complete, never from a state on the way.
+static bool Execute(CAtomOperation& operation, CScoreDocument& document)
+{
+    const ScoreUpdates::Pause pause(&document.GetScore());
+    operation.Bind(document);
+    return operation.Execute();
+}
 
 CEditTransaction::CEditTransaction(CScoreDocument& document, CUndoHistory* history)
     : document(document), history(history)
@@ -44,8 +53,7 @@ bool CEditTransaction::DoOperation(std::unique_ptr<CAtomOperation> operation)
 {
     if (step == nullptr)
         return false;
-    operation->Bind(document);
-    if (!operation->Execute())
+    if (!Execute(*operation, document))
         return false;
     step->Add(std::move(operation));
     return true;
@@ -55,8 +63,7 @@ bool CEditTransaction::Run(std::unique_ptr<CAtomOperation> operation)
 {
     if (step != nullptr)
         return DoOperation(std::move(operation));
-    operation->Bind(document);
-    const bool done = operation->Execute();
+    const bool done = Execute(*operation, document);
     document.EditEnded();
     return done;
 }

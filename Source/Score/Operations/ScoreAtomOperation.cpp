@@ -2,6 +2,8 @@
 
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
@@ -57,6 +59,20 @@ ScoreIdPath ScoreIdPath::To(const CMeasureChunk& chunk)
 {
     ScoreIdPath path = To(*chunk.GetMeasure());
     path.chunk = chunk.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CDurationChunk& chunk)
+{
+    ScoreIdPath path = To(*chunk.GetVerticalEvent());
+    path.subChunk = chunk.GetId();
+    return path;
+}
+
+ScoreIdPath ScoreIdPath::To(const CNoteBaseChunk& note)
+{
+    ScoreIdPath path = To(*note.GetStem());
+    path.subSubChunk = note.GetId();
     return path;
 }
 

@@ -8,11 +8,13 @@ namespace vx {
 
 class CArpeggioChunk;
 class CBarlineChunk;
+class CDurationChunk;
 class CJumpChunk;
 class CKeySignatureChunk;
 class CLongChunkData;
 class CMeasure;
 class CMeasureChunk;
+class CNoteBaseChunk;
 class CPart;
 class CScore;
 class CScoreObject;
@@ -38,6 +40,8 @@ struct ScoreIdPath
     static ScoreIdPath To(const CStaff& staff);
     static ScoreIdPath To(const CMeasure& measure);
     static ScoreIdPath To(const CMeasureChunk& chunk);
+    static ScoreIdPath To(const CDurationChunk& chunk);
+    static ScoreIdPath To(const CNoteBaseChunk& note);
     static ScoreIdPath To(const CKeySignatureChunk& signature);
     static ScoreIdPath To(const CTimeSignatureChunk& signature);
     static ScoreIdPath To(const CArpeggioChunk& arpeggio);

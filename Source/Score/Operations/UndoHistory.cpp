@@ -1,5 +1,6 @@
 #include "Score/Operations/UndoHistory.h"
 
+#include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
 namespace vx {
@@ -30,8 +31,11 @@ bool CUndoHistory::Redo()
 
 void CUndoHistory::Replay(const std::function<bool()>& changes)
 {
-    if (!changes())
-        ++failures;
+    {
+        const ScoreUpdates::Pause pause(&owner.GetScore());
+        if (!changes())
+            ++failures;
+    }
     owner.EditEnded();
     owner.CountAction();
 }

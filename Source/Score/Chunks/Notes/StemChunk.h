@@ -61,7 +61,6 @@ private:
     std::vector<std::unique_ptr<CNoteChunk>> notes;
     StemArticulations articulations;
     int32_t stemLength;
-    uint8_t hookDirection = 1; ///< where beams go on that neither neighbour has: 1 to the next stem, 0 to the last one
     CLongTremoloChunkData* tremolo = nullptr;
 };
 

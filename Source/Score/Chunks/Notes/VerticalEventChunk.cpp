@@ -83,6 +83,22 @@ CChunk* CVerticalEventChunk::FindChild(int32_t id) const
     return nullptr;
 }
 
+int32_t CVerticalEventChunk::GetLength(bool full) const
+{
+    int32_t longest = 0;
+    for (const CDurationChunk* chunk = nullptr; (chunk = NextVoiceChunk(chunk)) != nullptr;)
+        longest = std::max(longest, chunk->GetLength(full));
+    return longest;
+}
+
+int32_t CVerticalEventChunk::GetShortestLength(bool full) const
+{
+    int32_t shortest = GetLength(full);
+    for (const CDurationChunk* chunk = nullptr; (chunk = NextVoiceChunk(chunk)) != nullptr;)
+        shortest = std::min(shortest, chunk->GetLength(full));
+    return shortest;
+}
+
 // Lyrics
 
 LyricSyllable CVerticalEventChunk::GetLyric(int line) const

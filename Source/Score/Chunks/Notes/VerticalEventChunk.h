@@ -36,6 +36,22 @@ public:
     CDurationChunk& AttachDurationChunk(std::unique_ptr<CDurationChunk> chunk, int voice);
     std::unique_ptr<CDurationChunk> DetachDurationChunk(int voice);
 
+    bool IsVoiceFree(int voice) const { return voice >= 0 && voice < VoiceCount && voices[voice] == nullptr; }
+    void PutVoice(CDurationChunk& chunk, int voice);
+    void PlaceVoices();
+    void AssignVoices(CEditTransaction& transaction, bool followSpanners);
+    void FollowVoiceChange(CEditTransaction& transaction, int voice);
+    CVerticalEventChunk* NextVerticalEvent(bool withinMeasure, bool skipGrace) const;
+    CVerticalEventChunk* PrevVerticalEvent(bool withinMeasure, bool skipGrace) const;
+
+    // Time, in duration units. The measure works it out.
+    int32_t GetTime() const override { return time; }
+    void SetTime(int32_t newTime) { time = newTime; }
+    int32_t GetTimeShift() const { return timeShift; }
+    void SetTimeShift(int32_t shift) { timeShift = shift; }
+    int32_t GetLength(bool full) const;
+    int32_t GetShortestLength(bool full) const;
+
     CArpeggioChunk* GetArpeggio() const { return arpeggio.get(); }
     void SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggio);
 
@@ -81,6 +97,8 @@ private:
     std::array<std::unique_ptr<CDurationChunk>, VoiceCount> voices;
     std::unique_ptr<CArpeggioChunk> arpeggio;
     Grace graceKind = NoGrace;
+    int32_t time = 0;
+    int32_t timeShift = 0;
     std::vector<LyricSyllable> lyrics;
 };
 

@@ -16,8 +16,10 @@ void CTimeSignatureChunk::SetSignature(int32_t newNumerator, int32_t newDenomina
     numerator = newNumerator;
     denominator = newDenominator;
     showAtSystemEnd = showAtEnd;
-    for (CSystem* bar : bars)
+    for (CSystem* bar : bars) {
+        bar->ContentsChanged();
         IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *bar);
+    }
 }
 
 CTimeSignatureChunk::Metre CTimeSignatureChunk::GetSignature() const

@@ -28,6 +28,7 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

@@ -15,6 +15,8 @@ public:
 
     /// Start, two control points, end. Of the first and the last one y is a height; the others count from these.
     const std::array<CPoint, 4>& GetPoints() const { return points; }
+    void SetPoint(size_t index, CPoint point) { points[index] = point; }
+    void SetPointWithUndo(CEditTransaction& transaction, size_t index, CPoint point);
 
     void ReadBody(CEnfInStream& stream) override;
 

@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
@@ -11,8 +12,11 @@
 
 namespace vx {
 
+CLongChunkData::CLongChunkData(RecordTag tag, int32_t id) : CScoreObject(tag, id) {}
+
 CLongChunkData::~CLongChunkData()
 {
+    SetCovered({});
     for (CLongChunkEnd* marker : {startMarker, endMarker}) {
         if (marker != nullptr)
             marker->SetData(nullptr);
@@ -29,6 +33,7 @@ void CLongChunkData::AttachMarker(CLongChunkEnd& marker)
         place->SetData(nullptr);
     place = &marker;
     marker.SetData(this);
+    Refresh();
 }
 
 void CLongChunkData::DetachMarker(CLongChunkEnd& marker)
@@ -48,6 +53,13 @@ ScoreObjectList CLongChunkData::GetAnchors() const
             anchors.push_back(marker);
     }
     return anchors;
+}
+
+void CLongChunkData::MarkIfVoiceIn(const std::vector<int>& voices)
+{
+    const auto isOwn = [&](int voice) { return GetVoice() == AllVoices || GetVoice() == voice; };
+    if (std::any_of(voices.begin(), voices.end(), isOwn))
+        SetMarked(true);
 }
 
 void CLongChunkData::SetMarked(bool on)

@@ -5,6 +5,7 @@
 namespace vx {
 
 class CLongChunkData;
+class StaffLine;
 
 /// The marker of a spanner's start or end. It is never drawn.
 class CLongChunkEnd : public CMeasureChunk
@@ -17,6 +18,12 @@ public:
     void SetData(CLongChunkData* newData) { data = newData; } ///< only for CLongChunkData
     bool IsStartMarker() const;
     bool IsEndMarker() const;
+
+    // Dragging. The marker never passes the spanner's other ones.
+    /// A position outside the measure takes it to the neighbouring one, unless it is at that end of the row.
+    void MoveToPosition(CEditTransaction& transaction, int32_t position, const CMeasure& firstInRow,
+                        const CMeasure& lastInRow);
+    void MoveToX(CEditTransaction& transaction, const StaffLine& line, int32_t x); ///< from the left edge of the line
 
     bool DeleteWithUndo(CEditTransaction& transaction) override; ///< the whole spanner
     int GetVoice() const override;

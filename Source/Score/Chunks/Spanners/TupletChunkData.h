@@ -25,6 +25,7 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    bool Covers(const CDurationChunk&) const override { return true; }
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

@@ -1,0 +1,85 @@
+// The hit item, the handles and the looks of a beam's pieces.
+
+#include "Score/Chunks/Spanners/BeamChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Drawing/NoteSymbols.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TablatureRhythm.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
+#include "Score/Measure.h"
+
+namespace vx {
+
+namespace {
+
+enum BeamHandle : int32_t
+{
+    StartHandle,
+    EndHandle
+};
+
+constexpr int32_t StepsFromTablature = 5; // from its outer line to the beam
+
+int32_t HeightBesideTablature(const CMeasure& measure, bool below)
+{
+    const int32_t bottomLine = measure.GetTopLinePosition();
+    const int32_t topLine = bottomLine + 2 * (measure.GetLineCount() - 1);
+    return CompleteHeight((below ? bottomLine - StepsFromTablature : topLine + StepsFromTablature) * HeightOfStep);
+}
+
+} // namespace
+
+void CBeamChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    AddBand(items, x, unit, flags, HeightAt(12), HeightAt(14));
+}
+
+void CBeamChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    const CBeamChunkData& beam = GetBeam();
+    if (beam.IsOnTablature())
+        return;
+    if (IsFirstPiece())
+        handles.Add(item.left, beam.GetStartPitch(), PaintItem::Vertically, *this, StartHandle);
+    if (IsLastPiece())
+        handles.Add(item.right, beam.GetEndPitch(), PaintItem::Vertically, *this, EndHandle);
+}
+
+void CBeamChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditTransaction& transaction)
+{
+    if (handle.kind == StartHandle)
+        GetBeam().SetStartPitchWithUndo(transaction, height);
+    else
+        GetBeam().SetEndPitchWithUndo(transaction, height);
+}
+
+void CBeamChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const CBeamChunkData& beam = GetBeam();
+    const CMeasure& measure = *GetMeasure();
+    const bool onTablature = beam.IsOnTablature();
+    if (onTablature && !ShowsTablatureRhythm(context, drawFlags))
+        return;
+
+    BeamLine line;
+    line.left = item.left - GetExtent().lengthBefore;
+    line.width = beam.GetTotalLength();
+    line.belowNotes = beam.IsStemDown();
+    line.height = onTablature ? HeightBesideTablature(measure, line.belowNotes) : beam.GetStartPitch();
+    line.rise = onTablature ? 0 : beam.GetEndPitch() - beam.GetStartPitch();
+
+    const bool small = onTablature || beam.IsGrace();
+    const int32_t hookLength = item.GetStaffSpace() * 9 / (small ? 16 : 8);
+    const int32_t barX = item.left - GetExtent().startX;
+    const int32_t leftEdge = barX == 0 ? measure.GetContentLeft() : 0; // behind the signatures that open the line
+
+    const ChunkColour colour(context, drawFlags, GetVoice());
+    for (const Segment& segment : GetSegments(leftEdge, item.right - barX, hookLength)) {
+        line.clipLeft = barX + segment.from;
+        line.clipRight = barX + segment.to;
+        DrawBeams(context, segment.levels, line, small);
+    }
+}
+
+} // namespace vx

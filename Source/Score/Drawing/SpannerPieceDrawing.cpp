@@ -1,0 +1,69 @@
+// What the pieces of all spanners have in common on the page: hit items, handles and dragging.
+
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/ScoreUnits.h"
+
+namespace vx {
+
+HitItem& CLongChunk::AddBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags, int32_t lower, int32_t upper)
+{
+    const int32_t left = x + extent.startX + GetStartExtension(unit);
+    return items.Add(*this, left, lower, x + extent.endX + GetEndExtension(unit), upper, left, flags);
+}
+
+void CLongChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    if (data.IsMeasureAnchored())
+        AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + HeightOfStep);
+}
+
+SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
+{
+    const int32_t unit = item.GetStaffSpace();
+    return {item.left - GetLengthBefore(unit), item.left, item.right, item.right + GetLengthAfter(unit)};
+}
+
+PaintItem& CLongChunk::AddHandle(PaintItemList& handles, int32_t x, int32_t height, int32_t kind)
+{
+    PaintItem& handle = handles.Add(x, height, PaintItem::Freely, *this, kind);
+    handle.dragsAlongLine = true;
+    return handle;
+}
+
+void CLongChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (IsFirstPiece())
+        AddHandle(handles, item.left, GetBasePitch(), MovesStart | MovesHeight);
+    if (IsLastPiece())
+        AddHandle(handles, item.right, GetBasePitch(), MovesEnd | MovesHeight);
+}
+
+void CLongChunk::DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction)
+{
+    // This piece and its handle end when the marker leaves their bar.
+    CLongChunkData& spanner = data;
+    const int32_t kind = handle.kind;
+    const StaffLine& line = handle.GetStaffLine();
+    const int32_t unit = line.GetStaffSpace();
+
+    if ((kind & MovesHeight) != 0)
+        spanner.ChangeBasePitch(transaction, height);
+    if ((kind & MovesEnd) != 0 && spanner.GetEndMarker() != nullptr)
+        spanner.GetEndMarker()->MoveToX(transaction, line, x - spanner.GetEndExtension(unit));
+    else if ((kind & MovesStart) != 0 && spanner.GetStartMarker() != nullptr)
+        spanner.GetStartMarker()->MoveToX(transaction, line, x - spanner.GetStartExtension(unit));
+}
+
+bool CLongChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.TogglesHidden() ||
+           tool.HasAny(editmode::Select | editmode::ChangeVoice | editmode::Properties) ||
+           (tool.HasAny(editmode::Delete) && (tool.command == 0 || IsOwnCommand(tool.command)));
+}
+
+} // namespace vx

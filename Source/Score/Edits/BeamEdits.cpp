@@ -1,0 +1,161 @@
+// Undoable edits of beams.
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Measure.h"
+#include "Score/Operations/DurationOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/SpannerOperations.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t LeastStepsFromNotes = 5;
+
+int32_t StaffOf(int32_t height) { return height & HeightFlags; }
+
+int32_t OnStaff(int32_t height, int32_t staffFlag) { return (height & ~HeightFlags) | staffFlag; }
+
+bool IsStoredDown(const CDurationChunk& stem) { return stem.GetSignedLength() <= 0; }
+
+/// Where the stem would end without its beam.
+int32_t FreeEndOf(const CDurationChunk& stem)
+{
+    return stem.GetSignedLength() < 0 ? stem.GetBottom(true) : stem.GetTop(true);
+}
+
+/// A beam is measured from a neighbouring staff only when all its stems end there.
+int32_t FindStaffOfBeam(const std::vector<CDurationChunk*>& stems, bool down)
+{
+    int32_t staves = 0;
+    for (const CDurationChunk* stem : stems)
+        staves |= StaffOf((down ? stem->GetBottomNotePosition() : stem->GetTopNotePosition()) * HeightOfStep);
+    return staves == HeightFromStaffBelow || staves == HeightFromStaffAbove ? staves : HeightFromOwnStaff;
+}
+
+int32_t KeepClearOfNotes(int32_t height, const std::vector<CDurationChunk*>& stems, bool down)
+{
+    for (const CDurationChunk* stem : stems) {
+        const int32_t nearest = HeightOfStep * (down ? stem->GetBottomNotePosition() - LeastStepsFromNotes
+                                                     : stem->GetTopNotePosition() + LeastStepsFromNotes);
+        if (StaffOf(nearest) == StaffOf(height))
+            height = down ? std::min(height, nearest) : std::max(height, nearest);
+    }
+    return height;
+}
+
+/// As far on the other side of the chord as the height is on this one.
+int32_t MirrorAtChord(int32_t height, const CDurationChunk& stem)
+{
+    const int32_t top = OnStaff(stem.GetTopNotePosition() * HeightOfStep, 0);
+    const int32_t bottom = OnStaff(stem.GetBottomNotePosition() * HeightOfStep, 0);
+    return OnStaff(top + bottom - OnStaff(height, 0), StaffOf(height));
+}
+
+} // namespace
+
+CBeamChunkData& CreateBeam(CEditTransaction& transaction, CStaff& staff)
+{
+    return static_cast<CBeamChunkData&>(*CLongChunkData::CreateWithUndo(transaction, staff, tags::Beam));
+}
+
+// Heights
+
+void CBeamChunkData::SetPitchesWithUndo(CEditTransaction& transaction, int32_t start, int32_t end)
+{
+    if (start != startHeight || end != endHeight)
+        transaction.Run<COpBeamPitchEx>(*this, std::pair(start, end));
+}
+
+void CBeamChunkData::SetStartPitchWithUndo(CEditTransaction& transaction, int32_t height)
+{
+    SetPitchesWithUndo(transaction, height, OnStaff(endHeight, StaffOf(height)));
+}
+
+void CBeamChunkData::SetEndPitchWithUndo(CEditTransaction& transaction, int32_t height)
+{
+    SetPitchesWithUndo(transaction, OnStaff(startHeight, StaffOf(height)), height);
+}
+
+void CBeamChunkData::FitToStems(CEditTransaction& transaction)
+{
+    if (stems.empty() || stems.front()->tag != tags::Stem || stems.back()->tag != tags::Stem)
+        return;
+    const bool down = IsStoredDown(*stems.front());
+    if (IsStoredDown(*stems.back()) != down)
+        stems.back()->FlipStem(transaction, true);
+
+    const int32_t staffFlag = FindStaffOfBeam(stems, down);
+    const auto heightAt = [&](const CDurationChunk* stem) {
+        return KeepClearOfNotes(OnStaff(FreeEndOf(*stem), staffFlag), stems, down);
+    };
+    SetPitchesWithUndo(transaction, heightAt(stems.front()), heightAt(stems.back()));
+}
+
+void CBeamChunkData::FlipWithUndo(CEditTransaction& transaction)
+{
+    if (stems.empty())
+        return;
+    // The stored lengths turn too, so that the next fitting leaves the beam on its new side.
+    std::vector<CDurationChunk*> turning;
+    if (stems.front()->IsStemDown() == stems.back()->IsStemDown()) {
+        std::copy_if(stems.begin(), stems.end(), std::back_inserter(turning),
+                     [&](const CDurationChunk* stem) { return stem->IsStemDown() == IsStemDown(); });
+    }
+    SetPitchesWithUndo(transaction, MirrorAtChord(startHeight, *stems.front()),
+                       MirrorAtChord(endHeight, *stems.back()));
+    for (CDurationChunk* stem : turning)
+        stem->FlipStem(transaction, true);
+}
+
+// Stems
+
+void CBeamChunkData::MoveStemsToNewBeam(CEditTransaction& transaction, const std::vector<CDurationChunk*>& moved)
+{
+    if (moved.empty())
+        return;
+    CBeamChunkData& other = CreateBeam(transaction, moved.front()->GetMeasure()->GetStaff());
+    for (CDurationChunk* stem : moved)
+        other.AssociateWithUndo(transaction, *stem);
+    other.FitToStems(transaction);
+    FitToStems(transaction);
+}
+
+void CBeamChunkData::SplitAfterWithUndo(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    if (stem.GetBeam() == this)
+        MoveStemsToNewBeam(transaction, {std::find(stems.begin(), stems.end(), &stem) + 1, stems.end()});
+}
+
+void CBeamChunkData::SplitBeforeWithUndo(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    if (stem.GetBeam() == this)
+        MoveStemsToNewBeam(transaction, {stems.begin(), std::find(stems.begin(), stems.end(), &stem)});
+}
+
+void CBeamChunkData::MergeWithUndo(CEditTransaction& transaction, CBeamChunkData& other)
+{
+    if (&other == this)
+        return;
+    for (CDurationChunk* stem : std::vector(other.stems))
+        AssociateWithUndo(transaction, *stem);
+    other.DeleteWithUndo(transaction);
+}
+
+void CBeamChunkData::ChangeVoiceOfStems(CEditTransaction& transaction, int voice)
+{
+    for (CDurationChunk* stem : std::vector(stems))
+        stem->ChangeVoice(transaction, voice);
+}
+
+void CBeamChunkData::ChangeFixedVoiceOfStems(CEditTransaction& transaction, int voice)
+{
+    for (CDurationChunk* stem : std::vector(stems)) {
+        if (stem->GetPermanentVoice() != voice)
+            transaction.Run<COpDurationChunkPermanentVoice>(*stem, voice);
+    }
+}
+
+} // namespace vx

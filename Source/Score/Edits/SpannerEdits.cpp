@@ -1,0 +1,203 @@
+// Undoable edits that all spanners share, and the moves of their markers.
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/SpannerOperations.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+// Making them
+
+CLongChunkData* CLongChunkData::CreateWithUndo(CEditTransaction& transaction, CStaff& staff, RecordTag tag,
+                                               int32_t kind)
+{
+    const bool made = transaction.Run<COpLongChunkCreate>(staff, tag, transaction.NextObjectId(), kind);
+    return made ? staff.GetSpanners().back().get() : nullptr;
+}
+
+CLongChunkData* CLongChunkData::CreateWithUndo(CEditTransaction& transaction, RecordTag tag, int32_t kind,
+                                               MeasurePosition start, MeasurePosition end)
+{
+    CLongChunkData* spanner = CreateWithUndo(transaction, start.measure->GetStaff(), tag, kind);
+    if (spanner != nullptr) {
+        spanner->CreateMarkerWithUndo(transaction, StartMarkerTag(tag), start);
+        spanner->CreateMarkerWithUndo(transaction, EndMarkerTag(tag), end);
+    }
+    return spanner;
+}
+
+CLongChunkEnd* CLongChunkData::CreateMarkerWithUndo(CEditTransaction& transaction, RecordTag markerTag,
+                                                    MeasurePosition place)
+{
+    const int32_t markerId = transaction.NextObjectId();
+    transaction.Run<COpLongChunkEndCreate>(*this, *place.measure, markerTag, markerId, place.position);
+    return static_cast<CLongChunkEnd*>(place.measure->FindChunkById(markerId));
+}
+
+bool CLongChunkData::AssociateWithUndo(CEditTransaction& transaction, CChunk& stemOrNote)
+{
+    const auto* stem = dynamic_cast<const CDurationChunk*>(&stemOrNote);
+    if (tag == tags::Beam && stem != nullptr && stem->HasBeam() && stem->GetBeam() != this)
+        stem->GetBeam()->DeassociateWithUndo(transaction, stemOrNote);
+    return transaction.Run<COpLongChunkAssociate>(*this, stemOrNote);
+}
+
+bool CLongChunkData::DeassociateWithUndo(CEditTransaction& transaction, CChunk& stemOrNote)
+{
+    return transaction.Run<COpLongChunkAssociate>(*this, stemOrNote, false);
+}
+
+void CLongChunkData::RecreateWithUndo(CEditTransaction& transaction)
+{
+    const ScoreObjectList anchors = GetPlacedAnchors();
+    if (anchors.empty())
+        return;
+    const CStaff& home = MeasureOfAnchor(anchors.front())->GetStaff();
+    const auto isAtHome = [&](const CScoreObject* anchor) { return &MeasureOfAnchor(anchor)->GetStaff() == &home; };
+    if (!std::all_of(anchors.begin(), anchors.end(), isAtHome))
+        DeleteWithUndo(transaction);
+    else if (&home != staff)
+        transaction.Run<COpLongChunkChangeStaff>(*this, home);
+}
+
+// Values
+
+void CLongChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
+{
+    ChangeVoice(transaction, source.GetVoice());
+    if (IsMeasureAnchored())
+        ChangeBasePitch(transaction, source.GetBasePitch());
+    if (HasName() || source.HasName())
+        ChangeName(transaction, source.GetName());
+    if (hidden != source.hidden)
+        transaction.Run<COpHideLongChunk>(*this, source.hidden);
+}
+
+void CLongChunkData::HideWithUndo(CEditTransaction& transaction, bool on)
+{
+    const EditLevel level(transaction, undo::ShowOrHideElement);
+    transaction.Run<COpHideLongChunk>(*this, on);
+}
+
+void CLongChunkData::ChangeVoice(CEditTransaction& transaction, int voice)
+{
+    if (voice != GetVoice())
+        transaction.Run<COpLongChunkVoice>(*this, std::clamp(voice, AllVoices, CStaff::VoiceCount - 1));
+}
+
+void CLongChunkData::ChangeBasePitch(CEditTransaction& transaction, int32_t height)
+{
+    transaction.Run<COpLongChunkBasePitchEx>(*this, height);
+}
+
+void CLongChunkData::ChangeName(CEditTransaction& transaction, const CString& text)
+{
+    transaction.Run<COpLongChunkUncommonName>(*this, text);
+}
+
+void CLongChunkData::ChangeProperty(CEditTransaction& transaction, int which, int32_t value)
+{
+    transaction.Run<COpLongChunkProperty>(*this, which, value);
+}
+
+void CArcChunkData::SetPointWithUndo(CEditTransaction& transaction, size_t index, CPoint point)
+{
+    transaction.Run<COpArcChangePoint>(*this, index, point);
+}
+
+// Markers
+
+/// A position beyond an edge of the measure leads into its neighbour, one bar at a time, but never out of the row.
+static MeasurePosition StepOverBarline(CMeasure& measure, int32_t position, const CMeasure& first, const CMeasure& last)
+{
+    if (position < 0 && &measure != &first) {
+        CMeasure* previous = measure.GetPrevSystemMeasure();
+        const int32_t wrapped = (position % MeasureWidth + MeasureWidth) % MeasureWidth;
+        return previous == nullptr ? MeasurePosition{&measure, 0} : MeasurePosition{previous, wrapped};
+    }
+    if (position > MeasureWidth && &measure != &last) {
+        CMeasure* next = measure.GetNextSystemMeasure();
+        const int32_t wrapped = (position - 1) % MeasureWidth + 1;
+        return next == nullptr ? MeasurePosition{&measure, MeasureWidth} : MeasurePosition{next, wrapped};
+    }
+    return {&measure, position};
+}
+
+/// A marker stays between the anchors before and after it.
+static MeasurePosition KeepInOrder(const CLongChunkEnd& marker, MeasurePosition wanted)
+{
+    const ScoreObjectList anchors = marker.GetData()->GetAnchors();
+    const auto own = std::find(anchors.begin(), anchors.end(), &marker);
+    const auto orderOf = [](MeasurePosition place) { return std::pair(place.measure->GetIndex(), place.position); };
+    const auto placeOf = [](const CScoreObject* anchor) {
+        const auto* other = static_cast<const CLongChunkEnd*>(anchor);
+        return MeasurePosition{other->GetMeasure(), other->GetPosition()};
+    };
+    if (own + 1 != anchors.end() && orderOf(wanted) >= orderOf(placeOf(own[1])))
+        return {placeOf(own[1]).measure, placeOf(own[1]).position - 1};
+    if (own != anchors.begin() && orderOf(wanted) <= orderOf(placeOf(own[-1])))
+        return {placeOf(own[-1]).measure, placeOf(own[-1]).position + 1};
+    return wanted;
+}
+
+void CLongChunkEnd::MoveToPosition(CEditTransaction& transaction, int32_t position, const CMeasure& firstInRow,
+                                   const CMeasure& lastInRow)
+{
+    if (data == nullptr)
+        return;
+    const MeasurePosition target = KeepInOrder(*this, StepOverBarline(*GetMeasure(), position, firstInRow, lastInRow));
+    if (target.measure != GetMeasure() && !target.measure->IsVisible())
+        target.measure->SetVisibleWithUndo(transaction, true);
+    MoveToMeasure(transaction, *target.measure, target.position);
+    data->MarkerMoved(transaction);
+}
+
+void CLongChunkEnd::MoveToX(CEditTransaction& transaction, const StaffLine& line, int32_t x)
+{
+    const CMeasure* measure = GetMeasure();
+    if (std::find(line.GetMeasures().begin(), line.GetMeasures().end(), measure) != line.GetMeasures().end())
+        MoveToPosition(transaction, measure->PositionOfX(x - measure->GetDrawnX()), line.FirstMeasure(),
+                       line.LastMeasure());
+}
+
+// All spanners of a staff
+
+/// Spanners may go, or leave the staff, while the list is walked.
+static std::vector<CLongChunkData*> ListSpanners(const CStaff& staff)
+{
+    std::vector<CLongChunkData*> spanners;
+    for (const auto& spanner : staff.GetSpanners())
+        spanners.push_back(spanner.get());
+    return spanners;
+}
+
+void CStaff::ValidateSpanners(CEditTransaction& transaction)
+{
+    for (CLongChunkData* spanner : ListSpanners(*this)) {
+        if (!spanner->IsComplete())
+            spanner->DeleteWithUndo(transaction);
+    }
+}
+
+void CStaff::DeleteIncompleteSpanners(CEditTransaction& transaction)
+{
+    for (CLongChunkData* spanner : ListSpanners(*this)) {
+        if (!spanner->IsValid())
+            spanner->DeleteWithUndo(transaction);
+    }
+}
+
+void CStaff::RecreateSpanners(CEditTransaction& transaction)
+{
+    for (CLongChunkData* spanner : ListSpanners(*this))
+        spanner->RecreateWithUndo(transaction);
+}
+
+} // namespace vx

@@ -1,0 +1,89 @@
+// Assigning the voices of measures anew.
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+using Events = std::vector<CVerticalEventChunk*>;
+
+std::vector<const CDurationChunk*> ListSlots(const Events& events)
+{
+    std::vector<const CDurationChunk*> chunks;
+    for (const CVerticalEventChunk* event : events) {
+        for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+            chunks.push_back(event->GetVoiceChunk(voice));
+    }
+    return chunks;
+}
+
+/// From the last to the first, because each takes after the event that follows it.
+void AssignGraceVoices(CEditTransaction& transaction, const CMeasure& measure)
+{
+    const Events events = measure.CollectVerticalEvents();
+    for (auto event = events.rbegin(); event != events.rend(); ++event) {
+        if ((*event)->IsGrace())
+            (*event)->AssignVoices(transaction, true);
+    }
+}
+
+/// Returns whether a chunk changed its voice.
+bool AssignAllVoices(CEditTransaction& transaction, const CMeasure& measure)
+{
+    const Events events = measure.CollectVerticalEvents();
+    const auto before = ListSlots(events);
+    for (CVerticalEventChunk* event : events) {
+        if (!event->IsGrace())
+            event->AssignVoices(transaction, true);
+    }
+    AssignGraceVoices(transaction, measure);
+    return ListSlots(events) != before;
+}
+
+/// Only these spanners carry a voice over a barline.
+bool BindsNextMeasure(const CMeasure& measure)
+{
+    return std::any_of(measure.GetPieces().begin(), measure.GetPieces().end(), [](const CLongChunk* piece) {
+        const RecordTag kind = SpannerTag(piece->tag);
+        return !piece->IsLastPiece() && (kind == tags::Beam || kind == tags::Tie || kind == tags::Tremolo);
+    });
+}
+
+} // namespace
+
+void CMeasure::UpdateOwnVoices(CEditTransaction& transaction)
+{
+    if (!staff->IsTablature())
+        AssignAllVoices(transaction, *this);
+}
+
+void CMeasure::UpdateVoices(CEditTransaction& transaction)
+{
+    if (staff->IsTablature())
+        return;
+    int last = GetIndex();
+    while (const CMeasure* measure = staff->GetMeasure(last)) {
+        const bool changed = AssignAllVoices(transaction, *measure);
+        if (measure != this && !changed && !BindsNextMeasure(*measure))
+            break;
+        ++last;
+    }
+    // Grace notes at the end of a measure lead to the next one.
+    for (int index = last - 1; index >= std::max(GetIndex() - 1, 0); --index)
+        AssignGraceVoices(transaction, *staff->GetMeasure(index));
+}
+
+void CSystem::UpdateVoices(CEditTransaction& transaction)
+{
+    for (const auto& measure : measures)
+        measure->UpdateOwnVoices(transaction);
+}
+
+} // namespace vx

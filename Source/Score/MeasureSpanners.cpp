@@ -1,0 +1,79 @@
+// The spanners that cross a measure.
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+
+namespace vx {
+
+void CMeasure::AddPiece(CLongChunk& piece)
+{
+    // In the order of the ids they are drawn the same after an undo.
+    const auto isOlder = [](const CLongChunk* a, const CLongChunk* b) { return a->GetId() < b->GetId(); };
+    pieces.insert(std::upper_bound(pieces.begin(), pieces.end(), &piece, isOlder), &piece);
+}
+
+void CMeasure::RemovePiece(CLongChunk& piece) { pieces.erase(std::find(pieces.begin(), pieces.end(), &piece)); }
+
+CLongChunk* CMeasure::FindPiece(RecordTag spannerTag) const
+{
+    const auto found = std::find_if(pieces.begin(), pieces.end(),
+                                    [&](const CLongChunk* piece) { return piece->tag == PieceTag(spannerTag); });
+    return found == pieces.end() ? nullptr : *found;
+}
+
+void CMeasure::CollectSpanners(std::vector<CLongChunkData*>& found) const
+{
+    const auto add = [&](CLongChunkData* spanner) {
+        if (spanner != nullptr)
+            found.push_back(spanner);
+    };
+    for (const CLongChunk* piece : pieces)
+        add(&piece->GetData());
+    for (const auto& element : chunks) {
+        if (element->IsLongChunkEnd())
+            add(static_cast<const CLongChunkEnd&>(*element).GetData());
+        if (element->tag != tags::VerticalEvent)
+            continue;
+        const auto& event = static_cast<const CVerticalEventChunk&>(*element);
+        for (const CDurationChunk* chunk = nullptr; (chunk = event.NextVoiceChunk(chunk)) != nullptr;) {
+            add(chunk->GetBeam());
+            add(chunk->GetTwoStemData());
+            if (chunk->tag != tags::Stem)
+                continue;
+            for (const auto& note : static_cast<const CStemChunk*>(chunk)->GetNotes()) {
+                add(note->GetIncomingTie());
+                add(note->GetOutgoingTie());
+                add(note->GetIncomingGlissando());
+                add(note->GetOutgoingGlissando());
+            }
+        }
+    }
+}
+
+std::pair<CMeasure*, CMeasure*> CMeasure::GetTiedRange()
+{
+    const auto isTiedOn = [](const CMeasure* measure, bool forward) {
+        return std::any_of(measure->pieces.begin(), measure->pieces.end(), [&](const CLongChunk* piece) {
+            return piece->tag == PieceTag(tags::Tie) && !(forward ? piece->IsLastPiece() : piece->IsFirstPiece());
+        });
+    };
+    CMeasure* first = this;
+    while (isTiedOn(first, false))
+        first = first->GetPrevSystemMeasure();
+    CMeasure* last = this;
+    while (isTiedOn(last, true))
+        last = last->GetNextSystemMeasure();
+    return {first, last};
+}
+
+} // namespace vx

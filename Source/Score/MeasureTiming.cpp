@@ -1,0 +1,344 @@
+// When the events of a measure begin, whether its voices add up, and how times and positions answer to each other.
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <numeric>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+using Events = std::vector<CVerticalEventChunk*>;
+
+constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+constexpr int32_t LengthTolerance = 4;     // duration units; the lengths in tuplets are rounded down
+constexpr int64_t LatestTime = 1 << 30;    // duration units; later events of a damaged measure all stand here
+constexpr int64_t MostDivisions = 1 << 20; // of a quarter note; finer values are rounded
+constexpr int32_t Unplaced = -1;           // the time of a grace event that has no room
+
+/// Such a rest is often written in the middle of its time, so its place among the other voices says nothing.
+bool IsLongRest(const CDurationChunk& chunk)
+{
+    return chunk.tag == tags::Rest && chunk.GetDurationCode() <= duration::Half;
+}
+
+int32_t Bounded(int64_t time) { return static_cast<int32_t>(std::min(time, LatestTime)); }
+
+/// Gives main events their times, one after the other: each voice goes on where it has ended.
+class VoiceClock
+{
+public:
+    explicit VoiceClock(int32_t longestRest) : longestRest(longestRest) {}
+
+    void Time(CVerticalEventChunk& event)
+    {
+        const int32_t onset = FindOnset(event);
+        int32_t restStart = onset;
+        bool onlyLongRests = true;
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            const CDurationChunk* chunk = event.GetVoiceChunk(voice);
+            if (chunk == nullptr)
+                continue;
+            if (IsLongRest(*chunk)) {
+                restStart = ends[voice];
+                ends[voice] = Bounded(int64_t{restStart} + std::min(chunk->GetLength(true), longestRest));
+            }
+            else {
+                onlyLongRests = false;
+                ends[voice] = Bounded(int64_t{onset} + chunk->GetLength(true));
+            }
+        }
+        event.SetTime(onlyLongRests ? restStart : onset);
+        if (!onlyLongRests)
+            anchor = &event;
+    }
+
+    int32_t GetEnd() const { return *std::max_element(ends.begin(), ends.end()); }
+
+private:
+    int32_t FindOnset(const CVerticalEventChunk& event) const
+    {
+        int32_t onset = 0;
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            if (event.GetVoiceChunk(voice) != nullptr)
+                onset = std::max(onset, ends[voice]);
+        }
+        // A voice that enters late does so when the first voice of the event before has ended.
+        if (anchor != nullptr && onset <= anchor->GetTime())
+            onset = Bounded(int64_t{anchor->GetTime()} + anchor->GetShortestLength(true));
+        return onset;
+    }
+
+    const int32_t longestRest;
+    std::array<int32_t, VoiceCount> ends = {};
+    const CVerticalEventChunk* anchor = nullptr; ///< the last event with more than long rests
+};
+
+/// Appoggiaturas sound on the beat and delay their main event. Those under one beam follow each other.
+void PlaceGraceGroup(CVerticalEventChunk& grace, CVerticalEventChunk& main)
+{
+    const CDurationChunk* chunk = grace.GetVoiceChunk(0);
+    if (chunk == nullptr)
+        return;
+    Events group = {&grace};
+    if (chunk->HasBeam()) {
+        group.clear();
+        for (const CDurationChunk* stem : chunk->GetBeam()->GetStems()) {
+            if (stem->GetMeasure() == grace.GetMeasure() && stem->GetVerticalEvent()->IsGrace())
+                group.push_back(stem->GetVerticalEvent());
+        }
+    }
+    const int32_t start = main.GetTime();
+    for (CVerticalEventChunk* event : group) {
+        event->SetTime(main.GetTime());
+        main.SetTime(Bounded(int64_t{main.GetTime()} + grace.GetLength(false)));
+    }
+    main.SetTimeShift(main.GetTime() - start);
+}
+
+void PlaceGraceEvents(const Events& events)
+{
+    for (auto place = events.begin(); place != events.end(); ++place) {
+        CVerticalEventChunk& grace = **place;
+        if (!grace.IsGrace())
+            continue;
+        const auto main = std::find_if(place, events.end(), [](const auto* event) { return !event->IsGrace(); });
+        if (main == events.end() || (*main)->GetTimeShift() != 0)
+            continue;
+        if (grace.GetGraceKind() == CVerticalEventChunk::Appoggiatura)
+            PlaceGraceGroup(grace, **main);
+        else if ((*main)->GetTime() != 0)
+            grace.SetTime((*main)->GetTime() - grace.GetLength(false));
+    }
+}
+
+/// Follows where each voice of a measure ends, by what is written in it.
+class VoiceEnds
+{
+public:
+    /// False when a voice has a gap before the event, or has not ended yet.
+    bool Add(const CVerticalEventChunk& event)
+    {
+        ++eventCount;
+        const int64_t start = event.GetTime() - event.GetTimeShift();
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            const CDurationChunk* chunk = event.GetVoiceChunk(voice);
+            if (chunk == nullptr)
+                continue;
+            std::optional<int64_t>& end = ends[voice];
+            const int32_t length = chunk->GetLength(true);
+            if (IsLongRest(*chunk)) {
+                hasWholeRest |= !end && chunk->GetDurationCode() == duration::Whole;
+                end = end.value_or(0) + length;
+            }
+            else if (voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst()) {
+                end = start; // One rest serves all voices that pause together.
+                for (std::optional<int64_t>& other : ends) {
+                    if (other)
+                        other = start + length;
+                }
+            }
+            else if (end && *end != start) {
+                return false;
+            }
+            else {
+                end = start + length;
+            }
+        }
+        return true;
+    }
+
+    bool AllReach(int32_t length) const
+    {
+        const bool restsThroughout = eventCount == 1 && hasWholeRest; // whatever the metre is
+        return restsThroughout || std::all_of(ends.begin(), ends.end(), [&](const std::optional<int64_t>& end) {
+                   return !end || std::abs(*end - length) <= LengthTolerance;
+               });
+    }
+
+private:
+    bool AllEndWithFirst() const
+    {
+        return std::all_of(ends.begin(), ends.end(), [&](const auto& end) { return !end || end == ends[0]; });
+    }
+
+    std::array<std::optional<int64_t>, VoiceCount> ends;
+    int eventCount = 0;
+    bool hasWholeRest = false;
+};
+
+/// An event, or an end of the measure.
+struct TimedPosition
+{
+    int64_t time;
+    int32_t position;
+
+    static TimedPosition Of(const CVerticalEventChunk& event) { return {event.GetTime(), event.GetPosition()}; }
+};
+
+} // namespace
+
+void CMeasure::UpdateTiming()
+{
+    TimeEvents();
+    bar->CheckLengths();
+}
+
+void CMeasure::TimeEvents()
+{
+    const Events events = CollectVerticalEvents();
+    VoiceClock clock(GetTimeSignature() == nullptr ? std::numeric_limits<int32_t>::max() : GetMeasureLength());
+    for (CVerticalEventChunk* event : events) {
+        event->SetTimeShift(0);
+        if (event->IsGrace())
+            event->SetTime(Unplaced);
+        else
+            clock.Time(*event);
+    }
+    contentLength = clock.GetEnd();
+    PlaceGraceEvents(events);
+}
+
+CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
+{
+    VoiceEnds ends;
+    for (const auto& chunk : chunks) {
+        const auto* event =
+            chunk->tag == tags::VerticalEvent ? static_cast<CVerticalEventChunk*>(chunk.get()) : nullptr;
+        if (event != nullptr && !event->IsGrace() && !ends.Add(*event))
+            return VoiceFit::Broken;
+    }
+    return ends.AllReach(expectedLength) ? VoiceFit::Fits : VoiceFit::WrongLength;
+}
+
+int32_t CMeasure::GetDurationDivisions() const
+{
+    int64_t divisions = 1;
+    for (const CDurationChunk* chunk = nullptr; (chunk = GetNextReadingChunk(chunk)) != nullptr;) {
+        const int64_t finer = std::lcm(divisions, std::min(chunk->GetTimeUnit(), MostDivisions));
+        if (finer <= MostDivisions)
+            divisions = finer;
+    }
+    return static_cast<int32_t>(divisions);
+}
+
+// Times and positions
+
+int32_t CMeasure::TimeToPosition(int32_t time) const
+{
+    const Events events = CollectVerticalEvents();
+    TimedPosition before = {0, 0};
+    for (auto event = events.begin(); event != events.end() && (*event)->GetTime() <= time; ++event)
+        before = TimedPosition::Of(**event);
+    TimedPosition after = {GetMeasureLength(), MeasureWidth};
+    for (auto event = events.rbegin(); event != events.rend() && (*event)->GetTime() >= time; ++event)
+        after = TimedPosition::Of(**event);
+
+    if (after.time <= before.time)
+        return static_cast<int32_t>((int64_t{before.position} + after.position) / 2);
+    const double share = static_cast<double>(time - before.time) / static_cast<double>(after.time - before.time);
+    return before.position + static_cast<int32_t>(share * (after.position - before.position));
+}
+
+int32_t CMeasure::TimeToSymbolPosition(int32_t time) const
+{
+    TimedPosition before = {0, 0};
+    TimedPosition after = {GetMeasureLength(), MeasureWidth};
+    for (const CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (event->GetTime() >= time) {
+            after = TimedPosition::Of(*event);
+            break;
+        }
+        before = TimedPosition::Of(*event);
+    }
+    if (before.time == after.time)
+        return 0;
+    const int64_t offset = (time - before.time) * (after.position - before.position) / (after.time - before.time);
+    return Bounded(std::max<int64_t>(before.position + offset, 0));
+}
+
+int32_t CMeasure::TimeToLinearPosition(int32_t time) const
+{
+    const int32_t length = GetMeasureLength();
+    return length <= 0 ? 0 : static_cast<int32_t>(int64_t{time} * MeasureWidth / length);
+}
+
+int32_t CMeasure::PositionToLinearTime(int32_t position) const
+{
+    return static_cast<int32_t>(int64_t{GetMeasureLength()} * position / MeasureWidth);
+}
+
+CVerticalEventChunk* CMeasure::FindVerticalEventAtTime(int32_t time, bool backwards) const
+{
+    CVerticalEventChunk* found = nullptr;
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (event->GetTime() == time && (backwards || found == nullptr))
+            found = event;
+    }
+    return found;
+}
+
+CVerticalEventChunk* CMeasure::FindVerticalEventAtFraction(double fraction, bool backwards) const
+{
+    return FindVerticalEventAtTime(static_cast<int32_t>(std::ceil(GetMeasureLength() * fraction)), backwards);
+}
+
+// The bar
+
+void CSystem::UpdateTiming()
+{
+    for (const auto& measure : measures) {
+        if (measure != nullptr)
+            measure->TimeEvents();
+    }
+    CheckLengths();
+}
+
+void CSystem::CheckLengths()
+{
+    std::vector<CMeasure*> present;
+    contentLength = 0;
+    for (const auto& measure : measures) {
+        if (measure == nullptr)
+            continue;
+        present.push_back(measure.get());
+        contentLength = std::max(contentLength, measure->GetContentLength());
+    }
+
+    // Without a metre the staves can only be held against each other, and nobody knows which of them is wrong.
+    const bool hasMetre = timeSignature != nullptr && FollowsMetre();
+    bool staffAboveIsWrong = false;
+    bool stavesDiffer = false;
+    for (CMeasure* measure : present) {
+        auto fit = CMeasure::VoiceFit::Fits;
+        const bool isChecked = !measure->GetStaff().IsOssia() && !measure->RepeatsLast() && multiRestCount == 0;
+        if (isChecked && !hasMetre && staffAboveIsWrong)
+            fit = CMeasure::VoiceFit::Broken;
+        else if (isChecked)
+            fit = measure->CheckVoiceLengths(hasMetre ? measure->GetMeasureLength() : contentLength);
+        measure->durationError = fit != CMeasure::VoiceFit::Fits;
+        staffAboveIsWrong |= measure->durationError;
+        stavesDiffer |= !hasMetre && fit == CMeasure::VoiceFit::WrongLength;
+    }
+    for (CMeasure* measure : present)
+        measure->durationError |= stavesDiffer;
+}
+
+bool CSystem::AnyDurationError() const
+{
+    return std::any_of(measures.begin(), measures.end(),
+                       [](const auto& measure) { return measure->HasDurationError(); });
+}
+
+} // namespace vx

@@ -1,0 +1,81 @@
+#include "Score/ScoreUpdates.h"
+
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+/// Sorting by ids makes the work independent of where objects lie in memory.
+template <class Object>
+void KeepEachOnce(std::vector<Object*>& objects)
+{
+    std::sort(objects.begin(), objects.end(), [](const Object* a, const Object* b) {
+        return a->GetId() != b->GetId() ? a->GetId() < b->GetId() : std::less<>()(a, b);
+    });
+    objects.erase(std::unique(objects.begin(), objects.end()), objects.end());
+}
+
+} // namespace
+
+ScoreUpdates::Pause::Pause(CScore* score) : updates(score == nullptr ? nullptr : &score->GetUpdates())
+{
+    if (updates != nullptr)
+        ++updates->pauses;
+}
+
+ScoreUpdates::Pause::~Pause()
+{
+    if (updates == nullptr)
+        return;
+    while (updates->pauses == 1 && !updates->waiting.empty())
+        updates->Run();
+    --updates->pauses;
+}
+
+void ScoreUpdates::Forget(CMeasure& measure)
+{
+    waiting.erase(std::remove(waiting.begin(), waiting.end(), &measure), waiting.end());
+}
+
+void ScoreUpdates::Run()
+{
+    // A spanner that covers other chunks now adds their measures, which may have further spanners.
+    std::vector<CLongChunkData*> spanners;
+    for (size_t done = 0; done < waiting.size();) {
+        std::vector<CLongChunkData*> found;
+        for (; done < waiting.size(); ++done)
+            waiting[done]->CollectSpanners(found);
+        KeepEachOnce(found);
+        for (CLongChunkData* spanner : found)
+            spanner->RebuildPieces();
+        spanners.insert(spanners.end(), found.begin(), found.end());
+    }
+    KeepEachOnce(spanners);
+
+    std::vector<CSystem*> bars;
+    for (CMeasure* measure : waiting) {
+        measure->TimeEvents();
+        bars.push_back(&measure->GetSystem());
+    }
+    KeepEachOnce(bars);
+    for (CSystem* bar : bars)
+        bar->CheckLengths();
+    for (CLongChunkData* spanner : spanners)
+        spanner->LayoutPieces();
+
+    const std::vector<CMeasure*> changed = std::exchange(waiting, {});
+    for (CMeasure* measure : changed)
+        measure->waitsIn = nullptr;
+    for (CMeasure* measure : changed)
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *measure);
+}
+
+} // namespace vx

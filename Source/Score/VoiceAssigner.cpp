@@ -1,0 +1,185 @@
+#include "Score/VoiceAssigner.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <vector>
+
+namespace vx::VoiceAssigner {
+
+namespace {
+
+constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+
+// What it costs to put a chunk into a voice. Each reason outweighs all below it; a change of the default order costs 1.
+constexpr int64_t CostOfNoPredecessor = 10'000'000;
+constexpr int64_t CostOfRank = 100'000;   // for each voice that ends before this one does
+constexpr int64_t CostOfTurning = 10'000; // half of it from or to a chunk without a stem
+constexpr int64_t CostOfSquaredGap = 10;  // steps between the two chords
+constexpr int64_t LargestSquaredGap = 999;
+
+using Voices = std::array<const CDurationChunk*, VoiceCount>;
+
+/// What the voices had last, and how late each of them becomes free.
+struct Predecessors
+{
+    Voices chunks = {};
+    std::array<int, VoiceCount> ranks = {-1, -1, -1, -1};
+};
+
+Voices VoicesOf(const CVerticalEventChunk& event, const VoiceOrder& order = UnchangedVoiceOrder)
+{
+    Voices voices = {};
+    for (int voice = 0; voice < VoiceCount; ++voice)
+        voices[voice] = event.GetVoiceChunk(order[voice]);
+    return voices;
+}
+
+/// 1 up, -1 down, 0 for whatever shows no direction of its voice.
+int DirectionOf(const CDurationChunk& chunk)
+{
+    if (chunk.tag != tags::Stem || chunk.GetDurationCode() < duration::Half || chunk.GetGraceKind() != 0)
+        return 0;
+    return chunk.IsStemDown() ? -1 : 1;
+}
+
+/// The voices that end first, as many as the event needs, have rank 0.
+void RankByEndTime(Predecessors& before, int neededVoices)
+{
+    std::array<int32_t, VoiceCount> ends;
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        const CDurationChunk* chunk = before.chunks[voice];
+        ends[voice] = chunk == nullptr ? -1 : chunk->GetStartTime() + chunk->GetLength(true);
+    }
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        const auto earlier = std::count_if(ends.begin(), ends.end(), [&](int32_t end) { return end < ends[voice]; });
+        before.ranks[voice] = std::max(static_cast<int>(earlier) - (neededVoices - 1), 0);
+    }
+}
+
+/// Grace notes take after the event that they lead to. Nothing for the first event of a measure.
+std::optional<Predecessors> FindPredecessors(const CVerticalEventChunk& event)
+{
+    const CVerticalEventChunk* neighbour =
+        event.IsGrace() ? event.NextVerticalEvent(false, false) : event.PrevVerticalEvent(true, true);
+    if (neighbour == nullptr)
+        return std::nullopt;
+    Predecessors before = {VoicesOf(*neighbour)};
+    if (event.IsGrace())
+        return before;
+
+    for (const auto* earlier = neighbour; (earlier = earlier->PrevVerticalEvent(true, true)) != nullptr;) {
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            const CDurationChunk* chunk = earlier->GetVoiceChunk(voice);
+            const bool stillSounds =
+                chunk != nullptr && neighbour->GetTime() < chunk->GetStartTime() + chunk->GetLength(false);
+            if (before.chunks[voice] == nullptr && stillSounds)
+                before.chunks[voice] = chunk;
+        }
+    }
+    RankByEndTime(before, event.CountVoices());
+    return before;
+}
+
+bool MayTake(const CDurationChunk& chunk, int voice)
+{
+    if (chunk.GetPermanentVoice() != CDurationChunk::NoVoice && chunk.GetPermanentVoice() != voice)
+        return false;
+    if (chunk.HasBeam() && !chunk.IsBeamStart() && chunk.GetBeam()->GetVoice() != voice)
+        return false;
+    if (chunk.IsTremoloPart() && !chunk.IsFirstOfTwoStem() && chunk.GetTwoStemData()->GetVoice() != voice)
+        return false;
+    const CDurationChunk* tiedFrom = chunk.GetTiedStem(false);
+    return tiedFrom == nullptr || tiedFrom->GetTiedStem(true) == nullptr || tiedFrom->GetVoice() == voice;
+}
+
+bool IsAllowed(const Voices& candidate)
+{
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        if (candidate[voice] != nullptr && !MayTake(*candidate[voice], voice))
+            return false;
+    }
+    return true;
+}
+
+int64_t CostOfFollowing(const CDurationChunk& before, int rank, const CDurationChunk& chunk)
+{
+    const int64_t gap = std::max<int64_t>({0, int64_t{before.GetBottomNotePosition()} - chunk.GetTopNotePosition(),
+                                           int64_t{chunk.GetBottomNotePosition()} - before.GetTopNotePosition()});
+    const int64_t shortGap = std::min(gap, LargestSquaredGap);
+    return CostOfRank * rank + CostOfTurning * std::abs(DirectionOf(before) - DirectionOf(chunk)) +
+           CostOfSquaredGap * std::min(shortGap * shortGap, LargestSquaredGap);
+}
+
+int64_t Cost(const Predecessors& before, const Voices& candidate, const Voices& byDefault)
+{
+    int64_t cost = 0;
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        const CDurationChunk* chunk = candidate[voice];
+        if (chunk != nullptr && chunk != byDefault[voice])
+            ++cost;
+        if (chunk != nullptr && before.chunks[voice] != nullptr)
+            cost += CostOfFollowing(*before.chunks[voice], before.ranks[voice], *chunk);
+        else
+            cost += CostOfNoPredecessor;
+    }
+    return cost;
+}
+
+bool StandsAbove(const CDurationChunk* a, const CDurationChunk* b)
+{
+    if (a == nullptr || b == nullptr)
+        return a != nullptr;
+    if (a->GetTopNotePosition() != b->GetTopNotePosition())
+        return a->GetTopNotePosition() > b->GetTopNotePosition();
+    return DirectionOf(*a) == 1 && DirectionOf(*b) != 1;
+}
+
+} // namespace
+
+VoiceOrder DefaultOrder(const CVerticalEventChunk& event)
+{
+    const Voices voices = VoicesOf(event);
+    std::vector<int> free;
+    for (int slot = 0; slot < VoiceCount; ++slot) {
+        if (voices[slot] == nullptr || voices[slot]->GetPermanentVoice() == CDurationChunk::NoVoice)
+            free.push_back(slot);
+    }
+    std::vector<int> sorted = free;
+    std::stable_sort(sorted.begin(), sorted.end(), [&](int a, int b) { return StandsAbove(voices[a], voices[b]); });
+
+    VoiceOrder order = UnchangedVoiceOrder;
+    for (size_t i = 0; i < free.size(); ++i)
+        order[free[i]] = sorted[i];
+    return order;
+}
+
+VoiceOrder AssignVoices(const CVerticalEventChunk& event)
+{
+    VoiceOrder best = DefaultOrder(event);
+    const std::optional<Predecessors> before = FindPredecessors(event);
+    if (!before)
+        return best;
+
+    const Voices byDefault = VoicesOf(event, best);
+    std::optional<int64_t> lowestCost;
+    VoiceOrder order = UnchangedVoiceOrder;
+    do {
+        const Voices candidate = VoicesOf(event, order);
+        if (!IsAllowed(candidate))
+            continue;
+        const int64_t cost = Cost(*before, candidate, byDefault);
+        if (!lowestCost || cost < *lowestCost) {
+            lowestCost = cost;
+            best = order;
+        }
+    } while (std::next_permutation(order.begin(), order.end()));
+    return best;
+}
+
+} // namespace vx::VoiceAssigner
