@@ -19,6 +19,9 @@ public:
     virtual int32_t GetStepsBelow() const { return 1; }
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
 
+    /// Inserts a breath mark, dynamic mark, expression, pedal mark or tempo word. Returns null for any other tag.
+    static CSimpleMeasureChunk* InsertWithUndo(CEditTransaction& transaction, CMeasure& measure, RecordTag tag,
+                                               int32_t kind, int32_t position);
     void SetNameWithUndo(CEditTransaction& transaction, const CString& text);
 
     bool IsSimpleMeasureChunk() const override { return true; }

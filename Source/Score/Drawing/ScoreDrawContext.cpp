@@ -1,11 +1,10 @@
 // A drawing pass of the draw context: its colours, what is pushed and popped, and clipping.
 #include "Score/Drawing/ScoreDrawContext.h"
 
-#include "Framework/Core/FrameworkState.h"
 #include "Framework/GDI/Brush.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/GDI/Pen.h"
-#include "Framework/IO/PropertiesOwner.h"
+#include "Score/ProgramSettings.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -72,11 +71,8 @@ void ScoreDrawContext::Attach(CDC* dc, bool inBlackAndWhite, bool offScreen)
     device = dc != nullptr && dc->GetPainter() != nullptr ? dc : nullptr;
     blackAndWhite = inBlackAndWhite;
     notScreen = offScreen;
-    const IPropertiesOwner* const settings = GetModuleState().settings;
-    for (size_t use = 0; use < colours.size(); ++use) {
-        const ScoreColourSetting& colour = ScoreColourSettings[use];
-        colours[use] = settings != nullptr ? settings->GetPageDword(colour.id) : colour.defaultColour;
-    }
+    for (size_t use = 0; use < colours.size(); ++use)
+        colours[use] = ProgramSettings().GetPageDword(ScoreColourSettings[use].id);
     ReleaseFonts();
 }
 

@@ -38,7 +38,14 @@ private:
 
 CTextDataDrawer::CTextDataDrawer(CDC& dc, const TextData& text, const CETextStyleMgr& styles, double scale,
                                  bool centred)
-    : dc(dc), text(text), scale(scale), centred(centred)
+    : CTextDataDrawer(text, styles, scale)
+{
+    this->dc = dc.GetPainter() != nullptr ? &dc : nullptr;
+    this->centred = centred;
+}
+
+CTextDataDrawer::CTextDataDrawer(const TextData& text, const CETextStyleMgr& styles, double scale)
+    : text(text), scale(scale)
 {
     const tagETextStyle& style = styles.GetStyle(text.styleIndex);
     frame = style.frame;
@@ -78,9 +85,9 @@ int CTextDataDrawer::GetMaxLineWidth() const
 
 void CTextDataDrawer::Draw(int x, int top)
 {
-    if (dc.GetPainter() == nullptr)
+    if (dc == nullptr)
         return;
-    Ink ink(dc);
+    Ink ink(*dc);
     int baseline = top - pitch / 4;
     for (const std::u32string& line : text.lines) {
         baseline += pitch;
@@ -104,8 +111,8 @@ void CTextDataDrawer::DrawFrame(int x, int top)
         outline.addRect(box);
     else
         outline.addEllipse(box.adjusted(-(gap / 2), 0, gap / 2, 0));
-    const InBlack black(dc);
-    Ink(dc).StrokePath(outline, thickness);
+    const InBlack black(*dc);
+    Ink(*dc).StrokePath(outline, thickness);
 }
 
 // For the editor
@@ -131,20 +138,20 @@ CRect CTextDataDrawer::GetBand(int top, int line, int left, int right) const
 
 void CTextDataDrawer::DrawCaret(int x, int top, Place place)
 {
-    if (dc.GetPainter() == nullptr)
+    if (dc == nullptr)
         return;
     const int middle = x + MeasurePrefix(place.line, place.column);
     const CRect caret = GetBand(top, place.line, middle - 1, middle + 1);
-    const InBlack black(dc);
-    Ink(dc).FillBox(caret.left, caret.top, caret.right, caret.bottom);
+    const InBlack black(*dc);
+    Ink(*dc).FillBox(caret.left, caret.top, caret.right, caret.bottom);
 }
 
 void CTextDataDrawer::DrawSelection(int x, int top, Place start, Place end)
 {
-    for (int line = start.line; line <= end.line; ++line) {
+    for (int line = start.line; dc != nullptr && line <= end.line; ++line) {
         const int from = line == start.line ? MeasurePrefix(line, start.column) : 0;
         const int to = line == end.line ? MeasurePrefix(line, end.column) : GetLineWidth(line);
-        dc.DrawRectangleRect(GetBand(top, line, x - 1 + from, x - 1 + to));
+        dc->DrawRectangleRect(GetBand(top, line, x - 1 + from, x - 1 + to));
     }
 }
 

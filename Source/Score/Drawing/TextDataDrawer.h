@@ -21,6 +21,8 @@ class CTextDataDrawer
 public:
     /// Centred lines lie on both sides of the anchor; others begin at it.
     CTextDataDrawer(CDC& dc, const TextData& text, const CETextStyleMgr& styles, double scale, bool centred = false);
+    /// Only measures.
+    CTextDataDrawer(const TextData& text, const CETextStyleMgr& styles, double scale);
 
     static int GetLinePitch(const tagETextStyle& style, double scale); ///< also the height of its font
     int GetLinePitch() const { return pitch; }
@@ -47,10 +49,10 @@ private:
     void DrawFrame(int x, int top);
     CRect GetBand(int top, int line, int left, int right) const;
 
-    CDC& dc;
+    CDC* dc = nullptr;
     const TextData& text;
     double scale;
-    bool centred;
+    bool centred = false;
     uint32_t frame;
     int pitch;
     std::shared_ptr<const InkFont> font;

@@ -48,6 +48,15 @@ void CMeasureSimplePosChunk::SetPitchWithUndo(CEditTransaction& transaction, int
     transaction.Run<COpMeasureChunkSimplePosPitch>(*this, newHeight);
 }
 
+CSimpleMeasureChunk* CSimpleMeasureChunk::InsertWithUndo(CEditTransaction& transaction, CMeasure& measure,
+                                                         RecordTag tag, int32_t kind, int32_t position)
+{
+    const bool isSimple = tag == tags::Breath || tag == tags::Dynamic || tag == tags::Expression ||
+                          tag == tags::Pedal || tag == tags::TempoSymbol;
+    return isSimple ? static_cast<CSimpleMeasureChunk*>(InsertChunk(transaction, measure, tag, position, kind))
+                    : nullptr;
+}
+
 void CSimpleMeasureChunk::SetNameWithUndo(CEditTransaction& transaction, const CString& text)
 {
     transaction.Run<COpMeasureChunkSetUncommonName>(*this, text);

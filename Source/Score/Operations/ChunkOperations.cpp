@@ -1,10 +1,15 @@
 #include "Score/Operations/ChunkOperations.h"
 
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
@@ -20,6 +25,24 @@ static void StaffChanged(CMeasure& measure, RecordTag tag)
         measure.GetStaff().ChainClefs();
 }
 
+static std::unique_ptr<CScoreObject> MakeChunk(RecordTag tag, int32_t id, int32_t kind)
+{
+    switch (tag) {
+    case tags::Dynamic:
+        return std::make_unique<CDynaSymbolChunk>(id, kind);
+    case tags::Pedal:
+        return std::make_unique<CPedalChunk>(id, CPedalChunk::Kind(kind));
+    case tags::TempoSymbol:
+        return std::make_unique<CTempoSymbolChunk>(id, CTempoSymbolChunk::Kind(kind));
+    case tags::MetaEvent:
+        return std::make_unique<CMetaEvChunk>(id, kind);
+    case tags::SysExEvent:
+        return std::make_unique<CSysExEvChunk>(id, kind);
+    default:
+        return MakeScoreObject(tag, id);
+    }
+}
+
 // Elements of measures
 
 ChunkPlace ChunkPlace::Of(const CMeasureChunk& chunk)
@@ -31,7 +54,7 @@ ChunkPlace ChunkPlace::Of(const CMeasureChunk& chunk)
 bool ChunkPlace::Create(CScore& score) const
 {
     auto* owner = measure.Find<CMeasure>(score);
-    std::unique_ptr<CScoreObject> made = MakeScoreObject(tag, id);
+    std::unique_ptr<CScoreObject> made = MakeChunk(tag, id, kind);
     if (owner == nullptr || dynamic_cast<CMeasureChunk*>(made.get()) == nullptr)
         return false;
     std::unique_ptr<CMeasureChunk> chunk(static_cast<CMeasureChunk*>(made.release()));
@@ -67,6 +90,14 @@ bool ChunkPlace::Remove(CScore& score, CEnfOutStream& kept) const
     owner->RemoveChunk(*chunk);
     StaffChanged(*owner, tag);
     return true;
+}
+
+CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, RecordTag tag, int32_t position,
+                           int32_t kind)
+{
+    const int32_t id = transaction.NextObjectId();
+    transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tag, id, position, 0, kind});
+    return dynamic_cast<CMeasureChunk*>(measure.FindChunkById(id));
 }
 
 // Spanners

@@ -17,7 +17,8 @@ struct ChunkPlace
     RecordTag tag;
     int32_t id;
     int32_t position;
-    size_t place; ///< in the measure's list; only for one that is restored
+    size_t place;     ///< in the measure's list; only for one that is restored
+    int32_t kind = 0; ///< Only for a new one: see InsertChunk.
 
     static ChunkPlace Of(const CMeasureChunk& chunk);
     bool Create(CScore& score) const; ///< false for a tag that is no measure's element
@@ -26,6 +27,11 @@ struct ChunkPlace
 };
 using COpMeasureChunkIns = InsertOperation<ChunkPlace>;
 using COpMeasureChunkDel = DeleteOperation<ChunkPlace>;
+
+/// Inserts a new element and returns it; null for a tag that is no measure's element. Kinds that get their first values
+/// from a number, such as dynamic marks and meta events, take that too.
+CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, RecordTag tag, int32_t position,
+                           int32_t kind = 0);
 
 /// A spanner without its markers.
 struct SpannerPlace

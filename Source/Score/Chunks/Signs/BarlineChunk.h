@@ -10,6 +10,7 @@ namespace vx {
 
 class CPart;
 class CSystem;
+class HitItemList;
 
 /// The line between two bars, with the endings, repeats and jump marks that belong there.
 ///
@@ -62,6 +63,7 @@ public:
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
     Kind GetKind() const { return kind; }
+    bool OpensRepeat() const { return kind == StartRepeat || (kind >= EndAndStartRepeat && kind <= FinalStartRepeat); }
     LayoutBreak GetLayoutBreak() const { return layoutBreak; }
     int32_t GetRepeatCount() const { return repeatCount; } ///< how often the section that it closes is played
 
@@ -93,6 +95,15 @@ public:
     void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
     void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);
     void CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const;
+
+    // On the page: Drawing/BarlineDrawing.cpp
+    bool IsAtLineStart() const; ///< Known once its lines have their items.
+    /// At a line break it stands twice, and each of its jumps belongs to one of the two places.
+    void AddJumpDisplayItems(HitItemList& items, int32_t x, int32_t unit, bool opensLine, bool closesLine);
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CEditTransaction& transaction) override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;

@@ -61,6 +61,14 @@ public:
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
     bool UpdateMarked() override; ///< always marked: a copy needs its clefs
+    // On the page: Drawing/SignatureDrawing.cpp
+    static int32_t GetWidth(int32_t unit, bool small) { return unit * 7 / (small ? 4 : 2); }
+    int32_t CheckPosition(int32_t wanted) const override;
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;
 

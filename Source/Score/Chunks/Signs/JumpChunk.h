@@ -8,6 +8,7 @@
 namespace vx {
 
 class CBarlineChunk;
+class HitItemList;
 
 /// Where to go on, at a barline: Da Capo, Dal Segno, Coda, Fine and the signs that they lead to. The barline owns it.
 class CJumpChunk : public CChunk
@@ -46,6 +47,13 @@ public:
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     void CopyToBarline(CBarlineChunk& target, CEditTransaction& transaction) const;
     bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    // On the page: Drawing/BarlineDrawing.cpp
+    void AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t unit, bool opensLine, bool closesLine);
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CEditTransaction& transaction) override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;

@@ -8,8 +8,10 @@
 
 namespace vx {
 
+class CClefChunk;
 class CMeasure;
 class CStaff;
+class HitItemList;
 
 /// The sharps or flats of a staff, from the measure where it stands up to the next key signature.
 ///
@@ -59,6 +61,14 @@ public:
     void ChangeWithUndo(CEditTransaction& transaction, int newCount, Kind newKind, bool showAtLineEnd);
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    // On the page: Drawing/SignatureDrawing.cpp
+    /// Within a line it has the naturals for the key before, and no width when it changes nothing.
+    int32_t GetWidth(int32_t unit, bool atLineStart) const;
+    /// It begins at x. The clef is the one that it follows there; null stands for a treble clef.
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags, const CClefChunk* clef);
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;

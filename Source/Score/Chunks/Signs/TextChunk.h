@@ -15,6 +15,24 @@ public:
     const TextData& GetTextData() const { return text; }
     virtual void SetTextData(const TextData& newText) { text = newText; }
 
+    /// While the user types into it, the editor shows the text and the element does not.
+    bool IsBeingEdited() const { return editing; }
+    void SetBeingEdited(bool on) { editing = on; }
+
+    // Edits: Edits/TextEdits.cpp
+    /// Inserts an empty text, or with the tag of those a rehearsal mark.
+    static CTextChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
+                              RecordTag tag = tags::Text);
+    void SetTextDataWithUndo(CEditTransaction& transaction, const TextData& newText);
+    void SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIndex);
+    void ResetStyleIfUsed(CEditTransaction& transaction, int32_t styleIndex); ///< To the default style.
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    // On the page: Drawing/MarkDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;
 
@@ -22,6 +40,9 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
     TextData text;
+
+private:
+    bool editing = false;
 };
 
 } // namespace vx

@@ -1,0 +1,212 @@
+// Barlines and their jumps on the page: how they are drawn, hit and dragged.
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/StaffSymbols.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/BarlineOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// The kinds of a barline's handle
+enum BarlineHandle : int32_t
+{
+    StretchesLine = 2,
+    SharesTwoBars = 4
+};
+
+bool IsBarlineCommand(uint32_t command)
+{
+    return command >= commands::PaletteBarline && command <= commands::PaletteDoubleRepeat;
+}
+
+bool IsJumpCommand(uint32_t command)
+{
+    return (command >= commands::PaletteDaCapoAlCoda && command <= commands::PaletteSegno) ||
+           (command >= commands::PaletteDalSegnoAlFine && command <= commands::PaletteToCoda) ||
+           command == commands::PaletteDaCapo || command == commands::PaletteDalSegno;
+}
+
+bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLine)
+{
+    if (closesLine || barline.GetFollowingBar() == nullptr || barline.GetStartingEndings() != 0)
+        return false;
+    const IPropertiesOwner& settings = barline.GetFollowingBar()->GetScore().GetDocument();
+    if (barline.GetPrecedingBar() == nullptr && !settings.GetPageBool(setting::NumberFirstBar))
+        return false;
+    const int32_t choice = settings.GetPageInt(setting::BarNumbers);
+    return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
+}
+
+/// How far a jump's hit item reaches from its x, in staff spaces.
+struct Reach
+{
+    int left;
+    int right;
+};
+
+Reach ReachOf(CJumpChunk::Kind kind)
+{
+    switch (kind) {
+    case CJumpChunk::DaCapoAlCoda:
+    case CJumpChunk::DalSegnoAlCoda:
+    case CJumpChunk::DaCapoAlFine:
+    case CJumpChunk::DaCapoAlSegno:
+    case CJumpChunk::DalSegnoAlFine:
+        return {9, 1};
+    case CJumpChunk::Fine:
+    case CJumpChunk::DaCapo:
+    case CJumpChunk::DalSegno:
+        return {2, 2};
+    case CJumpChunk::ToCoda:
+        return {7, 3};
+    default:
+        return {1, 1};
+    }
+}
+
+} // namespace
+
+// Barlines
+
+bool CBarlineChunk::IsAtLineStart() const
+{
+    const std::vector<HitItem*>& items = GetHandleItems();
+    return std::any_of(items.begin(), items.end(),
+                       [](const HitItem* item) { return item->Has(HitItem::FirstBarline); });
+}
+
+void CBarlineChunk::AddJumpDisplayItems(HitItemList& items, int32_t x, int32_t unit, bool opensLine, bool closesLine)
+{
+    for (const auto& jump : jumps) {
+        if (items.Shows(*jump))
+            jump->AddBarlineHitItem(items, x, unit, opensLine, closesLine);
+    }
+}
+
+void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const
+{
+    // It has an item on each staff line, but is drawn through all of them at once.
+    const SystemLine& line = item.GetStaffLine().GetSystemLine();
+    if (&item.GetStaffLine() != line.LastStaff())
+        return;
+    const bool isRepeatSign = item.Has(HitItem::StartRepeat);
+    const bool opensLine = item.Has(HitItem::FirstBarline);
+    const bool closesLine = item.Has(HitItem::LastBarline);
+    {
+        const SavedPlace place(context);
+        const ChunkColour colour(context, drawFlags | DrawActive);
+        context.AdvanceXOrigin(item.anchor);
+        context.SetCurrentStaff(line.FirstStaff());
+        DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine);
+
+        context.SetCurrentStaff(line.FirstVisibleStaff());
+        if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine))
+            DrawMeasureNumber(context, barNumber);
+        // Where a repeat opens the line, the ending begins with its sign.
+        DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,
+                   endingCloses && !isRepeatSign);
+    }
+    if (withChildren) {
+        for (const auto& jump : jumps)
+            jump->DrawHandleItems(context, nullptr, drawFlags, false);
+    }
+}
+
+void CBarlineChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (item.Has(HitItem::FirstBarline | HitItem::StartRepeat))
+        return;
+    const BarlineHandle handleKind = item.Has(HitItem::LastBarline) ? StretchesLine : SharesTwoBars;
+    handles.Add(item.anchor, HeightAt(8), PaintItem::Horizontally, *this, handleKind).dragsAlongLine = true;
+}
+
+void CBarlineChunk::DragTo(const PaintItem& handle, int32_t x, int32_t, CEditTransaction& transaction)
+{
+    SystemLine& line = handle.GetStaffLine().GetSystemLine();
+    const bool sharesTwoBars = handle.kind == SharesTwoBars && followingBar != nullptr;
+    // No bar may vanish.
+    int32_t distance = std::max(x - handle.x, 1 - precedingBar->GetWidth());
+    if (sharesTwoBars)
+        distance = std::min(distance, followingBar->GetWidth() - 1);
+
+    line.FixWidthsWithUndo(transaction);
+    if (sharesTwoBars) {
+        precedingBar->ResizeWithUndo(transaction, precedingBar->GetWidth() + distance);
+        followingBar->ResizeWithUndo(transaction, followingBar->GetWidth() - distance);
+    }
+    else {
+        line.StretchWithUndo(transaction, distance);
+    }
+    CScore& score = precedingBar->GetScore();
+    if (score.GetParam(CScore::LaidOutByRecognition) != 0)
+        score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, 0);
+}
+
+bool CBarlineChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const bool startsEnding = tool.command == commands::PaletteEndingOpen;
+    const bool endsEnding = tool.command == commands::PaletteEndingClose;
+    if (tool.picks)
+        return true;
+    if (tool.HasAny(editmode::Delete)) {
+        if (IsBarlineCommand(tool.command))
+            return precedingBar != nullptr && followingBar != nullptr;
+        if (startsEnding || endsEnding)
+            return startsEnding ? endingNumbers != 0 : endingCloses;
+    }
+    const bool takesCommand =
+        IsBarlineCommand(tool.command) || IsJumpCommand(tool.command) || startsEnding || endsEnding;
+    return (tool.HasAny(editmode::Insert) && takesCommand) || tool.TogglesHidden() ||
+           tool.HasAny(editmode::PasteInsert | editmode::PasteReplace | editmode::Properties);
+}
+
+// Jumps
+
+void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t unit, bool opensLine, bool closesLine)
+{
+    // Instructions end a line; the signs that they lead to begin one.
+    const bool isSign = kind == Segno || kind == Coda;
+    const bool isInstruction = !isSign && kind != None && kind != RepeatLastMeasure && kind < KindCount;
+    if ((opensLine && isInstruction) || (closesLine && isSign))
+        return;
+    const int32_t x = barlineX + xOffset;
+    const Reach reach = ReachOf(kind);
+    items.Add(*this, x - reach.left * unit, height + 4 * HeightOfStep, x + reach.right * unit, height - HeightOfStep,
+              x);
+}
+
+void CJumpChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawJumpMark(context, item.anchor, height, kind);
+}
+
+void CJumpChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    handles.Add(item.anchor, height, PaintItem::Freely, *this, 0).dragsAlongLine = true;
+}
+
+void CJumpChunk::DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CEditTransaction& transaction)
+{
+    transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + x - handle.x));
+}
+
+bool CJumpChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.TogglesHidden() ||
+           (tool.HasAny(editmode::Delete) && (tool.command == 0 || IsJumpCommand(tool.command)));
+}
+
+} // namespace vx

@@ -1,0 +1,170 @@
+// Clefs and key signatures on the page: how much room they take, and how they are drawn, hit and dragged.
+
+#include "MIDI/NoteNames.h"
+#include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/StaffSymbols.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// The hit items of both cover the staff.
+constexpr int32_t BelowStaff = HeightAt(-1);
+constexpr int32_t AboveStaff = HeightAt(9);
+
+struct ClefLooks
+{
+    CClefChunk::Kind kind;
+    ClefGlyph glyph;
+    int line; ///< in steps above the bottom line
+};
+constexpr ClefLooks ClefsLook[] = {
+    {CClefChunk::Treble, ClefGlyph::Treble, 2},
+    {CClefChunk::Bass, ClefGlyph::Bass, 6},
+    {CClefChunk::MezzoSoprano, ClefGlyph::C, 2},
+    {CClefChunk::Alto, ClefGlyph::C, 4},
+    {CClefChunk::Tenor, ClefGlyph::C, 6},
+    {CClefChunk::TrebleUp, ClefGlyph::TrebleUp, 2},
+    {CClefChunk::TrebleDown, ClefGlyph::TrebleDown, 2},
+    {CClefChunk::BassUp, ClefGlyph::BassUp, 6},
+    {CClefChunk::BassDown, ClefGlyph::BassDown, 6},
+    {CClefChunk::Percussion, ClefGlyph::Percussion, 4},
+    {CClefChunk::Tablature, ClefGlyph::Tablature, 6},
+};
+
+const ClefLooks& LooksOf(CClefChunk::Kind kind)
+{
+    for (const ClefLooks& looks : ClefsLook) {
+        if (looks.kind == kind)
+            return looks;
+    }
+    return ClefsLook[0];
+}
+
+bool HasPitches(CClefChunk::Kind kind) { return kind != CClefChunk::Percussion && kind != CClefChunk::Tablature; }
+
+/// Each string's note, without its octave, on its line.
+void DrawTuning(ScoreDrawContext& context, const CClefChunk& clef, int x)
+{
+    const CMeasure& measure = *clef.GetMeasure();
+    for (int string = 0; string < measure.GetLineCount(); ++string) {
+        const QString name = MidiNoteName(clef.GetStringPitch(string)).ToQString().section(u'-', 0, 0);
+        DrawOutlinedText(context, x, measure.GetTopLinePosition() + 2 * string, name);
+    }
+}
+
+/// The note positions of a key's accidentals, from one of them up to before another.
+std::vector<int> AccidentalPositions(CClefChunk::Kind clef, CKeySignatureChunk::Kind kind, int first, int end)
+{
+    const std::array<int8_t, 7>& steps = CClefChunk::GetKeySignaturePositions(clef, kind == CKeySignatureChunk::Flats);
+    std::vector<int> positions;
+    for (int index = first; index < std::min(end, int(steps.size())); ++index)
+        positions.push_back(NotePositionAt(steps[size_t(index)]));
+    return positions;
+}
+
+/// What clefs and keys answer alike: the first and the last of the commands are those that make them.
+bool TakesTool(const ToolQuery& tool, uint32_t firstCommand, uint32_t lastCommand)
+{
+    const bool isOwnCommand = tool.command >= firstCommand && tool.command <= lastCommand;
+    return tool.picks || tool.HasAny(editmode::Select) || tool.TogglesHidden() ||
+           (tool.HasAny(editmode::Insert) && isOwnCommand) ||
+           (tool.HasAny(editmode::Delete) && (isOwnCommand || tool.command == 0));
+}
+
+} // namespace
+
+// Clefs
+
+int32_t CClefChunk::CheckPosition(int32_t wanted) const
+{
+    const CMeasure& measure = *GetMeasure();
+    const int32_t clearance = measure.GetLayoutClearance();
+    const int32_t margin = clearance + clearance / 4;
+    for (const RecordTag obstacle : {tags::VerticalEvent, tags::Clef}) {
+        const CMeasureChunk* next = measure.FindNextChunkByTag(this, obstacle);
+        if (wanted > GetPosition() && next != nullptr)
+            wanted = std::min(wanted, next->GetPosition() - margin);
+        const CMeasureChunk* previous = measure.FindPrevChunkByTag(this, obstacle);
+        if (wanted < GetPosition() && previous != nullptr)
+            wanted = std::max(wanted, previous->GetPosition() + margin);
+    }
+    return wanted;
+}
+
+void CClefChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    const bool opensLine = (flags & HitItem::AtLineStart) != 0;
+    if (!opensLine && GetPosition() == 0 && (flags & HitItem::InFirstMeasure) != 0)
+        return; // it has the item that opens the line
+    if (!opensLine)
+        x += GetLinearX();
+    items.Add(*this, x, BelowStaff, x + GetWidth(unit, !opensLine), AboveStaff, x, flags);
+}
+
+void CClefChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    const ClefLooks& looks = LooksOf(kind);
+    if (kind == Tablature && !stringPitches.empty())
+        DrawTuning(context, *this, item.anchor);
+    else
+        DrawClef(context, looks.glyph, item.anchor, NotePositionAt(looks.line), !item.Has(HitItem::AtLineStart));
+}
+
+void CClefChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (!item.Has(HitItem::AtLineStart))
+        handles.Add(item.anchor, HeightAt(4), PaintItem::Horizontally, *this, PaintItem::PositionHandle);
+}
+
+bool CClefChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return HasPitches(kind) && TakesTool(tool, commands::PaletteTrebleClef, commands::PaletteBassClef8Below);
+}
+
+// Key signatures
+
+int32_t CKeySignatureChunk::GetWidth(int32_t unit, bool atLineStart) const
+{
+    if (!atLineStart && previous != nullptr && previous->kind == kind && previous->count == count)
+        return 0;
+    return unit * (count + (atLineStart ? 0 : GetNaturalCount())) + unit / 2;
+}
+
+void CKeySignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags,
+                                        const CClefChunk* clef)
+{
+    const int32_t width = GetWidth(unit, (flags & HitItem::AtLineStart) != 0);
+    if (width != 0)
+        items.Add(*this, x, BelowStaff, x + width, AboveStaff, x, flags).spare[0] =
+            clef != nullptr ? clef->GetKind() : CClefChunk::Treble;
+}
+
+void CKeySignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const auto clef = CClefChunk::Kind(item.spare[0]);
+    if (!HasPitches(clef))
+        return;
+    std::vector<int> naturals;
+    if (previous != nullptr && !item.Has(HitItem::AtLineStart))
+        naturals = AccidentalPositions(clef, previous->kind, previous->count - GetNaturalCount(), previous->count);
+    const ChunkColour colour(context, drawFlags);
+    DrawKeySignature(context, item.anchor, kind, naturals, AccidentalPositions(clef, kind, 0, count));
+}
+
+bool CKeySignatureChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.HasAny(editmode::Properties) || TakesTool(tool, commands::PaletteKeyNatural, commands::PaletteKeyFlat7);
+}
+
+} // namespace vx

@@ -1,0 +1,44 @@
+// Undoable edits of texts and rehearsal marks.
+
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/MarkOperations.h"
+
+namespace vx {
+
+CTextChunk* CTextChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, RecordTag tag)
+{
+    return dynamic_cast<CTextChunk*>(InsertChunk(transaction, measure, tag, position));
+}
+
+void CTextChunk::SetTextDataWithUndo(CEditTransaction& transaction, const TextData& newText)
+{
+    const EditLevel level(transaction, undo::ChangeText);
+    transaction.Run<COpTextChangeData>(*this, newText);
+}
+
+void CTextChunk::SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIndex)
+{
+    if (styleIndex == text.styleIndex)
+        return;
+    TextData restyled = text;
+    restyled.styleIndex = styleIndex;
+    SetTextDataWithUndo(transaction, restyled);
+}
+
+void CTextChunk::ResetStyleIfUsed(CEditTransaction& transaction, int32_t styleIndex)
+{
+    if (styleIndex == text.styleIndex)
+        SetStyleWithUndo(transaction, CETextStyleMgr::DefaultStyle);
+}
+
+bool CTextChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::DeleteText);
+    return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
+}
+
+} // namespace vx
