@@ -105,8 +105,11 @@ CClefChunk* CMeasure::RecomputeClefs(CClefChunk* clefBefore)
         if (last->GetPosition() == 0)
             first = last;
     }
+    const bool changes = first != startClef;
     SetStartClef(first);
     SetEndClef(last);
+    if (changes)
+        ContentsChanged();
     return last;
 }
 

@@ -1,45 +1,13 @@
 // How long large scores take to load and save.
 
-#include "Framework/IO/EnfInStream.h"
+#include "ComposedFile.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Files/EnfReadContext.h"
-#include "Score/Score.h"
-#include "Score/ScoreDocument.h"
 
 #include <benchmark/benchmark.h>
-
-#include <QProcess>
-#include <QTemporaryDir>
 
 using namespace vx;
 
 namespace {
-
-/// A score file composed by a script, loaded as often as it takes.
-class ComposedFile
-{
-public:
-    explicit ComposedFile(const QStringList& size)
-    {
-        const QString script = QStringLiteral(PROJECT_ROOT "/tools/enf_orchestra.py");
-        if (QProcess::execute(QStringLiteral("python3"), QStringList{script, GetPath()} + size) != 0)
-            qFatal("The score could not be composed.");
-    }
-
-    QString GetPath() const { return folder.filePath(QStringLiteral("large.enf")); }
-
-    void Load(CScoreDocument& document) const
-    {
-        auto context = std::make_shared<EnfReadContext>();
-        context->document = &document;
-        CEnfInStream stream(GetPath().toUtf8().constData(), context);
-        if (!stream.LoadFile() || document.GetScore().Load(stream) != ScoreLoadResult::Loaded)
-            qFatal("The score could not be loaded.");
-    }
-
-private:
-    QTemporaryDir folder;
-};
 
 void LoadBars(benchmark::State& state)
 {

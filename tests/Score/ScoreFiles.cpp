@@ -66,4 +66,26 @@ FileBytes ComposeScore(const QString& listing)
     return ReadBytes(file);
 }
 
+FileBytes ComposeScore(const QString& listing, const Replacements& replacements)
+{
+    const FileBytes original = ReadBytes(QStringLiteral(TEST_DATA "/enf/") + listing);
+    std::string text(original.begin(), original.end());
+    for (const auto& [words, instead] : replacements) {
+        const size_t found = text.find(words);
+        EXPECT_NE(found, std::string::npos) << words;
+        if (found != std::string::npos)
+            text.replace(found, words.size(), instead);
+    }
+    const std::string like = "\nlike ";
+    if (const size_t found = text.find(like); found != std::string::npos)
+        text.insert(found + like.size(), TEST_DATA "/enf/");
+
+    const QTemporaryDir folder;
+    const QString changed = folder.filePath(QStringLiteral("changed.txt"));
+    const QString file = folder.filePath(QStringLiteral("composed.enf"));
+    WriteBytes(changed, {text.begin(), text.end()});
+    RunTool(QStringLiteral("enf.py"), {QStringLiteral("bytes"), changed, file});
+    return ReadBytes(file);
+}
+
 } // namespace vx

@@ -35,4 +35,8 @@ std::string RunTool(const QString& name, const QStringList& arguments);
 /// The bytes of the listing in tests/data/enf.
 FileBytes ComposeScore(const QString& listing);
 
+/// The same with some words of the listing replaced: pairs of what it must contain and what stands there instead.
+using Replacements = std::vector<std::pair<std::string, std::string>>;
+FileBytes ComposeScore(const QString& listing, const Replacements& replacements);
+
 } // namespace vx

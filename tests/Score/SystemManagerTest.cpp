@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+#include <set>
+
 namespace vx {
 
 namespace {
@@ -115,6 +118,27 @@ TEST(SystemManager, MeasuresOfTwoStavesChangePlaces)
     EXPECT_EQ(fixture.GetMeasure(0, 0).GetId(), second);
     EXPECT_EQ(fixture.GetMeasure(1, 1).GetId(), first);
     ExpectWhole(fixture.GetManager());
+}
+
+TEST(SystemManager, PagesBuiltOnThreadsOfTheirOwnAreJoinedWithIdsThatAreUnique)
+{
+    std::vector<std::future<std::unique_ptr<PartFixture>>> pages;
+    for (int staves : {2, 1, 3})
+        pages.push_back(std::async(std::launch::async, [staves] { return std::make_unique<PartFixture>(staves, 4); }));
+    PartFixture whole(2, 1);
+    for (auto& page : pages)
+        whole.part->AppendPart(*page.get()->part, false);
+
+    ScoreObjectList objects;
+    whole.part->CollectInto(objects);
+    for (const auto& staff : whole.GetManager().GetStaves())
+        objects.insert(objects.end(), staff->GetMeasures().begin(), staff->GetMeasures().end());
+    std::set<int32_t> ids;
+    for (const CScoreObject* object : objects)
+        ids.insert(object->GetId());
+    EXPECT_EQ(whole.GetManager().GetSystemCount(), 13);
+    EXPECT_EQ(ids.size(), objects.size());
+    EXPECT_GT(whole.document.NextObjectId(), *ids.rbegin());
 }
 
 TEST(SystemManager, BarsOfAnotherPartAreAppendedToTheStavesThatMatch)

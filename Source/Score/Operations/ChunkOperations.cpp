@@ -1,9 +1,6 @@
 #include "Score/Operations/ChunkOperations.h"
 
 #include "Score/Chunks/Midi/MidiChunk.h"
-#include "Score/Chunks/Notes/DurationChunk.h"
-#include "Score/Chunks/Notes/NoteBaseChunk.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
@@ -102,28 +99,13 @@ CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, Rec
 
 // Spanners
 
-static ScoreIdPath PathToAnchor(const CScoreObject& anchor)
-{
-    if (const auto* note = dynamic_cast<const CNoteBaseChunk*>(&anchor)) {
-        ScoreIdPath path = PathToAnchor(*note->GetStem());
-        path.subSubChunk = note->GetId();
-        return path;
-    }
-    if (const auto* stem = dynamic_cast<const CDurationChunk*>(&anchor)) {
-        ScoreIdPath path = ScoreIdPath::To(*stem->GetVerticalEvent());
-        path.subChunk = stem->GetId();
-        return path;
-    }
-    return ScoreIdPath::To(static_cast<const CMeasureChunk&>(anchor));
-}
-
 SpannerPlace SpannerPlace::Of(const CLongChunkData& spanner)
 {
     const CStaff& owner = *spanner.GetStaff();
     SpannerPlace place = {ScoreIdPath::To(owner), spanner.GetId(), owner.GetPlaceOf(spanner)};
     for (const CScoreObject* anchor : spanner.GetAnchors()) {
         if (anchor != nullptr)
-            place.anchors.push_back(PathToAnchor(*anchor));
+            place.anchors.push_back(ScoreIdPath::ToAnchor(*anchor));
     }
     return place;
 }

@@ -118,6 +118,16 @@ ScoreIdPath ScoreIdPath::To(const CLongChunkData& spanner)
     return path;
 }
 
+ScoreIdPath ScoreIdPath::ToAnchor(const CScoreObject& anchor)
+{
+    if (const auto* note = dynamic_cast<const CNoteBaseChunk*>(&anchor))
+        return To(*note);
+    if (const auto* stem = dynamic_cast<const CDurationChunk*>(&anchor))
+        return To(*stem);
+    const auto* marker = dynamic_cast<const CMeasureChunk*>(&anchor);
+    return marker == nullptr ? ScoreIdPath() : To(*marker);
+}
+
 bool operator==(const ScoreIdPath& a, const ScoreIdPath& b)
 {
     const auto ids = [](const ScoreIdPath& path) {

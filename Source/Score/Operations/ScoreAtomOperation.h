@@ -48,6 +48,8 @@ struct ScoreIdPath
     static ScoreIdPath To(const CBarlineChunk& barline);
     static ScoreIdPath To(const CJumpChunk& jump);
     static ScoreIdPath To(const CLongChunkData& spanner);
+    /// For a note, a stem or a marker. Returns the path of the score itself for an object that no spanner can hang on.
+    static ScoreIdPath ToAnchor(const CScoreObject& anchor);
 
     /// Null when the object, or one on the way to it, is not there, or when it is something else.
     template <class Object>

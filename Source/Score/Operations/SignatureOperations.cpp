@@ -8,7 +8,9 @@ namespace vx {
 void ClefKindSetting::Set(CClefChunk& clef, Value kind) const
 {
     clef.SetKind(kind);
-    clef.GetStaff()->ChainClefs();
+    clef.GetMeasure()->ContentsChanged();
+    for (CMeasure* measure : clef.GetStartMeasures())
+        measure->ContentsChanged();
 }
 
 KeySignaturePlace KeySignaturePlace::Of(const CKeySignatureChunk& signature)

@@ -44,16 +44,6 @@ std::unique_ptr<CLongChunkData> MakeSpanner(RecordTag tag, int32_t id, int32_t k
     }
 }
 
-/// Returns the path of the score itself, where no chunk is found, for a chunk that no spanner can hang on.
-ScoreIdPath PathToAnchor(const CChunk& chunk)
-{
-    if (const auto* note = dynamic_cast<const CNoteBaseChunk*>(&chunk))
-        return ScoreIdPath::To(*note);
-    if (const auto* stem = dynamic_cast<const CDurationChunk*>(&chunk))
-        return ScoreIdPath::To(*stem);
-    return chunk.IsMeasureChunk() ? ScoreIdPath::To(static_cast<const CMeasureChunk&>(chunk)) : ScoreIdPath();
-}
-
 } // namespace
 
 bool COpLongChunkCreate::Execute()
@@ -91,7 +81,7 @@ bool COpLongChunkEndCreate::Execute()
 }
 
 COpLongChunkAssociate::COpLongChunkAssociate(const CLongChunkData& spanner, const CChunk& chunk, bool joins)
-    : spanner(ScoreIdPath::To(spanner)), chunk(PathToAnchor(chunk))
+    : spanner(ScoreIdPath::To(spanner)), chunk(ScoreIdPath::ToAnchor(chunk))
 {
     forward = joins;
 }

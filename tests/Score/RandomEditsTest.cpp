@@ -1,0 +1,172 @@
+// Steps of several random edits, undone and redone to the last byte. A long run: RANDOM_RUNS=5000 in the environment.
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/UndoFixture.h"
+
+#include <optional>
+#include <random>
+
+namespace vx {
+
+namespace {
+
+class RandomEdits : public UndoFixture, public testing::WithParamInterface<const char*>
+{
+protected:
+    void SetUp() override
+    {
+        if (GetParam() == nullptr)
+            UndoFixture::SetUp();
+        else
+            LoadListing(GetParam());
+    }
+
+    /// Leaves the score as it was.
+    void Run(unsigned seed)
+    {
+        constexpr int StepCount = 4;
+        constexpr int MostEditsInStep = 6;
+
+        random.seed(seed);
+        const std::vector<EditCase> edits = ListEdits();
+        std::vector<Bytes> states = {Store()};
+        std::vector<std::string> stories;
+        for (int step = 0; step < StepCount; ++step) {
+            const size_t stepsBefore = history.UndoCount();
+            std::string story = stories.empty() ? "" : stories.back() + "| ";
+            edit.BeginOperation(undo::Properties);
+            std::optional<CSystemManager::UpdatePause> pause;
+            if (Below(3) == 0) {
+                pause.emplace(Manager());
+                story += "pause; ";
+            }
+            for (int count = 1 + Below(MostEditsInStep); count > 0; --count) {
+                const EditCase& chosen = edits[Below(edits.size())];
+                story += std::string(chosen.name) + "; ";
+                chosen.change();
+            }
+            pause.reset();
+            edit.EndOperation();
+            if (history.UndoCount() == stepsBefore) {
+                ASSERT_TRUE(Store() == states.back()) << "changed without undo: " << story;
+                continue;
+            }
+            states.push_back(Store());
+            stories.push_back(story);
+        }
+
+        for (int round = 0; round < 2; ++round) {
+            for (size_t i = 0; i < stories.size() && round > 0; ++i) {
+                history.Redo();
+                ASSERT_TRUE(history.GetFailureCount() == 0 && Store() == states[i + 1]) << "redo of " << stories[i];
+            }
+            for (size_t i = stories.size(); i-- > 0;) {
+                history.Undo();
+                ASSERT_TRUE(history.GetFailureCount() == 0 && Store() == states[i]) << "undo of " << stories[i];
+            }
+        }
+    }
+
+private:
+    int Below(size_t count) { return static_cast<int>(random() % count); }
+    bool Coin() { return Below(2) == 0; }
+    /// Few positions, so that elements often share one.
+    int32_t AnyPosition() { return Below(4) * MeasureWidth / 4; }
+    CSystem& AnyBar() { return Bar(Below(Manager().GetSystemCount())); }
+    CStaff& AnyStaff() { return Staff(Below(Manager().GetStaffCount())); }
+    CMeasure& AnyMeasure(const CStaff& staff) { return *staff.GetMeasure(Below(staff.GetMeasures().size())); }
+    CMeasure& AnyMeasure() { return AnyMeasure(AnyStaff()); }
+
+    /// Makes an edit of one object of the class, if the part has any. It is often the one that was edited last.
+    template <class Object>
+    std::function<void()> OnAny(std::function<void(Object&)> change)
+    {
+        return [this, change] {
+            ScoreObjectList objects;
+            Part().CollectInto(objects);
+            std::vector<Object*> candidates;
+            Object* last = nullptr;
+            for (CScoreObject* object : objects) {
+                if (auto* candidate = dynamic_cast<Object*>(object)) {
+                    candidates.push_back(candidate);
+                    last = object->GetId() == lastId ? candidate : last;
+                }
+            }
+            if (candidates.empty())
+                return;
+            Object& chosen = last != nullptr && Coin() ? *last : *candidates[Below(candidates.size())];
+            lastId = chosen.GetId();
+            change(chosen);
+        };
+    }
+
+    std::vector<EditCase> ListEdits()
+    {
+        lastId = 0;
+        const auto anyClef = [this] { return Coin() ? CClefChunk::Bass : CClefChunk::Alto; };
+        return {
+            {"insert bar",
+             [this] { Manager().InsertSystemWithUndo(edit, Below(Manager().GetSystemCount() + 1), Coin()); }},
+            {"delete bar", [this] { AnyBar().DeleteWithUndo(edit); }},
+            {"resize bar", [this] { AnyBar().ResizeWithUndo(edit, 5000 + Below(9000)); }},
+            {"multi-rest", [this] { AnyBar().SetMultiRestWithUndo(edit, Below(4)); }},
+            {"set metre", [this] { AnyBar().SetTimeSignatureWithUndo(edit, 2 + Below(3), 4); }},
+            {"insert staff",
+             [this] { Part().InsertStaffWithUndo(edit, Manager().GetStaffCount(), CStaff::Normal, &AnyStaff()); }},
+            {"delete staff",
+             [this] {
+                 if (CStaff& staff = AnyStaff(); staff.IsOssia() || Manager().GetNormalStaffCount() > 1)
+                     staff.DeleteWithUndo(edit);
+             }},
+            {"empty measure", [this] { AnyMeasure().ClearWithUndo(edit, Coin()); }},
+            {"insert clef", [this, anyClef] { CClefChunk::Insert(edit, AnyMeasure(), AnyPosition(), anyClef()); }},
+            {"change clef",
+             OnAny<CClefChunk>([this, anyClef](auto& clef) { clef.ChangeKindWithUndo(edit, anyClef()); })},
+            {"set key",
+             [this] {
+                 CMeasure& measure = AnyMeasure();
+                 if (!measure.BeginsKeySignature())
+                     CKeySignatureChunk::Insert(edit, measure);
+                 measure.GetKeySignature()->ChangeWithUndo(edit, Below(8), CKeySignatureChunk::Sharps, true);
+             }},
+            {"delete key", OnAny<CKeySignatureChunk>([this](auto& key) { key.DeleteWithUndo(edit); })},
+            {"delete metre", OnAny<CTimeSignatureChunk>([this](auto& metre) { metre.DeleteWithUndo(edit); })},
+            {"ending", OnAny<CBarlineChunk>([this](auto& line) { line.SetEndingNumbersWithUndo(edit, Below(4)); })},
+            {"delete jump", OnAny<CJumpChunk>([this](auto& jump) { jump.DeleteWithUndo(edit); })},
+            {"move", OnAny<CMeasureChunk>([this](auto& chunk) { chunk.SetPositionWithUndo(edit, AnyPosition()); })},
+            {"move to other bar", OnAny<CMeasureChunk>([this](auto& chunk) {
+                 chunk.MoveToMeasure(edit, AnyMeasure(*chunk.GetStaff()), AnyPosition());
+             })},
+            {"height",
+             OnAny<CMeasureChunk>([this](auto& chunk) { chunk.SetPitchWithUndo(edit, HeightAt(Below(20))); })},
+            {"delete element", OnAny<CMeasureChunk>([this](auto& chunk) { chunk.DeleteWithUndo(edit); })},
+            {"delete spanner", OnAny<CLongChunkData>([this](auto& spanner) { spanner.DeleteWithUndo(edit); })},
+        };
+    }
+
+    std::mt19937 random;
+    int32_t lastId = 0;
+};
+
+TEST_P(RandomEdits, AreUndoneAndRedoneToTheLastByte)
+{
+    constexpr int ShortRun = 60;
+    const int first = qEnvironmentVariableIntValue("RANDOM_SEED");
+    const int count = qEnvironmentVariableIsSet("RANDOM_RUNS") ? qEnvironmentVariableIntValue("RANDOM_RUNS") : ShortRun;
+    for (int seed = first; seed < first + count; ++seed) {
+        SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
+        ASSERT_NO_FATAL_FAILURE(Run(seed));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Scores, RandomEdits, testing::Values(nullptr, "elements.txt", "links.txt"),
+                         [](const auto& score) { return std::to_string(score.index); });
+
+} // namespace
+
+} // namespace vx

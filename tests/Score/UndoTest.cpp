@@ -1,0 +1,131 @@
+// What makes undo hard: several edits in one step, and links between what goes and what stays.
+
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/ScoreFiles.h"
+#include "Score/UndoFixture.h"
+
+namespace vx {
+
+namespace {
+
+class UndoOfElements : public UndoFixture
+{
+protected:
+    void SetUp() override { LoadListing("elements.txt"); }
+
+    CMeasureChunk& Dynamic(int bar = 0) { return *Measure(1, bar).FindChunkByTag(tags::Dynamic); }
+};
+
+TEST_F(UndoOfElements, IsExactAfterSeveralEditsInOneStep)
+{
+    CheckEach({
+        {"to the next bar, higher, and a bar further",
+         [&] {
+             CMeasureChunk& mark = Dynamic();
+             mark.ChangeMeasure(edit, Measure(1, 1));
+             mark.SetPitchWithUndo(edit, HeightAt(20));
+             mark.ChangeMeasure(edit, Measure(1, 2));
+             mark.SetPitchWithUndo(edit, HeightAt(22));
+         },
+         [&] { EXPECT_EQ(Dynamic(2).GetPitch(), HeightAt(22)); }},
+        {"moved, and then into a new bar",
+         [&] {
+             CMeasureChunk& mark = Dynamic();
+             mark.SetPositionWithUndo(edit, 100);
+             mark.MoveToMeasure(edit, *Manager().InsertSystemWithUndo(edit, 1, false)->GetMeasure(1), 200);
+         }},
+        {"the first bar deleted twice",
+         [&] {
+             Bar(0).DeleteWithUndo(edit);
+             Bar(0).DeleteWithUndo(edit);
+         }},
+        {"two marks moved in turns to one position",
+         [&] {
+             CMeasureChunk& text = *Measure(1, 0).FindChunkByTag(tags::Text);
+             Dynamic().SetPositionWithUndo(edit, 100);
+             text.SetPositionWithUndo(edit, 200);
+             Dynamic().SetPositionWithUndo(edit, 200);
+         }},
+        {"moved and deleted while updates pause",
+         [&] {
+             const CSystemManager::UpdatePause pause(Manager());
+             Measure(1, 0).FindLastChunkByTag(tags::VerticalEvent)->SetPositionWithUndo(edit, 10);
+             Measure(1, 0).FindLastChunkByTag(tags::Breath)->DeleteWithUndo(edit);
+         }},
+    });
+}
+
+TEST_F(UndoOfElements, KeepsOneAtomForEachValueOfADrag)
+{
+    edit.BeginOperation(undo::EditShape);
+    for (int32_t step = 1; step <= 10; ++step) {
+        Dynamic().SetPositionWithUndo(edit, step * 100);
+        Dynamic().SetPitchWithUndo(edit, HeightAt(step));
+    }
+    edit.EndOperation();
+    EXPECT_EQ(history.GetCurrent()->GetCount(), 2U);
+}
+
+TEST_F(UndoOfElements, CountsAStepWhoseObjectIsGone)
+{
+    Dynamic().SetHiddenWithUndo(edit, true);
+    Dynamic().DetachFromMeasure();
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(history.GetFailureCount(), 1U);
+}
+
+class UndoOfLinks : public UndoFixture
+{
+protected:
+    void SetUp() override { LoadListing("links.txt"); }
+
+    CVerticalEventChunk& Event(int staff, int bar, size_t index)
+    {
+        return *Measure(staff, bar).CollectVerticalEvents().at(index);
+    }
+    size_t CountBeamed(int bar, size_t index)
+    {
+        const CBeamChunkData* beam = Event(0, bar, index).GetVoiceChunk(0)->GetBeam();
+        return beam == nullptr ? 0 : beam->GetStems().size();
+    }
+};
+
+TEST_F(UndoOfLinks, JoinsWhatADeletionParted)
+{
+    const auto lineIsCut = [&] { EXPECT_EQ(Event(0, 0, 0).GetArpeggio()->GetLower(), nullptr); };
+    CheckEach({
+        {"upper chord of an arpeggio", [&] { Event(0, 0, 0).DeleteWithUndo(edit); }},
+        {"lower chord of an arpeggio", [&] { Event(1, 0, 0).DeleteWithUndo(edit); }, lineIsCut},
+        {"lower staff", [&] { Staff(1).DeleteWithUndo(edit); }, lineIsCut},
+        {"upper staff, whose slur ends below", [&] { Staff(0).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(Measure(0, 0).FindChunkByTag(EndMarkerTag(tags::Slur)), nullptr); }},
+        {"one of four beamed notes", [&] { Event(0, 0, 1).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(CountBeamed(0, 0), 3U); }},
+        {"a bar with one of them", [&] { Bar(1).DeleteWithUndo(edit); }, [&] { EXPECT_EQ(CountBeamed(0, 0), 3U); }},
+        {"a bar with three of them", [&] { Bar(0).DeleteWithUndo(edit); }, [&] { EXPECT_EQ(CountBeamed(0, 0), 0U); }},
+    });
+}
+
+TEST_F(UndoOfLinks, AScoreCanBeSavedAfterLinkedNotesWereRemovedWithoutUndo)
+{
+    Event(0, 1, 0).DetachFromMeasure(); // both ties
+    Event(0, 0, 1).DetachFromMeasure(); // the glissando
+    Event(1, 0, 1).DetachFromMeasure(); // the tremolo
+    const LoadedScore loaded = LoadScore(Store());
+    ASSERT_EQ(loaded.result, ScoreLoadResult::Loaded);
+    std::vector<RecordTag> left;
+    for (const auto& staff : loaded.document->GetScore().GetParts().front()->GetSystemManager().GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners())
+            left.push_back(spanner->tag);
+    }
+    EXPECT_EQ(left, (std::vector{tags::Beam, tags::Slur, tags::Tuplet}));
+}
+
+} // namespace
+
+} // namespace vx
