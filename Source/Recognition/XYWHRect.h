@@ -11,6 +11,13 @@ struct XYWHRect
     int height = 0;
 
     bool IsEmpty() const { return width <= 0 || height <= 0; }
+    int Right() const { return x + width; }   ///< the column after the last one
+    int Bottom() const { return y + height; } ///< the row after the last one
+    int Area() const { return width * height; }
+    int CentreX() const { return (2 * x + width - 1) / 2; }
+    int CentreY() const { return (2 * y + height - 1) / 2; }
+
+    void Inflate(int dx, int dy) { *this = {x - dx, y - dy, width + 2 * dx, height + 2 * dy}; }
 };
 
 inline bool operator==(const XYWHRect& a, const XYWHRect& b)

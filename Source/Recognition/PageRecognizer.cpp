@@ -1,0 +1,118 @@
+#include "Recognition/PageRecognizer.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Recognition/page/PagePreparation.h"
+#include "Recognition/staves/StaffDetector.h"
+#include "Recognition/staves/StaffGrouping.h"
+
+#include <QScopeGuard>
+
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+// The height of a printed five-line staff, in millimetres
+constexpr double LowestStaff = 4, UsualStaff = 7, HighestStaff = 10;
+constexpr double MillimetresPerInch = 25.4;
+
+/// In pixels, as if all staves had five lines.
+double MedianStaffHeight(const StaffTable& table)
+{
+    std::vector<double> heights;
+    for (const StaffRecord& staff : table.staves) {
+        const StaffSegment& lines = staff.segments[staff.segmentCount / 2];
+        heights.push_back(lines.lineCount > 1 ? 4.0 * lines.Height() / (lines.lineCount - 1) : 4.0 * staff.space);
+    }
+    std::sort(heights.begin(), heights.end());
+    return heights[heights.size() / 2];
+}
+
+} // namespace
+
+PageOutcome CPageRecognizer::ProcessPage(RecogPageRequest& request, CProgressInterface& progress)
+{
+    const auto release = qScopeGuard([this] { ReleasePage(); });
+    request.skew = 0;
+    return ReadPage(request, progress);
+}
+
+PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterface& progress)
+{
+    if (!image.Rebuild(PageBitmapInfo::OfDib(*request.bitmap)))
+        return PageOutcome::TooLarge;
+    image.SetScale(PageScale(ResolutionOfPage(*request.bitmap)));
+
+    if (!FindStaves())
+        return PageOutcome::NoStaves;
+    if (staves.pageSkew != 0 && request.deskewAllowed) {
+        request.skew = staves.pageSkew;
+        return PageOutcome::Askew;
+    }
+    request.tooManyStaves = staves.overflowed;
+    if (progress.IsProgressCancelled())
+        return PageOutcome::Cancelled;
+    FindBarlines();
+    return RecognizePage(request, progress) ? PageOutcome::Recognized : PageOutcome::Cancelled;
+}
+
+bool CPageRecognizer::FindStaves()
+{
+    CStaffDetector detector(image);
+    if (!detector.Detect())
+        return false;
+    detector.FillStaffTable(staves);
+    CorrectResolution();
+    staves.pageSkew = EstimatePageSkew(staves, image.Scale());
+    GroupStaves(image, staves);
+    PassDone("staves");
+    return true;
+}
+
+/// Files often state no resolution or a false one. The size of the staves shows it.
+void CPageRecognizer::CorrectResolution()
+{
+    const double pixels = MedianStaffHeight(staves), millimetres = pixels / image.Scale().dpi * MillimetresPerInch;
+    const double error = MillimetresPerInch / image.Scale().dpi; // of a pixel
+    if (millimetres + error < LowestStaff || millimetres - error > HighestStaff)
+        image.SetScale(PageScale(std::max(1, int(std::lround(pixels / UsualStaff * MillimetresPerInch)))));
+}
+
+void CPageRecognizer::FindBarlines()
+{
+    barlines = vx::FindBarlines(image, staves);
+    PassDone("strokes");
+    for (const TypedBarline& barline : TypeSystemBarlines(staves, image.Scale(), barlines.onStaves))
+        symbols.barlines.AddSorted(barline.staff, {barline.x, 0, 0, 0}, false, barline.style);
+    MarkBarlineStrokes();
+}
+
+/// Tells the later passes where barlines stand, on the staves and between them.
+void CPageRecognizer::MarkBarlineStrokes()
+{
+    const int tolerance = 2 * image.Scale().unit;
+    for (int staff = 0; staff < staves.Count(); ++staff)
+        for (const BarlineEntry& barline : barlines.onStaves[staff]) {
+            symbols.barlines.AddSorted(staff, barline.Rect(), true, BarlineStyle::Single);
+            for (const BarlineEntry& stroke : barlines.inGaps[staff])
+                if (stroke.x0 >= barline.x0 - tolerance && stroke.x0 <= std::max(barline.x1, barline.x0 + tolerance))
+                    symbols.barlines.AddSorted(staff, stroke.Rect(), true, BarlineStyle::Single);
+        }
+}
+
+void CPageRecognizer::ReleasePage()
+{
+    symbols.ResetPage();
+    barlines = {};
+    staves = {};
+    image.Clear();
+}
+
+void CPageRecognizer::PassDone(const char* pass) const
+{
+    if (onPassDone)
+        onPassDone(pass);
+}
+
+} // namespace vx

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/staves/BarlineSearch.h"
+
+#include <functional>
+
+namespace vx {
+
+class CProgressInterface;
+struct ToolkitImage;
+
+/// One page for a recogniser. Its images stay with the caller.
+struct RecogPageRequest
+{
+    const DibHeader* bitmap = nullptr;  ///< bilevel, with square pixels; a clear bit is ink
+    const ToolkitImage* grey = nullptr; ///< the same page for the networks; without it they see the bitmap
+    bool deskewAllowed = true;
+
+    // Answered by the recogniser
+    int skew = 0;               ///< with PageOutcome::Askew: turn the page by DeskewAngle(skew) and ask once more
+    bool tooManyStaves = false; ///< only the first MostStavesOnPage were read
+};
+
+enum class PageOutcome
+{
+    Recognized,
+    Askew,
+    NoStaves,
+    TooLarge, ///< a side is longer than LargestPageSide
+    Cancelled,
+};
+
+/// Recognises one page after the other. Each worker thread owns one; between pages it holds nothing.
+class CPageRecognizer
+{
+public:
+    /// What a pass throws, such as std::bad_alloc, comes out here; the recogniser is ready for the next page all the
+    /// same.
+    PageOutcome ProcessPage(RecogPageRequest& request, CProgressInterface& progress);
+
+    /// For tools and tests: called with the name of each pass when it has run, while the page is still there.
+    std::function<void(const char* pass)> onPassDone;
+
+    // The page that is being recognised
+    const CRunLengthImage& Image() const { return image; }
+    const StaffTable& Staves() const { return staves; }
+    const PageBarlines& Barlines() const { return barlines; }
+    const CLocMgrSet& Symbols() const { return symbols; }
+
+private:
+    // Staves and bars (PageRecognizer.cpp)
+    PageOutcome ReadPage(RecogPageRequest& request, CProgressInterface& progress);
+    bool FindStaves();
+    void CorrectResolution();
+    void FindBarlines();
+    void MarkBarlineStrokes();
+    void ReleasePage();
+
+    // Symbols (RecognitionPasses.cpp)
+    bool RecognizePage(const RecogPageRequest& request, CProgressInterface& progress); ///< false when cancelled
+
+    void PassDone(const char* pass) const;
+
+    CRunLengthImage image;
+    StaffTable staves;
+    PageBarlines barlines;
+    CLocMgrSet symbols{image, staves};
+};
+
+} // namespace vx

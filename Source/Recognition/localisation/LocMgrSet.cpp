@@ -1,0 +1,104 @@
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include "Recognition/localisation/LocExc.h"
+
+#include <climits>
+
+namespace vx {
+
+void CLocMgrSet::ResetPage()
+{
+    for (CLocMgr* manager : managers)
+        manager->RemoveAll();
+    staffData.clear();
+}
+
+void CLocMgrSet::ClipToPage(XYWHRect& box) const
+{
+    box.x = std::max(box.x, 0);
+    box.y = std::max(box.y, 0);
+    box.width = std::min(box.width, PageWidth() - box.x);
+    box.height = std::min(box.height, PageHeight() - box.y);
+    if (box.IsEmpty())
+        box = {};
+}
+
+void CLocMgrSet::ClipRectToPage(CRect& rect) const
+{
+    if (!image.ClipRect(rect))
+        rect.Clear();
+}
+
+void CLocMgrSet::SetUpStaffGeometry()
+{
+    staffData.clear();
+    for (const StaffRecord& staff : staves.staves) {
+        staffData.push_back(std::make_unique<StaffLocData>(*this, StaffCount()));
+        staffData.back()->context.Build(staff, image, NoteheadSizePair::Of(staff), MedianLineInk(staff));
+    }
+}
+
+int CLocMgrSet::MedianLineInk(const StaffRecord& staff) const
+{
+    const int s = staff.space, height = (2 * s + 3) / 6;
+    std::vector<int> inks;
+    for (int x = staff.xStart; x < staff.xEnd - s; x += s) {
+        const StaffSegment lines = StaffLinesAt(staff, x + s / 2);
+        for (int i = 0; i < lines.lineCount; ++i)
+            if (const XYWHRect piece{x, lines.lineY[i] - (height - 1) / 2, s, height}; IsInsidePage(piece))
+                inks.push_back(image.BlackCount(piece));
+    }
+    if (inks.empty())
+        return 0;
+    const auto median = inks.begin() + inks.size() / 2;
+    std::nth_element(inks.begin(), median, inks.end());
+    return *median;
+}
+
+StaffLocData* CLocMgrSet::StaffAt(int staff) const
+{
+    if (staff < 0 || staff >= MostStaves)
+        throw CLocExc_BadNumStave(staff);
+    return staff < StaffCount() ? staffData[staff].get() : nullptr;
+}
+
+StaffLocData& CLocMgrSet::StaffData(int staff) const
+{
+    if (StaffLocData* data = StaffAt(staff))
+        return *data;
+    throw CLocExc_BadNumStave(staff);
+}
+
+StaffLocData* CLocMgrSet::NearestStaff(const CRect& rect) const
+{
+    StaffLocData* nearest = nullptr;
+    int least = INT_MAX;
+    for (const auto& staff : staffData) {
+        const StaffRecord& record = *staff->context.record;
+        const StaffSegment& lines = record.First();
+        int distance = std::abs((lines.Top() + lines.Bottom()) / 2 - rect.Center().y);
+        if (record.sideGroupFlags != 0) // another staff stands at the same height
+            distance += std::max({0, record.xStart - rect.right, rect.left - record.xEnd});
+        if (distance <= least)
+            nearest = staff.get(), least = distance;
+    }
+    return nearest;
+}
+
+std::vector<int> CLocMgrSet::StavesOverlapping(const XYWHRect& box) const
+{
+    std::vector<int> met;
+    for (const auto& staff : staffData)
+        if (OverlapsStaff(*staff, box))
+            met.push_back(staff->staffIndex);
+    return met;
+}
+
+int CLocMgrSet::StaffGapY(int staff, int x) const
+{
+    if (staff + 1 == StaffCount())
+        return PageHeight() - 1;
+    return (StaffData(staff).context.LinesAt(x).OuterBottom() + StaffData(staff + 1).context.LinesAt(x).OuterTop()) / 2;
+}
+
+} // namespace vx

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "Recognition/localisation/SmallManagers.h"
+#include "Recognition/localisation/StaffLocData.h"
+#include "Recognition/staves/LocMgrBarline.h"
+
+namespace vx {
+
+/// Everything that has been located on a page, by kind and by staff. Each page recogniser owns one and empties it
+/// between pages; the passes look staves up in it and leave in it what they find.
+class CLocMgrSet
+{
+    friend class CLocMgr;
+    std::vector<CLocMgr*> managers; // each enters itself here, so this comes before them
+
+public:
+    static constexpr int MostStaves = 64;
+
+    /// Neither is owned; both are filled anew for every page.
+    CLocMgrSet(const CRunLengthImage& image, const StaffTable& staves) : image(image), staves(staves) {}
+    CLocMgrSet(const CLocMgrSet&) = delete;
+    CLocMgrSet& operator=(const CLocMgrSet&) = delete;
+
+    void ResetPage();
+
+    // The page
+    const CRunLengthImage& Image() const { return image; }
+    const StaffTable& Staves() const { return staves; }
+    int PageWidth() const { return image.Width(); }
+    int PageHeight() const { return image.Height(); }
+    bool IsInsidePage(const XYWHRect& box) const { return image.IsOnPage(RectFromXYWH(box)); }
+    /// A box that begins outside the page is moved onto it, and one that ends outside is cut. All 0 when nothing is
+    /// left.
+    void ClipToPage(XYWHRect& box) const;
+    void ClipRectToPage(CRect& rect) const; ///< only cuts
+
+    // Its staves. An index that no page can have throws CLocExc_BadNumStave.
+    /// Gives every staff of the table its block, with the geometry in it.
+    void SetUpStaffGeometry();
+    int StaffCount() const { return int(staffData.size()); }
+    StaffLocData* StaffAt(int staff) const;   ///< null behind the last one
+    StaffLocData& StaffData(int staff) const; ///< throws behind the last one, too
+    /// The staff whose middle is nearest to that of the rectangle; null on a page without staves.
+    StaffLocData* NearestStaff(const CRect& rect) const;
+    std::vector<int> StavesOverlapping(const XYWHRect& box) const;
+    int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
+    int MedianLineInk(const StaffRecord& staff) const;
+
+    // Its symbols
+    CLocMgrBarline barlines{*this};
+    CLocMgrClef clefs{*this};
+    CLocMgrJumps jumps{*this};
+    CLocMgrMultiMeasureRests multiMeasureRests{*this};
+    CLocMgrMeasureRepeat measureRepeats{*this};
+    CLocMgrTrill trills{*this};
+    CLocMgrFingering fingerings{*this};
+    CLocMgrLongPedal longPedals{*this};
+    CLocMgrTrash trash{*this};
+    CLocMgrGuitar guitarBoxes{*this};
+    CLocMgrText texts{*this};
+
+private:
+    const CRunLengthImage& image;
+    const StaffTable& staves;
+    std::vector<std::unique_ptr<StaffLocData>> staffData;
+};
+
+} // namespace vx

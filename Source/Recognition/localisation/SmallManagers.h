@@ -1,0 +1,99 @@
+#pragma once
+
+#include "Recognition/localisation/LocMgr.h"
+
+#include <cstdint>
+
+namespace vx {
+
+// The managers of those kinds of symbols that need little more than a list.
+
+/// The values of located clefs. The score knows the kinds by the same numbers.
+namespace ClefCode {
+enum : int
+{
+    None = 0,
+    Treble = 1,
+    Bass = 2,
+    MezzoSoprano = 3, ///< the C clef on the second line from below
+    Alto = 4,
+    Tenor = 5,
+    Percussion = 10,
+    KindBits = 0x7F,
+    Change = 0x80, ///< added for a clef that does not stand at the start of its staff
+};
+}
+
+class CLocMgrClef : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+};
+
+/// The value is the finger.
+class CLocMgrFingering : public CLocMgr
+{
+public:
+    using CLocMgr::CLocMgr;
+
+    /// A page with fingerings uses most fingers several times: on any other page the digits are something else, and go.
+    void Complete() override;
+    int MeanHeight(int staff) const; ///< 0 for a staff without any
+};
+
+class CLocMgrJumps : public CLocMgr
+{
+public:
+    static constexpr char Segno = 'S', Coda = 'C'; ///< the values
+
+    using CLocMgr::CLocMgr;
+};
+
+/// The value is the number of bars.
+class CLocMgrMultiMeasureRests : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+};
+
+/// The value is 1 for a sign that counts only in a measure that holds nothing else.
+class CLocMgrMeasureRepeat : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+};
+
+class CLocMgrTrill : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+};
+
+class CLocMgrLongPedal : public CLocMgr
+{
+public:
+    struct Record : TLocMgrData
+    {
+        using TLocMgrData::TLocMgrData;
+        std::vector<std::int64_t> marks;
+    };
+
+    using CLocMgr::CLocMgr;
+
+    /// A line that meets one that is there already becomes a part of it.
+    void AddPedal(int staff, const CRect& rect, const std::vector<std::int64_t>& marks);
+    Record& PedalAt(int index) const { return static_cast<Record&>(GetAt(index)); }
+};
+
+// These only keep other passes away from their rectangles; nothing of them goes into the score.
+
+class CLocMgrTrash : public CLocMgr ///< what is known to be no symbol of its own
+{
+    using CLocMgr::CLocMgr;
+};
+class CLocMgrGuitar : public CLocMgr ///< the boxes of chord diagrams
+{
+    using CLocMgr::CLocMgr;
+};
+class CLocMgrText : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+};
+
+} // namespace vx

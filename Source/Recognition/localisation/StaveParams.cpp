@@ -1,0 +1,62 @@
+#include "Recognition/localisation/StaveParams.h"
+
+#include "Recognition/localisation/LocExc.h"
+
+namespace vx {
+
+NoteheadSizePair NoteheadSizePair::Of(const StaffRecord& staff)
+{
+    if (staff.LineCount() < 3)
+        return {staff.space + (staff.space + 1) / 2, staff.space + (staff.space + 2) / 4};
+    const int height = staff.First().Height(), space = (height + 2) / 4;
+    return {space + (height + 16) / 32, space + (height + 8) / 16};
+}
+
+void StaveParams::Build(const StaffRecord& staff, const CRunLengthImage& page, NoteheadSizePair heads,
+                        int medianLineInk)
+{
+    if (staff.segmentCount < 2)
+        throw CLocExc_BadStaveParamsCut();
+    *this = {};
+    record = &staff;
+    image = &page;
+    height = std::max(1, staff.segments[staff.segmentCount / 2].OuterHeight());
+    if (staff.xStart < staff.xEnd)
+        slope = double(staff.Last().Top() - staff.First().Top()) / (staff.xEnd - staff.xStart);
+    lineInk = medianLineInk;
+    filledHeadWidth = RunningMean(heads.filled);
+    hollowHeadWidth = RunningMean(heads.hollow);
+
+    // A beam is about half a space thick, and clearly thicker than a line.
+    const int lines = staff.LineCount();
+    const int halfSpace = lines > 2 ? (height + lines - 1) / (2 * lines - 2) : (staff.space + 1) / 2;
+    const int thinnest = lines > 2 ? (height + lines) / (2 * lines) : 2 * staff.space / 5;
+    ResetBeamThickness((halfSpace + (3 * std::max(staff.lineSum, thinnest) + 2) / 5 + 2) / 2);
+}
+
+CPoint StaveParams::StaffOrigin() const
+{
+    if (!IsBuilt())
+        throw CLocExc_BadStaveParamsCut();
+    return {record->xStart, record->First().Top()};
+}
+
+int StaveParams::LineWeight() const { return PerMille(LineSum(), LineCount() * Space()); }
+
+void StaveParams::AddBeamThickness(int thickness, int lines) { beamThickness.Add(thickness, std::max(0, 4 - lines)); }
+
+int StaveParams::MinBeamRun() const
+{
+    const int lines = LineCount();
+    const int quarterSpace = lines < 3 ? (Space() + 2) / 4 : (height + 2 * lines - 2) / (4 * lines - 4);
+    return std::max({quarterSpace, (3 * LineSum() + 5) / 10, (beamThickness.Mean() + 1) / 2});
+}
+
+void StaveParams::ClampToPage(CRect& rect) const
+{
+    const int lastColumn = image->Width() - 1, lastRow = image->Height() - 1;
+    rect = {std::clamp(rect.left, 0, lastColumn), std::clamp(rect.top, 0, lastRow),
+            std::clamp(rect.right, 0, lastColumn), std::clamp(rect.bottom, 0, lastRow)};
+}
+
+} // namespace vx

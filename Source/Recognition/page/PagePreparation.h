@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ImageEditor/ToolkitImage.h"
+
+namespace vx {
+
+// What is done to the image of a page before its staves are looked for.
+
+/// The resolution that a page states, in dots per inch; 300 when it states none.
+int ResolutionOfPage(const DibHeader& dib);
+
+/// Stretches a bilevel or grey page whose two resolutions differ, such as a fax, to the finer one. Returns an
+/// ImageResult; a failure leaves the page as it was.
+int StretchToSquarePixels(ToolkitImage& page);
+
+/// The clockwise turn, in degrees, that straightens a page whose staves drop by a pixel in so many columns.
+double DeskewAngle(int skew);
+
+} // namespace vx

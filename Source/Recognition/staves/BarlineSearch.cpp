@@ -1,0 +1,167 @@
+// Needs the staves grouped into systems; leaves the strokes that are barlines, on the staves and in the gaps between
+// them. Where barlines cross the gaps, those strokes lead the way: there are no stems to mistake for them. Elsewhere
+// each staff is scanned, and its neighbours must agree.
+
+#include "Recognition/staves/BarlineSearch.h"
+
+#include "Recognition/staves/RunClassifiers.h"
+
+namespace vx {
+
+namespace {
+
+class BarlineSearch
+{
+public:
+    BarlineSearch(const CRunLengthImage& image, StaffTable& table)
+        : image(image), table(table),
+          u(image.Scale().unit), barlines{BarlineTable(table.Count()), BarlineTable(table.Count())}
+    {}
+
+    PageBarlines Run()
+    {
+        for (StaffRecord& staff : table.staves)
+            MeasureLineSum(staff);
+        for (const StaffRange& system : table.Systems())
+            SearchSystem(system);
+        for (int i = 0; i < table.Count(); ++i)
+            FindRepeats(image, table[i], barlines.onStaves[i]);
+        FindMarginStructures(image, table);
+        return std::move(barlines);
+    }
+
+private:
+    void SearchSystem(const StaffRange& system)
+    {
+        for (int lower = system.first + 1; lower < system.end; ++lower)
+            if (table[lower].linkFlags & StaffLink::Above)
+                ScanGap(table[lower - 1], table[lower], barlines.inGaps[lower]);
+        BuildSystemBarlines(image, table, system, barlines);
+        if (!(table[system.first].barlineLinks & StaffLink::Line)) {
+            for (int i = system.first; i < system.end; ++i)
+                barlines.onStaves[i] = ScanStaff(table[i]);
+            AlignSystemBarlines(table, system, u, barlines.onStaves);
+        }
+        ClusterBarlineWidths(system, u, barlines.onStaves);
+    }
+
+    Rect16 StaffBand(const StaffRecord& staff) const
+    {
+        return image.Clipped(
+            {staff.First().x - 4 * staff.space, std::min(staff.First().OuterTop(), staff.Last().OuterTop()) - u,
+             staff.xEnd + 2 * staff.space, std::max(staff.First().OuterBottom(), staff.Last().OuterBottom()) + u});
+    }
+
+    void MeasureLineSum(StaffRecord& staff)
+    {
+        const Rect16 band = StaffBand(staff);
+        const int peak = HistogramPeakValue(image.ColumnProfile(band, columns), band.Height(), staff.space);
+        staff.lineSum = peak > 0 ? peak : std::max(2, staff.lineSum * staff.LineCount());
+    }
+
+    /// The stretches of the band that was measured last whose columns reach the threshold.
+    std::vector<ColumnRun> ColumnRuns(const Rect16& band, int threshold) const
+    {
+        std::vector<ColumnRun> runs;
+        for (const Span& dark : columns.StretchesAtLeast(std::max(threshold, 1))) {
+            ColumnRun run{band.left + dark.first, dark.Length()};
+            if (!runs.empty()) {
+                run.previousEnd = runs.back().End();
+                runs.back().nextStart = run.x;
+            }
+            runs.push_back(run);
+        }
+        return runs;
+    }
+
+    Rect16 GapBand(const StaffRecord& upper, const StaffRecord& lower) const
+    {
+        const auto [highestBottom, lowestBottom] = std::minmax({upper.First().Bottom(), upper.Last().Bottom()});
+        const auto [highestTop, lowestTop] = std::minmax({lower.First().Top(), lower.Last().Top()});
+        Rect16 band = StaffBand(lower);
+        band.top = highestBottom - u;
+        band.bottom = lowestTop + u;
+        // Stems reach far into the gap: leave out some of its edges.
+        const int kept = 4 * lower.space;
+        if (image.Scale().IsFine() && highestTop - lowestBottom > 2 * lower.space && band.Height() > kept) {
+            band.top += (band.Height() - kept) / 4;
+            band.bottom -= (band.Height() - kept) / 4;
+        }
+        return image.Clipped(band);
+    }
+
+    void ScanGap(StaffRecord& upper, StaffRecord& lower, BarlineRow& row)
+    {
+        const Rect16 band = GapBand(upper, lower);
+        image.ColumnProfile(band, columns);
+        const int threshold = image.Scale().IsFine() ? band.Height() / 2 : (band.Height() / 2 + columns.mean) / 2;
+        for (const ColumnRun& run : ColumnRuns(band, threshold)) {
+            if (run.End() <= lower.xStart - u / 2 || int(row.size()) == MostBarlinesInRow)
+                continue;
+            if (run.x <= lower.xStart + u) {
+                // The opening line, which a bracket may touch
+                const int width = std::min(run.width, std::max(6, 2 * u));
+                const int x = width < run.width ? lower.xStart - width / 2 : run.x;
+                row.assign(1, {x, band.top, x + width, band.bottom, StrokeKind::Opening});
+            }
+            else if (run.width <= WidestBarline(lower, u)) {
+                if (const BarlineEntry stroke = ClassifyGapRun(image, upper, lower, run);
+                    stroke.kind != StrokeKind::None)
+                    row.push_back(stroke);
+            }
+        }
+        if (row.size() >= 2) {
+            upper.barlineLinks |= StaffLink::Below;
+            lower.barlineLinks |= StaffLink::Above;
+        }
+    }
+
+    BarlineRow ScanStaff(const StaffRecord& staff)
+    {
+        const Rect16 band = StaffBand(staff);
+        image.ColumnProfile(band, columns);
+        int threshold = 2 * staff.lineSum - staff.lineSum / 8;
+        if (image.Scale().IsFine())
+            threshold = std::max(threshold, LeastBarlineInk(staff));
+
+        BarlineRow row;
+        for (const ColumnRun& run : ColumnRuns(band, threshold)) {
+            const bool isInMargin = run.x <= staff.xStart - (u + 2) / 4 - 2 * u;
+            if (isInMargin || run.width > WidestBarline(staff, u) || int(row.size()) == MostBarlinesInRow)
+                continue;
+            BarlineEntry stroke = Classify(staff, run);
+            if (stroke.kind == StrokeKind::None || (!row.empty() && stroke.x0 - row.back().x0 < u))
+                continue;
+            if (run.x < staff.xStart + u + u / 2 && stroke.kind != StrokeKind::Short) {
+                stroke.kind = StrokeKind::Opening;
+                if (run.width > 2 * u)
+                    stroke.x0 = staff.xStart, stroke.x1 = staff.xStart + u;
+            }
+            row.push_back(stroke);
+        }
+        return row;
+    }
+
+    BarlineEntry Classify(const StaffRecord& staff, const ColumnRun& run) const
+    {
+        if (!(staff.flags & StaffLink::Both))
+            return ClassifyStaffRunAlone(image, staff, run);
+        // The line that closes a system may cross gaps that its other barlines do not.
+        const bool isClosing = run.IsLast();
+        return ClassifyStaffRunInSystem(
+            image, staff, run,
+            {isClosing && staff.flags & StaffLink::Above, isClosing && staff.flags & StaffLink::Below});
+    }
+
+    const CRunLengthImage& image;
+    StaffTable& table;
+    const int u;
+    PageBarlines barlines;
+    Profile columns;
+};
+
+} // namespace
+
+PageBarlines FindBarlines(const CRunLengthImage& image, StaffTable& table) { return BarlineSearch(image, table).Run(); }
+
+} // namespace vx

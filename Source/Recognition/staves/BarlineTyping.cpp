@@ -1,0 +1,221 @@
+// Needs a row of strokes for each staff; makes the rows of a system agree, tells thick lines from thin ones, and puts
+// the lines of double and repeat barlines together.
+
+#include "Recognition/staves/BarlineSearch.h"
+#include "Recognition/staves/SystemGeometry.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr int MostLinesOfBarline = 3;
+constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
+
+struct WidthCluster
+{
+    int mean = 0;
+    int count = 0;
+};
+
+std::vector<WidthCluster> ClusterWidths(const StaffRange& system, int u, const BarlineTable& barlines)
+{
+    const int tolerance = std::clamp((u + 1) / 2, 1, 2);
+    std::vector<WidthCluster> clusters;
+    for (int i = system.first; i < system.end; ++i)
+        for (const BarlineEntry& stroke : barlines[i]) {
+            if (stroke.kind == StrokeKind::None)
+                continue;
+            const auto alike = std::find_if(clusters.begin(), clusters.end(), [&](const WidthCluster& cluster) {
+                return std::abs(cluster.mean - stroke.Width()) < tolerance;
+            });
+            if (alike == clusters.end())
+                clusters.push_back({stroke.Width(), 1});
+            else
+                *alike = {RoundedMean(alike->mean * alike->count + stroke.Width(), alike->count + 1), alike->count + 1};
+        }
+    std::stable_sort(clusters.begin(), clusters.end(), [](const auto& a, const auto& b) { return a.count > b.count; });
+    return clusters;
+}
+
+/// The width between the most frequent one and the next that is clearly another; no limit when all are alike.
+int WidestThinLine(const std::vector<WidthCluster>& clusters, int u)
+{
+    for (const WidthCluster& other : clusters) {
+        const auto [thin, thick] = std::minmax(clusters[0].mean, other.mean);
+        if (thick - thin > std::clamp(u - (u + 2) / 4, 2, 3) && thick - thin >= thin * 3 / 4)
+            return (thin + thick + 1) / 2;
+    }
+    return INT_MAX;
+}
+
+/// How many staves of a system have a property at one index of their rows.
+template <class Test>
+int CountStaves(const StaffRange& system, const BarlineTable& barlines, size_t index, Test test)
+{
+    return int(std::count_if(barlines.begin() + system.first, barlines.begin() + system.end,
+                             [&](const BarlineRow& row) { return test(row[index]); }));
+}
+
+BarlineStyle StyleOfLines(const BarlineEntry& first, const BarlineEntry& last, int lineCount, int u)
+{
+    const bool dotsBefore = first.Is(StrokeKind::RepeatDots), dotsAfter = last.Is(StrokeKind::RepeatDots);
+    if (lineCount == 1)
+        return BarlineStyle::Single;
+    if (dotsBefore && dotsAfter)
+        return BarlineStyle::EndAndStartRepeat;
+    if (first.Is(StrokeKind::Thin) && last.Is(StrokeKind::Thin)) {
+        if (lineCount == MostLinesOfBarline)
+            return BarlineStyle::EndAndStartRepeat;
+        return last.x0 - first.x1 < 4 * u + u / 2 ? BarlineStyle::Double : BarlineStyle::Single;
+    }
+    if (dotsBefore || dotsAfter)
+        return dotsBefore ? BarlineStyle::EndRepeat : BarlineStyle::StartRepeat;
+    return first.Is(StrokeKind::Thin) ? BarlineStyle::Final : BarlineStyle::Double;
+}
+
+class SystemTyping
+{
+public:
+    SystemTyping(const StaffTable& table, const StaffRange& system, const PageScale& scale, BarlineTable& barlines)
+        : table(table), system(system), u(scale.unit), barlines(barlines), leader(barlines[system.first]),
+          staff(table[system.first]), merged(table.Count())
+    {}
+
+    void Run(std::vector<TypedBarline>& typed)
+    {
+        ShareRepeatDots();
+        AddOpeningLine();
+        for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
+            for (end = first + 1; end < leader.size() && end - first < MostLinesOfBarline; ++end)
+                if (!AreOneBarline(leader[end - 1], leader[end], u))
+                    break;
+            const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), u);
+            const bool closesSystem = end == leader.size() &&
+                                      staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
+            if (style != BarlineStyle::Single || !closesSystem)
+                typed.push_back({system.first, leader[first].x0 - staff.First().x, style});
+            AddBarline(first, end - 1);
+        }
+        for (int i = system.first; i < system.end; ++i)
+            barlines[i] = std::move(merged[i]);
+    }
+
+private:
+    /// Notes and slurs hide dots from some staves, and fake them on hardly any.
+    void ShareRepeatDots()
+    {
+        for (size_t index = 0; index < leader.size(); ++index) {
+            const int dotted = CountStaves(system, barlines, index,
+                                           [](const BarlineEntry& line) { return line.Is(StrokeKind::RepeatDots); });
+            for (int i = system.first; i < system.end; ++i) {
+                int& kind = barlines[i][index].kind;
+                kind = 2 * dotted >= system.Count() ? kind | StrokeKind::RepeatDots : kind & ~StrokeKind::RepeatDots;
+            }
+        }
+    }
+
+    /// Every staff gets one, printed or not.
+    void AddOpeningLine()
+    {
+        for (int i = system.first; i < system.end; ++i) {
+            const StaffSegment& lines = table[i].First();
+            merged[i].push_back(
+                {lines.x - u, lines.OuterTop() - u, lines.x + 2 * u, lines.OuterBottom() + u, StrokeKind::Opening});
+        }
+    }
+
+    size_t FirstAfterOpening() const
+    {
+        size_t index = 0;
+        for (int reach = staff.xStart + 4 * u; index < leader.size() && leader[index].x0 < reach; ++index)
+            reach = std::max(reach, leader[index].x1 + 3 * u);
+        return index;
+    }
+
+    void AddBarline(size_t firstLine, size_t lastLine)
+    {
+        for (int i = system.first; i < system.end; ++i) {
+            BarlineEntry barline = barlines[i][firstLine];
+            barline.x1 = barlines[i][lastLine].x1;
+            if (barline.Width() < 2 * u) { // with its frayed edges
+                const int fringe = (2 * u - barline.Width() + 1) / 2;
+                barline.x0 -= u + fringe;
+                barline.x1 += fringe;
+            }
+            merged[i].push_back(barline);
+        }
+    }
+
+    const StaffTable& table;
+    const StaffRange system;
+    const int u;
+    BarlineTable& barlines;
+    const BarlineRow& leader; // of the first staff
+    const StaffRecord& staff;
+    BarlineTable merged;
+};
+
+} // namespace
+
+void AlignSystemBarlines(const StaffTable& table, const StaffRange& system, int u, BarlineTable& barlines)
+{
+    const int count = system.Count();
+    const int quorum = std::max((count + count / 4) / 2, std::min(count, 2));
+    const SystemGeometry geometry(table, system, u);
+
+    for (size_t index = 0;;) {
+        // Where each staff's next stroke would meet the first staff
+        const auto placeOn = [&](int staff) {
+            const BarlineRow& row = barlines[staff];
+            return index < row.size() ? row[index].x0 - geometry.Shift(staff, row[index].x0) : INT_MAX;
+        };
+        int leftmost = system.first;
+        for (int i = system.first; i < system.end; ++i)
+            if (placeOn(i) < placeOn(leftmost))
+                leftmost = i;
+        const int x = placeOn(leftmost);
+        if (x == INT_MAX)
+            return;
+        const auto hasIt = [&](int staff) { return placeOn(staff) < x + 2 * u; };
+        int agreeing = 0;
+        for (int i = system.first; i < system.end; ++i)
+            agreeing += hasIt(i);
+
+        const BarlineEntry model = barlines[leftmost][index];
+        for (int i = system.first; i < system.end; ++i) {
+            BarlineRow& row = barlines[i];
+            if (agreeing < quorum && hasIt(i))
+                row.erase(row.begin() + index);
+            if (agreeing >= quorum && !hasIt(i)) {
+                const StaffSegment lines = StaffLinesAt(table[i], x);
+                const int left = x + geometry.Shift(i, x);
+                row.insert(row.begin() + index,
+                           {left, lines.OuterTop() - u, left + model.Width(), lines.OuterBottom() + u, model.kind});
+            }
+        }
+        index += agreeing >= quorum;
+    }
+}
+
+void ClusterBarlineWidths(const StaffRange& system, int u, BarlineTable& barlines)
+{
+    const int widestThin = WidestThinLine(ClusterWidths(system, u, barlines), u);
+    for (size_t index = 0; index < barlines[system.first].size(); ++index) {
+        const int wide =
+            CountStaves(system, barlines, index, [&](const BarlineEntry& line) { return line.Width() > widestThin; });
+        for (int i = system.first; i < system.end; ++i)
+            barlines[i][index].kind = 2 * wide > system.Count() ? StrokeKind::Thick : StrokeKind::Thin;
+    }
+}
+
+std::vector<TypedBarline> TypeSystemBarlines(const StaffTable& table, const PageScale& scale, BarlineTable& barlines)
+{
+    std::vector<TypedBarline> typed;
+    for (const StaffRange& system : table.Systems())
+        SystemTyping(table, system, scale, barlines).Run(typed);
+    return typed;
+}
+
+} // namespace vx

@@ -1,0 +1,128 @@
+#include "Recognition/staves/LocMgrBarline.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int ColumnTolerance = 2;      // pixels between strokes of one barline
+constexpr int SearchedColumns = 3;      // on each side of its middle, for a part that no stroke covers
+constexpr int LeastBlackPerMille = 901; // of such a part
+
+/// Strokes above each other.
+struct StrokeColumn
+{
+    std::vector<XYWHRect> strokes;
+    XYWHRect bounds;
+
+    bool Takes(XYWHRect stroke) const
+    {
+        stroke.Inflate(ColumnTolerance, 0);
+        return HorizontalOverlap(stroke, bounds) > 0;
+    }
+    void Add(const XYWHRect& stroke)
+    {
+        CRect both;
+        both.Union(RectFromXYWH(bounds), RectFromXYWH(stroke));
+        bounds = RectToXYWH(both);
+        strokes.push_back(stroke);
+    }
+};
+
+/// A stroke between the staves may join a column, but never begins one.
+std::vector<StrokeColumn> GroupByColumn(std::vector<XYWHRect> strokes, const CLocMgrSet& set)
+{
+    const auto isOnStaff = [&](const XYWHRect& stroke) { return !set.StavesOverlapping(stroke).empty(); };
+    std::stable_partition(strokes.begin(), strokes.end(), isOnStaff);
+    std::vector<StrokeColumn> columns;
+    for (const XYWHRect& stroke : strokes) {
+        const auto column = std::find_if(columns.begin(), columns.end(),
+                                         [&](const StrokeColumn& other) { return other.Takes(stroke); });
+        if (column != columns.end())
+            column->Add(stroke);
+        else if (isOnStaff(stroke))
+            columns.emplace_back().Add(stroke);
+    }
+    return columns;
+}
+
+/// Whether the strokes reach both ends of a staff; or one, with more than half of it, and the page shows the rest.
+bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLengthImage& image)
+{
+    const int x = column.bounds.CentreX(), margin = (staff.space + 2) / 4;
+    const StaffSegment lines = StaffLinesAt(staff, x);
+    const int top = lines.OuterTop() + margin, bottom = lines.OuterBottom() - margin + 1;
+    int coveredTop = bottom, coveredBottom = top;
+    for (const XYWHRect& stroke : column.strokes)
+        if (stroke.y < bottom && stroke.Bottom() > top)
+            coveredTop = std::min(coveredTop, stroke.y), coveredBottom = std::max(coveredBottom, stroke.Bottom());
+
+    const bool lacksTop = coveredTop > top, lacksBottom = coveredBottom < bottom;
+    if (lacksTop == lacksBottom)
+        return !lacksTop;
+    const Rect16 lacking = image.Clipped(
+        {x - SearchedColumns, lacksTop ? top : coveredBottom, x + SearchedColumns + 1, lacksTop ? coveredTop : bottom});
+    return 2 * lacking.Height() < bottom - top &&
+           PerMille(image.ColumnProfile(lacking).max, lacking.Height()) >= LeastBlackPerMille;
+}
+
+} // namespace
+
+void CLocMgrBarline::AddSorted(int staff, const CRect& rect, bool markerOnly, BarlineStyle style)
+{
+    const auto place = std::find_if(records.begin(), records.end(), [&](const auto& other) {
+        return other->staff > staff || (other->staff == staff && other->rect.left >= rect.left);
+    });
+    auto record = std::make_unique<Record>(staff, rect, int(style));
+    record->markerOnly = markerOnly;
+    records.insert(place, std::move(record));
+}
+
+void CLocMgrBarline::Complete()
+{
+    const StaffTable& table = set.Staves();
+    const std::vector<StrokeColumn> columns = GroupByColumn(candidates, set);
+    systemBarlines.clear();
+    for (const StaffRange& system : table.Systems())
+        for (const StrokeColumn& column : columns) {
+            const auto first = table.staves.begin() + system.first, end = first + system.Count();
+            const int x = column.bounds.CentreX();
+            const auto isCrossed = [&](const StaffRecord& staff) {
+                return staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image());
+            };
+            if (!std::all_of(first, end, isCrossed))
+                continue;
+            const int top = StaffLinesAt(*first, x).Top(), bottom = StaffLinesAt(end[-1], x).Bottom();
+            systemBarlines.push_back({{column.bounds.x, top, column.bounds.width, bottom - top + 1}, system.first});
+        }
+}
+
+void CLocMgrBarline::RemoveArpeggioBarlines(const std::vector<Rect16>& arpeggios)
+{
+    for (Rect16 arpeggio : arpeggios) {
+        arpeggio.Grow(0, 0, 1, 1);
+        const auto met = std::find_if(systemBarlines.begin(), systemBarlines.end(), [&](const TSystemBarline& barline) {
+            return RectIntersectionArea(barline.bounds, RectToXYWH(arpeggio)) > 0;
+        });
+        if (met != systemBarlines.end())
+            systemBarlines.erase(met);
+    }
+}
+
+void CLocMgrBarline::RemoveAll()
+{
+    CLocMgr::RemoveAll();
+    candidates.clear();
+    systemBarlines.clear();
+}
+
+int CLocMgrBarline::MaxOverlap(const XYWHRect& box) const
+{
+    int most = CLocMgr::MaxOverlap(box);
+    for (const TSystemBarline& barline : systemBarlines)
+        most = std::max(most, RectIntersectionArea(box, barline.bounds));
+    return most;
+}
+
+} // namespace vx

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "Recognition/page/RunLengthImage.h"
+#include "Recognition/staves/StaffTable.h"
+
+#include <list>
+#include <vector>
+
+namespace vx {
+
+struct DetectedStaff;
+
+/// What may be one line of a staff: a chain of thin rectangles from left to right.
+struct DetectedLine
+{
+    std::vector<CRect> segments;
+    CRect bounds;
+    int centre = 0;                 ///< its mean row
+    DetectedStaff* owner = nullptr; ///< the staff that holds it
+
+    void UpdateBounds(); ///< and the centre
+    /// Makes the segments follow each other without overlaps and gaps.
+    void ChainSegments();
+    int RowAt(int x) const;
+};
+
+struct DetectedStaff
+{
+    CRect bounds;
+    std::vector<DetectedLine*> lines; ///< from the top down
+    int rank = 0;                     ///< how many staves lie wholly above it
+    int group = 0;                    ///< staves of one width below each other are a group
+    int flags = 0;                    ///< SideGroup bits
+
+    int LineCount() const { return int(lines.size()); }
+    void AddLine(DetectedLine& line);
+    void ClipTo(const CRect& rect); ///< a line of which nothing is left leaves the staff
+
+    // The distances of neighbouring lines; for staves of two lines or more
+    int Gap(int above) const { return lines[above + 1]->centre - lines[above]->centre; }
+    int MeanGap() const;
+    int SmallestGap() const;
+    int AboveLargestGap() const;
+    int LargestGap() const { return Gap(AboveLargestGap()); }
+};
+
+/// Finds staves of one to six lines, also side by side, from the bottom up: thin pieces of ink in narrow strips of the
+/// page, lines of pieces, staves of lines. It lives for one page.
+class CStaffDetector
+{
+public:
+    explicit CStaffDetector(const CRunLengthImage& image) : image(image) {}
+
+    bool Detect(); ///< false when the page has no staff of five lines or more
+    void FillStaffTable(StaffTable& table) const;
+
+private:
+    // From the page to lines (StaffDetectorLines.cpp)
+    CRect FindContentRect() const;
+    void FindSegments();
+    void FindSegmentsInBand(const CRect& band);
+    void SplitCandidate(const CRect& candidate);
+    bool IsThinRun(const CRect& run);
+    void CutIntoPieces(const CRect& run);
+    void BuildLines();
+    void GroupSegments(double meanThickness);
+
+    // From lines to staves (StaffDetector.cpp)
+    void BuildStaves();
+    bool OfferLine(DetectedLine& line, DetectedStaff& staff);
+    void JoinLines(DetectedLine& left, DetectedLine& right);
+    void SplitStaves();
+    bool FilterStaves();
+    int ReferenceSpacing() const;
+    void CompleteStaves();
+    bool FillInnerGap(DetectedStaff& staff);
+    bool ExtendStaff(DetectedStaff& staff);
+    DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
+    void MergeStaves();
+    void GroupStaves();
+    void MeasurePageSpacing();
+    void DropSingleLineStaves();
+    bool HasSymbolsAbove(const DetectedLine& line) const;
+    void MarkEndsOfGroups();
+    void TrimEnds(DetectedStaff& staff);
+    StaffRecord FillStaffRecord(const DetectedStaff& staff) const;
+
+    DetectedStaff& NewStaff();
+    void TakeFreeLine(DetectedStaff& staff, DetectedLine& line);
+    void Dissolve(DetectedStaff& staff); ///< frees its lines; RemoveEmptyStaves takes it off the list
+    void RemoveEmptyStaves();
+
+    /// The rectangle without what lies beyond the last row and column of the page.
+    CRect Clamped(const CRect& rect) const;
+
+    const CRunLengthImage& image;
+    CRect content;
+    std::vector<CRect> segments;
+    std::vector<DetectedLine> lines; ///< one without segments is gone
+    std::list<DetectedStaff> staves;
+    int pageSpacing = 0;
+
+    Profile candidateRows, runColumns, pieceRows; ///< scratch
+};
+
+} // namespace vx

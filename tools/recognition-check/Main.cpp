@@ -1,0 +1,129 @@
+// Recognises pages and says how much of what they hold was found.
+
+#include "ImageEditor/Gear.h"
+#include "ImageEditor/ImageFiles.h"
+#include "PageRun.h"
+#include "Painting.h"
+
+#include <QDir>
+#include <QGuiApplication>
+
+#include <cstdio>
+#include <map>
+
+using namespace vx;
+
+namespace {
+
+const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER] FILE-OR-FOLDER...
+
+Prints for each page the staves, systems, barlines and kinds of barlines that were found, and that NAME.bars
+beside it expects. NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
+  --show    also prints what was found, system by system
+  --turn    turns the pages first
+  --paint   writes a picture of what each pass has found into the folder
+)";
+
+struct Options
+{
+    bool show = false;
+    double turn = 0;
+    QString paintFolder;
+    QFileInfoList files;
+};
+
+Options ParseArguments(QStringList arguments)
+{
+    Options options;
+    for (arguments.removeFirst(); !arguments.isEmpty();) {
+        const QString argument = arguments.takeFirst();
+        if (argument == u"--show")
+            options.show = true;
+        else if (argument == u"--turn" && !arguments.isEmpty())
+            options.turn = arguments.takeFirst().toDouble();
+        else if (argument == u"--paint" && !arguments.isEmpty())
+            options.paintFolder = arguments.takeFirst();
+        else if (QFileInfo(argument).isDir())
+            options.files += QDir(argument).entryInfoList({QStringLiteral("*.tif"), QStringLiteral("*.bmp")});
+        else if (QFileInfo::exists(argument))
+            options.files += QFileInfo(argument);
+        else
+            return {};
+    }
+    return options;
+}
+
+PageReading ReadFile(const QFileInfo& file, const Options& options)
+{
+    PageReading all;
+    int pageCount = 0;
+    GetImageFilePageCount(file.filePath(), pageCount);
+    for (int number = 1; number <= pageCount; ++number) {
+        CGear gear;
+        if (gear.LoadPage(file.filePath(), number) != 0 ||
+            (options.turn != 0 && gear.RotatePage(options.turn, true) != 0))
+            continue;
+        PageReading reading;
+        RunPage(std::move(gear.GetPage()), [&](const char* pass, const CPageRecognizer& recognizer,
+                                               const ToolkitImage& page) {
+            reading = PageReading::Of(recognizer);
+            if (options.paintFolder.isEmpty())
+                return;
+            const QString name =
+                QStringLiteral("%1-%2-%3.png").arg(file.completeBaseName()).arg(number).arg(QLatin1String(pass));
+            if (const QImage picture = PaintPass(pass, recognizer, page); !picture.isNull())
+                picture.save(QDir(options.paintFolder).filePath(name), nullptr, 80);
+        });
+        all.systems.insert(all.systems.end(), reading.systems.begin(), reading.systems.end());
+    }
+    return all;
+}
+
+PageReading Expectation(const QFileInfo& page)
+{
+    QFile file(page.dir().filePath(page.baseName() + QStringLiteral(".bars")));
+    return PageReading::FromText(file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "");
+}
+
+void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
+{
+    std::printf("%-32s", name.c_str());
+    for (const Tally& tally : {score.staves, score.systems, score.barlines, score.kinds}) {
+        if (inPercent)
+            std::printf(" %10.1f %%", tally.Percent());
+        else
+            std::printf(" %4d/%-4d%3s", tally.right, tally.expected,
+                        tally.invented > 0 ? ("+" + std::to_string(tally.invented)).c_str() : "");
+    }
+    std::printf("\n");
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    const Options options = ParseArguments(application.arguments());
+    if (options.files.isEmpty()) {
+        std::fputs(Usage, stderr);
+        return 2;
+    }
+    if (!options.paintFolder.isEmpty())
+        QDir().mkpath(options.paintFolder);
+
+    std::printf("%-32s %12s %12s %12s %12s\n", "right/expected +invented", "staves", "systems", "barlines", "kinds");
+    std::map<std::string, PageScore> totals;
+    for (const QFileInfo& file : options.files) {
+        const PageReading found = ReadFile(file, options), expected = Expectation(file);
+        const PageScore score = PageScore::Of(expected, found);
+        PrintScore(file.fileName().toStdString(), score, false);
+        if (options.show)
+            std::fputs(found.ToText().c_str(), stdout);
+        if (!expected.systems.empty())
+            totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
+    }
+    for (const auto& [name, total] : totals)
+        PrintScore(name, total, true);
+    return 0;
+}

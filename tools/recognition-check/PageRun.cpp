@@ -1,0 +1,143 @@
+#include "PageRun.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "ImageEditor/ImageRotation.h"
+#include "Recognition/page/PagePreparation.h"
+
+#include <sstream>
+
+namespace vx {
+
+namespace {
+
+const char* const StyleWords[] = {"", "|", "||", "|.", ".|:", ":|.", ":|.|:"};
+
+std::vector<std::string> Words(const std::string& text)
+{
+    std::istringstream stream(text);
+    std::vector<std::string> words;
+    for (std::string word; stream >> word;)
+        words.push_back(word);
+    return words;
+}
+
+/// The length of the longest sequence that both lists hold in the same order.
+int CommonLength(const std::vector<std::string>& a, const std::vector<std::string>& b)
+{
+    std::vector<int> before(b.size() + 1), row = before;
+    for (const std::string& word : a) {
+        for (size_t j = 0; j < b.size(); ++j)
+            row[j + 1] = word == b[j] ? before[j] + 1 : std::max(row[j], before[j + 1]);
+        before = row;
+    }
+    return before.back();
+}
+
+Tally Compare(const std::vector<std::string>& expected, const std::vector<std::string>& found)
+{
+    return {int(expected.size()), CommonLength(expected, found), std::max(0, int(found.size() - expected.size()))};
+}
+
+} // namespace
+
+PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
+{
+    StretchToSquarePixels(page);
+    CPageRecognizer recognizer;
+    CProgressInterface progress;
+    RecogPageRequest request;
+    recognizer.onPassDone = [&](const char* pass) {
+        if (recognizer.Staves().pageSkew == 0 || !request.deskewAllowed)
+            observer(pass, recognizer, page);
+    };
+    request.bitmap = &page.Header();
+    const PageOutcome outcome = recognizer.ProcessPage(request, progress);
+    if (outcome != PageOutcome::Askew)
+        return outcome;
+    ShearRotate(page, DeskewAngle(request.skew));
+    request.bitmap = &page.Header();
+    request.deskewAllowed = false;
+    return recognizer.ProcessPage(request, progress);
+}
+
+PageReading PageReading::Of(const CPageRecognizer& recognizer)
+{
+    const StaffTable& table = recognizer.Staves();
+    const CLocMgrBarline& barlines = recognizer.Symbols().barlines;
+    PageReading reading;
+    for (const StaffRange& range : table.Systems()) {
+        System& system = reading.systems.emplace_back();
+        for (int i = range.first; i < range.end; ++i)
+            system.staves += (i > range.first ? " " : "") + std::to_string(table[i].LineCount());
+
+        // The end of the staff closes a bar, unless a barline near it has done so.
+        const StaffRecord& staff = table[range.first];
+        int lastX = 0;
+        for (int i = 0; i < barlines.GetCount(); ++i)
+            if (const auto& barline = barlines.BarlineAt(i); barline.staff == range.first && !barline.markerOnly) {
+                system.bars.push_back(StyleWords[barline.value]);
+                lastX = barline.rect.left;
+            }
+        if (staff.xEnd - staff.xStart - lastX >= 4 * staff.space)
+            system.bars.push_back(StyleWords[int(BarlineStyle::Single)]);
+    }
+    return reading;
+}
+
+PageReading PageReading::FromText(const std::string& text)
+{
+    PageReading reading;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line);)
+        if (const size_t tab = line.find('\t'); tab != std::string::npos)
+            reading.systems.push_back({line.substr(0, tab), Words(line.substr(tab))});
+    return reading;
+}
+
+std::string PageReading::ToText() const
+{
+    std::string text;
+    for (const System& system : systems) {
+        text += system.staves;
+        for (size_t i = 0; i < system.bars.size(); ++i)
+            text += (i == 0 ? "\t" : " ") + system.bars[i];
+        text += "\n";
+    }
+    return text;
+}
+
+PageScore PageScore::Of(const PageReading& expected, const PageReading& found)
+{
+    const auto systemsOf = [](const PageReading& reading) {
+        std::vector<std::string> systems;
+        for (const PageReading::System& system : reading.systems)
+            systems.push_back(system.staves);
+        return systems;
+    };
+    const auto stavesOf = [](const PageReading& reading) {
+        std::string all;
+        for (const PageReading::System& system : reading.systems)
+            all += system.staves + " ";
+        return Words(all);
+    };
+    PageScore score;
+    score.systems = Compare(systemsOf(expected), systemsOf(found));
+    score.staves = Compare(stavesOf(expected), stavesOf(found));
+    for (size_t i = 0; i < std::max(expected.systems.size(), found.systems.size()); ++i) {
+        const auto barsOf = [i](const PageReading& reading) {
+            return i < reading.systems.size() ? reading.systems[i].bars : std::vector<std::string>();
+        };
+        const Tally kinds = Compare(barsOf(expected), barsOf(found));
+        const int both = std::min(kinds.expected, int(barsOf(found).size()));
+        score.barlines += {kinds.expected, both, kinds.invented};
+        score.kinds += {both, kinds.right, 0};
+    }
+    return score;
+}
+
+void PageScore::operator+=(const PageScore& other)
+{
+    staves += other.staves, systems += other.systems, barlines += other.barlines, kinds += other.kinds;
+}
+
+} // namespace vx

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Recognition/PageRecognizer.h"
+
+#include <string>
+
+namespace vx {
+
+/// Reads a page as the program does, straightened when the recogniser asks for it. The observer is called after each
+/// pass of the run that counts. In the page a set bit is paper.
+using PassObserver = std::function<void(const char* pass, const CPageRecognizer& recognizer, const ToolkitImage& page)>;
+PageOutcome RunPage(ToolkitImage page, const PassObserver& observer);
+
+/// What a page holds, in the words of the files of expected results.
+struct PageReading
+{
+    struct System
+    {
+        std::string staves;            ///< the number of lines of each, such as "5 5 1"
+        std::vector<std::string> bars; ///< the barline at the end of each: | || |. .|: :|. :|.|:
+    };
+    std::vector<System> systems;
+
+    static PageReading Of(const CPageRecognizer& recognizer);
+    /// A line for each system: its staves, a tab, its barlines.
+    static PageReading FromText(const std::string& text);
+    std::string ToText() const;
+};
+
+/// How much of what was expected has been found.
+struct Tally
+{
+    int expected = 0;
+    int right = 0;
+    int invented = 0;
+
+    void operator+=(const Tally& other)
+    {
+        expected += other.expected, right += other.right, invented += other.invented;
+    }
+    /// What is invented counts against it like what is missing.
+    double Percent() const { return expected == 0 ? 100 : 100.0 * right / (expected + invented); }
+};
+
+struct PageScore
+{
+    Tally staves, systems, barlines, kinds;
+
+    static PageScore Of(const PageReading& expected, const PageReading& found);
+    void operator+=(const PageScore& other);
+};
+
+} // namespace vx

@@ -1,0 +1,110 @@
+#include "Painting.h"
+
+#include "ImageEditor/BitRow.h"
+#include "ImageEditor/ToolkitImage.h"
+
+#include <QPainter>
+
+#include <map>
+
+namespace vx {
+
+namespace {
+
+void Mark(QPainter& painter, const CRect& rect, QColor colour)
+{
+    colour.setAlpha(150);
+    painter.fillRect(rect.ToQRect(), colour);
+}
+
+void Label(QPainter& painter, int x, int y, const std::string& text, const QColor& colour)
+{
+    painter.setPen(colour);
+    painter.drawText(x, y, QString::fromStdString(text));
+}
+
+/// The lines in red, and each system's number at its start.
+void PaintStaves(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const StaffTable& table = recognizer.Staves();
+    painter.setPen(QPen(Qt::red, 2));
+    for (const StaffRecord& staff : table.staves)
+        for (int k = 1; k < staff.segmentCount; ++k)
+            for (int i = 0; i < staff.LineCount(); ++i) {
+                const StaffSegment &from = staff.segments[k - 1], &to = staff.segments[k];
+                painter.drawLine(from.x, from.lineY[i], to.x, to.lineY[i]);
+            }
+    for (const StaffRange& system : table.Systems()) {
+        const StaffRecord &first = table[system.first], &last = table[system.end - 1];
+        Mark(painter, {first.xStart - 6, first.First().OuterTop(), first.xStart, last.First().OuterBottom()}, Qt::blue);
+    }
+}
+
+/// Thin lines blue, thick ones red, those with repeat dots green; strokes in the gaps orange.
+void PaintStrokes(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    for (const BarlineRow& row : recognizer.Barlines().inGaps)
+        for (const BarlineEntry& stroke : row)
+            Mark(painter, {stroke.x0 - 3, stroke.y0, stroke.x1 + 3, stroke.y1}, QColor(255, 140, 0));
+    for (const BarlineRow& row : recognizer.Barlines().onStaves)
+        for (const BarlineEntry& stroke : row)
+            Mark(painter, {stroke.x0 - 2, stroke.y0, stroke.x1 + 2, stroke.y1},
+                 stroke.Is(StrokeKind::RepeatDots) ? Qt::darkGreen
+                 : stroke.Is(StrokeKind::Thick)    ? Qt::red
+                                                   : Qt::blue);
+}
+
+/// Each barline with its style; beside the gaps, what joins the staves there.
+void PaintBarlines(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const char* const styleNames[] = {"", "", "double", "final", "start", "end", "end+start"};
+    const StaffTable& table = recognizer.Staves();
+    const CLocMgrBarline& barlines = recognizer.Symbols().barlines;
+    for (int i = 0; i < barlines.GetCount(); ++i) {
+        const CLocMgrBarline::Record& barline = barlines.BarlineAt(i);
+        const StaffSegment& start = table[barline.staff].First();
+        if (barline.markerOnly)
+            Mark(painter, barline.rect, Qt::blue);
+        else
+            Label(painter, start.x + barline.rect.left - 40, start.OuterTop() - 20, styleNames[barline.value], Qt::red);
+    }
+    for (const CLocMgrBarline::TSystemBarline& barline : barlines.SystemBarlines())
+        Mark(painter, RectFromXYWH(barline.bounds), Qt::magenta);
+    for (const StaffRecord& staff : table.staves) {
+        const auto word = [](int links, const char* text) { return std::string(links & StaffLink::Below ? text : ""); };
+        Label(painter, staff.xStart + 20, staff.First().OuterBottom() + 60,
+              word(staff.marginShapeLinks, "brace ") + word(staff.gapLineLinks, "bracket ") +
+                  word(staff.linkFlags, "joined"),
+              Qt::darkGreen);
+    }
+}
+
+const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
+    {"staves", PaintStaves},
+    {"strokes", PaintStrokes},
+    {"barlines", PaintBarlines},
+};
+
+} // namespace
+
+QImage PaintPass(const std::string& pass, const CPageRecognizer& recognizer, const ToolkitImage& page)
+{
+    const auto paint = Painters.find(pass);
+    if (paint == Painters.end())
+        return {};
+    QImage picture(ImageWidth(page), ImageHeight(page), QImage::Format_RGB32);
+    for (int y = 0; y < picture.height(); ++y) {
+        const uint8_t* bits = ImageRow(page, y);
+        QRgb* row = reinterpret_cast<QRgb*>(picture.scanLine(y));
+        for (int x = 0, width = picture.width(); x < width; ++x)
+            row[x] = GetBit(bits, x) ? 0xFFFFFFFF : 0xFF909090;
+    }
+    QPainter painter(&picture);
+    QFont font = painter.font();
+    font.setPixelSize(36);
+    painter.setFont(font);
+    paint->second(painter, recognizer);
+    return picture;
+}
+
+} // namespace vx

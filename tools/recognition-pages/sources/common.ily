@@ -1,0 +1,62 @@
+% What all test pages share: music that is made up from a seed, and the report of what has been engraved.
+\version "2.24.0"
+
+#(define (dice seed)
+   (lambda (sides)
+     (set! seed (modulo (+ (* seed 1103515245) 12345) 2147483648))
+     (modulo (quotient seed 65536) sides)))
+
+% The notes of a bar of four quarters: 1 a half, 2 a quarter, 3 an eighth, 4 a sixteenth
+#(define rhythms '#((2 2 2 2) (1 2 2) (3 3 2 2 2) (2 3 3 3 3 2) (1 1) (2 2 1) (4 4 4 4 2 1) (3 3 3 3 2 2) (0)))
+
+% So many bars around a step (0 is middle C); one note in `chords` has a second head
+tune = #(define-music-function (seed centre chords bars) (integer? integer? integer? integer?)
+   (define roll (dice seed))
+   (define (note step length)
+     (make-music 'NoteEvent 'duration (ly:make-duration length)
+                 'pitch (ly:make-pitch 0 step (if (= (roll 12) 0) (if (= (roll 2) 0) 1/2 -1/2) 0))))
+   (define (event length)
+     (let ((step (+ centre (roll 13) -6)))
+       (cond ((and (< length 3) (= (roll 10) 0)) (make-music 'RestEvent 'duration (ly:make-duration length)))
+             ((and (> chords 0) (= (roll chords) 0))
+              (make-event-chord (list (note step length) (note (- step 2 (roll 4)) length))))
+             (else (make-event-chord (list (note step length)))))))
+   (make-sequential-music
+     (append-map (lambda (bar) (map-in-order event (vector-ref rhythms (roll (vector-length rhythms))))) (iota bars))))
+
+treble = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \tune #seed 6 0 #bars } #})
+alto = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \clef alto \tune #seed 0 0 #bars } #})
+bass = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \clef bass \tune #seed -6 0 #bars } #})
+piano = #(define-music-function (seed bars) (integer? integer?) #{
+  \new PianoStaff << \new Staff { \tune #seed 7 3 #bars } \new Staff { \clef bass \tune #(+ seed 1) -5 3 #bars } >> #})
+words = \lyricmode { \repeat unfold 20 { Hold the light till all the hills lie still, bright lit -- tle bell } }
+
+% Five bars a line, with every kind of barline inside the line and at its end
+everyBarline = {
+  s1*2 \bar "||" s1*3 \break
+  s1 \bar ".|:" s1*2 \bar ":|." s1*2 \bar "||" \break
+  s1*3 \bar ":|.|:" s1*2 \bar ":|." \break
+  s1*2 \bar "|." s1 \bar ":..:" s1*2 \bar "|." \break
+}
+lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfold #count { s1*#bars \break } #})
+
+% Lines for make-pages. A system is known by the layout's `order` and by its first column.
+#(define (report grob . words)
+   (let ((system (ly:grob-system grob)))
+     (if (and system (grob::is-live? grob))
+         (format #t "~a ~a ~{~a ~}\n" (ly:output-def-lookup (ly:grob-layout grob) 'order 0)
+                 (car (ly:grob-spanned-column-rank-interval system)) words))))
+#(define (column grob) (car (ly:grob-spanned-column-rank-interval grob)))
+
+\header { tagline = ##f }
+\paper { print-page-number = ##f ragged-last-bottom = ##f page-count = 1 }
+\layout {
+  \context {
+    \Score
+    \override NonMusicalPaperColumn.line-break-permission = ##f
+    \override StaffSymbol.after-line-breaking = #(lambda (grob)
+      (report grob "staff" (ly:grob-get-vertical-axis-group-index grob) (ly:grob-property grob 'line-count)))
+    \override BarLine.after-line-breaking = #(lambda (grob)
+      (report grob "barline" (column grob) (ly:grob-property grob 'glyph-name)))
+  }
+}
