@@ -1,5 +1,6 @@
 #include "Framework/FormCheck.h"
 
+#include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Dialogs/DialogPropertiesManager.h"
 #include "Framework/Dialogs/ProgressDlg.h"
 #include "Framework/GuiTest.h"
@@ -14,7 +15,8 @@ TEST_F(GuiTest, EveryFormIsWhole)
     PropertyMap settings(false);
     CheckForms(
         "Framework",
-        {{"CDialogPropertiesManager", [&] { return std::make_unique<CDialogPropertiesManager>(settings, false); }},
+        {{"CCheckedMessageBox", [] { return std::make_unique<CCheckedMessageBox>(); }},
+         {"CDialogPropertiesManager", [&] { return std::make_unique<CDialogPropertiesManager>(settings, false); }},
          {"CProgressDlg", [] { return std::make_unique<CProgressDlg>(std::make_shared<ProgressState>()); }}});
 }
 

@@ -1,0 +1,130 @@
+#include "ImageEditor/Pdf/PdfConversion.h"
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/Platform/Log.h"
+#include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/PartialFile.h"
+#include "ImageEditor/Pdf/PdfDialogs.h"
+#include "Resources/ResourceTables.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QProcess>
+#include <QRegularExpression>
+
+#include <cstdio>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr char ConverterName[] = "pdf2img64";
+constexpr TextId ConversionFailed = 63044;
+constexpr int WaitStep = 100; // milliseconds between two looks at Cancel
+
+/// Shows how far the converter is. Its output comes in pieces that may end in the middle of a line.
+class ProgressFollower
+{
+public:
+    explicit ProgressFollower(CProgressInterface& progress) : progress(progress) {}
+    ~ProgressFollower()
+    {
+        if (hasRange)
+            progress.PopProgressRange();
+    }
+
+    void Take(const QByteArray& output)
+    {
+        unread += output;
+        const int wholeLines = unread.lastIndexOf('\n') + 1;
+        const ConverterProgress reached = ParseConverterProgress(QString::fromUtf8(unread.left(wholeLines)));
+        unread.remove(0, wholeLines);
+        if (reached.page == 0)
+            return;
+        if (!std::exchange(hasRange, true))
+            progress.PushProgressRange(reached.count);
+        progress.SetProgressStep(reached.page);
+    }
+
+private:
+    CProgressInterface& progress;
+    QByteArray unread;
+    bool hasRange = false;
+};
+
+/// Returns whether the converter has run to its end and reports success.
+bool RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
+{
+    QProcess converter;
+    converter.setWorkingDirectory(QCoreApplication::applicationDirPath());
+    converter.setStandardErrorFile(QProcess::nullDevice()); // a damaged file brings complaints without end
+    converter.start(AppFolderFilePath(ConverterName).ToQString(),
+                    {QStringLiteral("-r"), QStringLiteral("350"), QStringLiteral("-gray"), QStringLiteral("-multipage"),
+                     FullPathName(pdfPath).ToQString(), FullPathName(tiffPath).ToQString()});
+    if (!converter.waitForStarted())
+        return false;
+
+    ProgressFollower follower(progress);
+    while (converter.state() != QProcess::NotRunning) {
+        if (progress.IsProgressCancelled())
+            converter.kill();
+        converter.waitForFinished(WaitStep);
+        follower.Take(converter.readAllStandardOutput());
+    }
+    return converter.exitStatus() == QProcess::NormalExit && converter.exitCode() == 0;
+}
+
+} // namespace
+
+ConverterProgress ParseConverterProgress(const QString& output)
+{
+    static const QRegularExpression line(QStringLiteral("Processing page ([0-9]+) of ([0-9]+)..."));
+    ConverterProgress reached;
+    for (auto matches = line.globalMatch(output); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        reached = {match.captured(1).toInt(), match.captured(2).toInt()};
+    }
+    return reached;
+}
+
+bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
+{
+    progress.SetProgressText(QCoreApplication::translate("QObject", "Converting PDF pages to TIFF pages"));
+    // Only a file that has been checked takes the place of the user's.
+    const CString unchecked = tiffPath + "_temp";
+    int pages = 0;
+    const bool converted = RunProcess(pdfPath, unchecked, progress) && !progress.IsProgressCancelled() &&
+                           GetImageFilePageCount(unchecked, pages) == 0 && std::rename(unchecked, tiffPath) == 0;
+    std::remove(unchecked);
+    std::remove(PartialFileOf(unchecked.ToStdString()).c_str());
+    if (!converted)
+        VX_LOG(Warning) << pdfPath << " was not converted";
+    return converted;
+}
+
+bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
+{
+    if (QFileInfo::exists(tiffPath.ToQString())) {
+        CPdfToTiffFileExistDlg question(tiffPath);
+        if (question.RunModal() != answer::Ok)
+            return false;
+        if (question.choice == CPdfToTiffFileExistDlg::UseExistingFile)
+            return true;
+    }
+
+    CPDFtoTIFFDlg notice(pdfPath, tiffPath);
+    notice.CreateForm(CWnd::GetActiveWnd());
+    notice.ShowWindow(show::Show);
+    CProgressInterface job([&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress); });
+    const bool converted = job.RunProgressJob();
+    notice.ShowWindow(show::Hide);
+    if (!converted && !job.IsProgressCancelled())
+        MessageBoxById(ConversionFailed, box::Error);
+    return converted;
+}
+
+} // namespace vx

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+namespace vx {
+
+class CProgressInterface;
+
+// PDF files are read by a program of its own, pdf2img64, which lies beside ours: a file that makes it crash or hang
+// costs the user no work.
+
+/// Makes a TIFF file of grey pages at 350 dpi, behind a progress dialog; asks first when the file is there already.
+/// Returns whether there is now a file to use. The user has been told of a failure. GUI thread only.
+bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath);
+
+/// The same without a window, on any thread. After a failure or Cancel no new file is left, and an old one is as it
+/// was.
+bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress);
+
+struct ConverterProgress
+{
+    int page = 0;
+    int count = 1;
+};
+
+/// What the last line of progress in the converter's output says.
+ConverterProgress ParseConverterProgress(const QString& output);
+
+} // namespace vx

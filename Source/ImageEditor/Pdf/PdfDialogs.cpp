@@ -1,0 +1,42 @@
+#include "ImageEditor/Pdf/PdfDialogs.h"
+
+#include "Framework/Dialogs/DataExchange.h"
+#include "forms/ui_CPDFtoTIFFDlg.h"
+#include "forms/ui_CPdfToTiffFileExistDlg.h"
+
+namespace vx {
+
+namespace {
+
+enum Control
+{
+    ChoiceButtons = 1179,
+    FirstPath = 1185,
+    SecondPath = 1186
+};
+
+} // namespace
+
+CPdfToTiffFileExistDlg::CPdfToTiffFileExistDlg(const CString& path) : path(path)
+{
+    SetForm<Ui::CPdfToTiffFileExistDlg>(*this);
+}
+
+void CPdfToTiffFileExistDlg::ExchangeData(DataExchangeContext& exchange)
+{
+    DataExchangeText(exchange, FirstPath, path);
+    DataExchangeRadio(exchange, ChoiceButtons, choice);
+}
+
+CPDFtoTIFFDlg::CPDFtoTIFFDlg(const CString& pdfPath, const CString& tiffPath) : pdfPath(pdfPath), tiffPath(tiffPath)
+{
+    SetForm<Ui::CPDFtoTIFFDlg>(*this);
+}
+
+void CPDFtoTIFFDlg::ExchangeData(DataExchangeContext& exchange)
+{
+    DataExchangeText(exchange, FirstPath, pdfPath);
+    DataExchangeText(exchange, SecondPath, tiffPath);
+}
+
+} // namespace vx

@@ -1,0 +1,130 @@
+// pdf2img64 -r DPI -gray -multipage IN.pdf OUT.tif
+//
+// Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each. Exits with 0 only when
+// the whole file has been written; otherwise OUT.tif is left as it was.
+
+#include "ImageEditor/Pdf/PartialFile.h"
+
+#include <QByteArray>
+
+#include <poppler-document.h>
+#include <poppler-image.h>
+#include <poppler-page-renderer.h>
+#include <poppler-page.h>
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr double PointsPerInch = 72;
+constexpr double MostDotsPerInch = 2400;
+// A page that is larger, as posters and damaged files have them, is rendered at a lower resolution.
+constexpr double MostPixels = 64e6; // more than A2 at 350 dpi
+constexpr double LongestSide = 20000;
+
+struct Arguments
+{
+    double resolution = 0;
+    std::string source;
+    std::string target;
+};
+
+void Require(bool condition, const char* complaint)
+{
+    if (!condition)
+        throw std::runtime_error(complaint);
+}
+
+Arguments ParseArguments(const std::vector<std::string>& words)
+{
+    Require(words.size() == 6 && words[0] == "-r" && words[2] == "-gray" && words[3] == "-multipage",
+            "usage: pdf2img64 -r DPI -gray -multipage IN.pdf OUT.tif");
+    const double resolution = QByteArray::fromStdString(words[1]).toDouble();
+    Require(resolution >= 1 && resolution <= MostDotsPerInch, "no such resolution");
+    return {resolution, words[4], words[5]};
+}
+
+double FitResolution(const poppler::page& page, double wanted)
+{
+    const poppler::rectf box = page.page_rect();
+    const double width = box.width() / PointsPerInch, height = box.height() / PointsPerInch;
+    Require(width > 0 && height > 0 && std::isfinite(width * height), "a page has no size");
+    return std::min({wanted, std::sqrt(MostPixels / (width * height)), LongestSide / std::max(width, height)});
+}
+
+poppler::image Render(const poppler::page& page, double resolution)
+{
+    poppler::page_renderer renderer;
+    renderer.set_image_format(poppler::image::format_gray8);
+    renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
+    poppler::image image = renderer.render_page(&page, resolution, resolution);
+    Require(image.is_valid() && image.format() == poppler::image::format_gray8, "a page cannot be rendered");
+    return image;
+}
+
+void AddPage(TIFF* tiff, poppler::image image, double resolution)
+{
+    TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, FILETYPE_PAGE);
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width());
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, image.height());
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 1);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_PACKBITS);
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 64);
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, resolution);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, resolution);
+    TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+    char* row = image.data();
+    for (int y = 0; y < image.height(); ++y, row += image.bytes_per_row())
+        Require(TIFFWriteScanline(tiff, row, uint32_t(y), 0) == 1, "the file cannot be written");
+    Require(TIFFWriteDirectory(tiff) == 1, "the file cannot be written");
+}
+
+void WritePages(const Arguments& arguments, const std::string& path)
+{
+    const std::unique_ptr<poppler::document> document(poppler::document::load_from_file(arguments.source));
+    Require(document != nullptr, "this is no PDF file, or it is damaged");
+    Require(!document->is_locked(), "the file needs a password");
+    const int count = document->pages();
+    Require(count > 0, "the file has no pages");
+
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFOpen(path.c_str(), "w"), &TIFFClose);
+    Require(tiff != nullptr, "the file cannot be created");
+    for (int index = 0; index < count; ++index) {
+        std::printf("Processing page %d of %d...\n", index + 1, count);
+        std::fflush(stdout);
+        const std::unique_ptr<poppler::page> page(document->create_page(index));
+        Require(page != nullptr, "a page is missing");
+        const double resolution = FitResolution(*page, arguments.resolution);
+        AddPage(tiff.get(), Render(*page, resolution), resolution);
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    std::string partial;
+    try {
+        const Arguments arguments = ParseArguments({argv + 1, argv + argc});
+        partial = vx::PartialFileOf(arguments.target);
+        WritePages(arguments, partial);
+        Require(std::rename(partial.c_str(), arguments.target.c_str()) == 0, "the file cannot be created");
+        return EXIT_SUCCESS;
+    }
+    catch (const std::exception& failure) {
+        std::fprintf(stderr, "pdf2img64: %s\n", failure.what());
+        std::remove(partial.c_str());
+        return EXIT_FAILURE;
+    }
+}

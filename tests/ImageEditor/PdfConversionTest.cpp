@@ -1,0 +1,155 @@
+#include "ImageEditor/Pdf/PdfConversion.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/GuiTest.h"
+#include "Framework/ModalWindows.h"
+#include "ImageEditor/ImageFiles.h"
+
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QMessageBox>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QPushButton>
+#include <QTemporaryDir>
+
+#include <cstdlib>
+#include <random>
+
+namespace vx {
+
+namespace {
+
+class PdfConversion : public GuiTest
+{
+protected:
+    /// A5 pages; page n has a black square n inches from the top.
+    void WritePdf(int pages) const
+    {
+        constexpr int Inch = 100;
+        QPdfWriter writer(pdf);
+        writer.setResolution(Inch);
+        writer.setPageSize(QPageSize(QPageSize::A5));
+        writer.setPageMargins(QMarginsF());
+        QPainter painter(&writer);
+        for (int page = 1; page <= pages; ++page) {
+            painter.fillRect(Inch, page * Inch, Inch, Inch, Qt::black);
+            if (page < pages)
+                writer.newPage();
+        }
+    }
+
+    static QByteArray Read(const QString& path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    static void Write(const QString& path, const QByteArray& bytes)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    }
+
+    int CountFiles() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(); }
+
+    static void Press(QWidget& window, QDialogButtonBox::StandardButton button)
+    {
+        window.findChild<QDialogButtonBox*>()->button(button)->click();
+    }
+
+    const QTemporaryDir folder;
+    const QString pdf = folder.filePath(QStringLiteral("-a b.pdf"));
+    const QString tiff = folder.filePath(QStringLiteral("-a b.tif"));
+};
+
+} // namespace
+
+TEST_F(PdfConversion, MakesGreyPagesAt350Dpi)
+{
+    WritePdf(3);
+    CProgressInterface progress;
+    ASSERT_TRUE(RunPdfConverter(pdf, tiff, progress));
+    EXPECT_DOUBLE_EQ(progress.GetPosition(), 1);
+    EXPECT_EQ(CountFiles(), 2);
+
+    ImageList pages;
+    int format = 0;
+    ASSERT_EQ(OpenImageFilePages(tiff, pages, format), 0);
+    ASSERT_EQ(pages.size(), 3u);
+    for (int index = 0; index < 3; ++index) {
+        EXPECT_EQ(ImageType(pages[index]), PixelType::Grey);
+        EXPECT_EQ(GetImageResolutionX(pages[index]), 350);
+        EXPECT_NEAR(ImageWidth(pages[index]), 148 / 25.4 * 350, 4);
+        for (int inch = 1; inch <= 3; ++inch)
+            EXPECT_EQ(ImageRow(pages[index], inch * 350 + 175)[525], inch == index + 1 ? 0 : 255);
+    }
+}
+
+TEST_F(PdfConversion, CancelLeavesNothingAndSaysNothing)
+{
+    WritePdf(3000);
+    const WhenModal user([](QWidget& window) { Press(window, QDialogButtonBox::Cancel); });
+    EXPECT_FALSE(ConvertPdfToTiff(pdf, tiff)); // a message would wait for ever
+    EXPECT_TRUE(user.HasCome());
+    EXPECT_EQ(CountFiles(), 1);
+}
+
+TEST_F(PdfConversion, AFailureIsToldAndKeepsTheOldPages)
+{
+    WritePdf(1);
+    QByteArray locked = Read(pdf);
+    const QByteArray key(32, 'x');
+    locked.replace("trailer\n<<", "trailer\n<< /ID [(a)(a)] /Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O (" + key +
+                                      ") /U (" + key + ") >>");
+    for (const QByteArray& bytes : {QByteArray("%PDF-1.4 and nothing else"), locked}) {
+        Write(pdf, bytes);
+        Write(tiff, "old");
+        int messages = 0;
+        QTimer user;
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            QWidget* window = QApplication::activeModalWidget();
+            if (window == nullptr || window->objectName() == QLatin1String("CProgressDlg"))
+                return;
+            messages += qobject_cast<QMessageBox*>(window) != nullptr;
+            Press(*window, QDialogButtonBox::Ok);
+        });
+        user.start(1);
+        EXPECT_FALSE(ConvertPdfToTiff(pdf, tiff));
+        EXPECT_EQ(messages, 1);
+        EXPECT_EQ(Read(tiff), QByteArray("old"));
+        EXPECT_EQ(CountFiles(), 2);
+    }
+}
+
+/// VX_DAMAGED_PDFS says how many are tried.
+TEST_F(PdfConversion, DamagedFilesGiveReadablePagesOrNothing)
+{
+    WritePdf(1);
+    const QByteArray whole = Read(pdf);
+    std::mt19937 random(1);
+    const int count = std::max(qEnvironmentVariableIntValue("VX_DAMAGED_PDFS"), 8);
+    for (int round = 0; round < count; ++round) {
+        QByteArray bytes = round % 4 == 0 ? whole.left(int(random() % whole.size())) : whole;
+        for (int flip = 0; flip < round % 4 * 3; ++flip)
+            bytes.data()[random() % bytes.size()] ^= char(1 << random() % 8);
+        Write(pdf, bytes);
+        QFile::remove(tiff);
+        CProgressInterface progress;
+        const bool converted = RunPdfConverter(pdf, tiff, progress);
+        ToolkitImage page;
+        EXPECT_EQ(OpenImageFilePage(tiff, 0, page) == 0, converted) << round;
+        EXPECT_EQ(CountFiles(), 1 + converted) << round;
+    }
+}
+
+TEST(ConverterProgress, TheLastLineCounts)
+{
+    const ConverterProgress reached =
+        ParseConverterProgress(QStringLiteral("Processing page 4 of 12...\nnoise\nProcessing page 5 of 12...\n"));
+    EXPECT_EQ(std::pair(reached.page, reached.count), std::pair(5, 12));
+    EXPECT_EQ(ParseConverterProgress(QStringLiteral("noise")).page, 0);
+}
+
+} // namespace vx
