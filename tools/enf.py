@@ -493,6 +493,7 @@ def expected(source, version=None):
         convert(tag, fields, version, newer.records[0][2])
     if version < 579:
         restore_tablature_beams(newer.records)
+        restore_keys(newer.records, source)
     return compose(newer)
 
 
@@ -517,6 +518,13 @@ def convert(tag, fields, version, score):
         fields["style"] = [str(int(fields["style"][0]) + 1)]
     if tag == "fing" and version < 586:
         fields.update({"style": ["5"], "lines": [quote(chr(49 + int(fields["letter"][0])))]})
+
+
+def restore_keys(records, source):
+    """Notes up to version 578 don't say their MIDI key, but the program works it out: it is the listing's."""
+    keys = [fields.get("key", ["0"]) for tag, _, fields in source.records if tag == "note"]
+    for fields, key in zip([fields for tag, _, fields in records if tag == "note"], keys):
+        fields["key"] = key
 
 
 def restore_tablature_beams(records):

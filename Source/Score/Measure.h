@@ -239,6 +239,9 @@ public:
     /// Of its end barline, and of its start barline when it opens the line. Jump marks go to the other items.
     void AddBarlineItems(HitItemList& barlineItems, HitItemList& items, const LinePlace& place);
     void DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) const; ///< Drawing/StaffLineDrawing.cpp
+    /// Also for its notes on the neighbouring staves. The x origin is that of the staff line
+    /// (Drawing/ChordDrawing.cpp).
+    void DrawLedgerLines(ScoreDrawContext& context) const;
 
     // Selected or highlighted as a whole
     bool IsMeasureSelected() const { return measureSelected; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 /// The units in which lengths, times, positions and heights in a score are counted.
@@ -55,6 +56,24 @@ constexpr int32_t PositionOnStaffAbove = 0x200000;
 
 /// Returns the note position so many steps above the bottom line of the own staff: 4 is the middle line.
 constexpr int32_t NotePositionAt(int32_t steps) { return PositionOnOwnStaff + ReferenceStep + steps; }
+
+constexpr int32_t PositionFlags = 0x2F0000;
+constexpr int32_t StaffFlagOf(int32_t notePosition) { return notePosition & PositionFlags; }
+constexpr int32_t StepOf(int32_t notePosition) { return notePosition & 0xFFFF; }
+
+/// Returns the nearest position at which a note can stand: on one of the three staves, and not absurdly far from it.
+constexpr int32_t LimitNotePosition(int32_t notePosition)
+{
+    constexpr int32_t FarthestSteps = 100;
+    const int32_t flag = StaffFlagOf(notePosition);
+    return (flag == PositionOnStaffAbove || flag == PositionOnStaffBelow ? flag : PositionOnOwnStaff) +
+           std::clamp(StepOf(notePosition), ReferenceStep - FarthestSteps, ReferenceStep + FarthestSteps);
+}
+
+// Within a vertical event, widths count quarters of a note head.
+constexpr int32_t HeadQuarters = 4;
+/// Returns the width of a note head on a staff whose lines are so far apart.
+constexpr int32_t HeadWidth(int32_t staffSpace, bool grace) { return staffSpace * 9 / (grace ? 16 : 8); }
 
 // The height of a symbol counts 256ths of a step, and has a flag for the staff that it is measured from. A note
 // position times HeightOfStep is a height.

@@ -37,10 +37,10 @@ public:
     // The palettes' commands that make such an element; 0 when there is none
     virtual uint32_t GetCommandId() const { return 0; }
     virtual uint32_t GetCommandIdAt(const HitItem&) const { return GetCommandId(); } ///< for what this item shows
-    virtual uint32_t GetBeamCommandId() const { return 0; }
-    virtual uint32_t GetStemCommandId() const { return 0; }
-    virtual uint32_t GetDotsCommandId() const { return 0; }
-    virtual uint32_t GetNoteHeadCommandId() const { return 0; }
+    virtual uint32_t GetBeamCommandId(const HitItem&) const { return 0; }
+    virtual uint32_t GetStemCommandId(const HitItem&) const { return 0; }
+    virtual uint32_t GetDotsCommandId(const HitItem&) const { return 0; }
+    virtual uint32_t GetNoteHeadCommandId(const HitItem&) const { return 0; }
     /// Whether the tool does anything with the element when the user clicks this item of it.
     virtual bool IsCommandEnabled(const HitItem&, const ToolQuery&) const { return false; }
 
@@ -73,6 +73,11 @@ public:
     /// Restates what the element has, so that one undo brings all of it back, and deletes it. False when it cannot go
     /// alone.
     virtual bool DeleteWithUndo(CEditTransaction&) { return false; }
+    /// Deletes what one of its items stands for. That may be less than the element: an accidental, the marks over it.
+    virtual bool DeleteItemWithUndo(CEditTransaction& transaction, const HitItem&)
+    {
+        return DeleteWithUndo(transaction);
+    }
 
     /// The element's record, then the records of what it owns. With markedOnly they leave out what is not marked.
     void Write(CEnfOutStream& stream, bool markedOnly) const;

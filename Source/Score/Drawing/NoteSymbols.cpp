@@ -22,8 +22,6 @@ constexpr double AccidentalGap = 0.16; // between an accidental and what it stan
 
 constexpr int FarthestLedgerStep = 50; // from the staff
 
-int StepOf(int position) { return position & 0xFFFF; }
-
 /// The left edge of a stem at x.
 int StemLeft(const ScoreDrawContext& context, int x) { return context.DeviceX(x) - context.LineWidth() / 2; }
 

@@ -13,10 +13,8 @@ namespace vx {
 
 namespace {
 
-constexpr int PositionFlags = HeightFlags / HeightOfStep;
 constexpr int TopLine = ReferenceStep + 8;
 
-int StepOf(int position) { return position & 0xFFFF; }
 int PositionOf(int height) { return height >> 8; }
 int FractionOf(int height) { return height & 0xFF; }
 

@@ -17,7 +17,6 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t StaffOfPosition = HeightFlags / HeightOfStep;
 constexpr int64_t LargestProduct = 1 << 28; // Nested tuplets of a damaged file multiply up to here and no further.
 
 int32_t Bounded(int64_t product) { return static_cast<int32_t>(std::min(product, LargestProduct)); }
@@ -70,20 +69,14 @@ void CDurationChunk::Relayout()
 
 int32_t CDurationChunk::GetTopNotePosition() const { return NotePositionAt(4); }
 
-bool CDurationChunk::IsAllOnStaffAbove() const
-{
-    return (GetBottomNotePosition() & StaffOfPosition) == PositionOnStaffAbove;
-}
+bool CDurationChunk::IsAllOnStaffAbove() const { return StaffFlagOf(GetBottomNotePosition()) == PositionOnStaffAbove; }
 
-bool CDurationChunk::IsAllOnStaffBelow() const
-{
-    return (GetTopNotePosition() & StaffOfPosition) == PositionOnStaffBelow;
-}
+bool CDurationChunk::IsAllOnStaffBelow() const { return StaffFlagOf(GetTopNotePosition()) == PositionOnStaffBelow; }
 
 bool CDurationChunk::IsAllOnOwnStaff() const
 {
-    return (GetTopNotePosition() & StaffOfPosition) == PositionOnOwnStaff &&
-           (GetBottomNotePosition() & StaffOfPosition) == PositionOnOwnStaff;
+    return StaffFlagOf(GetTopNotePosition()) == PositionOnOwnStaff &&
+           StaffFlagOf(GetBottomNotePosition()) == PositionOnOwnStaff;
 }
 
 bool CDurationChunk::IsHighlighted() const

@@ -18,6 +18,7 @@ class CMeasure;
 class CNoteBaseChunk;
 class CTupletChunkData;
 class CVerticalEventChunk;
+class HitItemList;
 
 /// What one voice has at a vertical event: a stem with its notes, a rest, or a tablature stem. The event owns it.
 class CDurationChunk : public CChunk
@@ -113,6 +114,9 @@ public:
     virtual int32_t GetX(int32_t glyphUnit = -1) const;
     /// Call it after a change of what the chunk holds: places the event's voices, and brings the measure up to date.
     void Relayout();
+
+    /// Adds its hit items, and widens that of its event. x is the left edge of the bar, unit the staff space.
+    virtual void AddHandleRects(HitItemList&, HitItem& /*eventItem*/, int32_t /*x*/, int32_t /*unit*/) {}
 
     // Its stem
     virtual bool IsStemDown() const { return false; }     ///< as it is drawn

@@ -3,9 +3,21 @@
 #include "Score/Chunks/Chunk.h"
 #include "Score/RecogRect.h"
 
+#include <optional>
+
 namespace vx {
 
 class CDurationChunk;
+class CMeasure;
+class CVerticalEventChunk;
+
+/// One end of a tie or slur that was recognised on a page image.
+struct ArcEnd
+{
+    CPoint point;
+    bool isStart = false;
+    bool belowNotes = false;
+};
 
 /// A note of a chord: a head on the staff, or a fret number. Its stem owns it.
 class CNoteBaseChunk : public CChunk
@@ -15,23 +27,57 @@ public:
 
     using CChunk::CChunk;
 
-    CDurationChunk* GetStem() const { return stem; }          ///< null while it is at none
-    void SetStem(CDurationChunk* newStem) { stem = newStem; } ///< only for the stem
+    // Where it stands; null while it is at no stem
+    CDurationChunk* GetStem() const { return stem; }
+    void SetStem(CDurationChunk* newStem) { stem = newStem; } ///< Only the stem calls this.
+    CVerticalEventChunk* GetVerticalEvent() const;
+    CMeasure* GetMeasure() const;
+    bool IsGrace() const;
 
-    int32_t GetStoredVelocity() const { return velocity; } ///< before the dynamics in force are applied
-    void SetStoredVelocity(int32_t value) { velocity = value; }
+    // How it sounds
+    virtual int GetMidiKey() const { return storedKey; }
+    int GetStoredKey() const { return storedKey; } ///< As its record had it: a copy lacks the notes around it.
+    int32_t GetVelocity() const;                   ///< As it is played, under the dynamic mark in force.
+    int32_t GetStoredVelocity() const { return velocity; }
+    void SetStoredVelocity(int32_t value);
+    virtual CNoteBaseChunk* GetNextTiedNote() const { return nullptr; }
+    virtual CNoteBaseChunk* GetPrevTiedNote() const { return nullptr; }
+
+    /// Numbered values, for operations. One that a kind of note lacks reads as 0.
+    enum Param
+    {
+        AccidentalParam = 0,
+        PositionParam = 2,
+        VelocityParam = 3, ///< The stored one.
+        HeadKindParam = 4
+    };
+    virtual int32_t GetParam(Param param) const;
+    virtual void SetParam(Param param, int32_t value);
+
     const RecogRect& GetRecogRect() const { return recogRect; }
+    void SetRecogRect(const RecogRect& place) { recogRect = place; }
+    /// Returns the squared distance from the head when the arc may begin or end at it, and nothing otherwise.
+    std::optional<int64_t> IsNearRecognisedPoint(const ArcEnd& end) const;
+
+    // Edits: Edits/NoteEdits.cpp
+    void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
+    void SetVelocityWithUndo(CEditTransaction& transaction, int32_t value);
+    /// Stores the velocity that is played as the given one under the dynamic mark in force.
+    void SetRelativeVelocityWithUndo(CEditTransaction& transaction, int32_t played);
+    virtual void SetMidiKeyWithUndo(CEditTransaction&, int /*key*/) {}
 
     bool IsHighlighted() const override;
-    bool IsHidden() const override; ///< with its stem
+    bool IsHidden() const override; ///< A note is hidden with its stem.
     int GetVoice() const override;
 
 protected:
     int32_t velocity = DefaultVelocity;
-    uint8_t storedKey = 0; ///< of MIDI, as it was last played or written
+    uint8_t storedKey = 0;
     RecogRect recogRect;
 
 private:
+    int32_t GetDynamicVelocity() const;
+
     CDurationChunk* stem = nullptr;
 };
 

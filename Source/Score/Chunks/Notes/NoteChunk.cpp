@@ -2,9 +2,14 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -20,19 +25,157 @@ CNoteChunk::~CNoteChunk()
     }
 }
 
+CStemChunk* CNoteChunk::GetStem() const { return static_cast<CStemChunk*>(CNoteBaseChunk::GetStem()); }
+
+bool CNoteChunk::IsInArpeggio() const
+{
+    const CArpeggioChunk* arpeggio = GetVerticalEvent() == nullptr ? nullptr : GetVerticalEvent()->GetArpeggio();
+    if (arpeggio == nullptr)
+        return false;
+    return (arpeggio->GetLower() != nullptr || position >= arpeggio->GetBottom()) &&
+           (arpeggio->GetUpper() != nullptr || position <= arpeggio->GetTop());
+}
+
+int32_t CNoteChunk::GetParam(Param param) const
+{
+    switch (param) {
+    case AccidentalParam:
+        return accidental;
+    case PositionParam:
+        return position;
+    case HeadKindParam:
+        return headKind;
+    default:
+        return CNoteBaseChunk::GetParam(param);
+    }
+}
+
+void CNoteChunk::SetParam(Param param, int32_t value)
+{
+    switch (param) {
+    case AccidentalParam:
+        accidental = static_cast<uint8_t>(value);
+        break;
+    case PositionParam:
+        position = LimitNotePosition(value);
+        break;
+    case HeadKindParam:
+        headKind = static_cast<uint8_t>(std::clamp<int32_t>(value, 0, LastHeadKind));
+        break;
+    default:
+        return CNoteBaseChunk::SetParam(param, value);
+    }
+    if (GetStem() != nullptr)
+        GetStem()->ResortNotes();
+}
+
+// Its place in the chord
+
+int32_t CNoteChunk::GetColumn() const
+{
+    return GetStem()->GetShift() + (!leftOfStem && GetStem()->HasLeftColumn() ? HeadQuarters : 0);
+}
+
+CNoteChunk::AccidentalExtents CNoteChunk::GetAccidentalExtents() const
+{
+    struct Sign
+    {
+        uint8_t code;
+        AccidentalExtents plain;
+        AccidentalExtents inParentheses;
+    };
+    static constexpr Sign signs[] = {
+        {Natural, {3, 3, 3}, {3, 3, 6}},     //
+        {Sharp, {3, 3, 4}, {3, 3, 6}},       //
+        {Flat, {4, 2, 3}, {4, 3, 6}},        //
+        {DoubleFlat, {4, 2, 6}, {4, 3, 8}},  //
+        {DoubleSharp, {1, 1, 4}, {1, 1, 6}}, //
+    };
+    for (const Sign& sign : signs) {
+        if (sign.code == (accidental & ~InParentheses))
+            return accidental == sign.code ? sign.plain : sign.inParentheses;
+    }
+    return {};
+}
+
+// Ties and glissandi
+
+CNoteChunk* CNoteChunk::GetNextTiedNote() const { return outgoingTie == nullptr ? nullptr : outgoingTie->GetEndNote(); }
+
+CNoteChunk* CNoteChunk::GetPrevTiedNote() const
+{
+    return incomingTie == nullptr ? nullptr : incomingTie->GetStartNote();
+}
+
+const CNoteChunk& CNoteChunk::GetFirstOfChain() const
+{
+    const CNoteChunk* first = this;
+    while (first->GetPrevTiedNote() != nullptr)
+        first = first->GetPrevTiedNote();
+    return *first;
+}
+
+std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()
+{
+    std::vector<CNoteChunk*> chain;
+    for (auto* note = const_cast<CNoteChunk*>(&GetFirstOfChain()); note != nullptr; note = note->GetNextTiedNote())
+        chain.push_back(note);
+    return chain;
+}
+
+/// Of the next chord in each voice, the earliest that has this note; the note's own voice wins among equals.
+CNoteChunk* CNoteChunk::FindTieTarget() const
+{
+    constexpr int64_t LongestTie = int64_t{2} << 32; // two bars, as a difference of GetBarPositionKey
+    if (GetMeasure() == nullptr)
+        return nullptr;
+    CNoteChunk* target = nullptr;
+    int64_t targetPlace = GetVerticalEvent()->GetBarPositionKey() + LongestTie + 1;
+    for (const int voice : {GetVoice(), 0, 1, 2, 3}) {
+        const auto* next = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*GetStem(), voice, true));
+        CNoteChunk* same = next == nullptr ? nullptr : next->FindNoteAt(position);
+        if (same != nullptr && same->GetVerticalEvent()->GetBarPositionKey() < targetPlace) {
+            target = same;
+            targetPlace = same->GetVerticalEvent()->GetBarPositionKey();
+        }
+    }
+    return target != nullptr && target->incomingTie == nullptr ? target : nullptr;
+}
+
+CNoteChunk* CNoteChunk::FindTieSource() const
+{
+    const CVerticalEventChunk* before =
+        GetVerticalEvent() == nullptr ? nullptr : GetVerticalEvent()->PrevVerticalEvent(false, false);
+    if (before == nullptr)
+        return nullptr;
+    for (const CStemChunk* stem : before->CollectStems()) {
+        if (CNoteChunk* same = stem->FindNoteAt(position))
+            return same->outgoingTie == nullptr ? same : nullptr;
+    }
+    return nullptr;
+}
+
+CNoteChunk* CNoteChunk::FindGlissTarget() const
+{
+    const auto* next = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*GetStem(), GetVoice(), true));
+    return next == nullptr ? nullptr : next->GetNote(GetStem()->IndexOfNote(*this));
+}
+
+// Records
+
 void CNoteChunk::ReadBody(CEnfInStream& stream)
 {
     const uint16_t version = stream.GetVersion();
     SetLink(OwnerLink, stream.Read<int32_t>());
-    position = stream.Read<int32_t>();
+    position = LimitNotePosition(stream.Read<int32_t>());
     accidental = stream.Read<uint8_t>();
-    diatonicStep = stream.Read<int8_t>();
-    alteration = stream.Read<int8_t>();
+    storedStep = stream.Read<int8_t>();
+    storedAlteration = stream.Read<int8_t>();
     if (version >= 579)
         storedKey = stream.Read<uint8_t>();
     stream.ReadIntArray(); // its ties and glissandi, which name their notes themselves
     velocity = stream.Read<uint8_t>();
-    headKind = stream.Read<uint8_t>();
+    headKind = std::min(stream.Read<uint8_t>(), LastHeadKind);
     recogRect.Read(stream);
 }
 
@@ -44,9 +187,9 @@ void CNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     writeId(GetStem());
     stream.Write<int32_t>(position);
     stream.Write<uint8_t>(accidental);
-    stream.Write<int8_t>(diatonicStep);
-    stream.Write<int8_t>(alteration);
-    stream.Write<uint8_t>(storedKey);
+    stream.Write<int8_t>(static_cast<int8_t>(ComputeDiatonicStep()));
+    stream.Write<int8_t>(static_cast<int8_t>(ComputeAlteration()));
+    stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKey()));
     stream.Write<uint16_t>(4);
     writeId(incomingTie);
     writeId(outgoingTie);

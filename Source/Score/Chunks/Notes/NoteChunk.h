@@ -3,36 +3,73 @@
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/ScoreUnits.h"
 
+#include <vector>
+
 namespace vx {
 
 class CGlissChunkData;
+class CStemChunk;
 class CTieChunkData;
+class HitItemList;
 
-/// A note head.
+/// A note head. Only its place and its accidental are its own: what it sounds follows from clef, key, the accidentals
+/// before it, ties and octave lines, and is worked out whenever somebody asks.
 class CNoteChunk : public CNoteBaseChunk
 {
 public:
     enum Accidental : uint8_t
     {
         NoAccidental = 0,
-        InParentheses = 0x04, ///< added to another one, which then does not change the note
+        InParentheses = 0x04, ///< Added to another one, which then does not change the note.
         Natural = 0x08,
         Flat = 0x20,
         DoubleFlat = 0x30,
         Sharp = 0x80,
         DoubleSharp = 0xC0
     };
+    static constexpr uint8_t LastHeadKind = 5;
 
-    explicit CNoteChunk(int32_t id, int32_t position = 0, uint8_t accidental = NoAccidental)
-        : CNoteBaseChunk(tags::Note, id), position(position), accidental(accidental)
+    explicit CNoteChunk(int32_t id, int32_t position = NotePositionAt(4), uint8_t accidental = NoAccidental)
+        : CNoteBaseChunk(tags::Note, id), position(LimitNotePosition(position)), accidental(accidental)
     {}
     ~CNoteChunk() override;
 
-    int32_t GetPosition() const { return position; } ///< a note position, see ScoreUnits.h
+    CStemChunk* GetStem() const;
+    int32_t GetPosition() const { return position; } ///< A note position, see ScoreUnits.h.
     uint8_t GetAccidental() const { return accidental; }
-    uint8_t GetHeadKind() const { return headKind; } ///< 0 normal, up to 5
+    uint8_t GetHeadKind() const { return headKind; } ///< 0 is the usual head.
+    bool IsInArpeggio() const;
 
-    // What ends at the note and what begins there. Ties and glissandi set them.
+    // Its pitch: NotePitch.cpp
+
+    int GetMidiKey() const override; ///< That of the first note of its chain of ties.
+    /// Returns the key that a note would have in its place at another position, with another accidental.
+    int ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const;
+    int32_t ComputeDiatonicStep() const; ///< Middle C is 35.
+    int ComputeAlteration() const;       ///< In semitones.
+    /// Returns the semitones that an accidental stands for; nothing for one that leaves the note as it is.
+    static std::optional<int> AlterationOf(uint8_t code);
+    // As its record had them: a copy lacks the notes around it.
+    int32_t GetStoredDiatonicStep() const { return storedStep; }
+    int GetStoredAlteration() const { return storedAlteration; }
+
+    // Its place in the chord, in quarters of a head's width from the event. The stem and the event set it.
+
+    bool IsLeftOfStem() const { return leftOfStem; }
+    void SetLeftOfStem(bool left) { leftOfStem = left; }
+    int32_t GetColumn() const;                             ///< The left edge of the head.
+    int32_t GetAccidentalX() const { return accidentalX; } ///< The right edge of the accidental.
+    void SetAccidentalX(int32_t x) { accidentalX = x; }
+    struct AccidentalExtents
+    {
+        int above = 0; ///< In steps from the note.
+        int below = 0;
+        int width = 0; ///< 0 when no accidental is shown.
+    };
+    AccidentalExtents GetAccidentalExtents() const;
+
+    // What ends at the note and what begins there. Only ties and glissandi call the setters.
+
     CTieChunkData* GetIncomingTie() const { return incomingTie; }
     CTieChunkData* GetOutgoingTie() const { return outgoingTie; }
     void SetIncomingTie(CTieChunkData* tie) { incomingTie = tie; }
@@ -41,22 +78,80 @@ public:
     CGlissChunkData* GetOutgoingGlissando() const { return outgoingGlissando; }
     void SetIncomingGlissando(CGlissChunkData* glissando) { incomingGlissando = glissando; }
     void SetOutgoingGlissando(CGlissChunkData* glissando) { outgoingGlissando = glissando; }
+    CNoteChunk* GetNextTiedNote() const override;
+    CNoteChunk* GetPrevTiedNote() const override;
+    std::vector<CNoteChunk*> CollectTiedChain(); ///< From its first note to its last; at least this one.
 
+    // The notes that a new tie or glissando could join it with; null when there is none
+    CNoteChunk* FindTieTarget() const;
+    CNoteChunk* FindTieSource() const;
+    CNoteChunk* FindGlissTarget() const;
+    bool CanTie() const { return outgoingTie == nullptr && FindTieTarget() != nullptr; }
+
+    // Edits: Edits/NoteEdits.cpp
+
+    /// The end of a beam at the note moves with it, and so do the notes tied to it unless it goes alone.
+    void SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition, bool alone = false);
+    void SetAccidentalWithUndo(CEditTransaction& transaction, uint8_t code);
+    void SetHeadKindWithUndo(CEditTransaction& transaction, uint8_t kind);
+    /// Writes the key as the key signature suggests. Other notes of the measure keep their sound, by new accidentals.
+    void SetMidiKeyWithUndo(CEditTransaction& transaction, int key) override;
+    void SpellFromMidiKey(CEditTransaction& transaction, int key); ///< The same without regard to other notes.
+    void ChangeStemWithUndo(CEditTransaction& transaction, CStemChunk& target);
+
+    // These return null when one of the notes is tied on that side already, or when there is no later note to tie to.
+    CTieChunkData* CreateTieTo(CEditTransaction& transaction, CNoteChunk& target, bool hidden, bool below);
+    CTieChunkData* TieToNext(CEditTransaction& transaction, CNoteChunk& target, bool hidden); ///< Chooses the side.
+    CTieChunkData* TieToNextWithUndo(CEditTransaction& transaction, bool hidden);
+    CTieChunkData* TieToTargetWithUndo(CEditTransaction& transaction, bool hidden, bool below);
+    CGlissChunkData* AddGlissando(CEditTransaction& transaction);
+
+    /// Its ties and glissandi go with it. The stem stays, even without notes.
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+    bool DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item) override;
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
+
+    // On the page: Drawing/ChordDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit); ///< x is the left edge of the bar.
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+
+    // The palettes: ChordCommands.cpp
+    uint32_t GetCommandId() const override;
+    uint32_t GetCommandIdAt(const HitItem& item) const override;
+    uint32_t GetBeamCommandId(const HitItem& item) const override;
+    uint32_t GetStemCommandId(const HitItem& item) const override;
+    uint32_t GetDotsCommandId(const HitItem& item) const override;
+    uint32_t GetNoteHeadCommandId(const HitItem& item) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
+    int32_t GetParam(Param param) const override;
+    void SetParam(Param param, int32_t value) override;
+    bool GetSelectionState() const override { return false; } ///< Dragging a selected note moves the others itself.
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
+    static constexpr int32_t HeadHandle = 6;
+
+    const CNoteChunk& GetFirstOfChain() const;
+    int32_t GetAccidentalRight(int32_t unit) const;
+
     int32_t position;
     uint8_t accidental;
-    int8_t diatonicStep = 0; ///< under the clef in force
-    int8_t alteration = 0;   ///< semitones, by key and accidentals in force
     uint8_t headKind = 0;
+    int8_t storedStep = 0;
+    int8_t storedAlteration = 0;
+    bool leftOfStem = true;
+    int32_t accidentalX = 0;
     CTieChunkData* incomingTie = nullptr;
     CTieChunkData* outgoingTie = nullptr;
     CGlissChunkData* incomingGlissando = nullptr;
     CGlissChunkData* outgoingGlissando = nullptr;
 };
+
+CNoteChunk& InsertNote(CEditTransaction& transaction, CStemChunk& stem, int32_t notePosition);
 
 } // namespace vx

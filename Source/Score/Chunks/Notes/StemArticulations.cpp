@@ -2,10 +2,79 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Score/ProgramSettings.h"
 
 #include <algorithm>
 
 namespace vx {
+
+StemArticulations StemArticulations::FromSettings()
+{
+    const auto percent = [](uint32_t id) { return static_cast<uint8_t>(ProgramSettings().GetInt(id)); };
+    StemArticulations marks;
+    marks.staccatoPercent = percent(app_setting::StaccatoPercent);
+    marks.tenutoPercent = percent(app_setting::TenutoPercent);
+    marks.accentPercent = percent(app_setting::AccentPercent);
+    return marks;
+}
+
+StemArticulations StemArticulations::With(ArticulationKind kind, bool above) const
+{
+    using Kind = ArticulationKind;
+    StemArticulations marks = *this;
+    const int8_t side = above ? -1 : 1;
+    switch (kind) {
+    case Kind::Staccato:
+        marks.staccato = side;
+        break;
+    case Kind::Tenuto:
+        marks.tenuto = side;
+        break;
+    case Kind::Accent:
+        marks.accent = side;
+        break;
+    case Kind::SoftAccent:
+        marks.softAccent = side;
+        break;
+    case Kind::Tremolo1:
+    case Kind::Tremolo2:
+    case Kind::Tremolo3:
+    case Kind::Tremolo4:
+        marks.tremoloStrokes = static_cast<uint8_t>(1 + int(kind) - int(Kind::Tremolo1));
+        break;
+    case Kind::DownBow:
+    case Kind::UpBow:
+        marks.bowing = kind == Kind::DownBow ? -1 : -2;
+        break;
+    case Kind::Sforzato:
+    case Kind::Sforzando:
+        marks.sforzato = kind == Kind::Sforzato ? 1 : 2;
+        break;
+    case Kind::Turn:
+    case Kind::Mordent:
+    case Kind::InvertedMordent:
+        marks.turn = kind == Kind::Turn ? side : 0;
+        marks.mordent = kind == Kind::Mordent ? side : 0;
+        marks.invertedMordent = kind == Kind::InvertedMordent ? side : 0;
+        marks.upperAccidental = marks.lowerAccidental = 0;
+        break;
+    }
+    return marks;
+}
+
+StemArticulations StemArticulations::WithoutSide(bool above) const
+{
+    StemArticulations marks = *this;
+    for (int8_t* side : {&marks.staccato, &marks.accent, &marks.softAccent, &marks.turn, &marks.tenuto, &marks.mordent,
+                         &marks.invertedMordent, &marks.bowing}) {
+        if ((*side < 0) == above)
+            *side = 0;
+    }
+    if (above)
+        marks.sforzato = 0;
+    return marks;
+}
 
 bool StemArticulations::HasMarkAbove() const
 {
@@ -15,7 +84,7 @@ bool StemArticulations::HasMarkAbove() const
 
 bool StemArticulations::HasMarkBelow() const
 {
-    return std::max({staccato, accent, softAccent, turn, tenuto, mordent, invertedMordent}) > 0;
+    return std::max({staccato, accent, softAccent, turn, tenuto, mordent, invertedMordent, bowing}) > 0;
 }
 
 void StemArticulations::Read(CEnfInStream& stream)

@@ -7,6 +7,26 @@ namespace vx {
 class CEnfInStream;
 class CEnfOutStream;
 
+/// What the user can add to a chord.
+enum class ArticulationKind
+{
+    Staccato = 1,
+    Tenuto,
+    Accent,
+    SoftAccent,
+    Tremolo1,
+    Tremolo2,
+    Tremolo3,
+    Tremolo4,
+    DownBow,
+    UpBow,
+    Sforzando,
+    Sforzato,
+    Turn,
+    Mordent,
+    InvertedMordent
+};
+
 /// The marks at a chord. Where only a side is asked: 0 none, below 0 above the chord, above 0 below it. Where a
 /// percentage is asked, bit 7 switches it off for playback. A value: stems change it as a whole.
 struct StemArticulations
@@ -29,6 +49,12 @@ struct StemArticulations
 
     uint8_t upperAccidental = 0; ///< of the ornament's note above, as in CNoteChunk
     uint8_t lowerAccidental = 0;
+
+    /// Returns no marks, with the percentages that the user has chosen for new chords.
+    static StemArticulations FromSettings();
+    /// Returns these marks and one more. Ornaments replace each other; bowings always stand above.
+    StemArticulations With(ArticulationKind kind, bool above) const;
+    StemArticulations WithoutSide(bool above) const;
 
     bool HasMarkAbove() const;
     bool HasMarkBelow() const;

@@ -3,16 +3,49 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Files/LoadedObjects.h"
-#include "Score/ScoreUnits.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 namespace vx {
 
+namespace {
+
 constexpr int32_t NewStemLength = 7 * HeightOfStep;
+/// A stem may end on another staff, and then its length holds the difference of the two staff flags.
+constexpr int32_t LongestStem = HeightFlags;
+
+/// Returns how far flags hang back from the end of the stem.
+int32_t FlagHeight(int32_t durationCode) { return (6 + (durationCode - duration::Eighth) / 2) * HeightOfStep; }
+
+/// Returns how much longer a stem must be that meets its beams from their outer side, to reach through all of them.
+int32_t BeamDepth(int32_t durationCode, bool grace)
+{
+    constexpr int32_t BeamDistance = 375;
+    constexpr int32_t BeamGap = 188;
+    const int32_t depth = std::max(durationCode - duration::Quarter, 0) * BeamDistance - BeamGap;
+    return grace ? depth / 2 : depth;
+}
+
+bool AllowsSharedHeads(const CVerticalEventChunk* event)
+{
+    const CPart* part = event == nullptr ? nullptr : event->GetPart();
+    const CScore* score = part == nullptr ? nullptr : part->GetScore();
+    return score == nullptr || score->GetDocument().GetPageBool(setting::OverlapNotes);
+}
+
+} // namespace
 
 CStemChunk::CStemChunk(int32_t id, int32_t durationCode, int32_t dots)
     : CDurationChunk(tags::Stem, id, durationCode, dots), stemLength(durationCode < duration::Half ? 0 : NewStemLength)
@@ -24,35 +57,343 @@ CStemChunk::~CStemChunk()
         tremolo->RemoveStem(*this);
 }
 
+// Notes
+
 CNoteChunk& CStemChunk::AddNote(std::unique_ptr<CNoteChunk> note)
 {
-    note->SetStem(this);
-    const auto above = std::upper_bound(notes.begin(), notes.end(), note, [](const auto& a, const auto& b) {
-        return a->GetPosition() < b->GetPosition();
-    });
-    return **notes.insert(above, std::move(note));
+    CNoteChunk& added = *notes.emplace_back(std::move(note));
+    added.SetStem(this);
+    ResortNotes();
+    return added;
 }
 
 std::unique_ptr<CNoteChunk> CStemChunk::RemoveNote(CNoteChunk& note)
 {
-    const auto found = std::find_if(notes.begin(), notes.end(), [&](const auto& own) { return own.get() == &note; });
-    if (found == notes.end())
+    const int index = IndexOfNote(note);
+    if (index < 0)
         return nullptr;
-    std::unique_ptr<CNoteChunk> removed = std::move(*found);
-    notes.erase(found);
+    std::unique_ptr<CNoteChunk> removed = std::move(notes[index]);
+    notes.erase(notes.begin() + index);
     removed->SetStem(nullptr);
+    ResortNotes();
     return removed;
 }
 
-CNoteBaseChunk* CStemChunk::GetFirstNote() const { return notes.empty() ? nullptr : notes.front().get(); }
+void CStemChunk::ResortNotes()
+{
+    SortNotes();
+    ComputeNoteExtents();
+    Relayout();
+}
+
+void CStemChunk::RecalculateLayout()
+{
+    SortNotes();
+    ComputeNoteExtents();
+    if (GetVerticalEvent() != nullptr)
+        GetVerticalEvent()->PlaceVoices();
+}
+
+/// The ids decide between notes on one step, so that an undo brings back their order.
+void CStemChunk::SortNotes()
+{
+    std::sort(notes.begin(), notes.end(), [](const auto& a, const auto& b) {
+        return std::pair(a->GetPosition(), a->GetId()) < std::pair(b->GetPosition(), b->GetId());
+    });
+    if (!notes.empty()) {
+        lowestNote = notes.front()->GetPosition();
+        highestNote = notes.back()->GetPosition();
+    }
+}
+
+/// Goes through the notes towards the end of the stem, and pushes over each head that would touch the one before.
+void CStemChunk::ComputeNoteExtents()
+{
+    const bool down = IsStemDown();
+    hasLeftColumn = hasRightColumn = false;
+    bool displaced = false;
+    const CNoteChunk* before = nullptr;
+    for (size_t i = 0; i < notes.size(); ++i) {
+        CNoteChunk& note = *notes[down ? notes.size() - 1 - i : i];
+        displaced = !displaced && before != nullptr && std::abs(note.GetPosition() - before->GetPosition()) <= 1;
+        note.SetLeftOfStem(down == displaced);
+        (note.IsLeftOfStem() ? hasLeftColumn : hasRightColumn) = true;
+        before = &note;
+    }
+}
+
+CNoteChunk* CStemChunk::GetNote(size_t index) const { return index < notes.size() ? notes[index].get() : nullptr; }
+
+CNoteBaseChunk* CStemChunk::GetFirstNote() const { return GetNote(0); }
 
 CNoteBaseChunk* CStemChunk::GetLastNote() const { return notes.empty() ? nullptr : notes.back().get(); }
+
+CNoteBaseChunk* CStemChunk::GetNextNote(const CNoteBaseChunk* after) const
+{
+    return GetNote(after == nullptr ? 0 : IndexOfNote(static_cast<const CNoteChunk&>(*after)) + 1);
+}
+
+int CStemChunk::IndexOfNote(const CNoteChunk& note) const
+{
+    const auto found = std::find_if(notes.begin(), notes.end(), [&](const auto& own) { return own.get() == &note; });
+    return found == notes.end() ? -1 : static_cast<int>(found - notes.begin());
+}
+
+CNoteChunk* CStemChunk::FindNoteAt(int32_t notePosition) const
+{
+    const auto found = std::partition_point(notes.begin(), notes.end(),
+                                            [&](const auto& note) { return note->GetPosition() < notePosition; });
+    return found != notes.end() && (*found)->GetPosition() == notePosition ? found->get() : nullptr;
+}
+
+CNoteChunk* CStemChunk::FindNoteByKey(int key) const
+{
+    const auto found =
+        std::find_if(notes.begin(), notes.end(), [&](const auto& note) { return note->GetMidiKey() == key; });
+    return found == notes.end() ? nullptr : found->get();
+}
 
 CChunk* CStemChunk::FindChild(int32_t id) const
 {
     const auto found = std::find_if(notes.begin(), notes.end(), [&](const auto& note) { return note->GetId() == id; });
     return found == notes.end() ? nullptr : found->get();
 }
+
+NearestNote CStemChunk::FindNoteNear(const ArcEnd& end) const
+{
+    NearestNote nearest;
+    for (const auto& note : notes) {
+        const std::optional<int64_t> distance = note->IsNearRecognisedPoint(end);
+        if (distance && *distance < nearest.squaredDistance)
+            nearest = {note.get(), *distance};
+    }
+    return nearest;
+}
+
+RecogRect CStemChunk::GetRecogRect() const
+{
+    RecogRect all = CDurationChunk::GetRecogRect();
+    for (const auto& note : notes)
+        all.Unite(note->GetRecogRect());
+    return all;
+}
+
+// What joins it with other chords
+
+bool CStemChunk::HasTieOut() const
+{
+    return std::any_of(notes.begin(), notes.end(), [](const auto& note) { return note->GetOutgoingTie() != nullptr; });
+}
+
+CDurationChunk* CStemChunk::GetTiedStem(bool outgoing) const
+{
+    CStemChunk* tied = nullptr;
+    for (const auto& note : notes) {
+        if ((outgoing ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr)
+            continue;
+        const CNoteChunk* other = outgoing ? note->GetNextTiedNote() : note->GetPrevTiedNote();
+        if (other == nullptr || (tied != nullptr && tied != other->GetStem()))
+            return nullptr;
+        tied = other->GetStem();
+    }
+    return tied;
+}
+
+int CStemChunk::GetOctaveShift() const
+{
+    int octaves = 0;
+    for (const CLongChunkData* spanner : GetSpanners()) {
+        if (spanner->tag == tags::OctaveLine)
+            octaves += spanner->GetKind() == CAll8ChunkData::OctaveUp ? 1 : -1;
+    }
+    return octaves;
+}
+
+CStemChunk* CStemChunk::FindTremoloPartnerCandidate() const
+{
+    auto* next = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*this, GetVoice(), true));
+    const auto isFree = [](const CStemChunk& stem) {
+        return stem.GetGraceKind() == 0 && stem.tremolo == nullptr &&
+               (stem.GetDurationCode() < duration::Eighth || !stem.HasBeam());
+    };
+    const bool suits = next != nullptr && isFree(*this) && isFree(*next) &&
+                       next->GetDurationCode() == GetDurationCode() && next->GetDots() == GetDots();
+    return suits ? next : nullptr;
+}
+
+CDurationChunk* FindVoiceNeighbour(const CDurationChunk& chunk, int voice, bool forward)
+{
+    const CDurationChunk* from = &chunk;
+    for (const CMeasure* measure = chunk.GetMeasure(); measure != nullptr; from = nullptr) {
+        if (auto* found = forward ? measure->GetNextVoiceChunk(from, voice) : measure->GetPrevVoiceChunk(from, voice))
+            return found;
+        measure = forward ? measure->GetNextSystemMeasure() : measure->GetPrevSystemMeasure();
+    }
+    return nullptr;
+}
+
+// Its width
+
+int32_t CStemChunk::GetHeadWidth(int32_t glyphUnit) const { return HeadWidth(glyphUnit, GetGraceKind() != 0); }
+
+int32_t CStemChunk::GetX(int32_t glyphUnit) const
+{
+    if (GetMeasure() == nullptr)
+        return 0;
+    const int32_t head = GetHeadWidth(glyphUnit < 0 ? GetMeasure()->GetRowLineSpacing() : glyphUnit);
+    return GetVerticalEvent()->GetLinearX() + (hasLeftColumn ? head : 0) + head * GetShift() / HeadQuarters;
+}
+
+int32_t CStemChunk::GetNoteOverhang() const
+{
+    int32_t overhang = 0;
+    for (const auto& note : notes) {
+        if (const int width = note->GetAccidentalExtents().width; width != 0)
+            overhang = std::max(overhang, width - note->GetAccidentalX());
+    }
+    return overhang;
+}
+
+int32_t CStemChunk::GetHeadOffset() const
+{
+    return GetShift() + (hasLeftColumn ? HeadQuarters : 0) + (hasRightColumn || ShowsFlag() ? HeadQuarters : 0);
+}
+
+bool CStemChunk::SharesHeadsWith(const CStemChunk& other) const
+{
+    return IsStemDown() != other.IsStemDown() && IsNonEmpty() && other.IsNonEmpty() &&
+           lowestNote <= other.highestNote && other.lowestNote <= highestNote && CanShareHeadWith(other);
+}
+
+bool CStemChunk::CanShareHeadWith(const CStemChunk& other) const
+{
+    const int32_t code = GetDurationCode();
+    const int32_t otherCode = other.GetDurationCode();
+    const bool looksAlike = code >= duration::Half && otherCode >= duration::Half &&
+                            (code == duration::Half) == (otherCode == duration::Half) && GetDots() == other.GetDots();
+    return looksAlike && AllowsSharedHeads(GetVerticalEvent());
+}
+
+// The stem
+
+int32_t CStemChunk::GetSignedLength() const { return GetDurationCode() < duration::Half ? 0 : stemLength; }
+
+int32_t CStemChunk::EndOfLength(int32_t length) const
+{
+    return (length > 0 ? highestNote : lowestNote) * HeightOfStep + length;
+}
+
+/// A beam that runs through the chord leaves the stem its stored direction.
+int32_t CStemChunk::GetLengthToBeam() const
+{
+    if (!beamHeight || GetDurationCode() < duration::Half)
+        return GetSignedLength();
+    const int32_t up = *beamHeight - highestNote * HeightOfStep;
+    const int32_t down = *beamHeight - lowestNote * HeightOfStep;
+    if (up > 0 || down < 0)
+        return up > 0 ? up : down;
+    return stemLength > 0 ? 1 : 0;
+}
+
+int32_t CStemChunk::GetStemLength() const
+{
+    const int32_t length = GetLengthToBeam();
+    if (!beamHeight || GetDurationCode() < duration::Half || GetBeam()->IsStemDown() == IsStemDown())
+        return length;
+    const int32_t depth = std::max(BeamDepth(GetDurationCode(), GetGraceKind() != 0), 0);
+    return length > 0 ? length + depth : length - depth;
+}
+
+void CStemChunk::SetStemLength(int32_t length)
+{
+    stemLength = std::clamp(length, -LongestStem, LongestStem);
+    ComputeNoteExtents();
+    Relayout();
+}
+
+void CStemChunk::SetStemEnd(int32_t height)
+{
+    if (!HasBeam() || beamHeight == height)
+        return;
+    beamHeight = std::clamp(height, 0, LongestStem);
+    RecalculateLayout();
+}
+
+void CStemChunk::SetBeam(CBeamChunkData* newBeam)
+{
+    CDurationChunk::SetBeam(newBeam);
+    beamHeight.reset();
+    ComputeNoteExtents();
+}
+
+int32_t CStemChunk::GetTop(bool withoutBeam) const
+{
+    return highestNote * HeightOfStep + std::max(withoutBeam ? GetSignedLength() : GetStemLength(), 0);
+}
+
+int32_t CStemChunk::GetBottom(bool withoutBeam) const
+{
+    return lowestNote * HeightOfStep + std::min(withoutBeam ? GetSignedLength() : GetStemLength(), 0);
+}
+
+int32_t CStemChunk::GetFlagTop() const
+{
+    if (GetDurationCode() < duration::Eighth)
+        return 0;
+    return IsStemDown() ? GetBottom() + FlagHeight(GetDurationCode()) : GetTop();
+}
+
+int32_t CStemChunk::GetFlagBottom() const
+{
+    return GetDurationCode() < duration::Eighth ? 0 : GetFlagTop() - FlagHeight(GetDurationCode());
+}
+
+// Its values
+
+uint8_t CStemChunk::GetGraceKind() const
+{
+    return GetVerticalEvent() == nullptr ? CVerticalEventChunk::NoGrace : GetVerticalEvent()->GetGraceKind();
+}
+
+void CStemChunk::SetArticulations(const StemArticulations& marks)
+{
+    articulations = marks;
+    Relayout();
+}
+
+namespace {
+
+uint8_t StemArticulations::*PercentOf(int param)
+{
+    switch (param) {
+    case CStemChunk::StaccatoPercent:
+        return &StemArticulations::staccatoPercent;
+    case CStemChunk::TenutoPercent:
+        return &StemArticulations::tenutoPercent;
+    case CStemChunk::AccentPercent:
+        return &StemArticulations::accentPercent;
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+int32_t CStemChunk::GetParam(int param) const
+{
+    return PercentOf(param) == nullptr ? CDurationChunk::GetParam(param) : articulations.*PercentOf(param);
+}
+
+void CStemChunk::SetParam(int param, int32_t value)
+{
+    if (PercentOf(param) == nullptr)
+        CDurationChunk::SetParam(param, value);
+    else
+        articulations.*PercentOf(param) = static_cast<uint8_t>(value);
+    ResortNotes(); // a whole note has its heads on the other side
+}
+
+// Selection
 
 void CStemChunk::Select()
 {
@@ -68,6 +409,13 @@ void CStemChunk::Deselect()
         note->Deselect();
 }
 
+void CStemChunk::ClearHighlight()
+{
+    Unhighlight();
+    for (const auto& note : notes)
+        note->Unhighlight();
+}
+
 void CStemChunk::SetMarked(bool on)
 {
     marked = on;
@@ -75,11 +423,13 @@ void CStemChunk::SetMarked(bool on)
         note->SetMarked(on);
 }
 
+// Records
+
 void CStemChunk::ReadBody(CEnfInStream& stream)
 {
     CDurationChunk::ReadBody(stream);
     articulations.Read(stream);
-    stemLength = stream.Read<int32_t>();
+    stemLength = std::clamp(stream.Read<int32_t>(), -LongestStem, LongestStem);
     if (stream.GetVersion() >= 519)
         hookDirection = stream.Read<uint8_t>();
     SetLinks(NoteIds, stream.ReadIntArray());
@@ -90,8 +440,9 @@ void CStemChunk::ResolveLinks(LoadedObjects& loaded)
 {
     for (const int32_t id : GetLinks(NoteIds)) {
         if (auto note = loaded.Take<CNoteChunk>(id, *this))
-            AddNote(std::move(note));
+            notes.emplace_back(std::move(note))->SetStem(this);
     }
+    SortNotes();
 }
 
 void CStemChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const

@@ -4,12 +4,16 @@
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/ScoreUnits.h"
 
+#include <memory>
+#include <optional>
 #include <vector>
 
 namespace vx {
 
 class CLongTremoloChunkData;
 class CNoteChunk;
+struct ArcEnd;
+struct NearestNote;
 
 /// A chord: notes on one stem, with one duration. It owns its notes and has them from the lowest to the highest.
 class CStemChunk : public CDurationChunk
@@ -18,23 +22,124 @@ public:
     explicit CStemChunk(int32_t id, int32_t durationCode = duration::Quarter, int32_t dots = 0);
     ~CStemChunk() override;
 
-    // Notes
+    // Notes. Those that look for one return null when there is none.
+
     const std::vector<std::unique_ptr<CNoteChunk>>& GetNotes() const { return notes; }
     CNoteChunk& AddNote(std::unique_ptr<CNoteChunk> note);
     std::unique_ptr<CNoteChunk> RemoveNote(CNoteChunk& note);
+    void ResortNotes(); ///< A note calls this when its position or its accidental has changed.
+    CNoteChunk* GetNote(size_t index) const;
+    int IndexOfNote(const CNoteChunk& note) const; ///< Returns -1 for a note of another stem.
+    CNoteChunk* FindNoteAt(int32_t notePosition) const;
+    CNoteChunk* FindNoteByKey(int key) const;
+    NearestNote FindNoteNear(const ArcEnd& end) const;
+    bool HasTieOut() const;
+    int GetOctaveShift() const; ///< By the octave lines over and under it.
+
+    // Heads stand left of a stem that points up and right of one that points down, unless a second pushes them over.
+    bool HasLeftColumn() const { return hasLeftColumn; }
+    bool HasRightColumn() const { return hasRightColumn; }
+    bool HasSecond() const { return hasLeftColumn && hasRightColumn; }
+    int32_t GetHeadWidth(int32_t glyphUnit) const;
+    /// Whether two chords with opposite stems overlap and look alike, so that one head may serve both.
+    bool SharesHeadsWith(const CStemChunk& other) const;
+    bool CanShareHeadWith(const CStemChunk& other) const;
+
+    // The stem. Its lengths are heights: above 0 it goes up from the highest note, else down from the lowest one.
+
+    int32_t GetStemLength() const; ///< As it is drawn: up to its beam, and 0 for whole notes.
+    int32_t GetStoredLength() const { return stemLength; }
+    void SetStemLength(int32_t length);
+    bool ShowsFlag() const { return GetDurationCode() >= duration::Eighth && !HasBeam(); }
+    int32_t GetFlagTop() const; ///< The heights between which flags hang; 0 for values without flags.
+    int32_t GetFlagBottom() const;
+    int32_t GetMiddle() const { return (lowestNote + highestNote) / 2; } ///< A note position.
+
+    const StemArticulations& GetArticulations() const { return articulations; }
+    void SetArticulations(const StemArticulations& marks);
+    enum StemParam
+    {
+        StaccatoPercent = BaseParamCount,
+        TenutoPercent,
+        AccentPercent
+    };
+
+    CLongTremoloChunkData* GetTremoloData() const { return tremolo; }
+    void SetTremoloData(CLongTremoloChunkData* data) { tremolo = data; } ///< Only the tremolo calls this.
+    /// Returns the next chord of the voice when the two can be joined by a tremolo.
+    CStemChunk* FindTremoloPartnerCandidate() const;
+
+    // Edits: Edits/StemEdits.cpp
+
+    void ChangeStemHeight(CEditTransaction& transaction, int32_t length);
+    void FlipStem(CEditTransaction& transaction, bool force = false) override;
+    /// Turns the stem round when its note has crossed the middle line.
+    void FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition);
+    /// Staves above 0 take the notes to the staff below, staves below 0 to the staff above.
+    void TransposeWithUndo(CEditTransaction& transaction, int32_t steps, int staves = 0) override;
+    /// Gives the lower half of an even number of notes a stem of its own, in a free voice.
+    void SplitChord(CEditTransaction& transaction);
+    /// Gives the kind to all heads, or to those that are written and sound like the model.
+    void SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind);
+
+    void ChangeStemArticulations(CEditTransaction& transaction, const StemArticulations& marks);
+    void ApplyArticulationCommand(CEditTransaction& transaction, ArticulationKind kind, bool above);
+
+    void JoinBeamNext(CEditTransaction& transaction);     ///< The stem begins a beam.
+    void JoinBeamPrevious(CEditTransaction& transaction); ///< The stem ends a beam.
+    void JoinBeamBoth(CEditTransaction& transaction);     ///< The beams of both neighbours become one.
+    void ToggleHalfBeamDirection(CEditTransaction& transaction);
+
+    void TieAllNotes(CEditTransaction& transaction, bool flip);
+    void DeleteTies(CEditTransaction& transaction); ///< Those that begin at it.
+    /// After chords came, went or moved beside it: its ties lead to its neighbours again, or go.
+    void RelinkTies(CEditTransaction& transaction);
+    void ReplaceSlurs(CEditTransaction& transaction); ///< Puts its slurs on the side of the heads.
+
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+    bool DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item) override;
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
+
+    // On the page: Drawing/ChordDrawing.cpp
+    void AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t x, int32_t unit) override;
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    void DrawLedgerLines(ScoreDrawContext& context) const;
+
+    // The palettes: ChordCommands.cpp
+    uint32_t GetCommandId() const override;
+    uint32_t GetCommandIdAt(const HitItem& item) const override;
+    uint32_t GetBeamCommandId(const HitItem& item) const override;
+    uint32_t GetStemCommandId(const HitItem& item) const override;
+    uint32_t GetDotsCommandId(const HitItem& item) const override;
+    uint32_t GetNoteHeadCommandId(const HitItem& item) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
+    // CDurationChunk
+    uint8_t GetGraceKind() const override;
+    int32_t GetParam(int param) const override;
+    void SetParam(int param, int32_t value) override;
     bool HoldsNotes() const override { return true; }
     CNoteBaseChunk* GetFirstNote() const override;
     CNoteBaseChunk* GetLastNote() const override;
-
-    const StemArticulations& GetArticulations() const { return articulations; }
-    void SetArticulations(const StemArticulations& marks) { articulations = marks; }
-
-    /// In 1/256 staff steps: above 0 it goes up from the highest note, else down from the lowest one.
-    int32_t GetStemLength() const { return stemLength; }
-    void SetStemLength(int32_t length) { stemLength = length; }
-
-    CLongTremoloChunkData* GetTremoloData() const { return tremolo; }
-    void SetTremoloData(CLongTremoloChunkData* data) { tremolo = data; } ///< only for the tremolo
+    CNoteBaseChunk* GetNextNote(const CNoteBaseChunk* after) const override;
+    CDurationChunk* GetTiedStem(bool outgoing) const override;
+    void RecalculateLayout() override;
+    int32_t GetTopNotePosition() const override { return highestNote; }
+    int32_t GetBottomNotePosition() const override { return lowestNote; }
+    int32_t GetTop(bool withoutBeam = false) const override;
+    int32_t GetBottom(bool withoutBeam = false) const override;
+    int32_t GetNoteOverhang() const override;
+    int32_t GetHeadOffset() const override;
+    int32_t GetX(int32_t glyphUnit = -1) const override;
+    bool IsStemDown() const override { return GetLengthToBeam() <= 0; }
+    int32_t GetSignedLength() const override;
+    int32_t GetStemEnd() const override { return EndOfLength(GetSignedLength()); }
+    void SetStemEnd(int32_t height) override;
+    void SetBeam(CBeamChunkData* newBeam) override;
+    CLongTremoloChunkData* GetTwoStemData() const override { return tremolo; }
+    RecogRect GetRecogRect() const override;
+    void ClearHighlight() override;
 
     // CChunk
     bool IsNonEmpty() const override { return !notes.empty(); }
@@ -46,6 +151,7 @@ public:
     void SetMarked(bool on) override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
+    void Recalculate() override { RecalculateLayout(); }
     void CollectInto(ScoreObjectList& list) override;
 
 protected:
@@ -57,11 +163,31 @@ private:
     {
         NoteIds = 1
     };
+    static constexpr int32_t EndHandle = 5;
+
+    void SortNotes();
+    void ComputeNoteExtents();
+    int32_t GetLengthToBeam() const;
+    int32_t EndOfLength(int32_t length) const;
+    void DrawDots(ScoreDrawContext& context, const HitItem& item) const;
+    void DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const;
 
     std::vector<std::unique_ptr<CNoteChunk>> notes;
+    int32_t lowestNote = NotePositionAt(4);
+    int32_t highestNote = NotePositionAt(4);
+    bool hasLeftColumn = false;
+    bool hasRightColumn = false;
     StemArticulations articulations;
     int32_t stemLength;
+    std::optional<int32_t> beamHeight; ///< Where it meets its beam, once the beam has said so.
     CLongTremoloChunkData* tremolo = nullptr;
 };
+
+/// Returns the chord in the slot, or a new stem without notes in place of a rest or of nothing. Voice -1 stands for the
+/// first free slot. Returns null when there is none, or when the slot holds the stem of a tablature.
+CStemChunk* GetOrInsertStem(CEditTransaction& transaction, CVerticalEventChunk& event, int voice, int32_t durationCode);
+
+/// Returns the chunk before or after this one in a voice, through all measures of the staff; null when there is none.
+CDurationChunk* FindVoiceNeighbour(const CDurationChunk& chunk, int voice, bool forward);
 
 } // namespace vx

@@ -3,12 +3,59 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
-#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VoicePlacement.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
 
 #include <algorithm>
+#include <cassert>
+#include <functional>
+#include <utility>
 
 namespace vx {
+
+namespace {
+
+/// Returns the largest value of the voices, and 0 at least.
+template <class Voices, class Value>
+int32_t Largest(const Voices& voices, Value value)
+{
+    int32_t largest = 0;
+    for (const auto& voice : voices) {
+        if (voice != nullptr)
+            largest = std::max(largest, value(*voice));
+    }
+    return largest;
+}
+
+template <class Value>
+int32_t Average(const std::vector<CNoteBaseChunk*>& notes, Value value)
+{
+    int64_t sum = 0;
+    for (const CNoteBaseChunk* note : notes)
+        sum += std::invoke(value, *note);
+    return notes.empty() ? 0 : static_cast<int32_t>(sum / static_cast<int64_t>(notes.size()));
+}
+
+CVerticalEventChunk* FindNeighbour(const CVerticalEventChunk& event, bool forward, bool withinMeasure, bool skipGrace)
+{
+    const CMeasureChunk* from = &event;
+    for (CMeasure* measure = event.GetMeasure(); measure != nullptr;) {
+        auto* found =
+            static_cast<CVerticalEventChunk*>(forward ? measure->FindNextChunkByTag(from, tags::VerticalEvent)
+                                                      : measure->FindPrevChunkByTag(from, tags::VerticalEvent));
+        if (found == nullptr ? withinMeasure : !(skipGrace && found->IsGrace()))
+            return found;
+        if (found == nullptr)
+            measure = forward ? measure->GetNextSystemMeasure() : measure->GetPrevSystemMeasure();
+        from = found;
+    }
+    return nullptr;
+}
+
+} // namespace
 
 CVerticalEventChunk::CVerticalEventChunk(int32_t id) : CMeasureChunk(id, tags::VerticalEvent) {}
 
@@ -21,17 +68,6 @@ CDurationChunk* CVerticalEventChunk::GetVoiceChunk(int voice) const
     return voice >= 0 && voice < VoiceCount ? voices[voice].get() : nullptr;
 }
 
-int CVerticalEventChunk::FirstFreeVoice() const
-{
-    const auto free = std::find(voices.begin(), voices.end(), nullptr);
-    return free == voices.end() ? -1 : static_cast<int>(free - voices.begin());
-}
-
-int CVerticalEventChunk::CountVoices() const
-{
-    return VoiceCount - static_cast<int>(std::count(voices.begin(), voices.end(), nullptr));
-}
-
 CDurationChunk* CVerticalEventChunk::NextVoiceChunk(const CDurationChunk* after) const
 {
     for (int voice = after == nullptr ? 0 : after->GetVoice() + 1; voice < VoiceCount; ++voice) {
@@ -41,18 +77,128 @@ CDurationChunk* CVerticalEventChunk::NextVoiceChunk(const CDurationChunk* after)
     return nullptr;
 }
 
+std::vector<CDurationChunk*> CVerticalEventChunk::CollectVoices() const
+{
+    std::vector<CDurationChunk*> chunks;
+    for (const auto& voice : voices) {
+        if (voice != nullptr)
+            chunks.push_back(voice.get());
+    }
+    return chunks;
+}
+
+std::vector<CDurationChunk*> CVerticalEventChunk::CollectSelectedVoices() const
+{
+    std::vector<CDurationChunk*> chunks;
+    for (const auto& voice : voices) {
+        if (voice != nullptr && voice->IsSelected())
+            chunks.push_back(voice.get());
+    }
+    return chunks;
+}
+
+std::vector<CStemChunk*> CVerticalEventChunk::CollectStems() const
+{
+    std::vector<CStemChunk*> stems;
+    for (const auto& voice : voices) {
+        if (voice != nullptr && voice->tag == tags::Stem)
+            stems.push_back(static_cast<CStemChunk*>(voice.get()));
+    }
+    return stems;
+}
+
+std::vector<CNoteBaseChunk*> CVerticalEventChunk::CollectNotes() const
+{
+    std::vector<CNoteBaseChunk*> notes;
+    for (const CDurationChunk* voice : CollectVoices()) {
+        for (CNoteBaseChunk* note = voice->GetFirstNote(); note != nullptr; note = voice->GetNextNote(note))
+            notes.push_back(note);
+    }
+    return notes;
+}
+
+int CVerticalEventChunk::FirstFreeVoice() const
+{
+    const auto free = std::find(voices.begin(), voices.end(), nullptr);
+    return free == voices.end() ? -1 : static_cast<int>(free - voices.begin());
+}
+
+bool CVerticalEventChunk::IsVoiceFree(int voice) const
+{
+    return voice >= 0 && voice < VoiceCount && voices[voice] == nullptr;
+}
+
+int CVerticalEventChunk::CountVoices(bool stemsOnly) const
+{
+    return static_cast<int>(std::count_if(voices.begin(), voices.end(), [&](const auto& voice) {
+        return voice != nullptr && (!stemsOnly || voice->tag == tags::Stem);
+    }));
+}
+
+bool CVerticalEventChunk::HasTablatureStem() const
+{
+    return std::any_of(voices.begin(), voices.end(),
+                       [](const auto& voice) { return voice != nullptr && voice->tag == tags::TabulatureStem; });
+}
+
 CDurationChunk& CVerticalEventChunk::AttachDurationChunk(std::unique_ptr<CDurationChunk> chunk, int voice)
 {
+    assert(IsVoiceFree(voice));
     chunk->SetVoiceSlot(this, voice);
     voices[voice] = std::move(chunk);
+    Relayout();
     return *voices[voice];
 }
 
 std::unique_ptr<CDurationChunk> CVerticalEventChunk::DetachDurationChunk(int voice)
 {
-    if (voices[voice] != nullptr)
-        voices[voice]->SetVoiceSlot(nullptr, -1);
-    return std::move(voices[voice]);
+    std::unique_ptr<CDurationChunk> chunk = std::move(voices[voice]);
+    if (chunk != nullptr)
+        chunk->SetVoiceSlot(nullptr, CDurationChunk::NoVoice);
+    Relayout();
+    return chunk;
+}
+
+void CVerticalEventChunk::PutVoice(CDurationChunk& chunk, int voice)
+{
+    VoiceOrder order = UnchangedVoiceOrder;
+    std::swap(order[chunk.GetVoice()], order[voice]);
+    ReorderVoices(order);
+}
+
+void CVerticalEventChunk::ReorderVoices(const VoiceOrder& order)
+{
+    auto before = std::move(voices);
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        voices[voice] = std::move(before[order[voice]]);
+        if (voices[voice] != nullptr)
+            voices[voice]->SetVoiceSlot(this, voice);
+    }
+    Relayout();
+}
+
+void CVerticalEventChunk::OrderVoicesByLeftEdge()
+{
+    constexpr uint8_t FirstOrder = 10; // behind all orders that editing gives
+    std::vector<CDurationChunk*> chunks = CollectVoices();
+    std::stable_sort(chunks.begin(), chunks.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
+        return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
+    });
+    uint8_t order = FirstOrder;
+    for (CDurationChunk* chunk : chunks)
+        chunk->SetLayoutOrder(order++);
+    Relayout();
+}
+
+void CVerticalEventChunk::MarkVoices(const std::vector<int>& wanted, bool clearOthers)
+{
+    marked = false;
+    for (CDurationChunk* chunk : CollectVoices()) {
+        const bool isWanted = std::find(wanted.begin(), wanted.end(), chunk->GetVoice()) != wanted.end();
+        if (isWanted || clearOthers)
+            chunk->SetMarked(isWanted);
+        marked |= isWanted;
+    }
 }
 
 void CVerticalEventChunk::SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggio)
@@ -62,13 +208,16 @@ void CVerticalEventChunk::SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggi
         arpeggio->SetVerticalEvent(this);
 }
 
+void CVerticalEventChunk::SetGraceKind(Grace kind)
+{
+    graceKind = kind;
+    Relayout();
+}
+
 std::vector<CChunk*> CVerticalEventChunk::GetChildren() const
 {
-    std::vector<CChunk*> children;
-    for (const auto& voice : voices) {
-        if (voice != nullptr)
-            children.push_back(voice.get());
-    }
+    const std::vector<CDurationChunk*> chunks = CollectVoices();
+    std::vector<CChunk*> children(chunks.begin(), chunks.end());
     if (arpeggio != nullptr)
         children.push_back(arpeggio.get());
     return children;
@@ -76,27 +225,124 @@ std::vector<CChunk*> CVerticalEventChunk::GetChildren() const
 
 CChunk* CVerticalEventChunk::FindChild(int32_t id) const
 {
-    for (CChunk* child : GetChildren()) {
-        if (child->GetId() == id)
-            return child;
+    for (const auto& voice : voices) {
+        if (voice != nullptr && voice->GetId() == id)
+            return voice.get();
     }
-    return nullptr;
+    return arpeggio != nullptr && arpeggio->GetId() == id ? arpeggio.get() : nullptr;
 }
+
+// Its surroundings
+
+CVerticalEventChunk* CVerticalEventChunk::NextVerticalEvent(bool withinMeasure, bool skipGrace) const
+{
+    return FindNeighbour(*this, true, withinMeasure, skipGrace);
+}
+
+CVerticalEventChunk* CVerticalEventChunk::PrevVerticalEvent(bool withinMeasure, bool skipGrace) const
+{
+    return FindNeighbour(*this, false, withinMeasure, skipGrace);
+}
+
+// Time
 
 int32_t CVerticalEventChunk::GetLength(bool full) const
 {
-    int32_t longest = 0;
-    for (const CDurationChunk* chunk = nullptr; (chunk = NextVoiceChunk(chunk)) != nullptr;)
-        longest = std::max(longest, chunk->GetLength(full));
-    return longest;
+    return Largest(voices, [&](const CDurationChunk& chunk) { return chunk.GetLength(full); });
 }
 
 int32_t CVerticalEventChunk::GetShortestLength(bool full) const
 {
-    int32_t shortest = GetLength(full);
-    for (const CDurationChunk* chunk = nullptr; (chunk = NextVoiceChunk(chunk)) != nullptr;)
-        shortest = std::min(shortest, chunk->GetLength(full));
+    int32_t shortest = 0;
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        const int32_t length = GetVoiceLength(voice, full);
+        if (length != 0 && (shortest == 0 || length < shortest))
+            shortest = length;
+    }
     return shortest;
+}
+
+int32_t CVerticalEventChunk::GetVoiceLength(int voice, bool full) const
+{
+    const CDurationChunk* chunk = GetVoiceChunk(voice);
+    return chunk == nullptr ? 0 : chunk->GetLength(full);
+}
+
+// The room that it takes
+
+void CVerticalEventChunk::PlaceVoices() { VoicePlacement::Run(*this); }
+
+void CVerticalEventChunk::Relayout()
+{
+    PlaceVoices();
+    if (GetMeasure() != nullptr)
+        GetMeasure()->ContentsChanged();
+}
+
+int32_t CVerticalEventChunk::GetLeftExtra() const
+{
+    return Largest(voices, [](const CDurationChunk& chunk) { return chunk.GetNoteOverhang(); });
+}
+
+int32_t CVerticalEventChunk::GetRightExtent() const
+{
+    return Largest(voices, [](const CDurationChunk& chunk) { return chunk.GetHeadOffset(); });
+}
+
+int32_t CVerticalEventChunk::GetTop() const
+{
+    return Largest(voices, [](const CDurationChunk& chunk) { return chunk.GetTop(); });
+}
+
+int32_t CVerticalEventChunk::GetBottom() const
+{
+    int32_t bottom = std::numeric_limits<int32_t>::max();
+    for (const CDurationChunk* chunk : CollectVoices())
+        bottom = std::min(bottom, chunk->GetBottom());
+    return bottom;
+}
+
+// Its notes together
+
+int CVerticalEventChunk::GetNoteCount() const { return static_cast<int>(CollectNotes().size()); }
+
+int32_t CVerticalEventChunk::AverageVelocity() const
+{
+    return Average(CollectNotes(), &CNoteBaseChunk::GetStoredVelocity);
+}
+
+int32_t CVerticalEventChunk::AveragePlayedVelocity() const
+{
+    return Average(CollectNotes(), &CNoteBaseChunk::GetVelocity);
+}
+
+RecogRect CVerticalEventChunk::GetRecogRect() const
+{
+    RecogRect all;
+    for (const CDurationChunk* chunk : CollectVoices())
+        all.Unite(chunk->GetRecogRect());
+    return all;
+}
+
+void CVerticalEventChunk::SumRecogNoteWidths(int32_t& sum, int& count) const
+{
+    for (const CNoteBaseChunk* note : CollectNotes()) {
+        if (note->GetRecogRect().IsRecognized()) {
+            sum += note->GetRecogRect().rect.Width();
+            ++count;
+        }
+    }
+}
+
+NearestNote CVerticalEventChunk::FindNoteNear(const ArcEnd& end) const
+{
+    NearestNote nearest;
+    for (const CStemChunk* stem : CollectStems()) {
+        const NearestNote found = stem->FindNoteNear(end);
+        if (found.squaredDistance < nearest.squaredDistance)
+            nearest = found;
+    }
+    return nearest;
 }
 
 // Lyrics
@@ -106,15 +352,16 @@ LyricSyllable CVerticalEventChunk::GetLyric(int line) const
     return line >= 0 && static_cast<size_t>(line) < lyrics.size() ? lyrics[line] : LyricSyllable();
 }
 
-void CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
+bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
 {
-    if (line < 0 || static_cast<size_t>(line) >= MostLyrics)
-        return;
+    if (line < 0 || (line >= MostVerses && static_cast<size_t>(line) >= lyrics.size()))
+        return false;
     if (lyrics.size() <= static_cast<size_t>(line))
         lyrics.resize(line + 1);
     lyrics[line] = syllable;
     lyrics[line].line = line;
     TrimLyrics();
+    return true;
 }
 
 void CVerticalEventChunk::TrimLyrics()
@@ -135,8 +382,10 @@ bool CVerticalEventChunk::HasSelection(RecordTag wanted) const
 void CVerticalEventChunk::ClearHighlight()
 {
     Unhighlight();
-    for (CChunk* child : GetChildren())
-        child->Unhighlight();
+    for (CDurationChunk* chunk : CollectVoices())
+        chunk->ClearHighlight();
+    if (arpeggio != nullptr)
+        arpeggio->Unhighlight();
 }
 
 void CVerticalEventChunk::Deselect()
@@ -168,7 +417,8 @@ bool CVerticalEventChunk::UpdateMarked()
 void CVerticalEventChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureChunk::ReadBody(stream);
-    graceKind = static_cast<Grace>(stream.Read<uint8_t>());
+    SetPosition(std::clamp(GetPosition(), 0, MeasureWidth));
+    graceKind = static_cast<Grace>(std::min<uint8_t>(stream.Read<uint8_t>(), Appoggiatura));
     std::vector<int32_t> voiceIds(VoiceCount);
     for (int32_t& id : voiceIds)
         id = stream.Read<int32_t>();
@@ -185,8 +435,9 @@ void CVerticalEventChunk::ReadBody(CEnfInStream& stream)
 void CVerticalEventChunk::ResolveLinks(LoadedObjects& loaded)
 {
     for (int voice = 0; voice < VoiceCount; ++voice) {
-        if (auto chunk = loaded.Take<CDurationChunk>(GetLinks(VoiceIds)[voice], *this))
-            AttachDurationChunk(std::move(chunk), voice);
+        voices[voice] = loaded.Take<CDurationChunk>(GetLinks(VoiceIds)[voice], *this);
+        if (voices[voice] != nullptr)
+            voices[voice]->SetVoiceSlot(this, voice);
     }
     if (auto read = loaded.Take<CArpeggioChunk>(GetLink(ArpeggioId), *this))
         SetArpeggio(std::move(read));

@@ -2,22 +2,41 @@
 
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/LyricSyllable.h"
+#include "Score/RecogRect.h"
+#include "Score/VoiceAssigner.h"
 
 #include <array>
+#include <limits>
+#include <memory>
 #include <vector>
 
 namespace vx {
 
 class CArpeggioChunk;
+class CClefChunk;
 class CDurationChunk;
+class CNoteBaseChunk;
+class CNoteChunk;
+class CStemChunk;
+enum class ArticulationKind;
+struct ArcEnd;
+
+/// The note that lies nearest to the end of a recognised tie or slur.
+struct NearestNote
+{
+    CNoteChunk* note = nullptr;
+    int64_t squaredDistance = std::numeric_limits<int64_t>::max();
+};
 
 /// All that begins at one moment on one staff: up to four voices, each with a chord or a rest, and what is sung there.
 ///
-/// It owns its voices and its arpeggio. An event without voices is worth nothing and goes when it is loaded.
+/// It owns its voices and its arpeggio. An event without voices is dropped when it is loaded. Notes may stand on the
+/// staff above or below; they still belong to this event, but take clef, key and accidentals from that staff.
 class CVerticalEventChunk : public CMeasureChunk
 {
 public:
     static constexpr int VoiceCount = 4;
+    static constexpr int MostVerses = 254;
     enum Grace : uint8_t
     {
         NoGrace,
@@ -28,47 +47,129 @@ public:
     explicit CVerticalEventChunk(int32_t id);
     ~CVerticalEventChunk() override;
 
-    // Voices, 0 to 3; null where there is none
+    // Voices, 0 to 3. A slot without a chunk gives null.
+
     CDurationChunk* GetVoiceChunk(int voice) const;
-    int FirstFreeVoice() const; ///< -1 when all are taken
-    int CountVoices() const;
-    CDurationChunk* NextVoiceChunk(const CDurationChunk* after) const; ///< the first one after null
+    CDurationChunk* NextVoiceChunk(const CDurationChunk* after) const; ///< Returns the first one after null.
+    std::vector<CDurationChunk*> CollectVoices() const;
+    std::vector<CDurationChunk*> CollectSelectedVoices() const;
+    std::vector<CStemChunk*> CollectStems() const;     ///< Leaves out rests and the stems of a tablature.
+    std::vector<CNoteBaseChunk*> CollectNotes() const; ///< With the notes of a tablature.
+    int FirstFreeVoice() const;                        ///< Returns -1 when all are taken.
+    bool IsVoiceFree(int voice) const;
+    int CountVoices(bool stemsOnly = false) const;
+    bool HasTablatureStem() const;
+
+    /// The slot must be free.
     CDurationChunk& AttachDurationChunk(std::unique_ptr<CDurationChunk> chunk, int voice);
     std::unique_ptr<CDurationChunk> DetachDurationChunk(int voice);
-
-    bool IsVoiceFree(int voice) const { return voice >= 0 && voice < VoiceCount && voices[voice] == nullptr; }
+    /// Moves one of its chunks to another slot. The chunk that was there gets the slot that this one leaves.
     void PutVoice(CDurationChunk& chunk, int voice);
-    void PlaceVoices();
-    void AssignVoices(CEditTransaction& transaction, bool followSpanners);
-    void FollowVoiceChange(CEditTransaction& transaction, int voice);
-    CVerticalEventChunk* NextVerticalEvent(bool withinMeasure, bool skipGrace) const;
-    CVerticalEventChunk* PrevVerticalEvent(bool withinMeasure, bool skipGrace) const;
-
-    // Time, in duration units. The measure works it out.
-    int32_t GetTime() const override { return time; }
-    void SetTime(int32_t newTime) { time = newTime; }
-    int32_t GetTimeShift() const { return timeShift; }
-    void SetTimeShift(int32_t shift) { timeShift = shift; }
-    int32_t GetLength(bool full) const;
-    int32_t GetShortestLength(bool full) const;
+    void ReorderVoices(const VoiceOrder& order);
+    /// Gives the voices their layout order by where they were recognised, from left to right.
+    void OrderVoicesByLeftEdge();
+    /// Marks the chunks of these voices for a copy, and the event with them.
+    void MarkVoices(const std::vector<int>& wanted, bool clearOthers);
 
     CArpeggioChunk* GetArpeggio() const { return arpeggio.get(); }
     void SetArpeggio(std::unique_ptr<CArpeggioChunk> newArpeggio);
 
     Grace GetGraceKind() const { return graceKind; }
     bool IsGrace() const { return graceKind != NoGrace; }
-    void SetGraceKind(Grace kind) { graceKind = kind; }
+    void SetGraceKind(Grace kind);
 
-    // Lyrics, by line; the last one is never empty
+    // Its surroundings. Null stands for none.
+
+    CVerticalEventChunk* NextVerticalEvent(bool withinMeasure, bool skipGrace) const;
+    CVerticalEventChunk* PrevVerticalEvent(bool withinMeasure, bool skipGrace) const;
+    /// Returns the measure that a note position lies in. Where that staff does not exist, it is the event's own.
+    CMeasure* GetMeasureForStaff(int32_t notePosition) const;
+    /// Returns the clef in force for a note position. A staff without a clef counts as having a treble clef.
+    const CClefChunk& GetClefForStaff(int32_t notePosition) const;
+    /// Returns the semitones, -2 to 2, that the key and the accidentals up to and in this event add to a note there.
+    int GetAlterationAt(int32_t notePosition, const CNoteChunk* ignored = nullptr) const;
+
+    // Time, in duration units. The measure works it out.
+
+    int32_t GetTime() const override { return time; } ///< From the start of the measure; -1 for a lone grace event.
+    void SetTime(int32_t newTime) { time = newTime; }
+    int32_t GetTimeShift() const { return timeShift; } ///< By how much appoggiaturas delay it.
+    void SetTimeShift(int32_t shift) { timeShift = shift; }
+    int32_t GetLength(bool full) const; ///< Of the longest voice; see CDurationChunk::GetLength.
+    int32_t GetShortestLength(bool full) const;
+    int32_t GetVoiceLength(int voice, bool full) const;
+
+    // The room that it takes
+
+    /// Shifts voices and accidentals sideways until none collide.
+    void PlaceVoices();
+    void Relayout();                ///< Places the voices and brings the measure up to date.
+    int32_t GetLeftExtra() const;   ///< In quarters of a head's width, for accidentals.
+    int32_t GetRightExtent() const; ///< In quarters of a head's width.
+    int32_t GetTop() const;         ///< A height; 0 without voices.
+    int32_t GetBottom() const;      ///< A height; the largest number without voices.
+
+    // Its notes together
+    int GetNoteCount() const;
+    int32_t AverageVelocity() const; ///< Returns 0 without notes.
+    int32_t AveragePlayedVelocity() const;
+    RecogRect GetRecogRect() const;
+    void SumRecogNoteWidths(int32_t& sum, int& count) const; ///< Adds those of its recognised heads.
+    NearestNote FindNoteNear(const ArcEnd& end) const;
+
+    // Lyrics, by verse. The last one is never empty.
     const std::vector<LyricSyllable>& GetLyrics() const { return lyrics; }
     LyricSyllable GetLyric(int line) const;
-    void SetLyric(int line, const LyricSyllable& syllable);
+    bool SetLyric(int line, const LyricSyllable& syllable); ///< Returns false for a verse that a file cannot hold.
+
+    // Edits: Edits/VerticalEventEdits.cpp
+
+    void SetGraceWithUndo(CEditTransaction& transaction, Grace kind);
+    /// The markers of the spanners that begin or end at it go along.
+    bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition) override;
+    int32_t CheckPosition(int32_t wanted) const override;
+    /// See CDurationChunk::MoveSpannerStarts and MoveSpannerEnds.
+    void MoveSpannerEndsBefore(CEditTransaction& transaction, int32_t target, bool anyMeasure, bool keepEarlier);
+    void MoveSpannerEndsAfter(CEditTransaction& transaction, int32_t target, bool anyMeasure, bool keepLater);
+    void NudgeSpannerEnds(CEditTransaction& transaction); ///< Brings those markers right beside it.
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    /// Puts each chunk into the voice that it continues best. Slurs, trills and tuplets may follow their first chunk.
+    void AssignVoices(CEditTransaction& transaction, bool followSpanners);
+    /// Fixes the chunk that the user has put into this voice, and frees those that it has pushed out of theirs.
+    void FollowVoiceChange(CEditTransaction& transaction, int voice);
+    void SeparateVoices(CEditTransaction& transaction); ///< The first two selected voices change sides.
+    void SplitVoices(CEditTransaction& transaction);    ///< Each selected voice gets an event of its own.
+    bool CanMergeWith(const CVerticalEventChunk& other) const;
+    // These two move as many voices as fit, but never two stems of one beam into one event.
+    void MergeVoicesInto(CEditTransaction& transaction, CVerticalEventChunk& other);
+    void MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other);
+    /// Returns true when no voice was left, so that the event is gone too.
+    bool DeleteSelectedVoices(CEditTransaction& transaction);
+    void DeleteEmptyVoices(CEditTransaction& transaction);
+
+    void TransposeSelected(CEditTransaction& transaction, int steps, int staves);
+    void ToggleSelectedHalfBeams(CEditTransaction& transaction);
+    void ToggleSelectedArticulation(CEditTransaction& transaction, ArticulationKind kind, bool above); ///< Sets it.
+    void ResetSelectedArticulations(CEditTransaction& transaction); ///< Also deletes their slurs.
+    void SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind);
+    void SetSelectedHeadKind(CEditTransaction& transaction, uint8_t kind);
+    void RelinkTies(CEditTransaction& transaction);
+    void SetVelocity(CEditTransaction& transaction, int32_t velocity);
+    void SetRelativeVelocity(CEditTransaction& transaction, int32_t played);
+
+    // On the page: Drawing/ChordDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
 
     // CChunk
     bool IsNonEmpty() const override { return CountVoices() > 0; }
     CChunk* FindChild(int32_t id) const override;
     bool HasSelection(RecordTag wanted) const override;
+    bool GetSelectionState() const override { return HasSelection(0); }
     void ClearHighlight() override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     // CScoreObject
     void Deselect() override;
@@ -76,6 +177,7 @@ public:
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
+    void Recalculate() override { PlaceVoices(); }
     void AfterLoad(ScoreObjectList& removed) override;
     void CollectInto(ScoreObjectList& list) override;
 
@@ -89,7 +191,6 @@ private:
         VoiceIds = 1,
         ArpeggioId
     };
-    static constexpr size_t MostLyrics = 255; // their number is stored in a byte
 
     void TrimLyrics();
     std::vector<CChunk*> GetChildren() const;
@@ -101,5 +202,8 @@ private:
     int32_t timeShift = 0;
     std::vector<LyricSyllable> lyrics;
 };
+
+/// Makes an event without voices: give it some with GetOrInsertStem or InsertRest.
+CVerticalEventChunk& InsertVerticalEvent(CEditTransaction& transaction, CMeasure& measure, int32_t position);
 
 } // namespace vx

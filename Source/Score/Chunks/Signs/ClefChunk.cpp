@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -52,8 +53,6 @@ const ClefKind& GetClefKind(int32_t kind)
 }
 
 constexpr int32_t StepOfMiddleC = 35;
-constexpr int32_t StepsInOctave = 7;
-constexpr int SemitonesInOctave = 12;
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/ScoreUnits.h"
 #include "Score/System.h"
@@ -11,10 +12,17 @@
 
 namespace vx {
 
+void CTimeSignatureChunk::StoreMetre(int32_t newNumerator, int32_t newDenominator)
+{
+    constexpr int32_t MostBeats = 255; // as in MIDI files
+    constexpr int32_t ShortestBeat = 128;
+    numerator = std::clamp(newNumerator, 1, MostBeats);
+    denominator = std::clamp(newDenominator, 0, ShortestBeat);
+}
+
 void CTimeSignatureChunk::SetSignature(int32_t newNumerator, int32_t newDenominator, bool showAtEnd)
 {
-    numerator = newNumerator;
-    denominator = newDenominator;
+    StoreMetre(newNumerator, newDenominator);
     showAtSystemEnd = showAtEnd;
     for (CSystem* bar : bars) {
         bar->ContentsChanged();
@@ -100,12 +108,21 @@ uint32_t CTimeSignatureChunk::GetCommandId() const
     return commands::PaletteCustomTime;
 }
 
+bool CTimeSignatureChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const bool isMetre = (tool.command >= commands::PaletteCommonTime && tool.command <= commands::PaletteTime68) ||
+                         tool.command == commands::PaletteCustomTime;
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select | editmode::Properties) ||
+           (tool.HasAny(editmode::Insert) && isMetre) ||
+           (tool.HasAny(editmode::Delete) && (isMetre || tool.command == 0));
+}
+
 // Records
 
 void CTimeSignatureChunk::ReadBody(CEnfInStream& stream)
 {
-    numerator = stream.Read<int32_t>();
-    denominator = stream.Read<int32_t>();
+    const int32_t readNumerator = stream.Read<int32_t>();
+    StoreMetre(readNumerator, stream.Read<int32_t>());
     showAtSystemEnd = stream.Read<bool>();
     hidden = stream.Read<bool>();
 }

@@ -8,6 +8,7 @@
 namespace vx {
 
 class CSystem;
+class HitItemList;
 
 /// The metre of a part, from the bar where it stands up to the next time signature.
 ///
@@ -49,7 +50,12 @@ public:
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
+    // On the page: Drawing/ChordDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit); ///< It takes two staff spaces from x on.
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+
     uint32_t GetCommandId() const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
     void ReadBody(CEnfInStream& stream) override;
     void Recalculate() override; ///< brings its bars into their order
 
@@ -57,6 +63,8 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
+    void StoreMetre(int32_t newNumerator, int32_t newDenominator); ///< Brings both into their range.
+
     int32_t numerator = 4;
     int32_t denominator = 0;
     bool showAtSystemEnd = true;

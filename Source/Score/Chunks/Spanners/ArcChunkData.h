@@ -13,10 +13,22 @@ class CArcChunkData : public CLongChunkData
 public:
     using CLongChunkData::CLongChunkData;
 
+    enum PointIndex : size_t
+    {
+        Start,
+        FirstControl,
+        SecondControl,
+        End
+    };
     /// Start, two control points, end. Of the first and the last one y is a height; the others count from these.
     const std::array<CPoint, 4>& GetPoints() const { return points; }
     void SetPoint(size_t index, CPoint point) { points[index] = point; }
     void SetPointWithUndo(CEditTransaction& transaction, size_t index, CPoint point);
+
+    // Edits/SlurEdits.cpp
+    void SetDirection(CEditTransaction& transaction, bool up);
+    void SetEndHeight(CEditTransaction& transaction, bool start, int32_t height);
+    void NormaliseHeights(CEditTransaction& transaction); ///< Gives it the bend that suits the heights of its ends.
 
     void ReadBody(CEnfInStream& stream) override;
 

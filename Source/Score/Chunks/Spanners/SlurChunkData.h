@@ -16,6 +16,9 @@ public:
     int GetExtendDuration() const { return extension & PercentBits; } ///< percent
     bool IsExtendOff() const { return (extension & SwitchedOffBit) != 0; }
 
+    /// Puts its ends two steps beyond its first and last chord, and bends it away from them.
+    void PlaceSlur(CEditTransaction& transaction, bool below);
+
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

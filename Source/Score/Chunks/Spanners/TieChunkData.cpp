@@ -2,8 +2,8 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
@@ -53,6 +53,35 @@ void CTieChunkData::RemoveNote(CNoteChunk& note)
         endNote = nullptr;
         note.SetIncomingTie(nullptr);
     }
+}
+
+bool CTieChunkData::AssociateChunk(CChunk& note)
+{
+    auto* head = dynamic_cast<CNoteChunk*>(&note);
+    if (head == nullptr || (startNote != nullptr && endNote != nullptr) ||
+        (startNote == nullptr ? head->GetOutgoingTie() : head->GetIncomingTie()) != nullptr)
+        return false;
+    AddNote(*head);
+    return true;
+}
+
+bool CTieChunkData::DeassociateChunk(CChunk& note)
+{
+    if (&note != startNote && &note != endNote)
+        return false;
+    RemoveNote(static_cast<CNoteChunk&>(note));
+    return true;
+}
+
+bool CTieChunkData::IsSamePitch() const
+{
+    return startNote != nullptr && endNote != nullptr && startNote->GetPosition() == endNote->GetPosition();
+}
+
+void CTieChunkData::SetProperty(int which, int32_t value)
+{
+    if (which == Below)
+        below = value != 0;
 }
 
 ScoreObjectList CTieChunkData::GetAnchors() const { return {startNote, endNote}; }

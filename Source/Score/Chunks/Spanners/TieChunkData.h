@@ -18,6 +18,16 @@ public:
     void AddNote(CNoteChunk& note); ///< the first one begins the tie, the next one ends it
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
+    bool IsSamePitch() const; ///< Whether both notes are there, on the same position.
+
+    enum Property
+    {
+        Below = 1
+    };
+    int32_t GetProperty(int which) const override { return which == Below && below; }
+    void SetProperty(int which, int32_t value) override;
+    bool AssociateChunk(CChunk& note) override;
+    bool DeassociateChunk(CChunk& note) override;
 
     ScoreObjectList GetAnchors() const override;
     int GetVoice() const override;

@@ -1,0 +1,257 @@
+// Events, chords, notes and rests towards the palettes: which buttons stand for them, and which tools work on them.
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+using namespace commands;
+
+namespace {
+
+bool IsBetween(uint32_t command, uint32_t first, uint32_t last) { return command >= first && command <= last; }
+
+bool IsNoteCommand(uint32_t command) { return IsBetween(command, PaletteNoteBreve, PaletteNote128th); }
+
+bool IsRestCommand(uint32_t command) { return IsBetween(command, PaletteRestBreve, PaletteRest128th); }
+
+bool IsDotCommand(uint32_t command) { return command == PaletteDot || command == PaletteDoubleDot; }
+
+bool IsAccidentalCommand(uint32_t command) { return IsBetween(command, PaletteSharp, PaletteNatural); }
+
+bool IsTupletCommand(uint32_t command)
+{
+    return IsBetween(command, PaletteDuplet, PaletteCustomTuplet) || command == PaletteSeptuplet;
+}
+
+bool IsTwoStemCommand(uint32_t command) { return IsBetween(command, PaletteTwoNoteTremolo1, PaletteTwoNoteTremolo4); }
+
+uint32_t CommandOfDots(int32_t dots) { return dots == 0 ? 0 : dots == 2 ? PaletteDoubleDot : PaletteDot; }
+
+/// Whether a mark with this side stands in the area of the item.
+bool IsInArea(int side, const HitItem& item) { return item.Has(HitItem::MarksAbove) ? side < 0 : side > 0; }
+
+bool IsMarkArea(const HitItem& item) { return item.Has(HitItem::MarksAbove | HitItem::MarksBelow); }
+
+/// The marks that may stand on either side. Of several in one area the first one names it.
+constexpr struct
+{
+    int8_t StemArticulations::*side;
+    uint32_t command;
+} SidedMarks[] = {
+    {&StemArticulations::staccato, PaletteStaccato}, {&StemArticulations::tenuto, PaletteTenuto},
+    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::softAccent, PaletteSoftAccent},
+    {&StemArticulations::mordent, PaletteMordent},   {&StemArticulations::invertedMordent, PaletteInvertedMordent},
+    {&StemArticulations::turn, PaletteTurn},
+};
+
+uint32_t BowingCommand(const StemArticulations& marks)
+{
+    return marks.bowing == 0 ? 0 : marks.bowing % 2 != 0 ? PaletteDownBow : PaletteUpBow;
+}
+
+uint32_t SforzatoCommand(const StemArticulations& marks)
+{
+    return marks.sforzato == 0 ? 0 : marks.sforzato == 1 ? PaletteDynamicSfp : PaletteDynamicSfz;
+}
+
+bool CanInsert(const CStemChunk& stem, uint32_t command)
+{
+    if (command == PaletteMultipleTie)
+        return std::any_of(stem.GetNotes().begin(), stem.GetNotes().end(), [](auto& note) { return note->CanTie(); });
+    if (IsDotCommand(command))
+        return stem.GetDots() < CDurationChunk::MostDots;
+    if (IsTwoStemCommand(command))
+        return stem.IsTremoloPart() || stem.FindTremoloPartnerCandidate() != nullptr;
+    return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) ||
+           IsBetween(command, PaletteStaccato, PaletteTremolo4) ||
+           IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
+           IsBetween(command, PaletteDynamicSfp, PaletteDynamicSfz) ||
+           IsBetween(command, PaletteOttavaAlta, PaletteUpBow);
+}
+
+bool CanDelete(const CStemChunk& stem, uint32_t command)
+{
+    const StemArticulations& marks = stem.GetArticulations();
+    for (const auto& mark : SidedMarks) {
+        if (command == mark.command)
+            return marks.*mark.side != 0;
+    }
+    if (command == PaletteMultipleTie)
+        return stem.HasTieOut();
+    if (command == PaletteFermata)
+        return stem.GetFermata() != 0;
+    if (IsDotCommand(command))
+        return stem.GetDots() > 0;
+    if (IsBetween(command, PaletteTremolo1, PaletteTremolo4))
+        return marks.tremoloStrokes != 0;
+    if (IsTwoStemCommand(command))
+        return stem.IsTremoloPart();
+    return command == 0 || IsNoteCommand(command) || command == BowingCommand(marks) ||
+           command == SforzatoCommand(marks);
+}
+
+} // namespace
+
+// Events
+
+bool CVerticalEventChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    if (tool.picks)
+        return false;
+    if (tool.HasAny(editmode::Insert)) {
+        const uint32_t command = tool.command;
+        const bool hasRoom = FirstFreeVoice() >= 0;
+        if (command == PaletteRitenuto || command == PaletteAccelerando || command == PaletteDecelerando)
+            return true;
+        if (command == PaletteLyric)
+            return !IsGrace() && !GetStaff()->IsOssia();
+        if (IsNoteCommand(command))
+            return hasRoom && (!IsGrace() || IsBetween(command, PaletteNote8th, PaletteNote32nd));
+        if (IsRestCommand(command))
+            return hasRoom && !IsGrace();
+    }
+    return tool.HasAny(editmode::PasteInsert | editmode::PasteReplace);
+}
+
+// Chords
+
+uint32_t CStemChunk::GetCommandId() const { return PaletteNoteBreve + GetDurationCode() - duration::Breve; }
+
+uint32_t CStemChunk::GetCommandIdAt(const HitItem& item) const
+{
+    if (!IsMarkArea(item))
+        return GetCommandId();
+    for (const auto& mark : SidedMarks) {
+        if (IsInArea(articulations.*mark.side, item))
+            return mark.command;
+    }
+    if (IsInArea(articulations.bowing, item))
+        return BowingCommand(articulations);
+    if (IsInArea(GetFermata(), item))
+        return PaletteFermata;
+    return item.Has(HitItem::MarksAbove) ? SforzatoCommand(articulations) : 0;
+}
+
+uint32_t CStemChunk::GetBeamCommandId(const HitItem& item) const
+{
+    if (item.Has(HitItem::MarksAbove) || !HasBeam())
+        return 0;
+    return IsBeamStart() ? PaletteBeamRight : GetBeam()->GetLastStem() == this ? PaletteBeamLeft : PaletteBeamMiddle;
+}
+
+uint32_t CStemChunk::GetStemCommandId(const HitItem& item) const
+{
+    if (item.Has(HitItem::MarksAbove) || GetGraceKind() == CVerticalEventChunk::NoGrace)
+        return 0;
+    return GetGraceKind() == CVerticalEventChunk::Acciaccatura ? PaletteAcciaccatura : PaletteAppoggiatura;
+}
+
+uint32_t CStemChunk::GetDotsCommandId(const HitItem& item) const
+{
+    const bool hasMordent = articulations.mordent != 0 || articulations.invertedMordent != 0;
+    return item.Has(HitItem::MarksAbove) || hasMordent ? 0 : CommandOfDots(GetDots());
+}
+
+uint32_t CStemChunk::GetNoteHeadCommandId(const HitItem& item) const
+{
+    return notes.size() == 1 ? notes.front()->GetNoteHeadCommandId(item) : 0;
+}
+
+bool CStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select | editmode::ChangeVoice) ||
+           (tool.HasAny(editmode::Insert) && CanInsert(*this, tool.command)) ||
+           (tool.HasAny(editmode::Delete) && CanDelete(*this, tool.command));
+}
+
+// Notes
+
+uint32_t CNoteChunk::GetCommandId() const { return GetStem()->GetCommandId(); }
+
+uint32_t CNoteChunk::GetCommandIdAt(const HitItem& item) const
+{
+    static constexpr uint32_t byAlteration[] = {PaletteDoubleFlat, PaletteFlat, PaletteNatural, PaletteSharp,
+                                                PaletteDoubleSharp};
+    const std::optional<int> alteration = AlterationOf(accidental & ~InParentheses);
+    return item.Has(HitItem::AccidentalArea) && alteration ? byAlteration[*alteration + 2] : GetCommandId();
+}
+
+uint32_t CNoteChunk::GetBeamCommandId(const HitItem& item) const
+{
+    if (item.Has(HitItem::AccidentalArea) && (accidental & InParentheses) != 0)
+        return PaletteParenthesis;
+    return GetStem()->GetBeamCommandId(item);
+}
+
+uint32_t CNoteChunk::GetStemCommandId(const HitItem& item) const
+{
+    return item.Has(HitItem::AccidentalArea) ? 0 : GetStem()->GetStemCommandId(item);
+}
+
+uint32_t CNoteChunk::GetDotsCommandId(const HitItem& item) const
+{
+    return item.Has(HitItem::AccidentalArea) ? 0 : GetStem()->GetDotsCommandId(item);
+}
+
+uint32_t CNoteChunk::GetNoteHeadCommandId(const HitItem& item) const
+{
+    return item.Has(HitItem::AccidentalArea) ? 0 : PaletteHeadDefault + headKind;
+}
+
+bool CNoteChunk::IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const
+{
+    const uint32_t command = tool.command;
+    if (tool.picks)
+        return item.Has(HitItem::AccidentalArea);
+    if (tool.HasAny(editmode::Insert) &&
+        (IsAccidentalCommand(command) || (command == PaletteTie && CanTie()) ||
+         (command == PaletteGlissando && outgoingGlissando == nullptr && FindGlissTarget() != nullptr) ||
+         (command == PaletteArpeggio && GetVerticalEvent()->GetArpeggio() == nullptr)))
+        return true;
+    if (tool.HasAny(editmode::Delete) &&
+        (IsAccidentalCommand(command) || command == PaletteCluster ||
+         (command == 0 && item.Has(HitItem::AccidentalArea)) || (command == PaletteTie && outgoingTie != nullptr) ||
+         (command == PaletteGlissando && outgoingGlissando != nullptr)))
+        return true;
+    return tool.HasAny(editmode::Properties) || tool.TogglesHidden();
+}
+
+// Rests
+
+uint32_t CRestChunk::GetCommandId() const { return PaletteRestBreve + GetDurationCode() - duration::Breve; }
+
+uint32_t CRestChunk::GetCommandIdAt(const HitItem& item) const
+{
+    if (IsMarkArea(item))
+        return IsInArea(GetFermata(), item) ? PaletteFermata : 0;
+    return GetCommandId();
+}
+
+uint32_t CRestChunk::GetBeamCommandId(const HitItem&) const { return CommandOfDots(GetDots()); }
+
+bool CRestChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const uint32_t command = tool.command;
+    if (tool.HasAny(editmode::Insert) &&
+        ((IsRestCommand(command) && command != GetCommandId()) || (IsDotCommand(command) && GetDots() < MostDots) ||
+         command == PaletteFermata || IsTupletCommand(command)))
+        return true;
+    if (tool.HasAny(editmode::Delete) &&
+        (command == 0 || IsRestCommand(command) || (IsDotCommand(command) && GetDots() > 0) ||
+         (command == PaletteFermata && GetFermata() != 0)))
+        return true;
+    return tool.picks || tool.TogglesHidden() ||
+           tool.HasAny(editmode::Select | editmode::ChangeVoice | editmode::Properties);
+}
+
+} // namespace vx

@@ -1,0 +1,299 @@
+// Vertical values are note positions here, horizontal ones quarters of a head's width from the event.
+
+#include "Score/Chunks/Notes/VoicePlacement.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <tuple>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+using Voices = std::vector<CDurationChunk*>;
+
+constexpr int StemWidth = 1;
+constexpr int FlagWidth = 6;
+constexpr int WholeHeadQuarters = 6;
+constexpr int AccidentalGap = 1;
+
+CStemChunk* AsStem(CDurationChunk* chunk)
+{
+    return chunk->tag == tags::Stem ? static_cast<CStemChunk*>(chunk) : nullptr;
+}
+
+int32_t TopStep(const CDurationChunk& chunk) { return chunk.GetTop() / HeightOfStep; }
+
+int32_t BottomStep(const CDurationChunk& chunk) { return chunk.GetBottom() / HeightOfStep; }
+
+/// Orders the voices from left to right. Of two chords that share heads the one with the stem down comes first: its
+/// heads are right of the stem, where those of the other one then go too.
+void OrderVoices(Voices& voices)
+{
+    std::stable_sort(voices.begin(), voices.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
+        return a->GetLayoutOrder() < b->GetLayoutOrder();
+    });
+    for (auto first = voices.begin(); first != voices.end(); ++first) {
+        const CStemChunk* up = AsStem(*first);
+        if (up == nullptr || up->IsStemDown())
+            continue;
+        const auto down = std::find_if(first + 1, voices.end(), [&](CDurationChunk* other) {
+            return AsStem(other) != nullptr && up->SharesHeadsWith(*AsStem(other));
+        });
+        if (down != voices.end())
+            std::iter_swap(first, down);
+    }
+}
+
+/// How far to the right each step of the own staff is taken by the voices placed so far.
+class Skyline
+{
+public:
+    explicit Skyline(const Voices& voices)
+    {
+        for (const CDurationChunk* chunk : voices) {
+            lower = std::min(lower, std::max(BottomStep(*chunk) - Margin, LowestStep));
+            upper = std::max(upper, std::min(TopStep(*chunk) + Margin, HighestStep));
+        }
+        steps.resize(std::max(upper - lower, 0));
+    }
+
+    void Place(CStemChunk& stem)
+    {
+        const int leftWidth = stem.HasLeftColumn() ? HeadQuarters : 0;
+        bool shares = false;
+        int shift = ClearLeftHeads(stem, shares);
+
+        const Range range = Within(BottomStep(stem), TopStep(stem) + 1);
+        for (int32_t step = range.first; step <= range.last; ++step) {
+            const CNoteChunk* note = stem.FindNoteAt(step);
+            if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem())) {
+                shift = At(step).edge - leftWidth + (shares ? 1 : 0);
+                shares = false;
+            }
+        }
+        shift = ClearRightHeads(stem, leftWidth, shift);
+        stem.SetShift(shift);
+
+        const int stemX = shift + leftWidth;
+        Take(range, stemX + StemWidth);
+        TakeRightHeads(stem, stemX);
+        if (stem.ShowsFlag())
+            TakeFlag(stem, stemX);
+    }
+
+    void PlaceRest(CDurationChunk& rest)
+    {
+        const Range range = Within(BottomStep(rest) - 1, TopStep(rest) + 1);
+        int shift = 0;
+        for (int32_t step = range.first; step <= range.last; ++step)
+            shift = std::max(shift, At(step).edge);
+        rest.SetShift(shift);
+        Take(range, rest.GetHeadOffset());
+    }
+
+private:
+    static constexpr int32_t Margin = 5;
+    static constexpr int32_t LowestStep = NotePositionAt(-256);
+    static constexpr int32_t HighestStep = NotePositionAt(256);
+
+    struct Step
+    {
+        int edge = 0;
+        const CStemChunk* headOf = nullptr; ///< The chord whose head makes the edge, if a head does.
+    };
+    struct Range
+    {
+        int32_t first;
+        int32_t last;
+    };
+
+    bool Holds(int32_t step) const { return step >= lower && step < upper; }
+    Step& At(int32_t step) { return steps[step - lower]; }
+    Range Within(int32_t first, int32_t last) const { return {std::max(first, lower), std::min(last, upper - 1)}; }
+
+    void Take(Range range, int edge)
+    {
+        for (int32_t step = range.first; step <= range.last; ++step)
+            At(step) = {std::max(At(step).edge, edge), nullptr};
+    }
+
+    /// Returns the shift that the heads left of the stem need. The lowest ones may lie on heads that are there already.
+    int ClearLeftHeads(const CStemChunk& stem, bool& shares)
+    {
+        int shift = 0;
+        bool blocked = false;
+        for (const auto& note : stem.GetNotes()) {
+            if (!note->IsLeftOfStem() || !Holds(note->GetPosition()))
+                continue;
+            const Step& step = At(note->GetPosition());
+            shares = !blocked && step.headOf != nullptr && step.headOf->CanShareHeadWith(stem);
+            if (!shares) {
+                blocked = true;
+                shift = std::max(shift, step.edge);
+            }
+        }
+        return shift;
+    }
+
+    /// A head right of the stem must not cover another head either, though it may touch a stem.
+    int ClearRightHeads(const CStemChunk& stem, int leftWidth, int shift)
+    {
+        for (const auto& note : stem.GetNotes()) {
+            if (!note->IsLeftOfStem() && Holds(note->GetPosition()))
+                shift = std::max(shift, At(note->GetPosition()).edge - leftWidth - StemWidth);
+        }
+        return shift;
+    }
+
+    void TakeRightHeads(const CStemChunk& stem, int stemX)
+    {
+        const int width = stem.GetDurationCode() < duration::Half ? WholeHeadQuarters : HeadQuarters;
+        for (const auto& note : stem.GetNotes()) {
+            const int32_t step = note->GetPosition();
+            if (!note->IsLeftOfStem() && Holds(step)) {
+                Take(Within(step - 1, step + 1), stemX + width);
+                At(step).headOf = &stem;
+            }
+        }
+    }
+
+    void TakeFlag(const CStemChunk& stem, int stemX)
+    {
+        int32_t top = stem.GetFlagTop() / HeightOfStep - 1;
+        if (stem.IsStemDown())
+            top = std::min(top, stem.GetBottomNotePosition() - 1);
+        Take(Within(stem.GetFlagBottom() / HeightOfStep + 1, top), stemX + FlagWidth);
+    }
+
+    int32_t lower = HighestStep;
+    int32_t upper = LowestStep;
+    std::vector<Step> steps;
+};
+
+void ShiftVoices(const Voices& voices)
+{
+    Skyline skyline(voices);
+    for (CDurationChunk* chunk : voices) {
+        if (CStemChunk* stem = AsStem(chunk))
+            skyline.Place(*stem);
+        else
+            skyline.PlaceRest(*chunk);
+    }
+}
+
+// Accidentals
+
+/// The accidental of one position. Voices that have a note there share it.
+struct AccidentalEntry
+{
+    int32_t position;
+    CNoteChunk::AccidentalExtents extents;
+    int column;
+    bool rightOfStem;
+    std::vector<CNoteChunk*> notes = {};
+    int x = 0; ///< Its right edge.
+};
+
+std::vector<AccidentalEntry> CollectAccidentals(const Voices& voices)
+{
+    std::vector<AccidentalEntry> entries;
+    for (CDurationChunk* chunk : voices) {
+        if (AsStem(chunk) == nullptr)
+            continue;
+        for (const auto& note : AsStem(chunk)->GetNotes()) {
+            const CNoteChunk::AccidentalExtents extents = note->GetAccidentalExtents();
+            if (extents.width == 0)
+                continue;
+            auto entry = std::find_if(entries.begin(), entries.end(), [&](const AccidentalEntry& other) {
+                return other.position == note->GetPosition() &&
+                       other.notes[0]->GetAccidental() == note->GetAccidental();
+            });
+            if (entry == entries.end())
+                entry = entries.insert(entry, {note->GetPosition(), extents, note->GetColumn(), !note->IsLeftOfStem()});
+            entry->column = std::min(entry->column, note->GetColumn());
+            entry->notes.push_back(note.get());
+        }
+    }
+    return entries;
+}
+
+/// Returns them in the order in which they get their places: column by column, each filled from the top with those that
+/// do not reach into the one above.
+std::vector<AccidentalEntry> OrderAccidentals(std::vector<AccidentalEntry> waiting)
+{
+    std::stable_sort(waiting.begin(), waiting.end(), [](const AccidentalEntry& a, const AccidentalEntry& b) {
+        return std::tie(a.column, a.rightOfStem, a.position) > std::tie(b.column, b.rightOfStem, b.position);
+    });
+    std::vector<AccidentalEntry> ordered;
+    while (!waiting.empty()) {
+        std::vector<AccidentalEntry> later;
+        int32_t highestFree = std::numeric_limits<int32_t>::max();
+        for (AccidentalEntry& entry : waiting) {
+            const bool fits = entry.position + entry.extents.above <= highestFree;
+            if (fits)
+                highestFree = entry.position - entry.extents.below + 1;
+            (fits ? ordered : later).push_back(std::move(entry));
+        }
+        waiting = std::move(later);
+    }
+    return ordered;
+}
+
+/// Returns the left edge of what a voice has at a step, or the largest number when it has nothing there.
+int LeftEdgeAt(CDurationChunk& chunk, int32_t step)
+{
+    if (step < BottomStep(chunk) || step > TopStep(chunk))
+        return std::numeric_limits<int>::max();
+    const CStemChunk* stem = AsStem(&chunk);
+    if (stem == nullptr || !stem->HasLeftColumn())
+        return chunk.GetShift();
+    const CNoteChunk* note = stem->FindNoteAt(step);
+    return note == nullptr ? stem->GetShift() + HeadQuarters : note->GetColumn();
+}
+
+void PlaceAccidentals(const Voices& voices)
+{
+    std::map<int32_t, int> takenFrom; // by step: the left edge of the accidentals placed so far
+    for (AccidentalEntry& entry : OrderAccidentals(CollectAccidentals(voices))) {
+        const int32_t bottom = entry.position - entry.extents.below;
+        const int32_t top = entry.position + entry.extents.above;
+        entry.x = entry.column;
+        for (int32_t step = bottom; step < top; ++step) {
+            for (CDurationChunk* chunk : voices)
+                entry.x = std::min(entry.x, LeftEdgeAt(*chunk, step));
+            if (const auto taken = takenFrom.find(step); taken != takenFrom.end())
+                entry.x = std::min(entry.x, taken->second);
+        }
+        for (int32_t step = bottom + 1; step < top; ++step)
+            takenFrom[step] = entry.x - entry.extents.width;
+        for (CNoteChunk* note : entry.notes)
+            note->SetAccidentalX(entry.x - AccidentalGap);
+    }
+}
+
+} // namespace
+
+void VoicePlacement::Run(const CVerticalEventChunk& event)
+{
+    Voices voices;
+    for (CDurationChunk* chunk : event.CollectVoices()) {
+        chunk->SetShift(0);
+        if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem)
+            voices.push_back(chunk);
+    }
+    if (voices.size() > 1) {
+        OrderVoices(voices);
+        ShiftVoices(voices);
+    }
+    PlaceAccidentals(voices);
+}
+
+} // namespace vx

@@ -1,0 +1,325 @@
+// Events, chords, notes, rests and time signatures on the page: their hit items, their handles and their drawing.
+
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Drawing/NoteSymbols.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/StaffSymbols.h"
+#include "Score/Drawing/TablatureRhythm.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr uint32_t MarkAreas = HitItem::MarksAbove | HitItem::MarksBelow;
+
+constexpr int32_t Steps(int32_t count) { return count * HeightOfStep; }
+
+int32_t MiddleX(const HitItem& item) { return (item.left + item.right) / 2; }
+
+void DrawChild(ScoreDrawContext& context, const CChunk& child, uint32_t drawFlags)
+{
+    if (const HitItem* item = child.GetFirstHandleItem())
+        item->Draw(context, drawFlags, nullptr, true);
+}
+
+/// Adds the area in which a click means the marks over or under an element.
+void AddMarkArea(HitItemList& items, const HitItem& element, int32_t bottom, uint32_t area)
+{
+    constexpr int32_t AreaHeight = Steps(4);
+    items.Add(element.GetChunk(), element.left, bottom, element.right, bottom + AreaHeight, element.anchor, area);
+}
+
+} // namespace
+
+// Events
+
+void CVerticalEventChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
+{
+    // The event is hit anywhere in its column, from the staff below to the staff above.
+    constexpr int32_t Lowest = HeightFromStaffBelow;
+    constexpr int32_t Highest = HeightFromStaffAbove + Steps(0xFFFF);
+    const int32_t eventX = x + GetLinearX();
+    HitItem& item = items.Add(*this, eventX, Lowest, eventX + 1, Highest, eventX);
+    for (const auto& voice : voices) {
+        if (voice != nullptr && items.Shows(*voice))
+            voice->AddHandleRects(items, item, x, unit);
+    }
+    --item.left;
+    item.right = std::max(item.right + 1, item.left + HeadWidth(unit, IsGrace()));
+}
+
+void CVerticalEventChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    const auto add = [&](int32_t height) -> PaintItem& {
+        return handles.Add(item.anchor, height, PaintItem::Horizontally, *this, PaintItem::PositionHandle);
+    };
+    PaintItem& above = add(HeightAt(19));
+    above.LinkPartner(add(HeightAt(-10)));
+}
+
+void CVerticalEventChunk::Draw(ScoreDrawContext& context, const HitItem&, uint32_t drawFlags, bool withChildren) const
+{
+    if (!withChildren)
+        return;
+    if ((drawFlags & DrawHighlighted) != 0)
+        drawFlags |= DrawHighlightedEvent;
+    for (const CDurationChunk* chunk : CollectVoices())
+        DrawChild(context, *chunk, drawFlags);
+}
+
+// Chords
+
+void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t x, int32_t unit)
+{
+    if (notes.empty())
+        return;
+    const int32_t stemX = x + GetX(unit);
+    const int32_t left = stemX - (hasLeftColumn ? GetHeadWidth(unit) : 0);
+    const int32_t right = stemX + (hasRightColumn || ShowsFlag() ? GetHeadWidth(unit) : 0);
+    const HitItem& item = items.Add(*this, left, GetBottom(), right, GetTop(), stemX);
+    for (const auto& note : notes)
+        note->AddHandleRects(items, x, unit);
+    eventItem.Include(item);
+    if (GetFermata() < 0 || articulations.HasMarkAbove())
+        AddMarkArea(items, item, GetTop() + Steps(2), HitItem::MarksAbove);
+    if (GetFermata() > 0 || articulations.HasMarkBelow())
+        AddMarkArea(items, item, GetBottom() - Steps(5), HitItem::MarksBelow);
+}
+
+void CStemChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (!item.Has(MarkAreas) && !HasBeam() && GetDurationCode() >= duration::Half)
+        handles.Add(item.anchor, GetStemEnd(), PaintItem::Vertically, *this, EndHandle);
+}
+
+void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const
+{
+    if (item.Has(MarkAreas))
+        return;
+    const ChunkColour colour(context, drawFlags, GetVoice());
+    const bool beamed = HasBeam() && GetBeam()->IsValid();
+    const int32_t code = beamed ? std::min(GetDurationCode(), duration::Quarter) : GetDurationCode();
+    DrawStem(context, item.anchor, code, lowestNote, highestNote, GetStemLength(), GetGraceKind(),
+             articulations.tremoloStrokes);
+
+    constexpr int32_t MarkDistance = 3; // steps
+    const int32_t halfHead = GetHeadWidth(item.GetStaffSpace()) / 2;
+    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead),
+                      GetTop() / HeightOfStep + MarkDistance,
+                      (GetBottom() + HeightOfStep - 1) / HeightOfStep - MarkDistance, &articulations, GetFermata());
+
+    if (withChildren) {
+        for (const auto& note : notes)
+            DrawChild(context, *note, drawFlags);
+    }
+    if (GetDots() > 0)
+        DrawDots(context, item);
+    if (!HasBeam() && (IsAllOnStaffAbove() || IsAllOnStaffBelow()))
+        DrawVoiceLines(context, item, drawFlags);
+}
+
+/// Dots stand in the spaces of the staff: that of a note on a line goes up, or down when that space is taken.
+void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
+{
+    std::vector<int> spaces;
+    const auto isTaken = [&](int space) { return std::find(spaces.begin(), spaces.end(), space) != spaces.end(); };
+    for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
+        const int32_t position = (*note)->GetPosition();
+        const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetTopLinePosition();
+        const bool onLine = (position - bottomLine) % 2 == 0;
+        const int space = !onLine ? position : isTaken(position + 1) ? position - 1 : position + 1;
+        if (!isTaken(space))
+            spaces.push_back(space);
+    }
+    const int32_t unit = GetGraceKind() == 0 ? item.GetStaffSpace() : item.GetStaffSpace() / 2;
+    vx::DrawDots(context, item.anchor + unit * 3 / 4 + (hasRightColumn ? unit : 0), GetDots(), spaces);
+}
+
+/// A chord that has left its staff altogether is joined to its neighbours in the voice that have stayed.
+void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const
+{
+    const bool above = IsAllOnStaffAbove();
+    const auto nearEdge = [](const HitItem& of, bool upper) {
+        return upper ? of.bottom + Steps(2) : of.top - Steps(2);
+    };
+    const bool dashed =
+        GetMeasure()->GetScore().GetDocument().GetPageInt(setting::CrossStaffLine) != setting::SolidLine;
+    for (const bool forward : {false, true}) {
+        const CDurationChunk* neighbour = FindVoiceNeighbour(*this, GetVoice(), forward);
+        const HitItem* other = neighbour == nullptr ? nullptr : neighbour->FindHandleItem(&item.GetStaffLine());
+        if (other == nullptr || !neighbour->IsAllOnOwnStaff())
+            continue;
+        const CPoint here(item.anchor, nearEdge(item, !above));
+        const CPoint there(other->anchor, nearEdge(*other, above));
+        const CPoint from = forward ? here : there;
+        const CPoint to = forward ? there : here;
+        DrawVoiceLine(context, from.x, from.y, to.x, to.y, dashed, GetVoice(), drawFlags);
+    }
+}
+
+void CStemChunk::DrawLedgerLines(ScoreDrawContext& context) const
+{
+    const HitItem* item = GetFirstHandleItem();
+    if (item == nullptr)
+        return;
+    const LedgerHead head = GetGraceKind() != 0                  ? SmallLedgerHead
+                            : GetDurationCode() < duration::Half ? WideLedgerHead
+                                                                 : NormalLedgerHead;
+    for (auto note = notes.begin(); note != notes.end();) {
+        const int32_t staff = StaffFlagOf((*note)->GetPosition());
+        const CMeasure& shownIn = *GetVerticalEvent()->GetMeasureForStaff(staff);
+        const int32_t bottomLine = staff + StepOf(shownIn.GetTopLinePosition());
+        const int32_t topLine = bottomLine + 2 * (shownIn.GetLineCount() - 1);
+        struct Column
+        {
+            int32_t lowest;
+            int32_t highest;
+        };
+        Column left = {bottomLine, topLine};
+        Column right = left;
+        for (; note != notes.end() && StaffFlagOf((*note)->GetPosition()) == staff; ++note) {
+            Column& column = (*note)->IsLeftOfStem() ? left : right;
+            column = {std::min(column.lowest, (*note)->GetPosition()),
+                      std::max(column.highest, (*note)->GetPosition())};
+        }
+        vx::DrawLedgerLines(context, item->anchor, left.lowest, left.highest, right.lowest, right.highest, head,
+                            bottomLine, topLine);
+    }
+}
+
+void CMeasure::DrawLedgerLines(ScoreDrawContext& context) const
+{
+    for (const CVerticalEventChunk* event : CollectVerticalEvents()) {
+        for (const CStemChunk* stem : event->CollectStems())
+            stem->DrawLedgerLines(context);
+    }
+}
+
+// Notes
+
+/// Returns the right edge of the accidental, from the stem.
+int32_t CNoteChunk::GetAccidentalRight(int32_t unit) const
+{
+    const CStemChunk& chord = *GetStem();
+    return GetVerticalEvent()->GetLinearX() + chord.GetHeadWidth(unit) * accidentalX / HeadQuarters - chord.GetX(unit);
+}
+
+void CNoteChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
+{
+    const int32_t stemX = x + GetStem()->GetX(unit);
+    const int32_t width = GetStem()->GetHeadWidth(unit);
+    const int32_t height = position * HeightOfStep;
+    items.Add(*this, stemX, height - Steps(1), leftOfStem ? stemX - width : stemX + width, height + Steps(1), stemX);
+    if (const int quarters = GetAccidentalExtents().width; quarters != 0) {
+        const int32_t right = stemX + GetAccidentalRight(unit);
+        items.Add(*this, right - width * std::max(quarters, HeadQuarters) / HeadQuarters, height - Steps(3), right,
+                  height + Steps(3), right, HitItem::AccidentalArea);
+    }
+}
+
+void CNoteChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (!item.Has(HitItem::AccidentalArea))
+        handles.Add(MiddleX(item), position * HeightOfStep, PaintItem::Vertically, *this, HeadHandle);
+}
+
+void CNoteChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    if (item.Has(HitItem::AccidentalArea))
+        return;
+    const ChunkColour colour(context, drawFlags, GetVoice());
+    if (IsGrace())
+        DrawSmallNoteHead(context, item.anchor, position, leftOfStem);
+    else
+        DrawNoteHead(context, item.anchor, GetStem()->GetDurationCode(), position, leftOfStem, headKind);
+    if (accidental != NoAccidental) {
+        const auto draw = IsGrace() ? DrawSmallNoteAccidental : DrawNoteAccidental;
+        draw(context, item.anchor + GetAccidentalRight(item.GetStaffSpace()), position, accidental);
+    }
+}
+
+// Rests
+
+void CRestChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t x, int32_t unit)
+{
+    const CMeasure& measure = *GetMeasure();
+    const int32_t eventX = x + GetVerticalEvent()->GetLinearX();
+    const int32_t head = HeadWidth(unit, false);
+    if (measure.GetStaff().IsTablature()) {
+        // The rest of the first voice stands over the strings, those of the others under them.
+        const int32_t bottomLine = Steps(PositionOnOwnStaff + StepOf(measure.GetTopLinePosition()));
+        const int32_t topLine = bottomLine + Steps(2 * (measure.GetLineCount() - 1));
+        const bool above = GetVoice() == 0;
+        return eventItem.Include(items.Add(*this, eventX - head / 2, bottomLine - (above ? 0 : Steps(5)),
+                                           eventX + head / 2, topLine + (above ? Steps(5) : 0), eventX));
+    }
+
+    const bool centred = GetDurationCode() == duration::Whole && GetVerticalEvent()->CountVoices() == 1;
+    const int32_t left = eventX + head * GetShift() / HeadQuarters - (centred ? head : 0);
+    const HitItem& item =
+        items.Add(*this, left, GetBottom(), left + head * GetWidthClass() / HeadQuarters, GetTop(), left);
+    eventItem.Include(item);
+    if (GetFermata() < 0)
+        AddMarkArea(items, item, GetTop() + Steps(2), HitItem::MarksAbove);
+    if (GetFermata() > 0)
+        AddMarkArea(items, item, GetBottom() - Steps(6), HitItem::MarksBelow);
+}
+
+void CRestChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
+{
+    if (!item.Has(MarkAreas) && !GetMeasure()->GetStaff().IsTablature())
+        handles.Add(MiddleX(item), notePosition * HeightOfStep, PaintItem::Vertically, *this, RestHandle);
+}
+
+void CRestChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const bool onTablature = GetMeasure()->GetStaff().IsTablature();
+    if (item.Has(MarkAreas) || (onTablature && !ShowsTablatureRhythm(context, drawFlags)))
+        return;
+    const ChunkColour colour(context, drawFlags, GetVoice());
+    const int32_t code = GetDurationCode();
+    if (onTablature)
+        return DrawTabRest(context, item.left, code, GetDots(), GetVoice() == 0);
+
+    DrawRest(context, item.left, code, notePosition);
+    if (GetDots() > 0) {
+        DrawDots(context, item.right + GetDotGap(item.GetStaffSpace()), GetDots(),
+                 {notePosition + (code < duration::ThirtySecond ? 1 : 3)});
+    }
+    if (GetFermata() != 0) {
+        DrawArticulations(context, MiddleX(item), GetTop() / HeightOfStep + 2, GetBottom() / HeightOfStep - 4, nullptr,
+                          GetFermata());
+    }
+}
+
+// Time signatures
+
+void CTimeSignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
+{
+    items.Add(*this, x, HeightAt(-1), x + 2 * unit, HeightAt(9), x);
+}
+
+void CTimeSignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const bool onTablature = item.GetStaffLine().GetStaff().IsTablature();
+    if (onTablature && !ShowsTablatureRhythm(context, drawFlags))
+        return;
+    const ChunkColour colour(context, drawFlags);
+    DrawTimeSignature(context, MiddleX(item), numerator, denominator, onTablature);
+}
+
+} // namespace vx

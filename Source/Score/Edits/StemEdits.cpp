@@ -1,0 +1,280 @@
+// Undoable edits of a chord as a whole.
+
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/CutLinks.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChordOperations.h"
+#include "Score/Operations/EditTransaction.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// Notes from the middle line upwards get their stems down.
+bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
+
+/// Edits sort the stem's own list anew, so they walk a copy.
+std::vector<CNoteChunk*> CopyNotes(const CStemChunk& stem)
+{
+    std::vector<CNoteChunk*> copy;
+    for (const auto& note : stem.GetNotes())
+        copy.push_back(note.get());
+    return copy;
+}
+
+bool IsTiedFromSelection(const CNoteChunk& note)
+{
+    const CNoteChunk* earlier = note.GetPrevTiedNote();
+    while (earlier != nullptr && !earlier->IsSelected())
+        earlier = earlier->GetPrevTiedNote();
+    return earlier != nullptr;
+}
+
+int32_t Transposed(int32_t notePosition, int32_t steps, int staves)
+{
+    const int32_t flag = StaffFlagOf(notePosition);
+    const int staff = staves + (flag == PositionOnStaffAbove ? -1 : flag == PositionOnStaffBelow ? 1 : 0);
+    const int32_t newFlag = staff < 0 ? PositionOnStaffAbove : staff > 0 ? PositionOnStaffBelow : PositionOnOwnStaff;
+    return newFlag + StepOf(notePosition) + steps;
+}
+
+/// Returns the beam of the neighbour in the voice when this stem may join it: grace notes keep to themselves.
+CBeamChunkData* BeamOfNeighbour(const CStemChunk& stem, bool next)
+{
+    const CDurationChunk* neighbour = FindVoiceNeighbour(stem, stem.GetVoice(), next);
+    const bool suits = neighbour != nullptr && neighbour->tag == tags::Stem &&
+                       (neighbour->GetGraceKind() == 0) == (stem.GetGraceKind() == 0);
+    return suits ? neighbour->GetBeam() : nullptr;
+}
+
+/// Puts the stem under a beam, or under a new one for null. A beam that it leaves behind empty goes.
+CBeamChunkData& JoinBeam(CEditTransaction& transaction, CStemChunk& stem, CBeamChunkData* beam)
+{
+    if (beam == nullptr)
+        beam = &CreateBeam(transaction, stem.GetMeasure()->GetStaff());
+    CBeamChunkData* former = stem.GetBeam();
+    if (former == beam)
+        return *beam;
+    if (former != nullptr) {
+        former->DeassociateWithUndo(transaction, stem);
+        if (!former->IsComplete())
+            former->DeleteWithUndo(transaction);
+    }
+    beam->AssociateWithUndo(transaction, stem);
+    return *beam;
+}
+
+} // namespace
+
+CStemChunk* GetOrInsertStem(CEditTransaction& transaction, CVerticalEventChunk& event, int voice, int32_t durationCode)
+{
+    if (voice < 0 || voice >= CVerticalEventChunk::VoiceCount)
+        voice = event.FirstFreeVoice();
+    if (CDurationChunk* present = event.GetVoiceChunk(voice); present != nullptr && present->tag == tags::Rest)
+        present->DeleteWithUndo(transaction);
+    if (event.IsVoiceFree(voice)) {
+        transaction.Run<COpStemIns>(
+            StemPlace{ScoreIdPath::To(event), voice, tags::Stem, durationCode, transaction.NextObjectId()});
+    }
+    return dynamic_cast<CStemChunk*>(event.GetVoiceChunk(voice));
+}
+
+bool CStemChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::EraseNote);
+    ScoreObjectList contents;
+    CollectInto(contents);
+    CutLinksWithUndo(transaction, contents);
+    return transaction.Run<COpStemDel>(*this);
+}
+
+bool CStemChunk::DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item)
+{
+    if (!item.Has(HitItem::MarksAbove | HitItem::MarksBelow))
+        return DeleteWithUndo(transaction);
+    const bool above = item.Has(HitItem::MarksAbove);
+    const EditLevel level(transaction, undo::DeleteArticulation);
+    if (above ? GetFermata() < 0 : GetFermata() > 0)
+        SetFermataWithUndo(transaction, 0);
+    ChangeStemArticulations(transaction, articulations.WithoutSide(above));
+    return true;
+}
+
+// Length and direction
+
+void CStemChunk::ChangeStemHeight(CEditTransaction& transaction, int32_t length)
+{
+    transaction.Run<COpStemHeight>(*this, length);
+}
+
+void CStemChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditTransaction& transaction)
+{
+    const int32_t chordHeight = std::clamp(height, lowestNote * HeightOfStep, highestNote * HeightOfStep);
+    if (handle.kind == EndHandle && height != chordHeight)
+        ChangeStemHeight(transaction, height - chordHeight);
+}
+
+void CStemChunk::FlipStem(CEditTransaction& transaction, bool force)
+{
+    if (force || !HasBeam())
+        ChangeStemHeight(transaction, -stemLength);
+    else if (IsBeamStart())
+        GetBeam()->FlipWithUndo(transaction);
+}
+
+void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition)
+{
+    const bool down = CallsForStemDown(newPosition);
+    if (down == CallsForStemDown(oldPosition))
+        return;
+    FlipStem(transaction);
+    SetLayoutParamWithUndo(transaction, GetVoice() + (down ? 0 : CVerticalEventChunk::VoiceCount));
+}
+
+// Notes
+
+void CStemChunk::TransposeWithUndo(CEditTransaction& transaction, int32_t steps, int staves)
+{
+    const int32_t formerTop = highestNote;
+    bool movedAll = true;
+    for (CNoteChunk* note : CopyNotes(*this)) {
+        if (IsTiedFromSelection(*note)) // it has moved with that note
+            movedAll = false;
+        else
+            note->SetPositionWithUndo(transaction, Transposed(note->GetPosition(), steps, staves));
+    }
+    if (movedAll && IsNonEmpty())
+        FollowNoteAcrossMiddle(transaction, formerTop, Transposed(formerTop, steps, staves));
+    ReplaceSlurs(transaction);
+}
+
+void CStemChunk::SplitChord(CEditTransaction& transaction)
+{
+    if (notes.empty() || notes.size() % 2 != 0)
+        return;
+    CStemChunk* lower = GetOrInsertStem(transaction, *GetVerticalEvent(), -1, GetDurationCode());
+    if (lower == nullptr)
+        return;
+    if (IsStemDown())
+        FlipStem(transaction);
+    lower->ChangeDots(transaction, GetDots(), false);
+    lower->FlipStem(transaction);
+    while (lower->notes.size() < notes.size())
+        notes.front()->ChangeStemWithUndo(transaction, *lower);
+}
+
+void CStemChunk::SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind)
+{
+    const auto matches = [&](const CNoteChunk& note) {
+        const CStemChunk& other = *model->GetStem();
+        return other.GetDurationCode() == GetDurationCode() && other.GetDots() == GetDots() &&
+               other.HasBeam() == HasBeam() && model->GetPosition() == note.GetPosition() &&
+               model->GetAccidental() == note.GetAccidental() && model->GetMidiKey() == note.GetMidiKey();
+    };
+    for (CNoteChunk* note : CopyNotes(*this)) {
+        if (model == nullptr || matches(*note))
+            note->SetHeadKindWithUndo(transaction, kind);
+    }
+}
+
+// Articulations
+
+void CStemChunk::ChangeStemArticulations(CEditTransaction& transaction, const StemArticulations& marks)
+{
+    transaction.Run<COpStemArticulationChg>(*this, marks);
+}
+
+void CStemChunk::ApplyArticulationCommand(CEditTransaction& transaction, ArticulationKind kind, bool above)
+{
+    const EditLevel level(transaction, undo::ChangeArticulation);
+    ChangeStemArticulations(transaction, articulations.With(kind, above));
+}
+
+// Beams
+
+void CStemChunk::JoinBeamNext(CEditTransaction& transaction)
+{
+    CBeamChunkData& joined = JoinBeam(transaction, *this, BeamOfNeighbour(*this, true));
+    joined.SplitBeforeWithUndo(transaction, *this);
+    joined.FitToStems(transaction);
+}
+
+void CStemChunk::JoinBeamPrevious(CEditTransaction& transaction)
+{
+    CBeamChunkData& joined = JoinBeam(transaction, *this, BeamOfNeighbour(*this, false));
+    joined.SplitAfterWithUndo(transaction, *this);
+    joined.FitToStems(transaction);
+}
+
+void CStemChunk::JoinBeamBoth(CEditTransaction& transaction)
+{
+    CBeamChunkData* previous = BeamOfNeighbour(*this, false);
+    CBeamChunkData* next = BeamOfNeighbour(*this, true);
+    if (previous != nullptr && next != nullptr)
+        previous->MergeWithUndo(transaction, *next);
+    JoinBeam(transaction, *this, previous != nullptr ? previous : next).FitToStems(transaction);
+}
+
+void CStemChunk::ToggleHalfBeamDirection(CEditTransaction& transaction)
+{
+    SetParamWithUndo(transaction, HookDirection, HooksForward() ? 0 : 1);
+}
+
+// Ties and slurs
+
+void CStemChunk::TieAllNotes(CEditTransaction& transaction, bool flip)
+{
+    const EditLevel level(transaction, undo::InsertMultipleTie);
+    for (CNoteChunk* note : CopyNotes(*this)) {
+        CTieChunkData* tie = note->TieToNextWithUndo(transaction, false);
+        if (tie != nullptr && flip)
+            tie->ChangeProperty(transaction, CTieChunkData::Below, !tie->IsBelow());
+    }
+}
+
+void CStemChunk::DeleteTies(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::DeleteMultipleTie);
+    for (const CNoteChunk* note : CopyNotes(*this)) {
+        if (note->GetOutgoingTie() != nullptr)
+            note->GetOutgoingTie()->DeleteWithUndo(transaction);
+    }
+}
+
+void CStemChunk::RelinkTies(CEditTransaction& transaction)
+{
+    const auto relink = [&](CTieChunkData* tie) {
+        if (tie == nullptr || !tie->IsComplete())
+            return;
+        CNoteChunk& start = *tie->GetStartNote();
+        const CNoteChunk& end = *tie->GetEndNote();
+        const CDurationChunk* next = FindVoiceNeighbour(*start.GetStem(), start.GetVoice(), true);
+        const int64_t endPlace = end.GetVerticalEvent()->GetBarPositionKey();
+        const bool skipsNothing = next == nullptr || next->GetVerticalEvent()->GetBarPositionKey() >= endPlace;
+        if (tie->IsSamePitch() && start.GetVerticalEvent()->GetBarPositionKey() < endPlace && skipsNothing)
+            return;
+        const bool hidden = tie->CLongChunkData::IsHidden();
+        const bool below = tie->IsBelow();
+        tie->DeleteWithUndo(transaction);
+        start.TieToTargetWithUndo(transaction, hidden, below);
+    };
+    for (const CNoteChunk* note : CopyNotes(*this)) {
+        relink(note->GetIncomingTie());
+        relink(note->GetOutgoingTie());
+    }
+}
+
+void CStemChunk::ReplaceSlurs(CEditTransaction& transaction)
+{
+    for (CLongChunkData* slur : GetSpanners(tags::Slur))
+        static_cast<CSlurChunkData*>(slur)->PlaceSlur(transaction, !IsStemDown());
+}
+
+} // namespace vx

@@ -1,0 +1,327 @@
+// Undoable edits of a vertical event: its place in the measure, and its voices together.
+
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChordOperations.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/DurationOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/ScoreUpdates.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+/// Added to a layout order, it puts a voice to the right of all that still have their first order.
+constexpr int BehindOtherVoices = CVerticalEventChunk::VoiceCount;
+
+void MoveBehindOtherVoices(CEditTransaction& transaction, CDurationChunk& chunk)
+{
+    chunk.SetLayoutParamWithUndo(transaction, chunk.GetLayoutOrder() + BehindOtherVoices);
+}
+
+bool SharesBeamWith(const CDurationChunk& chunk, const CVerticalEventChunk& event)
+{
+    const std::vector<CDurationChunk*> others = event.CollectVoices();
+    return chunk.HasBeam() && std::any_of(others.begin(), others.end(), [&](const CDurationChunk* other) {
+               return other->GetBeam() == chunk.GetBeam();
+           });
+}
+
+std::vector<CStemChunk*> SelectedStems(const CVerticalEventChunk& event)
+{
+    std::vector<CStemChunk*> stems = event.CollectStems();
+    stems.erase(std::remove_if(stems.begin(), stems.end(), [](const CStemChunk* stem) { return !stem->IsSelected(); }),
+                stems.end());
+    return stems;
+}
+
+/// Whether a spanner of one voice goes where this chunk goes.
+bool Follows(const CLongChunkData& spanner, const CDurationChunk& chunk)
+{
+    const bool beginsAtIt = spanner.GetCovered().front() == &chunk;
+    return spanner.GetVoice() != CLongChunkData::AllVoices &&
+           (spanner.tag == tags::Trill || (beginsAtIt && (spanner.tag == tags::Slur || spanner.tag == tags::Tuplet)));
+}
+
+} // namespace
+
+CVerticalEventChunk& InsertVerticalEvent(CEditTransaction& transaction, CMeasure& measure, int32_t position)
+{
+    const int32_t id = transaction.NextObjectId();
+    transaction.Run<COpMeasureChunkIns>(
+        ChunkPlace{ScoreIdPath::To(measure), tags::VerticalEvent, id, std::clamp(position, 0, MeasureWidth), 0});
+    return static_cast<CVerticalEventChunk&>(*measure.FindChunkById(id));
+}
+
+void CVerticalEventChunk::SetGraceWithUndo(CEditTransaction& transaction, Grace kind)
+{
+    transaction.Run<COpVeGrace>(*this, kind);
+}
+
+bool CVerticalEventChunk::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::DeleteVerticalEvent);
+    return CMeasureChunk::DeleteWithUndo(transaction);
+}
+
+// Its place
+
+int32_t CVerticalEventChunk::CheckPosition(int32_t wanted) const
+{
+    const CMeasure& measure = *GetMeasure();
+    const int64_t head = std::min(measure.GetLayoutClearance(), MeasureWidth);
+    const auto gapBefore = [&](const CVerticalEventChunk* event) {
+        const int64_t accidentals = event == nullptr ? 0 : event->GetLeftExtra() * head / HeadQuarters;
+        return static_cast<int32_t>(std::max<int64_t>(head + head / 4, 1) + accidentals);
+    };
+    const CVerticalEventChunk* previous = PrevVerticalEvent(true, false);
+    const CVerticalEventChunk* next = NextVerticalEvent(true, false);
+    const int32_t present = GetPosition();
+    const int32_t lowest = previous == nullptr ? 1 : previous->GetPosition() + gapBefore(this);
+    const int32_t highest = next == nullptr ? MeasureWidth : next->GetPosition() - gapBefore(next);
+    if (highest < lowest)
+        return present;
+
+    // A clef that opens the measure stands outside of its positions.
+    const auto isInside = [](const CMeasureChunk* clef) { return clef != nullptr && clef->GetPosition() != 0; };
+    int32_t allowed = std::max(wanted, 1);
+    if (allowed > present) {
+        allowed = std::min(allowed, highest);
+        if (const CMeasureChunk* clef = measure.FindNextChunkByTag(this, tags::Clef); isInside(clef))
+            allowed = std::min(allowed, std::max(present, clef->GetPosition() - gapBefore(next)));
+    }
+    else if (allowed < present) {
+        allowed = std::max(allowed, lowest);
+        if (const CMeasureChunk* clef = measure.FindPrevChunkByTag(this, tags::Clef); isInside(clef))
+            allowed = std::max(allowed, std::min(present, clef->GetPosition() + gapBefore(this)));
+    }
+    return allowed;
+}
+
+bool CVerticalEventChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition)
+{
+    // Without the pause a spanner would let go of the event as soon as its first marker has passed it.
+    const ScoreUpdates::Pause pause(&GetMeasure()->GetScore());
+    newPosition = std::clamp(newPosition, 0, MeasureWidth);
+    MoveSpannerEndsBefore(transaction, newPosition - 1, false, false);
+    MoveSpannerEndsAfter(transaction, newPosition + 1, false, false);
+    return newPosition == GetPosition() || CMeasureChunk::SetPositionWithUndo(transaction, newPosition);
+}
+
+void CVerticalEventChunk::NudgeSpannerEnds(CEditTransaction& transaction)
+{
+    SetPositionWithUndo(transaction, GetPosition());
+}
+
+void CVerticalEventChunk::MoveSpannerEndsBefore(CEditTransaction& transaction, int32_t target, bool anyMeasure,
+                                                bool keepEarlier)
+{
+    for (CDurationChunk* chunk : CollectVoices())
+        chunk->MoveSpannerStarts(transaction, target, anyMeasure, keepEarlier);
+}
+
+void CVerticalEventChunk::MoveSpannerEndsAfter(CEditTransaction& transaction, int32_t target, bool anyMeasure,
+                                               bool keepLater)
+{
+    for (CDurationChunk* chunk : CollectVoices())
+        chunk->MoveSpannerEnds(transaction, target, anyMeasure, keepLater);
+}
+
+// Voices
+
+void CVerticalEventChunk::AssignVoices(CEditTransaction& transaction, bool followSpanners)
+{
+    const VoiceOrder order = VoiceAssigner::AssignVoices(*this);
+    if (order != UnchangedVoiceOrder) {
+        std::vector<std::pair<CLongChunkData*, const CDurationChunk*>> followers;
+        for (const CDurationChunk* chunk : CollectVoices()) {
+            for (CLongChunkData* spanner : chunk->GetSpanners()) {
+                if (followSpanners && Follows(*spanner, *chunk))
+                    followers.emplace_back(spanner, chunk);
+            }
+        }
+        transaction.Run<COpVeReorderVoices>(*this, order);
+        for (const auto& [spanner, chunk] : followers) {
+            if (spanner->GetVoice() != chunk->GetVoice())
+                spanner->ChangeVoice(transaction, chunk->GetVoice());
+        }
+    }
+
+    for (const CStemChunk* stem : CollectStems()) {
+        const int voice = stem->GetVoice();
+        if (!stem->HasBeam() || stem->GetBeam()->GetVoice() == voice)
+            continue;
+        for (const CDurationChunk* beamed : std::vector(stem->GetBeam()->GetStems())) {
+            if (beamed->GetVoice() != voice)
+                transaction.Run<COpDurationChunkVoice>(*beamed, voice);
+        }
+    }
+}
+
+void CVerticalEventChunk::FollowVoiceChange(CEditTransaction& transaction, int voice)
+{
+    for (CDurationChunk* chunk : CollectVoices()) {
+        if (chunk->GetVoice() == voice)
+            chunk->ChangePermanentVoice(transaction, voice);
+        else if (chunk->GetPermanentVoice() != chunk->GetVoice())
+            chunk->ChangePermanentVoice(transaction, CDurationChunk::NoVoice);
+    }
+}
+
+void CVerticalEventChunk::SeparateVoices(CEditTransaction& transaction)
+{
+    const std::vector<CDurationChunk*> chunks = CollectSelectedVoices();
+    if (chunks.size() < 2)
+        return;
+    CDurationChunk& first = *chunks[0];
+    CDurationChunk& second = *chunks[1];
+    const uint8_t firstOrder = first.GetLayoutOrder();
+    if (firstOrder == second.GetLayoutOrder())
+        return MoveBehindOtherVoices(transaction, second.GetShift() < first.GetShift() ? second : first);
+    first.SetLayoutParamWithUndo(transaction, second.GetLayoutOrder());
+    second.SetLayoutParamWithUndo(transaction, firstOrder);
+}
+
+/// The new events share the third of the way to each neighbour that lies next to this one.
+void CVerticalEventChunk::SplitVoices(CEditTransaction& transaction)
+{
+    const ScoreUpdates::Pause pause(&GetMeasure()->GetScore());
+    const CVerticalEventChunk* previous = PrevVerticalEvent(true, false);
+    const CVerticalEventChunk* next = NextVerticalEvent(true, false);
+    const int32_t left = ((previous == nullptr ? 0 : previous->GetPosition()) + 2 * GetPosition()) / 3;
+    const int32_t right = ((next == nullptr ? MeasureWidth : next->GetPosition()) + 2 * GetPosition()) / 3;
+
+    std::vector<CDurationChunk*> chunks = CollectVoices();
+    std::stable_sort(chunks.begin(), chunks.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
+        return a->GetLayoutOrder() < b->GetLayoutOrder();
+    });
+    const int count = static_cast<int>(chunks.size());
+    for (int i = 0; i < count; ++i) {
+        if (!chunks[i]->IsSelected())
+            continue;
+        CVerticalEventChunk& own = InsertVerticalEvent(transaction, *GetMeasure(), left + (right - left) * i / count);
+        if (IsGrace())
+            own.SetGraceWithUndo(transaction, graceKind);
+        chunks[i]->MoveToVerticalEventWithUndo(transaction, own);
+        own.NudgeSpannerEnds(transaction);
+        NudgeSpannerEnds(transaction);
+    }
+}
+
+bool CVerticalEventChunk::CanMergeWith(const CVerticalEventChunk& other) const
+{
+    const std::vector<CDurationChunk*> chunks = CollectVoices();
+    return CountVoices() + other.CountVoices() <= VoiceCount &&
+           std::none_of(chunks.begin(), chunks.end(), [&](auto* chunk) { return SharesBeamWith(*chunk, other); });
+}
+
+void CVerticalEventChunk::MergeVoicesInto(CEditTransaction& transaction, CVerticalEventChunk& other)
+{
+    for (CDurationChunk* chunk : CollectVoices()) {
+        if (other.FirstFreeVoice() < 0 || SharesBeamWith(*chunk, other))
+            continue;
+        const std::vector<CDurationChunk*> present = other.CollectVoices();
+        const auto rival = std::find_if(present.begin(), present.end(), [&](const CDurationChunk* voice) {
+            return voice->GetLayoutOrder() == chunk->GetLayoutOrder();
+        });
+        if (rival != present.end())
+            MoveBehindOtherVoices(transaction, (*rival)->IsStemDown() || !chunk->IsStemDown() ? *chunk : **rival);
+        chunk->MoveToVerticalEventWithUndo(transaction, other);
+    }
+}
+
+void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other)
+{
+    for (CDurationChunk* chunk : CollectSelectedVoices()) {
+        if (other.FirstFreeVoice() < 0)
+            return;
+        chunk->Deselect();
+        MoveBehindOtherVoices(transaction, *chunk);
+        if (!SharesBeamWith(*chunk, other))
+            chunk->MoveToVerticalEventWithUndo(transaction, other);
+    }
+}
+
+bool CVerticalEventChunk::DeleteSelectedVoices(CEditTransaction& transaction)
+{
+    for (CDurationChunk* chunk : CollectSelectedVoices())
+        chunk->DeleteWithUndo(transaction);
+    if (arpeggio != nullptr && arpeggio->IsSelected())
+        arpeggio->DeleteWithUndo(transaction);
+    return !IsNonEmpty() && DeleteWithUndo(transaction);
+}
+
+void CVerticalEventChunk::DeleteEmptyVoices(CEditTransaction& transaction)
+{
+    for (CDurationChunk* chunk : CollectVoices()) {
+        if (!chunk->IsNonEmpty())
+            chunk->DeleteWithUndo(transaction);
+    }
+}
+
+// What it passes on to its voices
+
+void CVerticalEventChunk::TransposeSelected(CEditTransaction& transaction, int steps, int staves)
+{
+    for (CDurationChunk* chunk : CollectSelectedVoices())
+        chunk->TransposeWithUndo(transaction, steps, staves);
+}
+
+void CVerticalEventChunk::ToggleSelectedHalfBeams(CEditTransaction& transaction)
+{
+    for (CStemChunk* stem : SelectedStems(*this))
+        stem->ToggleHalfBeamDirection(transaction);
+}
+
+void CVerticalEventChunk::ToggleSelectedArticulation(CEditTransaction& transaction, ArticulationKind kind, bool above)
+{
+    for (CStemChunk* stem : SelectedStems(*this))
+        stem->ApplyArticulationCommand(transaction, kind, above);
+}
+
+void CVerticalEventChunk::ResetSelectedArticulations(CEditTransaction& transaction)
+{
+    for (CStemChunk* stem : SelectedStems(*this)) {
+        stem->ChangeStemArticulations(transaction, StemArticulations::FromSettings());
+        for (CLongChunkData* slur : stem->GetSpanners(tags::Slur))
+            slur->DeleteWithUndo(transaction);
+    }
+}
+
+void CVerticalEventChunk::SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind)
+{
+    for (CStemChunk* stem : CollectStems())
+        stem->SetHeadKindOfMatching(transaction, model, kind);
+}
+
+void CVerticalEventChunk::SetSelectedHeadKind(CEditTransaction& transaction, uint8_t kind)
+{
+    for (CStemChunk* stem : SelectedStems(*this))
+        stem->SetHeadKindOfMatching(transaction, nullptr, kind);
+}
+
+void CVerticalEventChunk::RelinkTies(CEditTransaction& transaction)
+{
+    for (CStemChunk* stem : CollectStems())
+        stem->RelinkTies(transaction);
+}
+
+void CVerticalEventChunk::SetVelocity(CEditTransaction& transaction, int32_t velocity)
+{
+    for (CNoteBaseChunk* note : CollectNotes())
+        note->SetVelocityWithUndo(transaction, velocity);
+}
+
+void CVerticalEventChunk::SetRelativeVelocity(CEditTransaction& transaction, int32_t played)
+{
+    for (CNoteBaseChunk* note : CollectNotes())
+        note->SetRelativeVelocityWithUndo(transaction, played);
+}
+
+} // namespace vx
