@@ -203,7 +203,7 @@ public:
     const RecogRect& GetRecogRect() const { return recogRect; }
     void SetRecogRect(const RecogRect& place) { recogRect = place; }
 
-    // On the page, in layout units: Layout/MeasureLayout.cpp
+    // On the page, in layout units: Layout/MeasureLayout.cpp and MeasureItems.cpp
 
     int32_t GetSystemWidth() const; ///< of its bar, as stretched in its line
     int32_t GetSystemNominalWidth() const;
@@ -223,6 +223,8 @@ public:
     int32_t GetNominalClearance() const;
     int32_t GetStartClefWidth(int32_t unit) const; ///< when the measure opens a line
     int32_t GetKeySignatureWidth(int32_t unit, bool atLineStart) const;
+
+    CKeySignatureChunk* GetCourtesyKeySignature() const; ///< the next bar's, when a line that ends here announces it
 
     /// What a staff line tells its measures when they add their items.
     struct LinePlace
@@ -290,6 +292,9 @@ private:
         KeySignatureId
     };
 
+    bool ShowsClefAtLineStart() const;
+    void AddSignatureItems(HitItemList& items, const LinePlace& place);
+    void AddCourtesyItems(HitItemList& items, const LinePlace& place);
     std::vector<const CMeasureChunk*> GetWrittenChunks(bool markedOnly) const;
 
     CSystem* bar = nullptr;

@@ -5,6 +5,8 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -16,7 +18,7 @@
 
 namespace vx {
 
-CPart::CPart(int32_t id) : CScoreObject(tags::Part, id), systemManager(std::make_unique<CSystemManager>(*this)) {}
+CPart::CPart(int32_t id) : CScoreObject(tags::Part, id), systemManager(std::make_unique<CSystemManager>(*this)), itemPools(std::make_unique<ItemPools>()) {}
 
 CPart::~CPart() = default;
 

@@ -7,6 +7,7 @@
 #include "Score/Staff.h"
 
 #include <memory>
+#include <vector>
 
 namespace vx {
 
@@ -17,7 +18,14 @@ class CScore;
 class CScoreDocument;
 class CSystem;
 class CSystemManager;
+class IPropertiesOwner;
+class ScoreDrawContext;
+class ScorePage;
+class SystemLine;
+struct CRect;
+struct ItemPools;
 struct NewPartIds;
+struct ScoreViewState;
 
 /// The music of one player or group, laid out on pages of its own. The score owns it; it owns its system manager, which
 /// has the bars and the staves.
@@ -61,6 +69,46 @@ public:
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
 
+    const IPropertiesOwner& GetProperties() const; ///< the settings of its document
+
+    // Pages: Layout/Pagination.cpp. Each pagination deletes all pages, with their lines and items.
+
+    void Relayout(); ///< paginates it for the view mode of its score
+    void Paginate(bool singleLine);
+    /// True before the first pagination, and when bars or staves came or went since the last: the lines may then hold
+    /// some that are gone. CScore::UpdateLayout mends that.
+    bool NeedsPagination() const { return needsPagination; }
+    void InvalidatePages() { needsPagination = true; }
+
+    // Null where there is none
+    const std::vector<std::unique_ptr<ScorePage>>& GetPages() const { return pages; }
+    int GetPageCount() const { return static_cast<int>(pages.size()); }
+    ScorePage* GetPage(int pageIndex) const;
+    ScorePage* FirstPage() const { return GetPage(0); }
+    ScorePage* LastPage() const { return GetPage(GetPageCount() - 1); }
+    std::vector<SystemLine*> CollectLines() const; ///< of all pages
+    SystemLine* FindSystemLineOfBar(const CSystem& bar) const;
+    SystemLine* FindSystemLineByBarNumber(int32_t number) const;
+    ItemPools& GetItemPools() const { return *itemPools; }
+    /// Draws the pages that reach into the clip rectangle, which is in device pixels.
+    void DrawPages(ScoreDrawContext& context, const ScoreViewState* view, const CRect& clip) const;
+
+    // Edits of the layout: Edits/PartLayoutEdits.cpp
+
+    // These three end with a pagination.
+    void SetBarsPerLine(CEditTransaction& transaction, int firstBar, int lastBar, int barsPerLine);
+    void AppendLines(CEditTransaction& transaction, int lineCount, int barsPerLine);
+    void SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks);
+    void ScalePageSetup(CEditTransaction& transaction, int percent);
+    void ResetIndents(CEditTransaction& transaction, int32_t firstIndent);
+    void SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32_t spaceAbove, int32_t spaceBelow);
+    void SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace);
+    void RespaceAllBars(CEditTransaction& transaction);
+    /// Leaves the settings of each line to its first bar alone.
+    void UnifyLineLayouts(CEditTransaction& transaction);
+    /// Empties and hides the staff in every line that starts at this bar or later.
+    void DeleteStaffFromLines(CEditTransaction& transaction, const CStaff& staff, int firstBar);
+
     // Edits
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void RenameWithUndo(CEditTransaction& transaction, const CString& newName);
@@ -95,10 +143,17 @@ private:
     };
 
     void MoveIdsTo(CScoreDocument& document);
+    /// The first half of a pagination: enough to see which bars share a line, and how wide it is.
+    void BreakIntoPages(bool singleLine);
+    int32_t FindWidthOfLine(int barIndex);
 
     CScore* score = nullptr;
     int index = 0;
+    // In this order: what is named later goes first.
     std::unique_ptr<CSystemManager> systemManager;
+    std::unique_ptr<ItemPools> itemPools;
+    std::vector<std::unique_ptr<ScorePage>> pages;
+    bool needsPagination = true;
 };
 
 } // namespace vx

@@ -74,6 +74,7 @@ void CScore::RenumberParts()
 {
     for (size_t i = 0; i < parts.size(); ++i)
         parts[i]->SetIndex(static_cast<int>(i));
+    CollectPages();
 }
 
 // Copies

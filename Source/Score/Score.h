@@ -20,6 +20,7 @@ class CEnfOutStream;
 class CPart;
 class CProgressInterface;
 class CScoreDocument;
+class DocumentPageSetup;
 class ScoreDrawContext;
 class ScorePage;
 
@@ -117,7 +118,7 @@ public:
     void SetParam(Param param, int32_t value);
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
 
-    // Layout: Layout/ScoreLayout.cpp
+    // Layout: Layout/Pagination.cpp
 
     enum ViewMode : int32_t
     {
@@ -138,7 +139,9 @@ public:
     void RefreshPageLines(); ///< after edits that leave the bars where they are: the items are built anew
 
     const std::vector<ScorePage*>& GetPages() const { return pages; } ///< of all parts
-    void CollectPages();
+    void CollectPages(); ///< for the parts, when theirs have changed; steps the layout counter
+    /// Gives every part the paper, the templates and the mode of this setup. Pages from scans keep their own formats.
+    void ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks);
     /// Tells a context, whose page layout was just reset, where all pages and staff lines are.
     void RegisterPages(ScoreDrawContext& context);
 

@@ -190,9 +190,9 @@ bool CSystem::FollowsMetre() const
 
 void CSystem::SetWidth(int32_t newWidth) { width = nominalWidth = std::max(newWidth, 1); }
 
-int32_t CSystem::GetChainedWidth() const
+int64_t CSystem::GetChainedWidth() const
 {
-    int32_t sum = nominalWidth;
+    int64_t sum = nominalWidth;
     for (const CSystem* bar = GetNextSystem(); bar != nullptr && bar->HasNoBreak(); bar = bar->GetNextSystem())
         sum += bar->nominalWidth;
     return sum;

@@ -66,6 +66,7 @@ public:
     // The time signature in force; null for none. Setting one also enters the bar into its list.
     const std::shared_ptr<CTimeSignatureChunk>& GetTimeSignature() const { return timeSignature; }
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
+    CTimeSignatureChunk* GetCourtesyTimeSignature() const; ///< the next bar's, when a line that ends here announces it
     bool BeginsTimeSignature() const; ///< it stands in this bar
 
     // Numbered settings. Those of the first bar of a line are those of the line.
@@ -93,7 +94,7 @@ public:
     int32_t GetContentRight() const { return contentRight; }
     void SetContentLeft(int32_t room) { contentLeft = room; }
     void SetContentRight(int32_t room) { contentRight = room; }
-    int32_t GetChainedWidth() const;                             ///< with the bars that must stand on the same line
+    int64_t GetChainedWidth() const;                             ///< with the bars that must stand on the same line
     int32_t GetMultiRestCount() const { return multiRestCount; } ///< 2 or more: stands for so many empty bars
     void SetMultiRestCount(int32_t count);
 

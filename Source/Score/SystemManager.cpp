@@ -203,12 +203,14 @@ void CSystemManager::FinishNewBar(CSystem& bar)
 
 void CSystemManager::PlaceBars(int first)
 {
+    part.InvalidatePages();
     for (int i = first; i < GetSystemCount(); ++i)
         bars[i]->SetPlace(*this, i);
 }
 
 void CSystemManager::PlaceStaves()
 {
+    part.InvalidatePages();
     for (int i = 0; i < GetStaffCount(); ++i)
         staves[i]->SetPlace(*this, i);
 }
@@ -262,6 +264,7 @@ void CSystemManager::SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int 
     const UpdatePause pause(*this);
     for (CMeasure* measure : {staffA.GetMeasure(barA), staffB.GetMeasure(barB)})
         IScoreMidiLink::Tell(&IScoreMidiLink::MeasureRemoving, *measure);
+    part.InvalidatePages();
     std::unique_ptr<CMeasure> a = bars[barA]->DetachMeasure(staffA.GetIndex());
     std::unique_ptr<CMeasure> b = bars[barB]->DetachMeasure(staffB.GetIndex());
     CMeasure& atA = bars[barA]->SetMeasure(staffA.GetIndex(), std::move(b));
@@ -295,6 +298,7 @@ void CSystemManager::AppendBars(CSystemManager& other, bool matchStavesFromBotto
     const int firstMoved = GetSystemCount();
     std::move(other.bars.begin(), other.bars.end(), std::back_inserter(bars));
     other.bars.clear();
+    other.part.InvalidatePages();
     for (const auto& staff : other.staves)
         staff->SetMeasureCount(0);
     PlaceBars();

@@ -25,7 +25,7 @@ struct ScoreViewState
     bool showsHandles = false; ///< of the current staff line
     bool showsVelocities = false;
     bool showsTempo = false;
-    bool showsProperties = false; ///< the properties tool is on
+    bool showsVoiceLines = false;
     // Marks on the current line
     bool showsSystemBackground = false;
     bool showsStaffRange = false;

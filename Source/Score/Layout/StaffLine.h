@@ -16,6 +16,13 @@ class CVerticalEventChunk;
 class SystemLine;
 struct ScoreViewState;
 
+/// Where the staff lines of a part get their items from.
+struct ItemPools
+{
+    ItemPool<HitItem> hitItems;
+    ItemPool<PaintItem> handles;
+};
+
 /// Where an ossia staff is there at all, in layout units from the left edge of its staff line.
 struct OssiaRange
 {
@@ -55,6 +62,8 @@ public:
     int32_t GetTopPosition() const { return topPosition; } ///< the note position of its highest line
     int32_t GetBottomPosition() const { return bottomPosition; }
     int32_t GetHeight() const { return (topPosition - bottomPosition) * staffSpace / 2; }
+    int32_t GetHeightWithSpaces() const { return spaceAbove + GetHeight() + spaceBelow; }
+    int32_t GetWidth() const;
     void ScaleSpaces(double factor); ///< above and below; the measures keep theirs
     int32_t ClefWidth() const;       ///< of the clef that opens the line
     int32_t KeyWidth(size_t column) const;
@@ -113,10 +122,10 @@ public:
     // Drawing: Drawing/StaffLineDrawing.cpp and Drawing/StaffLineOverlays.cpp
 
     void Register(ScoreDrawContext& context);
+    void MakeCurrent(ScoreDrawContext& context) const; ///< with the x origin at its left edge
     void Draw(ScoreDrawContext& context, const ScoreViewState* view); ///< the lines of the staff, and ledger lines
     void DrawDisplayItems(ScoreDrawContext& context, const ScoreViewState* view, const CRect* clip) const;
     void DrawBarlineItems(ScoreDrawContext& context, const CRect* clip) const;
-    void DrawLyricItems(ScoreDrawContext& context) const;
     void DrawHandles(ScoreDrawContext& context) const;
     void DrawVelocities(ScoreDrawContext& context) const;
     void DrawTempoCurve(ScoreDrawContext& context) const; ///< of the tempo marks of all staves
@@ -129,7 +138,8 @@ public:
     /// Empties and hides the staff in this line, with its ossias. Its texts and tempo marks go to a neighbour.
     void DeleteStaffWithUndo(CEditTransaction& transaction);
     void TransposeSelectedWithUndo(CEditTransaction& transaction, int steps, int staves);
-    /// One stroke of the mouse over the velocities; x counts from the left edge of the line. True when a note changed.
+
+    /// One stroke of the mouse over the velocities that DrawVelocities shows; x counts from the left edge of the line. True when a note changed.
     bool SetVelocitiesAlongLine(CEditTransaction& transaction, int32_t x1, int32_t level1, int32_t x2, int32_t level2);
 
 private:

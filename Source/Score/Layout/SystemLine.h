@@ -2,6 +2,7 @@
 
 #include "Framework/Core/Geometry.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -18,6 +19,9 @@ class ScoreDrawContext;
 class ScorePage;
 class StaffLine;
 struct ScoreViewState;
+
+/// Spaces and indents are used up to half a metre either way, so that the sums for a damaged file do not overflow.
+constexpr int32_t BoundedSpace(int32_t length) { return std::clamp(length, -180'000, 180'000); }
 
 /// One bar of a line, and the room that the signatures take at its two ends.
 struct SystemColumn
@@ -61,14 +65,14 @@ public:
     void BuildStaffLines();
     void Shrink(int32_t excess); ///< takes it from the spaces around the staves, when they have that much
     void SetPage(ScorePage& newPage) { page = &newPage; }
-    void FinishLayout(); ///< gives the bars the room for their signatures
+    bool FinishLayout(); ///< gives the bars the room for their signatures; true when that has changed
 
     // After an edit that leaves the bars where they are
     void Relayout(bool lyricsOnly); ///< builds the items of the staff lines now
     void ResetDisplayItems();       ///< leaves that to the next drawing
 
     // Its size
-    int32_t GetNominalWidth() const { return nominalWidth; } ///< of its bars before they are stretched
+    int64_t GetNominalWidth() const { return nominalWidth; } ///< of its bars before they are stretched
     int32_t GetBarAreaWidth() const { return barAreaWidth; }
     int32_t GetLeftIndent() const { return leftIndent; }
     int32_t GetRightIndent() const { return rightIndent; }
@@ -117,7 +121,7 @@ public:
     const SystemStaffItem* FindStaffPosition(const CStaff& staff) const;
     const SystemStaffItem* StaffPositionAt(CPoint devicePoint) const;
 
-    // Drawing: Drawing/SystemLineDrawing.cpp
+    // Drawing: Drawing/PageDrawing.cpp
 
     void Register(ScoreDrawContext& context);
     void Draw(ScoreDrawContext& context, const ScoreViewState* view, const CRect* clip);
@@ -154,6 +158,7 @@ private:
     void LayoutColumnStarts();
     void LayoutColumnEnds();
     void BuildStaffPositions();
+    void DrawEditingMarks(ScoreDrawContext& context, const ScoreViewState& view);
     std::vector<CSystem*> GetBars(bool toEnd) const;
 
     CPart& part;
@@ -161,7 +166,7 @@ private:
     std::vector<SystemColumn> columns;
     std::vector<std::unique_ptr<StaffLine>> staffLines;
     std::vector<SystemStaffItem> staffPositions;
-    int32_t nominalWidth = 0;
+    int64_t nominalWidth = 0;
     int32_t barAreaWidth = 0;
     int32_t leftIndent = 0;
     int32_t rightIndent = 0;

@@ -1,0 +1,344 @@
+#include "Score/Drawing/PageSymbols.h"
+
+#include "Framework/GDI/Bitmap.h"
+#include "Framework/GDI/DC.h"
+#include "Score/Chunks/Signs/TextData.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/PaintItem.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// In layout units
+constexpr int BracketStroke = 274;
+constexpr int BracketEndSize = 914; // the staff space that its hooks are made for
+constexpr int PageNumberSize = 1000;
+constexpr int BraceWidth = 1000;
+constexpr int BraceGap = 180; // to the staves or to a bracket
+
+// In pixels
+constexpr int MarkInset = 10; // from the edges of the page
+constexpr int GuideLineWidth = 3;
+constexpr int TextLineHeight = 20;
+
+constexpr uint32_t HandleOutline = 0x555555;
+constexpr double SmallNameScale = 0.75;
+
+/// A text in one of the score's styles, in that style's colour for as long as it lives.
+class StyledText
+{
+public:
+    StyledText(ScoreDrawContext& context, const CString& text, int style, double scale = 1)
+        : context(context), data(ToTextData(text, style)),
+          drawer(*context.GetDC(), data, context.GetTextStyles(), context.GetScale() * scale)
+    {
+        context.PushColour(context.IsBlackAndWhite() ? 0 : context.GetTextStyles().GetStyle(style).colour);
+    }
+    ~StyledText() { context.EndChunkDraw(); }
+
+    CTextDataDrawer* operator->() { return &drawer; }
+
+private:
+    static TextData ToTextData(const CString& text, int style)
+    {
+        TextData data;
+        data.lines.clear();
+        data.AppendLine(text);
+        data.styleIndex = style;
+        return data;
+    }
+
+    ScoreDrawContext& context;
+    const TextData data;
+    CTextDataDrawer drawer;
+};
+
+/// Null when there is nothing to draw on.
+const PageLayoutRecord* PageToDrawOn(const ScoreDrawContext& context)
+{
+    return context.GetDC() == nullptr ? nullptr : context.GetCurrentPageRecord();
+}
+
+/// The area inside the margins, in pixels.
+CRect ContentRect(const ScoreDrawContext& context, const PageLayoutRecord& page)
+{
+    return {context.ToDevice(page.left + page.leftMargin), context.ToDevice(page.top + page.topMargin),
+            context.ToDevice(page.right - page.rightMargin), context.ToDevice(page.bottom - page.bottomMargin)};
+}
+
+/// The records of the staff lines from one to another; none when there is nothing to draw on.
+struct StaffRange
+{
+    StaffRange(const ScoreDrawContext& context, const StaffLine& firstLine, const StaffLine& lastLine)
+        : page(PageToDrawOn(context)), first(context.FindStaffRecord(&firstLine)), last(context.FindStaffRecord(&lastLine))
+    {}
+    bool IsEmpty() const { return page == nullptr || first == nullptr || last == nullptr; }
+
+    const PageLayoutRecord* page;
+    const StaffLineRecord* first;
+    const StaffLineRecord* last;
+};
+
+void FillAcrossPage(ScoreDrawContext& context, const PageLayoutRecord& page, int top, int bottom, uint32_t colour)
+{
+    context.GetDC()->FillRectColor(
+        {context.ToDevice(page.left) + MarkInset, top, context.ToDevice(page.right) - MarkInset, bottom}, colour);
+}
+
+void DrawGuide(ScoreDrawContext& context, CPoint from, CPoint to, uint32_t colour, int width)
+{
+    if (context.GetDC() == nullptr)
+        return;
+    context.SelectPen(colour, width);
+    context.GetDC()->MoveToPoint(from);
+    context.GetDC()->LineToPoint(to);
+    context.PopPens();
+}
+
+CPoint DevicePoint(const ScoreDrawContext& context, int x, int height)
+{
+    return {context.DeviceX(x), context.DeviceYOfFinePosition(height)};
+}
+
+/// A brace that opens to the right: its tips lie at x 0, its point at -width, and it is thickest halfway between.
+QPainterPath BraceOutline(double width, double halfHeight)
+{
+    const double belly = 0.42 * width;
+    const double hair = 0.04 * width;
+    QPainterPath path({-width, 0});
+    for (const double half : {-halfHeight, halfHeight}) {
+        path.moveTo(-width, 0);
+        path.cubicTo(0.45 * width - belly, 0.28 * half, -1.45 * width, 0.66 * half, -hair, half);
+        path.lineTo(0, half);
+        path.cubicTo(-1.45 * width + 1.25 * belly, 0.70 * half, 0.45 * width + 0.25 * belly, 0.26 * half, -width + 2 * hair, 0);
+        path.closeSubpath();
+    }
+    return path;
+}
+
+} // namespace
+
+// Pages
+
+void DrawPageFrame(ScoreDrawContext& context)
+{
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr)
+        return;
+    const CRect frame = ContentRect(context, *page);
+    CDC& dc = *context.GetDC();
+    context.SelectPen(context.GetColour(ScoreColour::Margins), 0);
+    dc.MoveTo(frame.left, frame.top);
+    dc.LineTo(frame.left, frame.bottom);
+    dc.LineTo(frame.right, frame.bottom);
+    dc.LineTo(frame.right, frame.top);
+    dc.LineTo(frame.left, frame.top);
+    context.PopPens();
+}
+
+void DrawPageTitle(ScoreDrawContext& context, int y, const CString& text)
+{
+    if (const PageLayoutRecord* page = PageToDrawOn(context)) {
+        StyledText title(context, text, CETextStyleMgr::TitleStyle);
+        title->Draw(context.ToDevice((page->left + page->right) / 2) - title->GetMaxLineWidth() / 2,
+                    context.ToDevice(page->top + page->topMargin + y) - title->GetHeight());
+    }
+}
+
+void DrawPageHeaderRight(ScoreDrawContext& context, int y, const CString& text)
+{
+    if (const PageLayoutRecord* page = PageToDrawOn(context)) {
+        StyledText header(context, text, CETextStyleMgr::ComposerStyle);
+        header->Draw(ContentRect(context, *page).right - header->GetMaxLineWidth(),
+                     context.ToDevice(page->top + page->topMargin + y) - header->GetHeight());
+    }
+}
+
+void DrawPageNumber(ScoreDrawContext& context, bool atTop, PageSide side, int number)
+{
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr)
+        return;
+    const ChunkColour colour(context, context.IsBlackAndWhite() ? DrawBlack : DrawActive);
+    const int unit = context.ToDevice(PageNumberSize);
+    context.SetFontScale(context.GetDC(), unit, unit, context.GetScale());
+
+    const CRect content = ContentRect(context, *page);
+    const int baseline = atTop ? content.top : content.bottom;
+    const CString text(QString::number(number));
+    if (side == PageSide::Left)
+        context.PutTextLeft(content.left, baseline, ScoreFont::PageNumbers, text);
+    else if (side == PageSide::Right)
+        context.PutTextRight(content.right, baseline, ScoreFont::PageNumbers, text);
+    else
+        context.PutText(content.Center().x, baseline, ScoreFont::PageNumbers, text);
+}
+
+void DrawPageImage(ScoreDrawContext& context, const CBitmap& image)
+{
+    if (const PageLayoutRecord* page = PageToDrawOn(context)) {
+        const CPoint corner(context.ToDevice(page->left), context.ToDevice(page->top));
+        context.GetDC()->DrawBitmap({corner + context.GetDC()->GetOrigin(), image.GetSize()}, image);
+    }
+}
+
+void DrawPageTextLines(ScoreDrawContext& context, const CString& text, const CRect& clip)
+{
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr)
+        return;
+    const int right = std::min(context.ToDevice(page->right), clip.right);
+    const int bottom = std::min(context.ToDevice(page->bottom), clip.bottom);
+    int top = context.ToDevice(page->top) + TextLineHeight;
+    for (const QString& line : text.ToQString().split(QRegularExpression("[\r\n]"), Qt::SkipEmptyParts)) {
+        if (top >= bottom)
+            break;
+        context.GetDC()->DrawTextInRectString(CString(line),
+                                              {context.ToDevice(page->left), top, right, top + TextLineHeight}, TextMiddle);
+        top += TextLineHeight;
+    }
+}
+
+// Groups of staves
+
+void DrawSystemBracket(ScoreDrawContext& context, const StaffLine& first, const StaffLine& last)
+{
+    const StaffRange range(context, first, last);
+    if (range.IsEmpty())
+        return;
+    const int stroke = context.Stroke(BracketStroke);
+    const int left = context.ToDevice(range.first->x) - 3 * stroke;
+    const int top = range.first->y;
+    const int bottom = range.last->BottomY() + context.ThinStroke();
+    CDC& dc = *context.GetDC();
+    dc.FillRectColor({left, top, left + stroke, bottom}, dc.GetTextColour());
+    const int unit = context.ToDevice(BracketEndSize);
+    context.SetFontScale(&dc, unit, unit, context.GetScale());
+    context.PutBracketEnd(true, left, top);
+    context.PutBracketEnd(false, left, bottom);
+}
+
+void DrawBrace(ScoreDrawContext& context, const StaffLine& first, const StaffLine& last, bool besideBracket)
+{
+    const StaffRange range(context, first, last);
+    if (range.IsEmpty() || context.GetDC()->GetPainter() == nullptr)
+        return;
+    const double pixelsPerUnit = context.GetScale() / 100;
+    const double right = (range.first->x - BraceGap) * pixelsPerUnit - (besideBracket ? 4 * context.Stroke(BracketStroke) : 0);
+    const double halfHeight = (range.last->BottomY() + context.ThinStroke() - range.first->y) / 2.0;
+
+    const CDC& dc = *context.GetDC();
+    QPainter& painter = *dc.GetPainter();
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(dc.GetOrigin().x + right, dc.GetOrigin().y + range.first->y + halfHeight);
+    painter.fillPath(BraceOutline(BraceWidth * pixelsPerUnit, halfHeight), QColorFromColorRef(dc.GetTextColour()));
+    painter.restore();
+}
+
+void DrawStaffRangeMarks(ScoreDrawContext& context, const StaffLine& first, const StaffLine& last)
+{
+    const StaffRange range(context, first, last);
+    if (range.IsEmpty())
+        return;
+    const uint32_t colour = context.ColorForFlags(0, DrawHighlighted);
+    for (const StaffLineRecord* staff = range.first; staff <= range.last; ++staff) {
+        for (const int y : {staff->y - staff->spaceAbove, staff->BottomY() + staff->spaceBelow})
+            FillAcrossPage(context, *range.page, y - 1, y + 1, colour);
+    }
+}
+
+void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, const StaffLine& last)
+{
+    const StaffRange range(context, first, last);
+    if (range.IsEmpty())
+        return;
+    const uint32_t paper = context.GetColour(ScoreColour::Paper);
+    const uint32_t ink = context.GetColour(ScoreColour::Default);
+    uint32_t shade = 0;
+    for (const int shift : {0, 8, 16})
+        shade |= (7 * (paper >> shift & 0xFF) + (ink >> shift & 0xFF)) / 8 << shift;
+    FillAcrossPage(context, *range.page, range.first->y - range.first->spaceAbove,
+                   range.last->BottomY() + range.last->spaceBelow, shade);
+}
+
+// Staff lines
+
+void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small)
+{
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr || !context.HasCurrentStaff() || text.IsEmpty())
+        return;
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    StyledText name(context, text, CETextStyleMgr::PartNameStyle, small ? SmallNameScale : 1);
+    name->Draw(context.ToDevice(page->left + page->leftMargin + x), staff.y + staff.Height() / 2 - name->GetHeight() / 2);
+}
+
+CRect DrawSystemMarker(ScoreDrawContext& context, int y)
+{
+    if (context.GetDC() == nullptr)
+        return {};
+    const CPoint tip(context.DeviceX(0) - 3, context.GetStaffRecord().y + context.ToDevice(y));
+    const CRect box(tip.x - 7, tip.y - 7, tip.x, tip.y + 7);
+    const CPoint corners[] = {{box.left, box.top}, tip, {box.left, box.bottom}};
+    context.PushBrush(context.ColorForFlags(-1, DrawHighlighted));
+    context.SelectPen(context.ColorForFlags(-1, DrawActive), 0);
+    context.GetDC()->DrawPolygon(corners, 3);
+    context.PopPens();
+    context.PopBrushes();
+    return box;
+}
+
+void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle)
+{
+    if (context.GetDC() == nullptr)
+        return;
+    const CPoint point = handle.devicePoint = DevicePoint(context, handle.x, handle.y);
+    context.PushBrush(context.ColorForFlags(-1, DrawHighlighted));
+    context.SelectPen(HandleOutline, 0);
+    context.GetDC()->DrawRectangle(point.x - 2, point.y - 2, point.x + 3, point.y + 3);
+    context.PopPens();
+    context.PopBrushes();
+}
+
+void DrawHandleLink(ScoreDrawContext& context, const PaintItem& handle)
+{
+    if (const PaintItem* partner = handle.GetPartner()) {
+        DrawGuide(context, DevicePoint(context, handle.x, handle.y), DevicePoint(context, partner->x, partner->y),
+                  context.ColorForFlags(-1, DrawHighlighted), 0);
+    }
+}
+
+void DrawStaffGuideLine(ScoreDrawContext& context, int fromX, int toX, int height, uint32_t colour)
+{
+    DrawGuide(context, DevicePoint(context, fromX, height), DevicePoint(context, toX, height), colour, GuideLineWidth);
+}
+
+void DrawStaffMarkerLine(ScoreDrawContext& context, int x, int fromHeight, int toHeight, uint32_t colour)
+{
+    DrawGuide(context, DevicePoint(context, x, fromHeight), DevicePoint(context, x, toHeight), colour, GuideLineWidth);
+}
+
+void DrawStaffLabel(ScoreDrawContext& context, int x, int height, const CString& text)
+{
+    if (context.UseStaffFonts())
+        context.PutText(context.DeviceX(x), context.DeviceYOfFinePosition(height), ScoreFont::MeasureNumbers, text);
+}
+
+void DrawSelectionFrame(ScoreDrawContext& context, CRect pixels)
+{
+    pixels.Normalize();
+    if (context.GetDC() != nullptr)
+        context.GetDC()->DrawSelectionRect(pixels);
+}
+
+} // namespace vx

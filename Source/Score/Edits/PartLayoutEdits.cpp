@@ -1,0 +1,164 @@
+// Undoable edits of the way a part lies on its pages.
+
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/PartOperations.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// A line as it was before the pages changed.
+struct KeptLine
+{
+    int32_t width;
+    std::vector<std::pair<CSystem*, int32_t>> barWidths;
+};
+
+std::vector<KeptLine> KeepLines(const CPart& part)
+{
+    std::vector<KeptLine> lines;
+    for (const SystemLine* line : part.CollectLines()) {
+        KeptLine& kept = lines.emplace_back(KeptLine{line->GetBarAreaWidth(), {}});
+        for (CSystem* bar : line->GetBars())
+            kept.barWidths.emplace_back(bar, bar->GetWidth());
+    }
+    return lines;
+}
+
+} // namespace
+
+/// The width that the bars share in the line of this one, with the bars before it as they are now.
+int32_t CPart::FindWidthOfLine(int barIndex)
+{
+    BreakIntoPages(false);
+    return FindSystemLineOfBar(*systemManager->GetSystem(barIndex))->GetBarAreaWidth();
+}
+
+void CPart::SetBarsPerLine(CEditTransaction& transaction, int firstBar, int lastBar, int barsPerLine)
+{
+    const int barCount = systemManager->GetSystemCount();
+    barsPerLine = std::max(barsPerLine, 1);
+    for (int64_t bar = std::max(firstBar, 0); bar <= std::min(lastBar, barCount - 1); bar += barsPerLine) {
+        const int32_t width = FindWidthOfLine(static_cast<int>(bar)) / barsPerLine;
+        // Only the range's first line may begin before it: the others follow lines that are full.
+        if (bar <= firstBar)
+            bar = FindSystemLineOfBar(*systemManager->GetSystem(static_cast<int>(bar)))->FirstBar().GetIndex();
+        for (int64_t i = bar; i < std::min<int64_t>(bar + barsPerLine, barCount); ++i)
+            systemManager->GetSystem(static_cast<int>(i))->ResizeWithUndo(transaction, width);
+    }
+    Relayout();
+}
+
+void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPerLine)
+{
+    constexpr int32_t WiderThanAnyPage = 429'496'729;
+    barsPerLine = std::max(barsPerLine, 1);
+    CSystem& model = *systemManager->GetLastSystem();
+    const auto appendBar = [&](int32_t width) {
+        CSystem* bar = systemManager->InsertSystemWithUndo(transaction, systemManager->GetSystemCount(), false);
+        bar->ResizeWithUndo(transaction, width);
+        model.CopyLayoutTo(transaction, *bar, true, false);
+        return bar;
+    };
+    for (int line = 0; line < lineCount; ++line) {
+        CSystem* first = appendBar(WiderThanAnyPage);
+        const int32_t width = FindWidthOfLine(first->GetIndex()) / barsPerLine;
+        first->ResizeWithUndo(transaction, width);
+        for (int i = 1; i < barsPerLine; ++i)
+            appendBar(width);
+    }
+    Relayout();
+}
+
+void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
+{
+    std::vector<KeptLine> lines;
+    if (keepLineBreaks) {
+        BreakIntoPages(false);
+        lines = KeepLines(*this);
+    }
+    transaction.Run<COpPartPageTemplates>(*this, setup);
+    for (const KeptLine& line : lines) {
+        const double factor = static_cast<double>(FindWidthOfLine(line.barWidths.front().first->GetIndex())) / line.width;
+        for (const auto& [bar, width] : line.barWidths)
+            bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
+    }
+    Relayout();
+}
+
+void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
+{
+    for (const auto& part : parts) {
+        DocumentPageSetup own = setup;
+        own.pages = part->pageSetup.pages;
+        part->SetPageSetupWithUndo(transaction, own, keepLineBreaks);
+    }
+}
+
+void CPart::ScalePageSetup(CEditTransaction& transaction, int percent)
+{
+    DocumentPageSetup scaled = pageSetup;
+    scaled.Scale(percent);
+    transaction.Run<COpPartPageTemplates>(*this, scaled);
+}
+
+void CPart::ResetIndents(CEditTransaction& transaction, int32_t firstIndent)
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        bar->SetParamWithUndo(transaction, CSystem::LeftIndent, bar->IsFirstInPart() ? firstIndent : 0);
+        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    }
+}
+
+void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32_t spaceAbove, int32_t spaceBelow)
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        bar->SetParamWithUndo(transaction, CSystem::LineSpacing, linePadding);
+        for (const auto& measure : bar->GetMeasures()) {
+            measure->SetParamWithUndo(transaction, CMeasure::SpaceAbove, spaceAbove);
+            measure->SetParamWithUndo(transaction, CMeasure::SpaceBelow, spaceBelow);
+        }
+    }
+}
+
+void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace)
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, staffSpace);
+    }
+}
+
+void CPart::RespaceAllBars(CEditTransaction& transaction)
+{
+    for (const auto& bar : systemManager->GetSystems())
+        bar->Respace(transaction);
+}
+
+void CPart::UnifyLineLayouts(CEditTransaction& transaction)
+{
+    score->UpdateLayout();
+    for (SystemLine* line : CollectLines())
+        line->ResetBarParamsFromNext(transaction);
+}
+
+void CPart::DeleteStaffFromLines(CEditTransaction& transaction, const CStaff& staff, int firstBar)
+{
+    score->UpdateLayout();
+    for (const SystemLine* line : CollectLines()) {
+        StaffLine* staffLine = line->FindStaffLine(staff);
+        if (staffLine != nullptr && line->FirstBar().GetIndex() >= firstBar)
+            staffLine->DeleteStaffWithUndo(transaction);
+    }
+}
+
+} // namespace vx

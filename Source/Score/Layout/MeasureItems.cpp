@@ -1,0 +1,130 @@
+// The hit items of a measure, with the signatures at the two ends of a line.
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+
+namespace vx {
+
+// Signatures
+
+bool CMeasure::ShowsClefAtLineStart() const
+{
+    return startClef != nullptr &&
+           (startClef->GetMeasure() == this ||
+            bar->GetPart().GetProperties().GetPageInt(setting::ShowClefs) != setting::ClefsInFirstLineOnly);
+}
+
+int32_t CMeasure::GetStartClefWidth(int32_t unit) const { return ShowsClefAtLineStart() ? unit * 7 / 2 : 0; }
+
+int32_t CMeasure::GetKeySignatureWidth(int32_t unit, bool atLineStart) const
+{
+    const bool shown = keySignature != nullptr && (atLineStart || BeginsKeySignature());
+    return shown ? keySignature->GetWidth(unit, atLineStart) : 0;
+}
+
+CKeySignatureChunk* CMeasure::GetCourtesyKeySignature() const
+{
+    const CMeasure* next = GetNextSystemMeasure();
+    const bool announced = next != nullptr && next->BeginsKeySignature() && next->keySignature->ShowsChangeAtLineEnd();
+    return announced ? next->keySignature.get() : nullptr;
+}
+
+CTimeSignatureChunk* CSystem::GetCourtesyTimeSignature() const
+{
+    const CSystem* next = GetNextSystem();
+    const bool announced = next != nullptr && next->BeginsTimeSignature() && next->timeSignature->ShowsAtSystemEnd();
+    return announced ? next->timeSignature.get() : nullptr;
+}
+
+// Items
+
+void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
+{
+    drawnX = place.x;
+    AddSignatureItems(items, place);
+
+    const uint32_t flags = place.firstInLine ? uint32_t{HitItem::InFirstMeasure} : 0;
+    for (const auto& chunk : chunks) {
+        if (items.Shows(*chunk))
+            chunk->AddHandleRects(items, place.x, place.unit, flags);
+    }
+    for (CLongChunk* piece : GetPieces()) {
+        if (items.Shows(*piece))
+            piece->AddHandleRects(items, place.x, place.unit, flags);
+    }
+
+    if (place.lastInLine)
+        AddCourtesyItems(items, place);
+}
+
+void CMeasure::AddSignatureItems(HitItemList& items, const LinePlace& place)
+{
+    const SystemColumn& column = place.column;
+    const uint32_t flags = place.firstInLine ? uint32_t{HitItem::AtLineStart} : 0;
+    if (place.firstInLine && ShowsClefAtLineStart() && items.Shows(*startClef)) {
+        const bool standsHere = startClef->GetMeasure() == this;
+        startClef->AddHandleRects(items, place.x + column.pad, place.unit,
+                                  standsHere ? flags : flags | HitItem::RepeatedClef);
+    }
+    if (keySignature != nullptr && (place.firstInLine || BeginsKeySignature()) && items.Shows(*keySignature))
+        keySignature->AddHandleRects(items, place.x + column.clefEnd, place.unit, flags, startClef);
+    if (bar->BeginsTimeSignature() && items.Shows(*GetTimeSignature()))
+        GetTimeSignature()->AddHandleRects(items, place.x + column.keyEnd, place.unit);
+}
+
+void CMeasure::AddCourtesyItems(HitItemList& items, const LinePlace& place)
+{
+    const int32_t lineEnd = place.x + GetSystemWidth();
+    CTimeSignatureChunk* metre = bar->GetCourtesyTimeSignature();
+    if (metre != nullptr && items.Shows(*metre))
+        metre->AddHandleRects(items, lineEnd - place.column.courtesyTime, place.unit);
+    CKeySignatureChunk* key = GetCourtesyKeySignature();
+    if (key != nullptr && items.Shows(*key))
+        key->AddHandleRects(items, lineEnd - place.column.courtesyKeyEnd, place.unit, 0, endClef);
+}
+
+void CMeasure::AddVerticalEventHandles(HitItemList& lyricItems, const LinePlace& place)
+{
+    const int32_t halfHead = place.unit * 9 / 16;
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        const int32_t x = place.x + event->GetLinearX() + halfHead;
+        lyricItems.Add(*event, x, HeightAt(-16), x + 1, HeightAt(-11), x, HitItem::Lyric);
+    }
+}
+
+void CMeasure::AddBarlineItems(HitItemList& barlineItems, HitItemList& items, const LinePlace& place)
+{
+    const auto add = [&](CBarlineChunk& barline, int32_t x, int32_t reachLeft, uint32_t flags) {
+        barlineItems.Add(barline, x - reachLeft, HeightAt(-1), x + place.unit, HeightAt(9), x, flags | HitItem::Barline);
+    };
+
+    CBarlineChunk& start = *bar->GetStartBarline();
+    if (place.firstInLine && items.Shows(start)) {
+        add(start, place.x, 0, HitItem::FirstBarline);
+        if (start.OpensRepeat())
+            add(start, place.x + place.column.timeEnd, place.unit, HitItem::StartRepeat);
+        if (place.onTopStaff)
+            start.AddJumpDisplayItems(items, place.x, place.unit, true, false);
+    }
+
+    CBarlineChunk& end = *bar->GetEndBarline();
+    if (items.Shows(end)) {
+        const int32_t x = place.x + GetSystemWidth() - place.column.courtesyEnd;
+        add(end, x, place.unit, place.lastInLine ? uint32_t{HitItem::LastBarline} : 0);
+        if (place.onTopStaff)
+            end.AddJumpDisplayItems(items, x, place.unit, false, place.lastInLine);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,188 @@
+// A part's bars are broken into lines, and the lines into pages.
+
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int64_t WidestPage = 100'000'000; // layout units; what is drawn on it stays far from overflowing
+
+/// Fills lines and pages one after the other, each with as much as fits.
+class PageBreaker
+{
+public:
+    PageBreaker(CPart& part, std::vector<std::unique_ptr<ScorePage>>& pages, bool singleLine)
+        : part(part), pages(pages), singleLine(singleLine)
+    {}
+
+    void Run()
+    {
+        OpenPage();
+        std::unique_ptr<SystemLine> line;
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            if (line == nullptr)
+                line = std::make_unique<SystemLine>(part);
+            line->AddBar(*bar);
+            if (!IsComplete(*line) || pages.back()->AddSystem(line))
+                continue;
+            // The next page may be wider, and have room for more bars in this line.
+            OpenPage();
+            if (IsComplete(*line))
+                pages.back()->AddSystem(line);
+        }
+        if (singleLine)
+            pages.back()->FitHeightToFirstLine();
+    }
+
+private:
+    void OpenPage()
+    {
+        const int index = static_cast<int>(pages.size());
+        PageFormat format = part.pageSetup.GetPageFormat(index);
+        if (singleLine)
+            format.width = static_cast<int32_t>(WidthOfAllBars()) + format.leftMargin + format.rightMargin;
+        pages.push_back(std::make_unique<ScorePage>(format, index, part));
+    }
+
+    int64_t WidthOfAllBars() const
+    {
+        SystemLine line(part);
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            line.AddBar(*bar);
+        return std::clamp<int64_t>(line.GetNominalWidth() + line.GetLeftIndent() + line.GetRightIndent(), 1, WidestPage);
+    }
+
+    bool IsComplete(const SystemLine& line) const
+    {
+        const CSystem* next = line.LastBar().GetNextSystem();
+        if (next == nullptr)
+            return true;
+        if (singleLine || next->HasNoBreak())
+            return false;
+        const int64_t width = line.GetLeftIndent() + line.GetRightIndent() + line.GetNominalWidth();
+        return next->HasForcedBreak() || width + next->GetChainedWidth() > pages.back()->GetContentWidth();
+    }
+
+    CPart& part;
+    std::vector<std::unique_ptr<ScorePage>>& pages;
+    const bool singleLine;
+};
+
+} // namespace
+
+// The part
+
+void CPart::BreakIntoPages(bool singleLine)
+{
+    InvalidatePages();
+    pages.clear();
+    PageBreaker(*this, pages, singleLine).Run();
+    score->CollectPages();
+}
+
+void CPart::Paginate(bool singleLine)
+{
+    BreakIntoPages(singleLine);
+    for (const auto& staff : systemManager->GetStaves())
+        staff->LayoutSpanners();
+    needsPagination = false;
+}
+
+void CPart::Relayout() { score->RelayoutParts(this); }
+
+const IPropertiesOwner& CPart::GetProperties() const { return score->GetDocument(); }
+
+ScorePage* CPart::GetPage(int pageIndex) const
+{
+    return pageIndex >= 0 && pageIndex < GetPageCount() ? pages[pageIndex].get() : nullptr;
+}
+
+std::vector<SystemLine*> CPart::CollectLines() const
+{
+    std::vector<SystemLine*> lines;
+    for (const auto& page : pages) {
+        for (const auto& line : page->GetLines())
+            lines.push_back(line.get());
+    }
+    return lines;
+}
+
+SystemLine* CPart::FindSystemLineOfBar(const CSystem& bar) const
+{
+    for (const auto& page : pages) {
+        if (SystemLine* line = page->LineOfBar(bar))
+            return line;
+    }
+    return nullptr;
+}
+
+SystemLine* CPart::FindSystemLineByBarNumber(int32_t number) const
+{
+    for (const auto& page : pages) {
+        if (SystemLine* line = page->LineOfBarNumber(number))
+            return line;
+    }
+    return nullptr;
+}
+
+// The score
+
+void CScore::SetViewMode(ViewMode mode)
+{
+    viewMode = mode;
+    RelayoutParts();
+}
+
+void CScore::ShowHiddenElements(bool on)
+{
+    showsHiddenElements = on;
+    RefreshPageLines();
+}
+
+void CScore::RelayoutParts(CPart* onlyPart)
+{
+    for (const auto& part : parts) {
+        if (onlyPart == nullptr || onlyPart == part.get())
+            part->Paginate(viewMode == LongView);
+    }
+}
+
+void CScore::UpdateLayout()
+{
+    for (const auto& part : parts) {
+        if (part->NeedsPagination())
+            part->Relayout();
+    }
+}
+
+void CScore::RefreshPageLines()
+{
+    UpdateLayout();
+    for (ScorePage* page : pages)
+        page->RelayoutLines();
+}
+
+void CScore::CollectPages()
+{
+    pages.clear();
+    for (const auto& part : parts) {
+        for (const auto& page : part->GetPages()) {
+            page->SetScoreIndex(static_cast<int>(pages.size()));
+            pages.push_back(page.get());
+        }
+    }
+    StepLayoutCounter();
+}
+
+} // namespace vx

@@ -1,0 +1,117 @@
+#include "Score/Layout/ScorePage.h"
+
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+ScorePage::ScorePage(const PageFormat& format, int index, CPart& part) : format(format), part(part), index(index)
+{
+    if (IsFirstPage()) {
+        titleHeight = part.showTitle ? TitleHeight : 0;
+        composerHeight = part.showComposer ? ComposerHeight : 0;
+    }
+}
+
+ScorePage::~ScorePage() = default;
+
+// Filling it
+
+bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
+{
+    line->BuildStaffLines();
+    const int32_t height = line->GetHeight();
+    const bool fits = int64_t{GetHeaderHeight()} + usedHeight + height <= GetContentHeight();
+    if (!lines.empty() && (!fits || line->FirstBar().HasForcedBreak()))
+        return false;
+
+    if (height > GetContentHeight())
+        line->Shrink(height - GetContentHeight());
+    usedHeight += line->GetHeight();
+    line->SetWidth(GetContentWidth());
+    line->SetPage(*this);
+    line->FinishLayout();
+    lines.push_back(std::move(line));
+    return true;
+}
+
+void ScorePage::FitHeightToFirstLine()
+{
+    if (!lines.empty())
+        format.height = GetHeaderHeight() + format.topMargin + format.bottomMargin + lines.front()->GetHeight();
+}
+
+void ScorePage::RelayoutLines()
+{
+    for (const auto& line : lines)
+        line->ResetDisplayItems();
+}
+
+ScorePage* ScorePage::NextPage() const { return part.GetPage(index + 1); }
+
+ScorePage* ScorePage::PreviousPage() const { return part.GetPage(index - 1); }
+
+// Its lines
+
+int ScorePage::IndexOfSystem(const SystemLine& line) const
+{
+    const auto found = std::find_if(lines.begin(), lines.end(), [&](const auto& own) { return own.get() == &line; });
+    return found == lines.end() ? -1 : static_cast<int>(found - lines.begin());
+}
+
+int32_t ScorePage::GetLineTop(const SystemLine& line) const
+{
+    int32_t top = format.topMargin + GetHeaderHeight();
+    for (auto above = lines.begin(); above != lines.end() && above->get() != &line; ++above)
+        top += (*above)->GetHeight();
+    return top;
+}
+
+SystemLine* ScorePage::NextLine(const SystemLine* line, bool acrossPages) const
+{
+    const size_t next = line == nullptr ? 0 : IndexOfSystem(*line) + 1;
+    if (next < lines.size())
+        return lines[next].get();
+    const ScorePage* page = acrossPages ? NextPage() : nullptr;
+    return page == nullptr ? nullptr : page->NextLine(nullptr, false);
+}
+
+SystemLine* ScorePage::PreviousLine(const SystemLine* line, bool acrossPages) const
+{
+    const int place = line == nullptr ? static_cast<int>(lines.size()) : IndexOfSystem(*line);
+    if (place > 0)
+        return lines[place - 1].get();
+    const ScorePage* page = acrossPages ? PreviousPage() : nullptr;
+    return page == nullptr ? nullptr : page->PreviousLine(nullptr, false);
+}
+
+SystemLine* ScorePage::LineOfBar(const CSystem& bar) const
+{
+    const auto found = std::find_if(lines.begin(), lines.end(), [&](const auto& line) { return line->HasBar(bar); });
+    return found == lines.end() ? nullptr : found->get();
+}
+
+SystemLine* ScorePage::LineOfBarIndex(int barIndex) const
+{
+    for (const auto& line : lines) {
+        if (line->FirstBar().GetIndex() <= barIndex && barIndex <= line->LastBar().GetIndex())
+            return line.get();
+    }
+    return nullptr;
+}
+
+SystemLine* ScorePage::LineOfBarNumber(int32_t number) const
+{
+    for (const auto& line : lines) {
+        const CSystem& last = line->LastBar();
+        if (line->FirstBar().GetBarNumber() <= number &&
+            number < last.GetBarNumber() + std::max(last.GetMultiRestCount(), 1))
+            return line.get();
+    }
+    return nullptr;
+}
+
+} // namespace vx

@@ -1,0 +1,78 @@
+// What lies where on a page.
+
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace vx {
+
+namespace {
+
+int64_t DistanceToRange(int64_t value, int64_t from, int64_t to) { return std::max({from - value, value - to, int64_t{0}}); }
+
+} // namespace
+
+std::vector<StaffLine*> ScorePage::CollectStaffLines() const
+{
+    std::vector<StaffLine*> staffLines;
+    for (const auto& line : lines) {
+        for (const auto& staffLine : line->GetStaffLines())
+            staffLines.push_back(staffLine.get());
+    }
+    return staffLines;
+}
+
+void ScorePage::UpdateStaffLineRects(ScoreDrawContext& context)
+{
+    for (StaffLine* staffLine : CollectStaffLines())
+        staffLine->UpdateRect(context);
+}
+
+StaffLine* ScorePage::NearestStaffLine(CPoint point, ScoreDrawContext& context) const
+{
+    StaffLine* nearest = nullptr;
+    int64_t least = std::numeric_limits<int64_t>::max();
+    for (StaffLine* staffLine : CollectStaffLines()) {
+        staffLine->UpdateRect(context);
+        const CRect& rect = staffLine->GetRect();
+        const int64_t dx = DistanceToRange(point.x, rect.left, rect.right);
+        const int64_t dy = DistanceToRange(point.y, rect.top, rect.bottom);
+        if (dx * dx + dy * dy < least) {
+            least = dx * dx + dy * dy;
+            nearest = staffLine;
+        }
+    }
+    return nearest;
+}
+
+StaffLine* ScorePage::StaffLineAt(CPoint point, ScoreDrawContext& context) const
+{
+    for (StaffLine* staffLine : CollectStaffLines()) {
+        staffLine->UpdateRect(context);
+        const CRect& rect = staffLine->GetRect();
+        const int32_t halfStep = staffLine->GetStaffSpace() / 4; // a click this near still means the outer line
+        if (DistanceToRange(point.x, rect.left, rect.right) == 0 &&
+            DistanceToRange(point.y, rect.top, rect.bottom) <= halfStep)
+            return staffLine;
+    }
+    return nullptr;
+}
+
+void ScorePage::SelectMeasuresInRect(ScoreDrawContext& context, const CRect& area, std::vector<CMeasure*>& found) const
+{
+    for (StaffLine* staffLine : CollectStaffLines())
+        staffLine->CollectMeasuresInRect(context, area, found);
+}
+
+void ScorePage::SelectItemsInRect(ScoreDrawContext& context, const CRect& area, const ToolQuery& tool,
+                                  std::vector<HitItem*>& found) const
+{
+    for (StaffLine* staffLine : CollectStaffLines())
+        staffLine->CollectItemsInRect(context, area, tool, found);
+}
+
+} // namespace vx

@@ -1,0 +1,169 @@
+#include "Score/Layout/StaffLine.h"
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t StepsOfFiveLines = 8;
+constexpr int32_t StepsOfThreeLines = 4;
+constexpr int32_t FarthestBottomLine = 32; // steps from the usual one; only damaged files go beyond
+
+int32_t BottomLineOf(const CMeasure& measure)
+{
+    return std::clamp(measure.GetTopLinePosition(), ReferenceStep - FarthestBottomLine,
+                      ReferenceStep + FarthestBottomLine);
+}
+
+int32_t TopLineOf(const CMeasure& measure) { return BottomLineOf(measure) + 2 * measure.GetLineCount() - 2; }
+
+} // namespace
+
+StaffLine::StaffLine(SystemLine& line, CStaff& staff)
+    : line(line), staff(staff), displayItems(line.GetPart().GetItemPools().hitItems, *this),
+      barlineItems(line.GetPart().GetItemPools().hitItems, *this),
+      lyricItems(line.GetPart().GetItemPools().hitItems, *this), handles(line.GetPart().GetItemPools().handles, *this)
+{
+    for (const SystemColumn& column : line.GetColumns())
+        measures.push_back(column.bar->GetMeasure(staff.GetIndex()));
+
+    const CMeasure& first = FirstMeasure();
+    spaceAbove = BoundedSpace(first.GetParam(CMeasure::SpaceAbove));
+    spaceBelow = BoundedSpace(first.GetParam(CMeasure::SpaceBelow));
+    staffSpace = std::clamp(first.GetParam(CMeasure::LineSpacing), 1, UnitsPerInch);
+    topPosition = TopLineOf(first);
+    bottomPosition = BottomLineOf(first);
+    for (CMeasure* measure : measures) {
+        measure->SetRowLineSpacing(staffSpace);
+        topPosition = std::max(topPosition, TopLineOf(*measure));
+        bottomPosition = std::min(bottomPosition, BottomLineOf(*measure));
+    }
+    // Staves of up to three lines take the room of five.
+    if (topPosition - bottomPosition <= StepsOfThreeLines) {
+        bottomPosition = ReferenceStep;
+        topPosition = ReferenceStep + StepsOfFiveLines;
+    }
+}
+
+StaffLine::~StaffLine() = default;
+
+// What it shows
+
+bool StaffLine::IsOssia() const { return staff.IsOssia(); }
+
+int StaffLine::GetStaffIndex() const { return staff.GetIndex(); }
+
+int StaffLine::GetNormalIndex() const { return staff.GetNormalIndex(); }
+
+CVerticalEventChunk* StaffLine::FirstVerticalEvent() const
+{
+    return static_cast<CVerticalEventChunk*>(FirstChunk(nullptr, tags::VerticalEvent));
+}
+
+CMeasureChunk* StaffLine::FirstChunk(const CMeasureChunk* after, RecordTag wanted) const
+{
+    auto measure = after == nullptr ? measures.begin() : std::find(measures.begin(), measures.end(), after->GetMeasure());
+    for (; measure != measures.end(); ++measure, after = nullptr) {
+        if (CMeasureChunk* chunk = (*measure)->FindNextChunkByTag(after, wanted))
+            return chunk;
+    }
+    return nullptr;
+}
+
+bool StaffLine::HasVoice(int voice) const
+{
+    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) { return measure->HasVoice(voice); });
+}
+
+// Its size
+
+void StaffLine::ScaleSpaces(double factor)
+{
+    spaceAbove = static_cast<int32_t>(spaceAbove * factor);
+    spaceBelow = static_cast<int32_t>(spaceBelow * factor);
+}
+
+int32_t StaffLine::ClefWidth() const { return FirstMeasure().GetStartClefWidth(staffSpace); }
+
+int32_t StaffLine::KeyWidth(size_t column) const
+{
+    return measures[column]->GetKeySignatureWidth(staffSpace, column == 0);
+}
+
+int32_t StaffLine::GetWidth() const
+{
+    int32_t width = 0;
+    for (const CMeasure* measure : measures)
+        width += measure->GetSystemWidth();
+    return width;
+}
+
+int32_t StaffLine::OssiaValueAt(int32_t x) const
+{
+    for (const OssiaRange& range : ossiaRanges) {
+        if (range.from <= x && x <= range.to)
+            return range.ossiaId;
+    }
+    return 0;
+}
+
+// Places on the canvas
+
+StaffLine::MeasureHit StaffLine::MeasureAt(int32_t x, bool clamp) const
+{
+    x -= rect.left;
+    if (x < 0)
+        return {clamp ? measures.front() : nullptr, x};
+    for (CMeasure* measure : measures) {
+        if (x < measure->GetSystemWidth() || (clamp && measure == measures.back()))
+            return {measure, x};
+        x -= measure->GetSystemWidth();
+    }
+    return {};
+}
+
+StaffLine::MeasureHit StaffLine::XInMeasure(const CMeasure& wanted, int32_t x) const
+{
+    x -= rect.left;
+    for (CMeasure* measure : measures) {
+        if (measure == &wanted)
+            return {measure, x};
+        x -= measure->GetSystemWidth();
+    }
+    return {};
+}
+
+// Lyrics
+
+int32_t StaffLine::GetLyricPosition() const { return FirstMeasure().GetParam(CMeasure::BasePosition); }
+
+int StaffLine::MaxLyricLineCount() const
+{
+    size_t most = 0;
+    for (const CMeasure* measure : measures) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            most = std::max(most, event->GetLyrics().size());
+    }
+    return static_cast<int>(most);
+}
+
+bool StaffLine::IsLyricLineEmpty(int verse) const
+{
+    for (const CMeasure* measure : measures) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (!event->GetLyric(verse).IsEmpty())
+                return false;
+        }
+    }
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,188 @@
+// The items of a staff line: building them, and finding them.
+
+#include "Score/Chunks/MeasureChunk.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/ScoreDocument.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int HandleReach = 3; // device pixels from a handle that still count as a hit
+
+int64_t AreaOf(const HitItem& item)
+{
+    constexpr int64_t LongestSide = 0xFFFF;
+    return std::min(int64_t{item.right} - item.left, LongestSide) *
+           std::min(int64_t{item.bottom} - item.top, LongestSide);
+}
+
+template <class Item, class Condition>
+Item* FindItem(const ItemList<Item>& list, Condition wanted)
+{
+    const auto found = std::find_if(list.begin(), list.end(), [&](const Item* item) { return wanted(*item); });
+    return found == list.end() ? nullptr : *found;
+}
+
+template <class Visitor>
+void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
+{
+    const std::vector<SystemColumn>& columns = staffLine.GetSystemLine().GetColumns();
+    const bool onTopStaff = staffLine.GetSystemLine().FirstStaff() == &staffLine;
+    int32_t x = 0;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        CMeasure& measure = *staffLine.GetMeasures()[i];
+        visit(measure,
+              CMeasure::LinePlace{columns[i], x, staffLine.GetStaffSpace(), i == 0, i + 1 == columns.size(), onTopStaff});
+        x += measure.GetSystemWidth();
+    }
+}
+
+} // namespace
+
+// Building
+
+void StaffLine::BuildDisplayItems()
+{
+    ReleaseItems();
+    ForEachMeasure(*this, [&](CMeasure& measure, const CMeasure::LinePlace& place) {
+        measure.AddHandleRects(displayItems, place);
+        measure.AddBarlineItems(barlineItems, displayItems, place);
+    });
+    displayItems.Sort([](const HitItem& a, const HitItem& b) { return AreaOf(a) < AreaOf(b); });
+    if (IsOssia())
+        KeepItemsOfOssias();
+    BuildLyricItems();
+    hasDisplayItems = true;
+}
+
+void StaffLine::EnsureDisplayItems()
+{
+    if (!hasDisplayItems)
+        BuildDisplayItems();
+}
+
+void StaffLine::KeepItemsOfOssias()
+{
+    ossiaRanges.clear();
+    for (const HitItem* item : displayItems) {
+        if (item->GetChunk().tag == PieceTag(tags::Ossia))
+            ossiaRanges.push_back({item->left, item->right, item->GetChunk().GetId()});
+    }
+    displayItems.RemoveIf([&](const HitItem& item) {
+        return std::none_of(ossiaRanges.begin(), ossiaRanges.end(), [&](const OssiaRange& range) {
+            return item.left <= range.to && range.from <= item.right;
+        });
+    });
+}
+
+void StaffLine::BuildLyricItems()
+{
+    lyricItems.Clear();
+    if (line.GetPart().GetProperties().GetPageInt(setting::Lyrics) != setting::ShowLyrics)
+        return;
+    ForEachMeasure(*this, [&](CMeasure& measure, const CMeasure::LinePlace& place) {
+        measure.AddVerticalEventHandles(lyricItems, place);
+    });
+}
+
+void StaffLine::BuildHandles()
+{
+    EnsureDisplayItems();
+    handles.Clear();
+    for (const HitItemList* list : {&displayItems, &barlineItems}) {
+        for (const HitItem* item : *list)
+            item->AddChunkHandles(handles);
+    }
+    hasHandles = true;
+}
+
+void StaffLine::ReleaseItems()
+{
+    handles.Clear();
+    displayItems.Clear();
+    barlineItems.Clear();
+    lyricItems.Clear();
+    hasDisplayItems = false;
+    hasHandles = false;
+}
+
+// Finding
+
+HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const
+{
+    const auto isHit = [&](const HitItem& item) {
+        return item.Contains(x - rect.left, notePosition * HeightOfStep) && item.IsCommandEnabled(tool);
+    };
+    HitItem* item = FindItem(displayItems, isHit);
+    return item != nullptr ? item : FindItem(barlineItems, isHit);
+}
+
+HitItem* StaffLine::LyricItemOf(const CChunk& event) const
+{
+    return FindItem(lyricItems, [&](const HitItem& item) { return &item.GetChunk() == &event; });
+}
+
+PaintItem* StaffLine::HandleNear(CPoint devicePoint) const
+{
+    return FindItem(handles, [&](const PaintItem& handle) {
+        return std::abs(handle.devicePoint.x - devicePoint.x) <= HandleReach &&
+               std::abs(handle.devicePoint.y - devicePoint.y) <= HandleReach;
+    });
+}
+
+PaintItem* StaffLine::FindHandle(const HandleKey& key) const
+{
+    return FindItem(handles, [&](const PaintItem& handle) { return handle.GetKey() == key; });
+}
+
+PaintItem* StaffLine::FindHandleByValue(int32_t value, int32_t kind) const
+{
+    return FindItem(handles, [&](const PaintItem& handle) { return handle.value == value && handle.kind == kind; });
+}
+
+void StaffLine::UpdateRect(ScoreDrawContext& context)
+{
+    context.SetCurrentStaff(this);
+    const StaffLineRecord& record = context.GetStaffRecord();
+    rect = {record.x, context.ToLayout(record.y), record.x + GetWidth(), context.ToLayout(record.BottomY())};
+}
+
+/// From the canvas into the units of items: x from the left edge of the line, and heights.
+CRect StaffLine::ToItemArea(ScoreDrawContext& context, const CRect& area)
+{
+    UpdateRect(context);
+    CRect converted = {area.left - rect.left, context.FinePositionOfDeviceY(context.ToDevice(area.top), false),
+                       area.right - rect.left, context.FinePositionOfDeviceY(context.ToDevice(area.bottom), false)};
+    converted.Normalize();
+    return converted;
+}
+
+void StaffLine::CollectMeasuresInRect(ScoreDrawContext& context, const CRect& area, std::vector<CMeasure*>& found)
+{
+    const CRect wanted = ToItemArea(context, area);
+    if (wanted.bottom < HeightAt(0) || wanted.top > HeightAt(8))
+        return;
+    ForEachMeasure(*this, [&](CMeasure& measure, const CMeasure::LinePlace& place) {
+        if (place.x <= wanted.right && wanted.left <= place.x + measure.GetSystemWidth())
+            found.push_back(&measure);
+    });
+}
+
+void StaffLine::CollectItemsInRect(ScoreDrawContext& context, const CRect& area, const ToolQuery& tool,
+                                   std::vector<HitItem*>& found)
+{
+    EnsureDisplayItems();
+    const CRect wanted = ToItemArea(context, area);
+    std::copy_if(displayItems.begin(), displayItems.end(), std::back_inserter(found),
+                 [&](const HitItem* item) { return item->Intersects(wanted) && item->IsCommandEnabled(tool); });
+}
+
+} // namespace vx
