@@ -5,6 +5,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -262,6 +263,47 @@ public:
     void SetRepeatLastWithUndo(CEditTransaction& transaction, bool on);
     void CopySettingsTo(CEditTransaction& transaction, CMeasure& target, bool withVisibility, bool withoutLines);
     void ClearWithUndo(CEditTransaction& transaction, bool hide);
+    void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< the staff and the spaces around it
+    void MakeRepeatLastWithUndo(CEditTransaction& transaction);     ///< The sign takes the place of all its elements.
+    /// Flats are below 0. With thisBarOnly the key that was in force comes back in the next bar.
+    CKeySignatureChunk& SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, bool thisBarOnly);
+    /// The kind is a CClefChunk::Kind; the clef that was in force comes back at the end of the range. Returns the new
+    /// clef, or null when that kind holds there anyway.
+    CClefChunk* SetClefInRange(CEditTransaction& transaction, int32_t kind, int32_t from, int32_t to);
+    void RemoveRedundantClefs(CEditTransaction& transaction); ///< one at its start that repeats the clef before
+
+    // Edits of many elements: Edits/MeasureStructureEdits.cpp
+
+    /// What stands right of x, which counts from the left edge of the bar, goes to the other measure. Both parts are
+    /// stretched over their whole measures.
+    void SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right);
+    /// Takes all elements of the other measure. Unless they keep their positions, each of the two gets its bar's share
+    /// of the width.
+    void JoinWith(CEditTransaction& transaction, CMeasure& other, bool keepPositions);
+    /// Exchanges elements, own keys and settings. Call CStaff::RecreateSpanners when all measures are where they belong.
+    void SwapWithUndo(CEditTransaction& transaction, CMeasure& other);
+    /// A clef at its start and its own key signature go to the other measure, unless that has its own.
+    void HandOverSignatures(CEditTransaction& transaction, CMeasure& other);
+    void MoveTextsTo(CEditTransaction& transaction, CMeasure& other); ///< with its tempo marks and words
+
+    void DeleteChunksIf(CEditTransaction& transaction, const std::function<bool(const CMeasureChunk&)>& goes);
+    void DeleteChunksByTag(CEditTransaction& transaction, RecordTag wanted);
+    /// Both ends belong to the range, and tag 0 stands for any. Markers go, with their spanners, only when forced.
+    void DeleteChunksInRange(CEditTransaction& transaction, RecordTag wanted, int32_t from, int32_t to, bool force);
+    void DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const std::vector<RecordTag>& kept);
+    /// Clefs and the name of the track stay: the measures after it depend on them.
+    void ClearAndHideWithUndo(CEditTransaction& transaction);
+    void DeleteSelectedWithUndo(CEditTransaction& transaction);
+    void DeleteVoiceWithUndo(CEditTransaction& transaction, int voice);
+    void DeleteEmptyVerticalEvents(CEditTransaction& transaction);
+    void CleanUp(CEditTransaction& transaction); ///< Deletes stems without notes, and then events without voices.
+
+    void CombineSelectedEvents(CEditTransaction& transaction); ///< Selected neighbours become voices of one event.
+    void SplitSelectedEvents(CEditTransaction& transaction);
+    /// Brings the markers before its first event, or behind its last one, to the nearest note inside their spanner. A
+    /// spanner without notes goes.
+    void FixLeadingMarkers(CEditTransaction& transaction);
+    void FixTrailingMarkers(CEditTransaction& transaction);
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -25,7 +25,24 @@ class SystemLine;
 struct CRect;
 struct ItemPools;
 struct NewPartIds;
+struct NewScoreParams;
 struct ScoreViewState;
+struct SystemLayout;
+
+/// What the user chose in "Unify Score".
+struct UnifyOptions
+{
+    enum Keys
+    {
+        LeaveKeys,
+        KeysOfFirstMeasure, ///< Each staff keeps the key that it begins with.
+        KeysOfTopStaff      ///< All staves change their keys with the top one.
+    };
+    Keys keys = LeaveKeys;
+    bool timeSignatures = false;           ///< Only the first one stays.
+    bool clefs = false;                    ///< Only the first one of each staff stays.
+    const CSystem* spacingModel = nullptr; ///< All bars get its sizes and spaces; null leaves theirs.
+};
 
 /// The music of one player or group, laid out on pages of its own. The score owns it; it owns its system manager, which
 /// has the bars and the staves.
@@ -116,6 +133,15 @@ public:
                                 const CStaff* templateStaff);
     /// Empties the part and takes it out of the score, inside an operation that the caller has begun.
     void DeleteWithUndo(CEditTransaction& transaction);
+    void UpdateStaffBracketing(CEditTransaction& transaction); ///< Closes the groups that have lost an outer staff.
+    void RemoveEmptyOssiaStaves(CEditTransaction& transaction);
+    /// Also deletes the bars that this leaves empty.
+    void DeleteSelection(CEditTransaction& transaction);
+    /// Always drops the keys and clefs that change nothing, and then does what the options say.
+    void UnifyScore(CEditTransaction& transaction, const UnifyOptions& options);
+    /// Fills a new part of one empty bar: Templates/NewScore.cpp.
+    void BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
+                            const DocumentPageSetup& setup);
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -23,6 +23,9 @@ class CScoreDocument;
 class DocumentPageSetup;
 class ScoreDrawContext;
 class ScorePage;
+class SystemTemplateList;
+struct NewScoreParams;
+struct SystemLayout;
 
 /// The tempo of a score until a mark changes it: so many beats a minute.
 struct DefaultTempo
@@ -82,6 +85,14 @@ public:
     void RemovePartAt(size_t position);
     CPart* InsertPartWithUndo(CEditTransaction& transaction, size_t position);
     void DeletePartWithUndo(CPart& part, CEditTransaction& transaction);
+
+    // New scores and parts: Templates/NewScore.cpp
+
+    /// Fills this new, empty score as the user chose. False when the template is missing; the score is of no use then.
+    bool CreateFromTemplate(NewScoreParams params, const SystemLayout& layout, const DocumentPageSetup& setup,
+                            const SystemTemplateList& templates);
+    CPart* InsertPartFromStructureWithUndo(CEditTransaction& transaction, size_t position, const NewScoreParams& params,
+                                           const SystemLayout& layout, const DocumentPageSetup& setup);
 
     // Copies
 

@@ -179,6 +179,14 @@ CStaff* CStaff::GetOssiaAbove(int number) const
     return number >= 0 && number < count ? manager->GetStaff(index - count + number) : nullptr;
 }
 
+std::vector<CStaff*> CStaff::CollectWithOssias() const
+{
+    std::vector<CStaff*> staves;
+    for (int i = index - std::max(CountOssiasAbove(), 0); i <= index + std::max(CountOssiasBelow(), 0); ++i)
+        staves.push_back(manager->GetStaff(i));
+    return staves;
+}
+
 // Names and instruments
 
 CString CStaff::GetName() const

@@ -83,6 +83,7 @@ public:
     int CountOssiasAbove() const;
     CStaff* GetOssiaBelow(int number) const;
     CStaff* GetOssiaAbove(int number) const;
+    std::vector<CStaff*> CollectWithOssias() const; ///< from the top; an ossia has only itself
 
     // Names: its own, or those of its instrument
     CString GetName() const;
@@ -109,6 +110,7 @@ public:
     // Which staves it is joined with on the left: three groups of flags
     int32_t GetBracketing() const { return bracketing; }
     void SetBracketing(int32_t flags) { bracketing = flags; }
+    bool IsInGrandStaffWith(const CStaff& other) const; ///< One brace joins both.
 
     // What holds from one measure to the next: call them when a clef or a key comes, goes or changes.
     void ChainClefs();
@@ -126,7 +128,30 @@ public:
     void SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap& map);
     void SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags);
     void DeleteSpannersWithUndo(CEditTransaction& transaction);
-    void DeleteWithUndo(CEditTransaction& transaction); ///< its ossias with it
+    /// With its ossias. False for the last staff of a part that is no ossia: that stays.
+    bool DeleteWithUndo(CEditTransaction& transaction);
+    void ClearWithUndo(CEditTransaction& transaction); ///< Empties and hides it, with its ossias.
+    /// The ossias of a kind are numbered from the top; one more than it has is made, in the sizes of the model.
+    CStaff* GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model);
+
+    // Edits of all its measures, or of those from one bar to another: Edits/StaffMeasureEdits.cpp
+
+    void SetMeasureSizes(CEditTransaction& transaction, int32_t above, int32_t below, int32_t staffSpace);
+    void SetLineSpacingRange(CEditTransaction& transaction, int32_t staffSpace, int firstBar, int lastBar);
+    void SetLineLayoutRange(CEditTransaction& transaction, int firstBar, int lastBar, int32_t lineCount,
+                            int32_t bottomLine, uint32_t hiddenLines);
+    void SetAllMeasuresVisibleWithUndo(CEditTransaction& transaction, bool on);
+    void RemoveRedundantClefs(CEditTransaction& transaction);
+    void RemoveRedundantKeySignatures(CEditTransaction& transaction);
+    // The clef, or the key, of its first visible measure becomes its only one.
+    void ResetClefs(CEditTransaction& transaction);
+    void ResetKeySignatures(CEditTransaction& transaction);
+    // For a staff that begins with hidden measures: they take over what its first visible one has.
+    void FixStartOfStaff(CEditTransaction& transaction);           ///< the clef and the key
+    void FillLeadingHiddenMeasures(CEditTransaction& transaction); ///< the sizes
+    /// Shows an ossia staff where it has an ossia, and empties and hides it elsewhere. False when it has none at all.
+    bool CleanUpOssia(CEditTransaction& transaction);
+    void FixEdgeSpanners(CEditTransaction& transaction); ///< See CMeasure::FixLeadingMarkers.
 
     // CScoreObject
     void SetMarked(bool on) override;

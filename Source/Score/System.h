@@ -123,6 +123,26 @@ public:
     void CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines);
     /// What was in force in it goes on in the next bar. False for the last bar of a part, which stays.
     bool DeleteWithUndo(CEditTransaction& transaction);
+    void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< its width, its indents and its staves
+    void ShowAllMeasuresWithUndo(CEditTransaction& transaction);    ///< but those of ossias
+
+    // Edits of its structure: Edits/BarStructureEdits.cpp
+
+    /// Cuts it at x, from its left edge as it is drawn, and returns the new bar behind it. Null when x is not inside.
+    CSystem* SplitWithUndo(CEditTransaction& transaction, int32_t x);
+    /// Takes the elements of another bar, which the caller deletes; see CMeasure::JoinWith.
+    void JoinWithUndo(CEditTransaction& transaction, CSystem& other, bool keepPositions);
+    /// Its own time signature, keys and first clefs go to the other bar, unless that has its own.
+    void HandOverSignatures(CEditTransaction& transaction, CSystem& other);
+    void UnifyKeySignatures(CEditTransaction& transaction); ///< All staves change the key as the top one does.
+    /// The order has a number for each staff that a bar shows, from the top: the staff that its music goes to. Ossias
+    /// are not counted, and follow their staves. Bars that show another number of staves stay as they are.
+    static void ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& bars,
+                                      const std::vector<int>& order);
+    /// The staves that each source shows go below those that its target shows, and the sources are deleted. False, and
+    /// nothing changes, when that would take more staves than the part can get.
+    static bool MergeIntoWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& sources,
+                                  const std::vector<CSystem*>& targets);
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -38,7 +38,7 @@ class StyledText
 {
 public:
     StyledText(ScoreDrawContext& context, const CString& text, int style, double scale = 1)
-        : context(context), data(ToTextData(text, style)),
+        : context(context), data(text, style),
           drawer(*context.GetDC(), data, context.GetTextStyles(), context.GetScale() * scale)
     {
         context.PushColour(context.IsBlackAndWhite() ? 0 : context.GetTextStyles().GetStyle(style).colour);
@@ -48,15 +48,6 @@ public:
     CTextDataDrawer* operator->() { return &drawer; }
 
 private:
-    static TextData ToTextData(const CString& text, int style)
-    {
-        TextData data;
-        data.lines.clear();
-        data.AppendLine(text);
-        data.styleIndex = style;
-        return data;
-    }
-
     ScoreDrawContext& context;
     const TextData data;
     CTextDataDrawer drawer;

@@ -6,7 +6,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/ScoreViewState.h"
-#include "Score/Layout/StaffBracketing.h"
+#include "Score/StaffBracketing.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"

@@ -72,7 +72,7 @@ void StaffLine::TransposeSelectedWithUndo(CEditTransaction& transaction, int ste
 {
     for (const CMeasure* measure : measures) {
         for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            event->TransposeSelectedWithUndo(transaction, steps, staves);
+            event->TransposeSelected(transaction, steps, staves);
     }
 }
 

@@ -174,4 +174,40 @@ CStaff* SystemLine::InsertStaffWithUndo(CEditTransaction& transaction, const Sta
     return staff;
 }
 
+void SystemLine::DeleteUnusedVoices(CEditTransaction& transaction, const VoiceUsage& kept, bool toEnd)
+{
+    for (const auto& staffLine : staffLines) {
+        const size_t staff = staffLine->GetStaffIndex();
+        for (int voice = 0; voice < CStaff::VoiceCount && staff < kept.size(); ++voice) {
+            for (CSystem* bar : kept[staff][voice] ? std::vector<CSystem*>() : GetBars(toEnd))
+                bar->GetMeasures()[staff]->DeleteVoiceWithUndo(transaction, voice);
+        }
+    }
+}
+
+void SystemLine::ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<int>& order, bool toEnd)
+{
+    CSystem::ReorderStavesWithUndo(transaction, GetBars(toEnd), order);
+}
+
+// Merging
+
+bool SystemLine::CanMergeWithNext() const
+{
+    const SystemLine* next = NextLine();
+    return next != nullptr && next->columns.size() == columns.size();
+}
+
+bool SystemLine::CanMergeWithPrevious() const { return PreviousLine() != nullptr && PreviousLine()->CanMergeWithNext(); }
+
+bool SystemLine::MergeWithNextWithUndo(CEditTransaction& transaction)
+{
+    return CanMergeWithNext() && CSystem::MergeIntoWithUndo(transaction, NextLine()->GetBars(), GetBars());
+}
+
+bool SystemLine::MergeWithPreviousWithUndo(CEditTransaction& transaction)
+{
+    return PreviousLine() != nullptr && PreviousLine()->MergeWithNextWithUndo(transaction);
+}
+
 } // namespace vx

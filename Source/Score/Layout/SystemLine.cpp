@@ -6,7 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Layout/ScorePage.h"
-#include "Score/Layout/StaffBracketing.h"
+#include "Score/StaffBracketing.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"

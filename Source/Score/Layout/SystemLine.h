@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/Geometry.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +14,6 @@ namespace vx {
 class CEditTransaction;
 class CMeasure;
 class CPart;
-class CStaff;
 class CSystem;
 class ScoreDrawContext;
 class ScorePage;
@@ -147,11 +147,21 @@ public:
     void ShowStaffWithUndo(CEditTransaction& transaction, int staffIndex, bool toEnd);
     /// A staff of the kind above or below the staff line: one that is hidden there, or else a new one. An ossia staff
     /// is used again when it is free at x.
-    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, const StaffLine& beside, bool below, int kind,
+    CStaff* InsertStaffWithUndo(CEditTransaction& transaction, const StaffLine& beside, bool below, CStaff::Kind kind,
                                 int32_t x);
 
     using VoiceUsage = std::vector<std::array<bool, 4>>; ///< by the index of the staff, then by voice
     VoiceUsage CollectUsedVoices() const;
+    void DeleteUnusedVoices(CEditTransaction& transaction, const VoiceUsage& kept, bool toEnd);
+
+    /// See CSystem::ReorderStavesWithUndo.
+    void ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<int>& order, bool toEnd);
+    // Two lines with the same number of bars become one, with the staves of the later line below those of the earlier.
+    // False, and nothing changes, when they cannot. Otherwise the part must be paginated before its lines are used again.
+    bool CanMergeWithNext() const;
+    bool CanMergeWithPrevious() const;
+    bool MergeWithNextWithUndo(CEditTransaction& transaction);
+    bool MergeWithPreviousWithUndo(CEditTransaction& transaction);
 
 private:
     void ConnectStaffLines();

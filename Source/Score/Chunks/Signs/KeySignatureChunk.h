@@ -59,6 +59,8 @@ public:
     // Edits. Afterwards the staff's key signatures are chained anew.
     static CKeySignatureChunk* Insert(CEditTransaction& transaction, CMeasure& measure);
     void ChangeWithUndo(CEditTransaction& transaction, int newCount, Kind newKind, bool showAtLineEnd);
+    /// Gives the measure a key signature of its own, unless it has one, with the values of this one.
+    CKeySignatureChunk& CopyToMeasure(CEditTransaction& transaction, CMeasure& target) const;
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 

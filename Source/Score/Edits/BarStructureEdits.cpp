@@ -1,0 +1,216 @@
+// Undoable edits that cut bars, join them, and move their measures from staff to staff.
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+
+namespace vx {
+
+namespace {
+
+constexpr int MostStavesByMerging = 3; // A part that has more may use them, but gets no further ones.
+
+/// Counted without ossias.
+std::vector<int> VisibleStavesOf(const CSystem& bar)
+{
+    std::vector<int> numbers;
+    for (const auto& measure : bar.GetMeasures()) {
+        if (measure->IsVisible() && !measure->GetStaff().IsOssia())
+            numbers.push_back(measure->GetStaff().GetNormalIndex());
+    }
+    return numbers;
+}
+
+/// With the measures of their ossias; a staff that has fewer ossias than the other gets more.
+void SwapStaffMeasures(CEditTransaction& transaction, CStaff& staffA, const CSystem& barA, CStaff& staffB,
+                       const CSystem& barB)
+{
+    const auto swap = [&](const CStaff& a, const CStaff& b) {
+        a.GetMeasure(barA.GetIndex())->SwapWithUndo(transaction, *b.GetMeasure(barB.GetIndex()));
+    };
+    swap(staffA, staffB);
+    for (const CStaff::Kind kind : {CStaff::OssiaAbove, CStaff::OssiaBelow}) {
+        const auto count = [&](const CStaff& staff) {
+            return kind == CStaff::OssiaAbove ? staff.CountOssiasAbove() : staff.CountOssiasBelow();
+        };
+        CStaff& richer = count(staffA) >= count(staffB) ? staffA : staffB;
+        for (int i = 0; i < count(richer); ++i) {
+            const CStaff& model = *richer.GetOrCreateOssia(transaction, kind, i, richer);
+            const CStaff& ossiaA = *staffA.GetOrCreateOssia(transaction, kind, i, model);
+            swap(ossiaA, *staffB.GetOrCreateOssia(transaction, kind, i, model));
+        }
+    }
+}
+
+void ReorderBar(CEditTransaction& transaction, const CSystem& bar, const std::vector<int>& order)
+{
+    const CSystemManager& manager = bar.GetManager();
+    const std::vector<int> sources = VisibleStavesOf(bar);
+    if (sources.size() != order.size())
+        return;
+    std::vector<int> cameFrom(manager.GetNormalStaffCount()); // for each staff, whose music it holds by now
+    std::iota(cameFrom.begin(), cameFrom.end(), 0);
+    for (size_t i = 0; i < order.size(); ++i) {
+        const auto now = static_cast<int>(std::find(cameFrom.begin(), cameFrom.end(), sources[i]) - cameFrom.begin());
+        CStaff* target = manager.GetNormalStaff(order[i]);
+        if (target == nullptr || now == order[i])
+            continue;
+        SwapStaffMeasures(transaction, *manager.GetNormalStaff(now), bar, *target, bar);
+        std::swap(cameFrom[now], cameFrom[order[i]]);
+    }
+}
+
+int FirstStaffBelowVisible(const CSystem& bar)
+{
+    const std::vector<int> visible = VisibleStavesOf(bar);
+    return visible.empty() ? 0 : visible.back() + 1;
+}
+
+void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, const CSystem& target)
+{
+    CSystemManager& manager = source.GetManager();
+    int free = FirstStaffBelowVisible(target);
+    for (const int number : VisibleStavesOf(source)) {
+        CStaff& from = *manager.GetNormalStaff(number);
+        CStaff* to = manager.GetNormalStaff(free++);
+        if (to == nullptr) {
+            to = manager.InsertStaffWithUndo(transaction, CStaff::Normal, manager.GetStaffCount());
+            to->SetBracketingWithUndo(transaction, from.GetBracketing());
+            to->SetTemplateWithUndo(transaction, from.GetInstrumentIndex());
+        }
+        SwapStaffMeasures(transaction, *to, target, from, source);
+    }
+}
+
+void RecreateSpanners(CEditTransaction& transaction, const CSystemManager& manager)
+{
+    for (const auto& staff : manager.GetStaves())
+        staff->RecreateSpanners(transaction);
+}
+
+} // namespace
+
+// Cutting and joining
+
+CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
+{
+    const int32_t drawnWidth = width;
+    if (x <= 0 || x >= drawnWidth)
+        return nullptr;
+    const CSystemManager::UpdatePause pause(*manager);
+    CSystem& right = *manager->InsertSystemWithUndo(transaction, index + 1, true);
+    CopyLayoutTo(transaction, right, true, false);
+    for (const auto& measure : measures)
+        measure->SplitAt(transaction, x, *right.GetMeasure(measure->GetStaffIndex()));
+    ResizeWithUndo(transaction, x);
+    right.ResizeWithUndo(transaction, drawnWidth - x);
+
+    if (multiRestCount != 0 && x < drawnWidth / 2) {
+        right.SetMultiRestWithUndo(transaction, multiRestCount);
+        SetMultiRestWithUndo(transaction, 0);
+    }
+    return &right;
+}
+
+void CSystem::JoinWithUndo(CEditTransaction& transaction, CSystem& other, bool keepPositions)
+{
+    const CSystemManager::UpdatePause pause(*manager);
+    bool hasNotes = false;
+    for (const auto& measure : measures) {
+        measure->JoinWith(transaction, *other.GetMeasure(measure->GetStaffIndex()), keepPositions);
+        hasNotes |= measure->CountVerticalEvents() > 0;
+    }
+    const int32_t restCount = hasNotes ? 0 : std::max(multiRestCount, other.multiRestCount);
+    if (restCount != multiRestCount)
+        SetMultiRestWithUndo(transaction, restCount);
+}
+
+bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepPositions)
+{
+    if (precedingBar == nullptr || followingBar == nullptr)
+        return false;
+    CSystem& first = *precedingBar;
+    CSystem& second = *followingBar;
+    const CSystemManager::UpdatePause pause(first.GetManager());
+    first.JoinWithUndo(transaction, second, keepPositions);
+    const int64_t width = int64_t{first.GetNominalWidth()} + second.GetNominalWidth();
+    first.ResizeWithUndo(transaction, static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
+    return second.DeleteWithUndo(transaction); // A bar takes its start barline along.
+}
+
+// Signatures
+
+void CSystem::HandOverSignatures(CEditTransaction& transaction, CSystem& other)
+{
+    if (BeginsTimeSignature() && !other.BeginsTimeSignature()) {
+        const std::shared_ptr<CTimeSignatureChunk> own = timeSignature;
+        own->DeleteWithUndo(transaction);
+        CTimeSignatureChunk::Insert(transaction, other)
+            ->ChangeWithUndo(transaction, own->GetWrittenNumerator(), own->GetWrittenDenominator(), own->ShowsAtSystemEnd());
+    }
+    for (const auto& measure : measures)
+        measure->HandOverSignatures(transaction, *other.GetMeasure(measure->GetStaffIndex()));
+}
+
+void CSystem::UnifyKeySignatures(CEditTransaction& transaction)
+{
+    const CMeasure* firstVisible = GetFirstVisibleMeasure();
+    const CMeasure& model = firstVisible != nullptr ? *firstVisible : *measures.front();
+    for (const auto& measure : measures) {
+        const bool hasNoKeys = measure->GetStaff().IsPercussion() || measure->GetStaff().IsTablature();
+        if (measure.get() == &model || hasNoKeys)
+            continue;
+        if (model.BeginsKeySignature())
+            model.GetKeySignature()->CopyToMeasure(transaction, *measure);
+        else if (measure->BeginsKeySignature())
+            measure->GetKeySignature()->DeleteWithUndo(transaction);
+    }
+}
+
+// Staves
+
+void CSystem::ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& bars,
+                                    const std::vector<int>& order)
+{
+    if (bars.empty())
+        return;
+    const CSystemManager::UpdatePause pause(bars.front()->GetManager());
+    for (const CSystem* bar : bars)
+        ReorderBar(transaction, *bar, order);
+    RecreateSpanners(transaction, bars.front()->GetManager());
+}
+
+bool CSystem::MergeIntoWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& sources,
+                                const std::vector<CSystem*>& targets)
+{
+    if (sources.empty() || sources.size() != targets.size())
+        return false;
+    CSystemManager& manager = sources.front()->GetManager();
+    for (size_t i = 0; i < sources.size(); ++i) {
+        const int needed = FirstStaffBelowVisible(*targets[i]) + static_cast<int>(VisibleStavesOf(*sources[i]).size());
+        if (needed > std::max(manager.GetNormalStaffCount(), MostStavesByMerging))
+            return false;
+    }
+
+    const CSystemManager::UpdatePause pause(manager);
+    for (size_t i = 0; i < sources.size(); ++i)
+        MoveVisibleStaves(transaction, *sources[i], *targets[i]);
+    RecreateSpanners(transaction, manager);
+    for (CSystem* bar : sources)
+        bar->DeleteWithUndo(transaction);
+    manager.GetPart().UpdateStaffBracketing(transaction);
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,349 @@
+// Undoable edits that move or delete many elements of a measure.
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/MeasureOperations.h"
+#include "Score/ScoreUpdates.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+using Chunks = std::vector<CMeasureChunk*>;
+
+template <class Condition>
+Chunks CollectChunks(const CMeasure& measure, Condition wanted)
+{
+    Chunks chunks;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (wanted(*chunk))
+            chunks.push_back(chunk.get());
+    }
+    return chunks;
+}
+
+Chunks CollectChunks(const CMeasure& measure)
+{
+    return CollectChunks(measure, [](const CMeasureChunk&) { return true; });
+}
+
+/// For walks during which elements may go: deleting a chord takes the markers of its slur along.
+std::vector<int32_t> IdsOf(const Chunks& chunks)
+{
+    std::vector<int32_t> ids;
+    for (const CMeasureChunk* chunk : chunks)
+        ids.push_back(chunk->GetId());
+    return ids;
+}
+
+struct PositionRange
+{
+    int32_t from;
+    int32_t to;
+};
+constexpr PositionRange WholeMeasure = {0, MeasureWidth};
+
+/// Moves elements to a measure and maps their positions from one range to another. What stood apart stays apart, so
+/// markers still enclose the same notes.
+void MoveAndScale(CEditTransaction& transaction, const Chunks& chunks, CMeasure& target, PositionRange before,
+                  PositionRange after)
+{
+    std::vector<int32_t> positions;
+    for (size_t i = 0; i < chunks.size(); ++i) {
+        const int64_t offset = int64_t{chunks[i]->GetPosition()} - before.from;
+        int64_t position = after.from + offset * (after.to - after.from) / (before.to - before.from);
+        if (i > 0)
+            position = std::max<int64_t>(position, positions.back() + (chunks[i]->GetPosition() > chunks[i - 1]->GetPosition()));
+        constexpr int64_t FarthestText = 16 * MeasureWidth;
+        const bool mayStickOut = dynamic_cast<const CMeasureSimplePosChunk*>(chunks[i]) != nullptr;
+        positions.push_back(static_cast<int32_t>(mayStickOut ? std::clamp(position, -FarthestText, FarthestText)
+                                                             : std::clamp<int64_t>(position, 0, MeasureWidth)));
+    }
+    for (size_t i = 0; i < chunks.size(); ++i)
+        chunks[i]->MoveToMeasure(transaction, target, positions[i]);
+}
+
+bool IsTrackName(const CMeasureChunk& chunk)
+{
+    constexpr int32_t TrackNameType = 3;
+    return chunk.tag == tags::MetaEvent && chunk.GetSubkind() == TrackNameType;
+}
+
+/// A copy of the measure's own key signature, which is taken out of it. Null when it has none.
+std::unique_ptr<CKeySignatureChunk> TakeOwnKey(CEditTransaction& transaction, CMeasure& measure)
+{
+    if (!measure.BeginsKeySignature())
+        return nullptr;
+    CKeySignatureChunk& own = *measure.GetKeySignature();
+    auto copy = std::make_unique<CKeySignatureChunk>(0);
+    copy->SetKey(own.GetCount(), own.GetKind(), own.ShowsChangeAtLineEnd());
+    copy->SetHidden(own.IsHidden());
+    own.DeleteWithUndo(transaction);
+    return copy;
+}
+
+/// Where the first or last element stands that a spanner could hang on.
+int32_t PositionOfOuterElement(const CMeasure& measure, bool first)
+{
+    const Chunks chunks =
+        CollectChunks(measure, [](const CMeasureChunk& chunk) { return chunk.tag != tags::Clef && !chunk.IsLongChunkEnd(); });
+    if (chunks.empty())
+        return first ? 0 : MeasureWidth;
+    return (first ? chunks.front() : chunks.back())->GetPosition();
+}
+
+void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
+{
+    CLongChunkData* spanner = marker.GetData();
+    if (spanner == nullptr || spanner->tag == tags::Ossia || spanner->tag == tags::PedalLine || !spanner->IsComplete())
+        return;
+    const bool isStart = spanner->GetStartMarker() == &marker;
+    const CLongChunkEnd& other = *(isStart ? spanner->GetEndMarker() : spanner->GetStartMarker());
+    CMeasure& measure = *marker.GetMeasure();
+    const bool withinMeasure = other.GetMeasure() == &measure;
+    const auto beside = [&](int32_t position) { return std::clamp(position + (isStart ? -1 : 1), 0, MeasureWidth); };
+
+    const CMeasureChunk* event =
+        isStart ? measure.FindChunkByTag(tags::VerticalEvent) : measure.FindLastChunkByTag(tags::VerticalEvent);
+    CMeasure* inwards = isStart ? measure.GetNextSystemMeasure() : measure.GetPrevSystemMeasure();
+    const bool coversEvent = event != nullptr && (!withinMeasure || (isStart ? other.GetPosition() >= event->GetPosition()
+                                                                             : other.GetPosition() <= event->GetPosition()));
+    if (coversEvent)
+        marker.MoveToMeasure(transaction, measure, beside(event->GetPosition()));
+    else if (!withinMeasure && inwards != nullptr)
+        marker.MoveToMeasure(transaction, *inwards, beside(PositionOfOuterElement(*inwards, isStart)));
+    else
+        spanner->DeleteWithUndo(transaction);
+}
+
+void FixMarkersUpToEvent(CEditTransaction& transaction, CMeasure& measure, const Chunks& inOrder)
+{
+    const auto event = std::find_if(inOrder.begin(), inOrder.end(),
+                                    [](const CMeasureChunk* chunk) { return chunk->tag == tags::VerticalEvent; });
+    for (const int32_t id : IdsOf({inOrder.begin(), event})) {
+        if (auto* marker = dynamic_cast<CLongChunkEnd*>(measure.FindChunkById(id)))
+            FixMarker(transaction, *marker);
+    }
+}
+
+} // namespace
+
+// Splitting, joining and exchanging
+
+void CMeasure::SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right)
+{
+    const ScoreUpdates::Pause pause(FindScore());
+    const int32_t cut = std::clamp(PositionOfX(x), 1, MeasureWidth - 1);
+    MoveAndScale(transaction, CollectChunks(*this, [&](const CMeasureChunk& chunk) { return chunk.GetPosition() >= cut; }),
+                 right, {cut, MeasureWidth}, WholeMeasure);
+    MoveAndScale(transaction, CollectChunks(*this), *this, {0, cut}, WholeMeasure);
+
+    if (recogRect.IsRecognized()) {
+        RecogRect leftPlace = recogRect;
+        RecogRect rightPlace = recogRect;
+        leftPlace.rect.right = rightPlace.rect.left =
+            recogRect.rect.left + static_cast<int32_t>(int64_t{x} * recogRect.rect.Width() / std::max(GetSystemWidth(), 1));
+        transaction.Run<COpMeasureRecogRect>(*this, leftPlace);
+        transaction.Run<COpMeasureRecogRect>(right, rightPlace);
+    }
+}
+
+void CMeasure::JoinWith(CEditTransaction& transaction, CMeasure& other, bool keepPositions)
+{
+    const ScoreUpdates::Pause pause(FindScore());
+    const int64_t width = GetSystemNominalWidth();
+    const auto seam = static_cast<int32_t>(width * MeasureWidth / (width + other.GetSystemNominalWidth()));
+    if (!keepPositions)
+        MoveAndScale(transaction, CollectChunks(*this), *this, WholeMeasure, {0, seam});
+    MoveAndScale(transaction, CollectChunks(other), *this, WholeMeasure,
+                 keepPositions ? WholeMeasure : PositionRange{seam, MeasureWidth});
+    SetRepeatLastWithUndo(transaction, repeatLast && other.repeatLast);
+    if (other.visible && !visible)
+        SetVisibleWithUndo(transaction, true);
+
+    RecogRect place;
+    if (recogRect.page == other.recogRect.page) {
+        place = recogRect;
+        place.Unite(other.recogRect);
+    }
+    transaction.Run<COpMeasureRecogRect>(*this, place);
+}
+
+void CMeasure::SwapWithUndo(CEditTransaction& transaction, CMeasure& other)
+{
+    const ScoreUpdates::Pause pause(FindScore());
+    const auto isMusic = [](const CMeasureChunk& chunk) { return !IsTrackName(chunk); };
+    const Chunks mine = CollectChunks(*this, isMusic);
+    for (CMeasureChunk* chunk : CollectChunks(other, isMusic))
+        chunk->ChangeMeasure(transaction, *this);
+    for (CMeasureChunk* chunk : mine)
+        chunk->ChangeMeasure(transaction, other);
+
+    const auto myKey = TakeOwnKey(transaction, *this);
+    if (const auto otherKey = TakeOwnKey(transaction, other))
+        otherKey->CopyToMeasure(transaction, *this);
+    if (myKey != nullptr)
+        myKey->CopyToMeasure(transaction, other);
+
+    const auto exchange = [&](auto myValue, auto otherValue, auto set) {
+        if (myValue != otherValue) {
+            set(*this, otherValue);
+            set(other, myValue);
+        }
+    };
+    for (int i = 0; i < ParamCount; ++i)
+        exchange(params[i], other.params[i], [&](CMeasure& m, int32_t value) { m.SetParamWithUndo(transaction, Param(i), value); });
+    exchange(visible, other.visible, [&](CMeasure& m, bool on) { m.SetVisibleWithUndo(transaction, on); });
+    exchange(repeatLast, other.repeatLast, [&](CMeasure& m, bool on) { m.SetRepeatLastWithUndo(transaction, on); });
+    exchange(recogRect, other.recogRect, [&](CMeasure& m, RecogRect place) { transaction.Run<COpMeasureRecogRect>(m, place); });
+}
+
+void CMeasure::HandOverSignatures(CEditTransaction& transaction, CMeasure& other)
+{
+    if (const auto key = other.BeginsKeySignature() ? nullptr : TakeOwnKey(transaction, *this))
+        key->CopyToMeasure(transaction, other);
+    if (CClefChunk* clef = other.FindClefAtStart() != nullptr ? nullptr : FindClefAtStart())
+        clef->ChangeMeasure(transaction, other);
+}
+
+void CMeasure::MoveTextsTo(CEditTransaction& transaction, CMeasure& other)
+{
+    const auto isText = [](const CMeasureChunk& chunk) {
+        return chunk.tag == tags::Text || chunk.tag == tags::TempoMark || chunk.tag == tags::TempoSymbol;
+    };
+    for (CMeasureChunk* chunk : CollectChunks(*this, isText))
+        chunk->ChangeMeasure(transaction, other);
+}
+
+// Deleting
+
+void CMeasure::DeleteChunksIf(CEditTransaction& transaction, const std::function<bool(const CMeasureChunk&)>& goes)
+{
+    const ScoreUpdates::Pause pause(FindScore());
+    for (const int32_t chunkId : IdsOf(CollectChunks(*this, goes))) {
+        if (CChunk* chunk = FindChunkById(chunkId))
+            chunk->DeleteWithUndo(transaction);
+    }
+}
+
+void CMeasure::DeleteChunksByTag(CEditTransaction& transaction, RecordTag wanted)
+{
+    DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) { return chunk.tag == wanted; });
+}
+
+void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag wanted, int32_t from, int32_t to, bool force)
+{
+    DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+        return (wanted == 0 || chunk.tag == wanted) && (force || !chunk.IsLongChunkEnd()) &&
+               chunk.GetPosition() >= std::max(from, 0) && chunk.GetPosition() <= std::min(to, MeasureWidth);
+    });
+}
+
+void CMeasure::DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const std::vector<RecordTag>& kept)
+{
+    DeleteChunksIf(transaction,
+                   [&](const CMeasureChunk& chunk) { return std::find(kept.begin(), kept.end(), chunk.tag) == kept.end(); });
+    if (repeatLast)
+        SetRepeatLastWithUndo(transaction, false);
+}
+
+void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
+{
+    DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+    if (visible)
+        SetVisibleWithUndo(transaction, false);
+}
+
+void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
+{
+    if (measureSelected) {
+        ClearAndHideWithUndo(transaction);
+        return;
+    }
+    if (bar->BeginsTimeSignature() && GetTimeSignature()->IsSelected())
+        GetTimeSignature()->DeleteWithUndo(transaction);
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (event->HasSelection(0))
+            event->DeleteSelectedVoices(transaction);
+    }
+    DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) { return chunk.IsSelected(); });
+    const auto selectedPiece = [&] {
+        return std::find_if(pieces.begin(), pieces.end(), [](const CLongChunk* piece) { return piece->IsSelected(); });
+    };
+    while (selectedPiece() != pieces.end() && (*selectedPiece())->DeleteWithUndo(transaction)) {}
+}
+
+void CMeasure::DeleteVoiceWithUndo(CEditTransaction& transaction, int voice)
+{
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (CDurationChunk* chunk = event->GetVoiceChunk(voice))
+            chunk->DeleteWithUndo(transaction);
+    }
+    DeleteEmptyVerticalEvents(transaction);
+}
+
+void CMeasure::DeleteEmptyVerticalEvents(CEditTransaction& transaction)
+{
+    DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) { return !chunk.IsNonEmpty(); });
+}
+
+void CMeasure::CleanUp(CEditTransaction& transaction)
+{
+    for (CVerticalEventChunk* event : CollectVerticalEvents())
+        event->DeleteEmptyVoices(transaction);
+    DeleteEmptyVerticalEvents(transaction);
+}
+
+// The selection
+
+void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
+{
+    CVerticalEventChunk* target = nullptr;
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (!event->HasSelection(0)) {
+            target = nullptr;
+            continue;
+        }
+        if (target != nullptr)
+            event->MoveSelectedVoicesTo(transaction, *target);
+        if (event->IsNonEmpty())
+            target = event;
+    }
+    DeleteEmptyVerticalEvents(transaction);
+}
+
+void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)
+{
+    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+        if (event->HasSelection(0) && event->CountVoices() > 1)
+            event->SplitVoices(transaction);
+    }
+    DeleteEmptyVerticalEvents(transaction);
+}
+
+// Markers
+
+void CMeasure::FixLeadingMarkers(CEditTransaction& transaction)
+{
+    FixMarkersUpToEvent(transaction, *this, CollectChunks(*this));
+}
+
+void CMeasure::FixTrailingMarkers(CEditTransaction& transaction)
+{
+    const Chunks inOrder = CollectChunks(*this);
+    FixMarkersUpToEvent(transaction, *this, {inOrder.rbegin(), inOrder.rend()});
+}
+
+} // namespace vx

@@ -1,0 +1,106 @@
+// Undoable edits that go through a whole part.
+
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+void UnifyTimeSignatures(CEditTransaction& transaction, const CSystemManager& manager)
+{
+    for (const auto& bar : manager.GetSystems()) {
+        if (!bar->IsFirstInPart() && bar->BeginsTimeSignature())
+            bar->GetTimeSignature()->DeleteWithUndo(transaction);
+    }
+    if (manager.GetFirstSystem()->GetTimeSignature() == nullptr)
+        CTimeSignatureChunk::Insert(transaction, *manager.GetFirstSystem()); // It begins as common time.
+}
+
+void CopySpacingFromBar(CEditTransaction& transaction, const CSystem& model)
+{
+    for (const auto& bar : model.GetManager().GetSystems()) {
+        if (bar.get() == &model)
+            continue;
+        bar->SetParamWithUndo(transaction, CSystem::LineSpacing, model.GetParam(CSystem::LineSpacing));
+        for (const auto& measure : model.GetMeasures()) {
+            if (measure->IsShownInLine())
+                measure->CopySettingsTo(transaction, *bar->GetMeasure(measure->GetStaffIndex()), false, true);
+        }
+    }
+}
+
+} // namespace
+
+void CPart::UnifyScore(CEditTransaction& transaction, const UnifyOptions& options)
+{
+    {
+        const EditLevel level(transaction, undo::UnifyScore);
+        const CSystemManager::UpdatePause pause(*systemManager);
+        for (const auto& staff : systemManager->GetStaves()) {
+            staff->RemoveRedundantKeySignatures(transaction);
+            staff->RemoveRedundantClefs(transaction);
+            if (options.keys == UnifyOptions::KeysOfFirstMeasure && !staff->IsPercussion() && !staff->IsTablature())
+                staff->ResetKeySignatures(transaction);
+            if (options.clefs)
+                staff->ResetClefs(transaction);
+        }
+        if (options.keys == UnifyOptions::KeysOfTopStaff) {
+            for (const auto& bar : systemManager->GetSystems())
+                bar->UnifyKeySignatures(transaction);
+        }
+        if (options.timeSignatures)
+            UnifyTimeSignatures(transaction, *systemManager);
+        if (options.spacingModel != nullptr)
+            CopySpacingFromBar(transaction, *options.spacingModel);
+    }
+    Relayout();
+}
+
+void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
+{
+    for (int i = systemManager->GetStaffCount() - 1; i >= 0; --i) {
+        CStaff& staff = *systemManager->GetStaff(i);
+        if (!staff.CleanUpOssia(transaction))
+            staff.DeleteWithUndo(transaction);
+    }
+}
+
+void CPart::DeleteSelection(CEditTransaction& transaction)
+{
+    std::vector<CSystem*> touched;
+    for (const auto& bar : systemManager->GetSystems()) {
+        const auto& measures = bar->GetMeasures();
+        const bool hasSelection = std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
+            return measure->IsMeasureSelected() || measure->HasSelection(0);
+        });
+        if (hasSelection)
+            touched.push_back(bar.get());
+    }
+    {
+        const CSystemManager::UpdatePause pause(*systemManager);
+        for (const auto& bar : systemManager->GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                measure->DeleteSelectedWithUndo(transaction);
+                measure->DeselectMeasure();
+            }
+        }
+        for (CSystem* bar : touched) {
+            const bool standsForMusic = bar->GetMultiRestCount() != 0 || bar->AnyMeasureRepeatsLast();
+            if (bar->IsEmpty() && (!standsForMusic || bar->AllMeasuresHidden()))
+                bar->DeleteWithUndo(transaction);
+        }
+    }
+    for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
+        measure->UpdateVoices(transaction);
+}
+
+} // namespace vx

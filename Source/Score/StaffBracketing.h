@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+class CStaff;
+
+/// One way of joining neighbouring staves, as three bits of CStaff::GetBracketing.
+struct BracketGroup
+{
+    int32_t member;
+    int32_t starts = member << 1; ///< on the top staff of the group
+    int32_t ends = member << 2;   ///< on its bottom staff
+    int32_t all = member | starts | ends;
+};
+
+namespace bracketing {
+
+constexpr BracketGroup Barlines = {0x1};
+constexpr BracketGroup Bracket = {0x10};
+constexpr BracketGroup Brace = {0x100};
+constexpr std::array<BracketGroup, 3> Groups = {Barlines, Bracket, Brace};
+
+} // namespace bracketing
+
+/// The bracketing of all staves of a part, as a copy that is changed and then written back. It lasts for one edit.
+class CStaffBracketing
+{
+public:
+    struct Entry
+    {
+        CStaff* staff;
+        int32_t flags;
+    };
+
+    explicit CStaffBracketing(const CPart& part);
+
+    std::vector<Entry> entries; ///< in the order of the staves
+
+    /// Marks the first and the last staff of each group that lacks them.
+    void Normalise();
+    /// Lets a staff that has just come into the part join the groups of the staff above it, or of the one below.
+    void JoinNewStaff(size_t index, bool toStaffAbove);
+    void Apply(CEditTransaction& transaction) const;
+};
+
+} // namespace vx
