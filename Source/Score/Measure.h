@@ -280,7 +280,8 @@ public:
     /// Takes all elements of the other measure. Unless they keep their positions, each of the two gets its bar's share
     /// of the width.
     void JoinWith(CEditTransaction& transaction, CMeasure& other, bool keepPositions);
-    /// Exchanges elements, own keys and settings. Call CStaff::RecreateSpanners when all measures are where they belong.
+    /// Exchanges elements, own keys and settings. Call CStaff::RecreateSpanners when all measures are where they
+    /// belong.
     void SwapWithUndo(CEditTransaction& transaction, CMeasure& other);
     /// A clef at its start and its own key signature go to the other measure, unless that has its own.
     void HandOverSignatures(CEditTransaction& transaction, CMeasure& other);

@@ -18,7 +18,10 @@
 
 namespace vx {
 
-CPart::CPart(int32_t id) : CScoreObject(tags::Part, id), systemManager(std::make_unique<CSystemManager>(*this)), itemPools(std::make_unique<ItemPools>()) {}
+CPart::CPart(int32_t id)
+    : CScoreObject(tags::Part, id), systemManager(std::make_unique<CSystemManager>(*this)),
+      itemPools(std::make_unique<ItemPools>())
+{}
 
 CPart::~CPart() = default;
 

@@ -175,6 +175,8 @@ int32_t CSystem::GetParam(Param param) const { return params[param]; }
 
 void CSystem::SetParam(Param param, int32_t value)
 {
+    if (param == LineSpacing)
+        value = std::clamp<int32_t>(value, INT16_MIN, INT16_MAX); // Files have no room for more.
     params[param] = param == FollowMetre ? value != 0 : value;
     if (param != FollowMetre)
         return;

@@ -67,7 +67,7 @@ public:
     const std::shared_ptr<CTimeSignatureChunk>& GetTimeSignature() const { return timeSignature; }
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
     CTimeSignatureChunk* GetCourtesyTimeSignature() const; ///< the next bar's, when a line that ends here announces it
-    bool BeginsTimeSignature() const; ///< it stands in this bar
+    bool BeginsTimeSignature() const;                      ///< it stands in this bar
 
     // Numbered settings. Those of the first bar of a line are those of the line.
     enum Param

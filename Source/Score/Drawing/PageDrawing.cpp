@@ -5,13 +5,13 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/ScoreViewState.h"
-#include "Score/StaffBracketing.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
 
 namespace vx {
 
@@ -80,7 +80,8 @@ void DrawPartNames(ScoreDrawContext& context, const SystemLine& line)
         else if (abbreviated)
             DrawInstrumentName(context, staffLine->GetStaff().GetShortName(), line.GetNamesX(), true);
         else if (choice == setting::PartNumbers)
-            DrawInstrumentName(context, CString(QString("%1.").arg(staffLine->GetNormalIndex() + 1)), line.GetNamesX(), true);
+            DrawInstrumentName(context, CString(QStringLiteral("%1.").arg(staffLine->GetNormalIndex() + 1)),
+                               line.GetNamesX(), true);
     }
 }
 

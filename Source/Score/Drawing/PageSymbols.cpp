@@ -70,7 +70,8 @@ CRect ContentRect(const ScoreDrawContext& context, const PageLayoutRecord& page)
 struct StaffRange
 {
     StaffRange(const ScoreDrawContext& context, const StaffLine& firstLine, const StaffLine& lastLine)
-        : page(PageToDrawOn(context)), first(context.FindStaffRecord(&firstLine)), last(context.FindStaffRecord(&lastLine))
+        : page(PageToDrawOn(context)), first(context.FindStaffRecord(&firstLine)),
+          last(context.FindStaffRecord(&lastLine))
     {}
     bool IsEmpty() const { return page == nullptr || first == nullptr || last == nullptr; }
 
@@ -110,7 +111,8 @@ QPainterPath BraceOutline(double width, double halfHeight)
         path.moveTo(-width, 0);
         path.cubicTo(0.45 * width - belly, 0.28 * half, -1.45 * width, 0.66 * half, -hair, half);
         path.lineTo(0, half);
-        path.cubicTo(-1.45 * width + 1.25 * belly, 0.70 * half, 0.45 * width + 0.25 * belly, 0.26 * half, -width + 2 * hair, 0);
+        path.cubicTo(-1.45 * width + 1.25 * belly, 0.70 * half, 0.45 * width + 0.25 * belly, 0.26 * half,
+                     -width + 2 * hair, 0);
         path.closeSubpath();
     }
     return path;
@@ -190,11 +192,12 @@ void DrawPageTextLines(ScoreDrawContext& context, const CString& text, const CRe
     const int right = std::min(context.ToDevice(page->right), clip.right);
     const int bottom = std::min(context.ToDevice(page->bottom), clip.bottom);
     int top = context.ToDevice(page->top) + TextLineHeight;
-    for (const QString& line : text.ToQString().split(QRegularExpression("[\r\n]"), Qt::SkipEmptyParts)) {
+    for (const QString& line :
+         text.ToQString().split(QRegularExpression(QStringLiteral("[\r\n]")), Qt::SkipEmptyParts)) {
         if (top >= bottom)
             break;
-        context.GetDC()->DrawTextInRectString(CString(line),
-                                              {context.ToDevice(page->left), top, right, top + TextLineHeight}, TextMiddle);
+        context.GetDC()->DrawTextInRectString(
+            CString(line), {context.ToDevice(page->left), top, right, top + TextLineHeight}, TextMiddle);
         top += TextLineHeight;
     }
 }
@@ -224,7 +227,8 @@ void DrawBrace(ScoreDrawContext& context, const StaffLine& first, const StaffLin
     if (range.IsEmpty() || context.GetDC()->GetPainter() == nullptr)
         return;
     const double pixelsPerUnit = context.GetScale() / 100;
-    const double right = (range.first->x - BraceGap) * pixelsPerUnit - (besideBracket ? 4 * context.Stroke(BracketStroke) : 0);
+    const double right =
+        (range.first->x - BraceGap) * pixelsPerUnit - (besideBracket ? 4 * context.Stroke(BracketStroke) : 0);
     const double halfHeight = (range.last->BottomY() + context.ThinStroke() - range.first->y) / 2.0;
 
     const CDC& dc = *context.GetDC();
@@ -271,7 +275,8 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
     StyledText name(context, text, CETextStyleMgr::PartNameStyle, small ? SmallNameScale : 1);
-    name->Draw(context.ToDevice(page->left + page->leftMargin + x), staff.y + staff.Height() / 2 - name->GetHeight() / 2);
+    name->Draw(context.ToDevice(page->left + page->leftMargin + x),
+               staff.y + staff.Height() / 2 - name->GetHeight() / 2);
 }
 
 CRect DrawSystemMarker(ScoreDrawContext& context, int y)

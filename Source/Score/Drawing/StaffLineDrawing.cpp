@@ -6,12 +6,12 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/ScoreViewState.h"
-#include "Score/StaffBracketing.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 
 namespace vx {

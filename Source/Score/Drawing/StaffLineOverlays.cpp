@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Layout/StaffLine.h"
@@ -75,7 +76,8 @@ int32_t ShownVelocity(const CVerticalEventChunk& event)
             const int64_t rise = int64_t{change->GetEndPermill()} - change->GetBeginPermill();
             const int64_t length = std::max<int64_t>(DistanceBetween(first, last), 1);
             const int64_t permill = change->GetBeginPermill() + rise * DistanceBetween(first, event) / length;
-            return static_cast<int32_t>(std::clamp<int64_t>(first.AveragePlayedVelocity() * permill / 1000, 0, HighestVelocity));
+            return static_cast<int32_t>(
+                std::clamp<int64_t>(first.AveragePlayedVelocity() * permill / 1000, 0, HighestVelocity));
         }
     }
     return own;
@@ -96,6 +98,12 @@ int32_t LevelOfRubato(int32_t rubato)
     return LowestLevel + (std::clamp(rubato, -Most, Most) + Most) * (HighestLevel - LowestLevel) / (2 * Most);
 }
 
+int32_t TempoOf(const CMeasureChunk& chunk)
+{
+    return chunk.tag == tags::TempoMark ? static_cast<const CTempoMarkChunk&>(chunk).GetBeatsPerMinute()
+                                        : static_cast<const CTempoSymbolChunk&>(chunk).GetTempoValue();
+}
+
 /// Of all staves, from left to right.
 std::vector<TempoStep> CollectTempoSteps(const SystemLine& line)
 {
@@ -106,7 +114,8 @@ std::vector<TempoStep> CollectTempoSteps(const SystemLine& line)
             for (const auto& chunk : measure->GetChunks()) {
                 const auto* rubato = dynamic_cast<const CTempoRubatoChunk*>(chunk.get());
                 if (rubato != nullptr || chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol)
-                    steps.push_back({chunk.get(), barX + chunk->GetLinearX(), LevelOfRubato(rubato ? rubato->GetRubato() : 0)});
+                    steps.push_back(
+                        {chunk.get(), barX + chunk->GetLinearX(), LevelOfRubato(rubato ? rubato->GetRubato() : 0)});
             }
             barX += measure->GetSystemWidth();
         }
@@ -169,9 +178,9 @@ void StaffLine::DrawTempoCurve(ScoreDrawContext& context) const
         DrawStaffGuideLine(context, x, step.x, level, RubatoColour);
         DrawStaffMarkerLine(context, step.x, level, step.level, RubatoColour);
         if (step.chunk->tag != tags::TempoRubato) {
-            const int32_t tempo = dynamic_cast<const ITempoChange&>(*step.chunk).GetTempo();
+            const int32_t tempo = TempoOf(*step.chunk);
             DrawStaffMarkerLine(context, step.x, LowestLevel, LevelOfRubato(RubatoOfFlagTop), TempoColour);
-            DrawStaffLabel(context, step.x, HighestLevel, CString(QString("BPM=%1").arg(tempo)));
+            DrawStaffLabel(context, step.x, HighestLevel, CString(QStringLiteral("BPM=%1").arg(tempo)));
         }
         x = step.x;
         level = step.level;

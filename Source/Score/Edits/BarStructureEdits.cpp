@@ -145,7 +145,8 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
     const CSystemManager::UpdatePause pause(first.GetManager());
     first.JoinWithUndo(transaction, second, keepPositions);
     const int64_t width = int64_t{first.GetNominalWidth()} + second.GetNominalWidth();
-    first.ResizeWithUndo(transaction, static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
+    first.ResizeWithUndo(transaction,
+                         static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
     return second.DeleteWithUndo(transaction); // A bar takes its start barline along.
 }
 
@@ -157,7 +158,8 @@ void CSystem::HandOverSignatures(CEditTransaction& transaction, CSystem& other)
         const std::shared_ptr<CTimeSignatureChunk> own = timeSignature;
         own->DeleteWithUndo(transaction);
         CTimeSignatureChunk::Insert(transaction, other)
-            ->ChangeWithUndo(transaction, own->GetWrittenNumerator(), own->GetWrittenDenominator(), own->ShowsAtSystemEnd());
+            ->ChangeWithUndo(transaction, own->GetWrittenNumerator(), own->GetWrittenDenominator(),
+                             own->ShowsAtSystemEnd());
     }
     for (const auto& measure : measures)
         measure->HandOverSignatures(transaction, *other.GetMeasure(measure->GetStaffIndex()));

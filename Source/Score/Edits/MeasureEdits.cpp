@@ -1,16 +1,21 @@
 // Undoable edits of measures.
 
-#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MeasureOperations.h"
 #include "Score/Staff.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace vx {
 
 void CMeasure::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
-    transaction.Run<COpMeasureParam>(*this, param, value);
+    if (value != GetParam(param))
+        transaction.Run<COpMeasureParam>(*this, param, value);
 }
 
 void CMeasure::SetSpacingWithUndo(CEditTransaction& transaction, int32_t above, int32_t below, int32_t lineSpacing)
@@ -53,6 +58,7 @@ void CMeasure::CopySettingsTo(CEditTransaction& transaction, CMeasure& target, b
         return;
     target.SetParamWithUndo(transaction, LineCount, params[LineCount]);
     target.SetParamWithUndo(transaction, TopLinePosition, params[TopLinePosition]);
+    target.SetParamWithUndo(transaction, HiddenLines, params[HiddenLines]);
     if (!withVisibility)
         return;
     target.SetVisibleWithUndo(transaction, visible);
@@ -68,6 +74,77 @@ void CMeasure::ClearWithUndo(CEditTransaction& transaction, bool hide)
         SetRepeatLastWithUndo(transaction, false);
     if (hide)
         SetVisibleWithUndo(transaction, false);
+}
+
+void CMeasure::ScaleWithUndo(CEditTransaction& transaction, int percent)
+{
+    for (const Param param : {SpaceAbove, SpaceBelow, LineSpacing})
+        SetParamWithUndo(transaction, param, static_cast<int32_t>(int64_t{params[param]} * percent / 100));
+}
+
+void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::InsertRepeatLast);
+    DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+    SetVisibleWithUndo(transaction, true);
+    SetRepeatLastWithUndo(transaction, true);
+}
+
+// Keys and clefs
+
+CKeySignatureChunk& CMeasure::SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, bool thisBarOnly)
+{
+    if (keySignature != nullptr && keySignature->GetKeyValue() == sharps)
+        return *keySignature;
+    CMeasure* next = thisBarOnly ? GetNextSystemMeasure() : nullptr;
+    const int nextKey = next != nullptr && next->keySignature != nullptr ? next->keySignature->GetKeyValue() : 0;
+
+    if (!BeginsKeySignature())
+        CKeySignatureChunk::Insert(transaction, *this);
+    keySignature->ChangeWithUndo(transaction, std::abs(sharps),
+                                 sharps > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, true);
+    if (next != nullptr)
+        next->SetKeySignatureWithUndo(transaction, nextKey, false);
+    return *keySignature;
+}
+
+CClefChunk* CMeasure::SetClefInRange(CEditTransaction& transaction, int32_t kind, int32_t from, int32_t to)
+{
+    from = std::max(from, 0);
+    to = to < 0 ? MeasureWidth : std::min(to, MeasureWidth);
+    const auto kindAt = [](const CMeasure& measure, int32_t position) {
+        const CClefChunk* clef = measure.GetClefAt(position);
+        return clef == nullptr ? CClefChunk::Treble : clef->GetKind();
+    };
+    CMeasure* resuming = to == MeasureWidth ? GetNextSystemMeasure() : this;
+    const int32_t resumeAt = to == MeasureWidth ? 0 : to;
+    const CClefChunk::Kind kindAfter = resuming == nullptr ? CClefChunk::Treble : kindAt(*resuming, resumeAt);
+
+    DeleteChunksInRange(transaction, tags::Clef, from, to - 1, false);
+    CClefChunk* inserted = nullptr;
+    if (GetClefAt(from) == nullptr || kindAt(*this, from) != kind)
+        inserted = CClefChunk::Insert(transaction, *this, from, static_cast<CClefChunk::Kind>(kind));
+    if (resuming != nullptr && kindAt(*resuming, resumeAt) != kindAfter)
+        CClefChunk::Insert(transaction, *resuming, resumeAt, kindAfter);
+    return inserted;
+}
+
+void CMeasure::RemoveRedundantClefs(CEditTransaction& transaction)
+{
+    const CMeasure* previous = GetPrevSystemMeasure();
+    const CClefChunk* before = previous == nullptr ? nullptr : previous->endClef;
+    std::vector<CClefChunk*> redundant;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::Clef || chunk->GetPosition() != 0)
+            continue;
+        auto* clef = static_cast<CClefChunk*>(chunk.get());
+        if (before != nullptr && before->GetKind() == clef->GetKind())
+            redundant.push_back(clef);
+        else
+            before = clef;
+    }
+    for (CClefChunk* clef : redundant)
+        clef->DeleteWithUndo(transaction);
 }
 
 } // namespace vx

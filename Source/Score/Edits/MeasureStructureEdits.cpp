@@ -65,7 +65,8 @@ void MoveAndScale(CEditTransaction& transaction, const Chunks& chunks, CMeasure&
         const int64_t offset = int64_t{chunks[i]->GetPosition()} - before.from;
         int64_t position = after.from + offset * (after.to - after.from) / (before.to - before.from);
         if (i > 0)
-            position = std::max<int64_t>(position, positions.back() + (chunks[i]->GetPosition() > chunks[i - 1]->GetPosition()));
+            position = std::max<int64_t>(position,
+                                         positions.back() + (chunks[i]->GetPosition() > chunks[i - 1]->GetPosition()));
         constexpr int64_t FarthestText = 16 * MeasureWidth;
         const bool mayStickOut = dynamic_cast<const CMeasureSimplePosChunk*>(chunks[i]) != nullptr;
         positions.push_back(static_cast<int32_t>(mayStickOut ? std::clamp(position, -FarthestText, FarthestText)
@@ -97,8 +98,8 @@ std::unique_ptr<CKeySignatureChunk> TakeOwnKey(CEditTransaction& transaction, CM
 /// Where the first or last element stands that a spanner could hang on.
 int32_t PositionOfOuterElement(const CMeasure& measure, bool first)
 {
-    const Chunks chunks =
-        CollectChunks(measure, [](const CMeasureChunk& chunk) { return chunk.tag != tags::Clef && !chunk.IsLongChunkEnd(); });
+    const Chunks chunks = CollectChunks(
+        measure, [](const CMeasureChunk& chunk) { return chunk.tag != tags::Clef && !chunk.IsLongChunkEnd(); });
     if (chunks.empty())
         return first ? 0 : MeasureWidth;
     return (first ? chunks.front() : chunks.back())->GetPosition();
@@ -118,8 +119,9 @@ void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
     const CMeasureChunk* event =
         isStart ? measure.FindChunkByTag(tags::VerticalEvent) : measure.FindLastChunkByTag(tags::VerticalEvent);
     CMeasure* inwards = isStart ? measure.GetNextSystemMeasure() : measure.GetPrevSystemMeasure();
-    const bool coversEvent = event != nullptr && (!withinMeasure || (isStart ? other.GetPosition() >= event->GetPosition()
-                                                                             : other.GetPosition() <= event->GetPosition()));
+    const bool coversEvent =
+        event != nullptr && (!withinMeasure || (isStart ? other.GetPosition() >= event->GetPosition()
+                                                        : other.GetPosition() <= event->GetPosition()));
     if (coversEvent)
         marker.MoveToMeasure(transaction, measure, beside(event->GetPosition()));
     else if (!withinMeasure && inwards != nullptr)
@@ -146,15 +148,17 @@ void CMeasure::SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right
 {
     const ScoreUpdates::Pause pause(FindScore());
     const int32_t cut = std::clamp(PositionOfX(x), 1, MeasureWidth - 1);
-    MoveAndScale(transaction, CollectChunks(*this, [&](const CMeasureChunk& chunk) { return chunk.GetPosition() >= cut; }),
-                 right, {cut, MeasureWidth}, WholeMeasure);
+    MoveAndScale(transaction,
+                 CollectChunks(*this, [&](const CMeasureChunk& chunk) { return chunk.GetPosition() >= cut; }), right,
+                 {cut, MeasureWidth}, WholeMeasure);
     MoveAndScale(transaction, CollectChunks(*this), *this, {0, cut}, WholeMeasure);
 
     if (recogRect.IsRecognized()) {
         RecogRect leftPlace = recogRect;
         RecogRect rightPlace = recogRect;
         leftPlace.rect.right = rightPlace.rect.left =
-            recogRect.rect.left + static_cast<int32_t>(int64_t{x} * recogRect.rect.Width() / std::max(GetSystemWidth(), 1));
+            recogRect.rect.left +
+            static_cast<int32_t>(int64_t{x} * recogRect.rect.Width() / std::max(GetSystemWidth(), 1));
         transaction.Run<COpMeasureRecogRect>(*this, leftPlace);
         transaction.Run<COpMeasureRecogRect>(right, rightPlace);
     }
@@ -204,10 +208,12 @@ void CMeasure::SwapWithUndo(CEditTransaction& transaction, CMeasure& other)
         }
     };
     for (int i = 0; i < ParamCount; ++i)
-        exchange(params[i], other.params[i], [&](CMeasure& m, int32_t value) { m.SetParamWithUndo(transaction, Param(i), value); });
+        exchange(params[i], other.params[i],
+                 [&](CMeasure& m, int32_t value) { m.SetParamWithUndo(transaction, Param(i), value); });
     exchange(visible, other.visible, [&](CMeasure& m, bool on) { m.SetVisibleWithUndo(transaction, on); });
     exchange(repeatLast, other.repeatLast, [&](CMeasure& m, bool on) { m.SetRepeatLastWithUndo(transaction, on); });
-    exchange(recogRect, other.recogRect, [&](CMeasure& m, RecogRect place) { transaction.Run<COpMeasureRecogRect>(m, place); });
+    exchange(recogRect, other.recogRect,
+             [&](CMeasure& m, RecogRect place) { transaction.Run<COpMeasureRecogRect>(m, place); });
 }
 
 void CMeasure::HandOverSignatures(CEditTransaction& transaction, CMeasure& other)
@@ -243,7 +249,8 @@ void CMeasure::DeleteChunksByTag(CEditTransaction& transaction, RecordTag wanted
     DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) { return chunk.tag == wanted; });
 }
 
-void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag wanted, int32_t from, int32_t to, bool force)
+void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag wanted, int32_t from, int32_t to,
+                                   bool force)
 {
     DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
         return (wanted == 0 || chunk.tag == wanted) && (force || !chunk.IsLongChunkEnd()) &&
@@ -253,8 +260,9 @@ void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag want
 
 void CMeasure::DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const std::vector<RecordTag>& kept)
 {
-    DeleteChunksIf(transaction,
-                   [&](const CMeasureChunk& chunk) { return std::find(kept.begin(), kept.end(), chunk.tag) == kept.end(); });
+    DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+        return std::find(kept.begin(), kept.end(), chunk.tag) == kept.end();
+    });
     if (repeatLast)
         SetRepeatLastWithUndo(transaction, false);
 }
@@ -282,7 +290,8 @@ void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
     const auto selectedPiece = [&] {
         return std::find_if(pieces.begin(), pieces.end(), [](const CLongChunk* piece) { return piece->IsSelected(); });
     };
-    while (selectedPiece() != pieces.end() && (*selectedPiece())->DeleteWithUndo(transaction)) {}
+    while (selectedPiece() != pieces.end() && (*selectedPiece())->DeleteWithUndo(transaction)) {
+    }
 }
 
 void CMeasure::DeleteVoiceWithUndo(CEditTransaction& transaction, int voice)

@@ -88,7 +88,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     }
     transaction.Run<COpPartPageTemplates>(*this, setup);
     for (const KeptLine& line : lines) {
-        const double factor = static_cast<double>(FindWidthOfLine(line.barWidths.front().first->GetIndex())) / line.width;
+        const double factor =
+            static_cast<double>(FindWidthOfLine(line.barWidths.front().first->GetIndex())) / line.width;
         for (const auto& [bar, width] : line.barWidths)
             bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
     }

@@ -9,6 +9,7 @@
 #include "Score/Operations/ScoreOperations.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -92,7 +93,9 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
         measure->CopySettingsTo(transaction, *staff->GetMeasure(measure->GetIndex()), true, false);
     if (const CClefChunk* clef = model->GetMeasure(0)->GetStartClef())
         CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
-    staff->SetBracketingWithUndo(transaction, model->GetBracketing());
+    CStaffBracketing groups(*this);
+    groups.JoinNewStaff(staff->GetIndex(), model->GetIndex() < staff->GetIndex());
+    groups.Apply(transaction);
     return staff;
 }
 

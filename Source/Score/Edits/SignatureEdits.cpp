@@ -59,6 +59,15 @@ void CKeySignatureChunk::ChangeWithUndo(CEditTransaction& transaction, int newCo
     transaction.Run<COpKeySignatureChg>(*this, WrittenKey{static_cast<uint8_t>(newCount), newKind, showAtLineEnd});
 }
 
+CKeySignatureChunk& CKeySignatureChunk::CopyToMeasure(CEditTransaction& transaction, CMeasure& target) const
+{
+    CKeySignatureChunk& copy = target.BeginsKeySignature() ? *target.GetKeySignature() : *Insert(transaction, target);
+    copy.ChangeWithUndo(transaction, count, kind, showChangeAtLineEnd);
+    if (copy.hidden != hidden)
+        copy.SetHiddenWithUndo(transaction, hidden);
+    return copy;
+}
+
 void CKeySignatureChunk::SetHiddenWithUndo(CEditTransaction& transaction, bool on)
 {
     const EditLevel level(transaction, undo::ShowOrHideElement);

@@ -8,6 +8,8 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
+#include "Score/Part.h"
+#include "Score/StaffBracketing.h"
 #include "Score/SystemManager.h"
 
 namespace vx {
@@ -51,8 +53,11 @@ void CStaff::DeleteSpannersWithUndo(CEditTransaction& transaction)
         spanners.back()->DeleteWithUndo(transaction);
 }
 
-void CStaff::DeleteWithUndo(CEditTransaction& transaction)
+bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
 {
+    if (!IsOssia() && manager->GetNormalStaffCount() == 1)
+        return false;
+    CPart& part = GetPart();
     const EditLevel level(transaction, undo::DeleteStaff);
     while (CountOssiasAbove() > 0)
         GetOssiaAbove(0)->DeleteWithUndo(transaction);
@@ -65,6 +70,34 @@ void CStaff::DeleteWithUndo(CEditTransaction& transaction)
     CollectInto(contents);
     CutLinksWithUndo(transaction, contents);
     transaction.Run<COpStaffDel>(*this);
+    part.UpdateStaffBracketing(transaction);
+    return true;
+}
+
+void CStaff::ClearWithUndo(CEditTransaction& transaction)
+{
+    const CSystemManager::UpdatePause pause(*manager);
+    for (CStaff* staff : CollectWithOssias()) {
+        staff->DeleteSpannersWithUndo(transaction);
+        for (CMeasure* measure : staff->measures)
+            measure->ClearAndHideWithUndo(transaction);
+    }
+}
+
+CStaff* CStaff::GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model)
+{
+    const bool above = ossiaKind == OssiaAbove;
+    const int count = above ? CountOssiasAbove() : CountOssiasBelow();
+    if (number != count)
+        return above ? GetOssiaAbove(number) : GetOssiaBelow(number);
+
+    CStaff* ossia = manager->InsertStaffWithUndo(transaction, ossiaKind, above ? index : index + count + 1);
+    for (CMeasure* measure : ossia->measures)
+        model.measures.front()->CopySettingsTo(transaction, *measure, false, true);
+    CStaffBracketing groups(GetPart());
+    groups.JoinNewStaff(ossia->index, !above);
+    groups.Apply(transaction);
+    return ossia;
 }
 
 } // namespace vx

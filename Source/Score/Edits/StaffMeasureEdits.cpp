@@ -76,7 +76,8 @@ void CStaff::ResetClefs(CEditTransaction& transaction)
     const CMeasure* firstVisible = GetFirstVisibleMeasure();
     CClefChunk* kept = firstVisible == nullptr ? nullptr : firstVisible->GetStartClef();
     for (CMeasure* measure : measures)
-        measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) { return chunk.tag == tags::Clef && &chunk != kept; });
+        measure->DeleteChunksIf(transaction,
+                                [&](const CMeasureChunk& chunk) { return chunk.tag == tags::Clef && &chunk != kept; });
     if (kept != nullptr)
         kept->MoveToMeasure(transaction, *measures.front(), 0); // The clef of a tablature holds its tuning.
     else
@@ -116,7 +117,8 @@ void CStaff::FillLeadingHiddenMeasures(CEditTransaction& transaction)
     const CMeasure* model = GetFirstVisibleMeasure();
     for (int bar = 0; model != nullptr && bar < model->GetIndex(); ++bar) {
         measures[bar]->SetSpacingWithUndo(transaction, model->GetParam(CMeasure::SpaceAbove),
-                                          model->GetParam(CMeasure::SpaceBelow), model->GetParam(CMeasure::LineSpacing));
+                                          model->GetParam(CMeasure::SpaceBelow),
+                                          model->GetParam(CMeasure::LineSpacing));
     }
 }
 

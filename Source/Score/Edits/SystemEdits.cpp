@@ -50,7 +50,8 @@ void CSystem::ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth)
 
 void CSystem::SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value)
 {
-    transaction.Run<COpSystemFavSysParam>(*this, param, value);
+    if (value != GetParam(param))
+        transaction.Run<COpSystemFavSysParam>(*this, param, value);
 }
 
 void CSystem::SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count)
@@ -106,6 +107,24 @@ bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
     for (const auto& measure : measures)
         HandOverClef(transaction, *measure);
     return transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves
+}
+
+void CSystem::ScaleWithUndo(CEditTransaction& transaction, int percent)
+{
+    const auto scaled = [&](int64_t length) { return static_cast<int32_t>(length * percent / 100); };
+    for (const Param param : {LineSpacing, LeftIndent, RightIndent, LabelPosition, TopOffset})
+        SetParamWithUndo(transaction, param, scaled(params[param]));
+    ResizeWithUndo(transaction, scaled(nominalWidth));
+    for (const auto& measure : measures)
+        measure->ScaleWithUndo(transaction, percent);
+}
+
+void CSystem::ShowAllMeasuresWithUndo(CEditTransaction& transaction)
+{
+    for (const auto& measure : measures) {
+        if (!measure->IsVisible() && !measure->GetStaff().IsOssia())
+            measure->SetVisibleWithUndo(transaction, true);
+    }
 }
 
 } // namespace vx

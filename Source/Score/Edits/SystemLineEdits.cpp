@@ -168,7 +168,8 @@ CStaff* SystemLine::InsertStaffWithUndo(CEditTransaction& transaction, const Sta
     const CStaff& model = beside.GetStaff();
     const StaffSlot slot = kind == CStaff::Normal ? FindSlotOfNormalStaff(*this, model, below)
                                                   : FindSlotOfOssia(*this, model, below, kind, x);
-    CStaff* staff = slot.existing != nullptr ? slot.existing : part.InsertStaffWithUndo(transaction, slot.index, kind, &model);
+    CStaff* staff =
+        slot.existing != nullptr ? slot.existing : part.InsertStaffWithUndo(transaction, slot.index, kind, &model);
     if (kind == CStaff::Normal)
         ShowStaffWithUndo(transaction, staff->GetIndex(), false);
     return staff;
@@ -198,7 +199,10 @@ bool SystemLine::CanMergeWithNext() const
     return next != nullptr && next->columns.size() == columns.size();
 }
 
-bool SystemLine::CanMergeWithPrevious() const { return PreviousLine() != nullptr && PreviousLine()->CanMergeWithNext(); }
+bool SystemLine::CanMergeWithPrevious() const
+{
+    return PreviousLine() != nullptr && PreviousLine()->CanMergeWithNext();
+}
 
 bool SystemLine::MergeWithNextWithUndo(CEditTransaction& transaction)
 {

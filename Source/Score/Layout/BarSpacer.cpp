@@ -175,7 +175,8 @@ private:
         }
 
         // No element may pass its neighbour, so one that is held up gets further in the next round.
-        for (size_t round = 0; round < chunks.size() && MoveTowardTargets(chunks, targets); ++round) {}
+        for (size_t round = 0; round < chunks.size() && MoveTowardTargets(chunks, targets); ++round) {
+        }
 
         for (CMeasureChunk* chunk : chunks) {
             if (FollowsEvents(*chunk))

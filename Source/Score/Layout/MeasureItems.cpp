@@ -106,7 +106,8 @@ void CMeasure::AddVerticalEventHandles(HitItemList& lyricItems, const LinePlace&
 void CMeasure::AddBarlineItems(HitItemList& barlineItems, HitItemList& items, const LinePlace& place)
 {
     const auto add = [&](CBarlineChunk& barline, int32_t x, int32_t reachLeft, uint32_t flags) {
-        barlineItems.Add(barline, x - reachLeft, HeightAt(-1), x + place.unit, HeightAt(9), x, flags | HitItem::Barline);
+        barlineItems.Add(barline, x - reachLeft, HeightAt(-1), x + place.unit, HeightAt(9), x,
+                         flags | HitItem::Barline);
     };
 
     CBarlineChunk& start = *bar->GetStartBarline();

@@ -60,7 +60,8 @@ private:
         SystemLine line(part);
         for (const auto& bar : part.GetSystemManager().GetSystems())
             line.AddBar(*bar);
-        return std::clamp<int64_t>(line.GetNominalWidth() + line.GetLeftIndent() + line.GetRightIndent(), 1, WidestPage);
+        return std::clamp<int64_t>(line.GetNominalWidth() + line.GetLeftIndent() + line.GetRightIndent(), 1,
+                                   WidestPage);
     }
 
     bool IsComplete(const SystemLine& line) const

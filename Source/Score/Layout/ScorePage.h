@@ -32,8 +32,8 @@ public:
 
     // Filling it
 
-    /// Stretches the line to the width of the page and takes it, unless it does not fit any more or asks for a new page.
-    /// The first line is always taken.
+    /// Stretches the line to the width of the page and takes it, unless it does not fit any more or asks for a new
+    /// page. The first line is always taken.
     bool AddSystem(std::unique_ptr<SystemLine>& line);
     void FitHeightToFirstLine();
     void RelayoutLines(); ///< after edits that leave the bars where they are
@@ -82,7 +82,8 @@ public:
     void Register(ScoreDrawContext& context);
     void Draw(ScoreDrawContext& context, const ScoreViewState* view, const CRect* clip);
     /// The scanned page in place of the music, or else the text that says why it is missing.
-    void DrawImage(ScoreDrawContext& context, const CBitmap* image, const CRect& clip, const CString& missingText) const;
+    void DrawImage(ScoreDrawContext& context, const CBitmap* image, const CRect& clip,
+                   const CString& missingText) const;
 
 private:
     std::vector<StaffLine*> CollectStaffLines() const;

@@ -12,7 +12,10 @@ namespace vx {
 
 namespace {
 
-int64_t DistanceToRange(int64_t value, int64_t from, int64_t to) { return std::max({from - value, value - to, int64_t{0}}); }
+int64_t DistanceToRange(int64_t value, int64_t from, int64_t to)
+{
+    return std::max({from - value, value - to, int64_t{0}});
+}
 
 } // namespace
 

@@ -70,7 +70,8 @@ CVerticalEventChunk* StaffLine::FirstVerticalEvent() const
 
 CMeasureChunk* StaffLine::FirstChunk(const CMeasureChunk* after, RecordTag wanted) const
 {
-    auto measure = after == nullptr ? measures.begin() : std::find(measures.begin(), measures.end(), after->GetMeasure());
+    auto measure =
+        after == nullptr ? measures.begin() : std::find(measures.begin(), measures.end(), after->GetMeasure());
     for (; measure != measures.end(); ++measure, after = nullptr) {
         if (CMeasureChunk* chunk = (*measure)->FindNextChunkByTag(after, wanted))
             return chunk;
@@ -80,7 +81,8 @@ CMeasureChunk* StaffLine::FirstChunk(const CMeasureChunk* after, RecordTag wante
 
 bool StaffLine::HasVoice(int voice) const
 {
-    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) { return measure->HasVoice(voice); });
+    return std::any_of(measures.begin(), measures.end(),
+                       [&](const CMeasure* measure) { return measure->HasVoice(voice); });
 }
 
 // Its size

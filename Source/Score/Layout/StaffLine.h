@@ -122,7 +122,7 @@ public:
     // Drawing: Drawing/StaffLineDrawing.cpp and Drawing/StaffLineOverlays.cpp
 
     void Register(ScoreDrawContext& context);
-    void MakeCurrent(ScoreDrawContext& context) const; ///< with the x origin at its left edge
+    void MakeCurrent(ScoreDrawContext& context) const;                ///< with the x origin at its left edge
     void Draw(ScoreDrawContext& context, const ScoreViewState* view); ///< the lines of the staff, and ledger lines
     void DrawDisplayItems(ScoreDrawContext& context, const ScoreViewState* view, const CRect* clip) const;
     void DrawBarlineItems(ScoreDrawContext& context, const CRect* clip) const;
@@ -139,7 +139,8 @@ public:
     void DeleteStaffWithUndo(CEditTransaction& transaction);
     void TransposeSelectedWithUndo(CEditTransaction& transaction, int steps, int staves);
 
-    /// One stroke of the mouse over the velocities that DrawVelocities shows; x counts from the left edge of the line. True when a note changed.
+    /// One stroke of the mouse over the velocities that DrawVelocities shows; x counts from the left edge of the line.
+    /// True when a note changed.
     bool SetVelocitiesAlongLine(CEditTransaction& transaction, int32_t x1, int32_t level1, int32_t x2, int32_t level2);
 
 private:

@@ -39,8 +39,8 @@ void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
     int32_t x = 0;
     for (size_t i = 0; i < columns.size(); ++i) {
         CMeasure& measure = *staffLine.GetMeasures()[i];
-        visit(measure,
-              CMeasure::LinePlace{columns[i], x, staffLine.GetStaffSpace(), i == 0, i + 1 == columns.size(), onTopStaff});
+        visit(measure, CMeasure::LinePlace{columns[i], x, staffLine.GetStaffSpace(), i == 0, i + 1 == columns.size(),
+                                           onTopStaff});
         x += measure.GetSystemWidth();
     }
 }
@@ -77,9 +77,8 @@ void StaffLine::KeepItemsOfOssias()
             ossiaRanges.push_back({item->left, item->right, item->GetChunk().GetId()});
     }
     displayItems.RemoveIf([&](const HitItem& item) {
-        return std::none_of(ossiaRanges.begin(), ossiaRanges.end(), [&](const OssiaRange& range) {
-            return item.left <= range.to && range.from <= item.right;
-        });
+        return std::none_of(ossiaRanges.begin(), ossiaRanges.end(),
+                            [&](const OssiaRange& range) { return item.left <= range.to && range.from <= item.right; });
     });
 }
 

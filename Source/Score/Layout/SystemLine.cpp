@@ -6,11 +6,11 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Layout/ScorePage.h"
-#include "Score/StaffBracketing.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -108,8 +108,8 @@ bool SystemLine::FinishLayout()
     LayoutColumnEnds();
     bool changed = false;
     for (const SystemColumn& column : columns) {
-        changed |= column.bar->GetContentLeft() != column.contentStart ||
-                   column.bar->GetContentRight() != column.courtesyEnd;
+        changed |=
+            column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.courtesyEnd;
         column.bar->SetContentLeft(column.contentStart);
         column.bar->SetContentRight(column.courtesyEnd);
     }
@@ -311,8 +311,8 @@ StaffLine* SystemLine::NormalStaffLine(int number) const
 
 int SystemLine::NormalStaffCount() const
 {
-    return static_cast<int>(
-        std::count_if(staffLines.begin(), staffLines.end(), [](const auto& staffLine) { return !staffLine->IsOssia(); }));
+    return static_cast<int>(std::count_if(staffLines.begin(), staffLines.end(),
+                                          [](const auto& staffLine) { return !staffLine->IsOssia(); }));
 }
 
 const SystemStaffItem* SystemLine::FindStaffPosition(const CStaff& staff) const

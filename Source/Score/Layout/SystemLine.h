@@ -157,7 +157,8 @@ public:
     /// See CSystem::ReorderStavesWithUndo.
     void ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<int>& order, bool toEnd);
     // Two lines with the same number of bars become one, with the staves of the later line below those of the earlier.
-    // False, and nothing changes, when they cannot. Otherwise the part must be paginated before its lines are used again.
+    // False, and nothing changes, when they cannot. Otherwise the part must be paginated before its lines are used
+    // again.
     bool CanMergeWithNext() const;
     bool CanMergeWithPrevious() const;
     bool MergeWithNextWithUndo(CEditTransaction& transaction);
