@@ -53,6 +53,7 @@ enum class ScoreLoadResult
     Corrupted,
     Cancelled
 };
+CString DescribeLoadResult(ScoreLoadResult result); ///< Returns what the user is told; empty when nothing failed.
 
 /// The root of a document's score. The document owns it; it owns its parts.
 class CScore : public CScoreObject

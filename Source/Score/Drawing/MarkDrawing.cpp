@@ -1,6 +1,12 @@
-// Texts on the page: how they are drawn and hit.
+// Texts, tempo marks, pedal marks and program changes on the page: how they are drawn and hit.
 
+#include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/MarkSymbols.h"
 #include "Score/Drawing/ScoreDrawContext.h"
@@ -12,6 +18,29 @@
 #include <algorithm>
 
 namespace vx {
+
+namespace {
+
+/// The item of a mark that stands on its height, with a note or a few letters and a number.
+void AddFormulaItem(HitItemList& items, CMeasureSimplePosChunk& mark, int32_t barX, int32_t unit)
+{
+    const int32_t x = barX + mark.GetLinearX();
+    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, mark.GetPitch() + 6 * HeightOfStep, x);
+}
+
+/// Any tempo tool deletes a tempo. The commands of the words stand side by side, and are followed by others.
+bool TempoTakesTool(const ToolQuery& tool, uint32_t lastCommand)
+{
+    const bool deletes = tool.command == 0 || tool.command == commands::PaletteATempo ||
+                         (tool.command >= commands::PaletteLento && tool.command <= lastCommand);
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select | editmode::Properties) ||
+           (tool.HasAny(editmode::Delete) && deletes);
+}
+
+/// The signs of the two upper voices stand above the staff, those of the lower ones below it.
+int32_t HeightOfProgramChange(int voice) { return HeightAt(voice >= 2 ? -4 : 12); }
+
+} // namespace
 
 // Texts
 
@@ -39,6 +68,88 @@ bool CTextChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
     const bool isOwnCommand = tool.command == GetCommandId();
     return tool.picks || tool.HasAny(editmode::Select) || (tool.HasAny(editmode::Insert) && isOwnCommand) ||
            (tool.HasAny(editmode::Delete) && (isOwnCommand || tool.command == 0));
+}
+
+// Tempo
+
+void CTempoMarkChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
+{
+    if (shown)
+        AddFormulaItem(items, *this, x, unit);
+}
+
+void CTempoMarkChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawMetronomeMark(context, item.anchor, GetPitch(), beatUnit, beatDots, beatsPerMinute);
+}
+
+bool CTempoMarkChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return TempoTakesTool(tool, commands::PaletteMetronomeMark);
+}
+
+void CTempoSymbolChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    if (text.IsEmpty())
+        DrawTempoWord(context, item.anchor, GetPitch(), kind);
+    else
+        DrawTempoText(context, item.anchor, GetPitch(), text);
+}
+
+bool CTempoSymbolChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return TempoTakesTool(tool, commands::PalettePrestissimo);
+}
+
+void CTempoRubatoChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
+{
+    AddFormulaItem(items, *this, x, unit);
+}
+
+void CTempoRubatoChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawRubatoMark(context, item.anchor, GetPitch(), rubato);
+}
+
+// Pedal marks
+
+void CPedalChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawPedalMark(context, item.anchor, GetPitch(), kind);
+}
+
+bool CPedalChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const bool isPedalCommand = tool.command == commands::PalettePedalDown || tool.command == commands::PalettePedalUp;
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select) ||
+           (tool.HasAny(editmode::Delete) && isPedalCommand);
+}
+
+// Program changes
+
+void CProgramChangeChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
+{
+    const int32_t middle = HeightOfProgramChange(GetVoice());
+    x += GetLinearX();
+    items.Add(*this, x - unit / 2, middle - HeightOfStep, x + unit / 2, middle + HeightOfStep, x);
+}
+
+void CProgramChangeChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    if (context.IsNotScreen())
+        return;
+    const ChunkColour colour(context, drawFlags, GetVoice());
+    DrawProgramChangeMark(context, item.anchor, HeightOfProgramChange(GetVoice()));
+}
+
+bool CProgramChangeChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const bool deletes = tool.command == 0 || tool.command == commands::PaletteProgramChange;
+    return tool.HasAny(editmode::Select | editmode::Properties) || (tool.HasAny(editmode::Delete) && deletes);
 }
 
 } // namespace vx

@@ -108,7 +108,7 @@ private:
     {
         if (accidental == 0 || side == 0)
             return;
-        context.PutSmallAccidental(x, context.InkYOfPosition(side < 0 ? above + 1 : below), accidental, false);
+        context.PutSmallAccidental(x, context.InkYOfPosition(side < 0 ? above + 1 : below - 1), accidental, false);
         if (side < 0)
             above += 3;
         else
@@ -164,9 +164,16 @@ private:
 
 void DrawNoteHead(ScoreDrawContext& context, int x, int durationCode, int position, int side, int headKind)
 {
-    if (context.UseStaffFonts())
-        PutHead(context, HeadEdge(context, x, side), context.InkYOfPosition(position), durationCode, side != 0,
-                headKind);
+    if (!context.UseStaffFonts())
+        return;
+    const double y = context.InkYOfPosition(position);
+    PutHead(context, HeadEdge(context, x, side), y, durationCode, side != 0, headKind);
+    // A stem that points up begins beside the middle of its head, but a triangle only comes near it at its base.
+    const bool isTriangle = headKind == 1 || headKind == 2;
+    if (isTriangle && side != 0 && durationCode >= duration::Half) {
+        const double half = context.GetLineSpacing() / 2.0;
+        Ink(*context.GetDC()).UprightLine(context.DeviceX(x), qRound(y - half), qRound(y + half), context.LineWidth());
+    }
 }
 
 void DrawSmallNoteHead(ScoreDrawContext& context, int x, int position, int side)

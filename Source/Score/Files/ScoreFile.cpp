@@ -2,6 +2,7 @@
 
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
@@ -47,6 +48,13 @@ static void SkipStructureBlock(CEnfInStream& stream)
     }
 }
 
+CString DescribeLoadResult(ScoreLoadResult result)
+{
+    if (result == ScoreLoadResult::WrongVersion)
+        return StringTableText(IncorrectVersionText);
+    return result == ScoreLoadResult::Corrupted ? StringTableText(FileCorruptedText) : CString();
+}
+
 bool CScore::LoadWithDialog(CEnfInStream& stream)
 {
     std::optional<ScoreLoadResult> result;
@@ -59,10 +67,8 @@ bool CScore::LoadWithDialog(CEnfInStream& stream)
     job.SetProgressText(text);
     if (job.RunProgressJob())
         return true;
-    if (result == ScoreLoadResult::WrongVersion)
-        MessageBoxById(IncorrectVersionText, box::Error);
-    else if (result == ScoreLoadResult::Corrupted)
-        MessageBoxById(FileCorruptedText, box::Error);
+    if (const CString failure = DescribeLoadResult(result.value_or(ScoreLoadResult::Cancelled)); !failure.IsEmpty())
+        MessageBoxText(failure, box::Error);
     return false;
 }
 

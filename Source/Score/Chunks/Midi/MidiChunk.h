@@ -82,6 +82,11 @@ class CProgramChangeChunk : public CMidiChunk
 public:
     explicit CProgramChangeChunk(int32_t id) : CMidiChunk(id, tags::ProgramChange) {}
 
+    // On the page, for the screen only: Drawing/MarkDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

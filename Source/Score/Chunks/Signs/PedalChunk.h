@@ -22,6 +22,10 @@ public:
         CPedalChunk::UpdateWidth();
     }
 
+    // On the page: Drawing/MarkDrawing.cpp
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
     void UpdateWidth() override { width = kind == Press ? 3 : 2; }
     uint32_t GetCommandId() const override
     {

@@ -17,6 +17,17 @@ public:
     bool IsShown() const { return shown; } ///< or there only for playback
     void SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown);
 
+    // Edits: Edits/TempoEdits.cpp
+    static CTempoMarkChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position);
+    void ChangeWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats);
+    void SetShownWithUndo(CEditTransaction& transaction, bool on);
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
+
+    // On the page: Drawing/MarkDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;
 

@@ -7,6 +7,24 @@
 
 namespace vx {
 
+namespace {
+
+constexpr int32_t SlowestHeight = HeightAt(-7);
+constexpr int32_t CurveHeight = HeightAt(15) - SlowestHeight;
+
+} // namespace
+
+int32_t CTempoRubatoChunk::RubatoFromHeight(int32_t height)
+{
+    const int32_t onOwnStaff = CompleteHeight(height & ~HeightFlags);
+    return std::clamp(onOwnStaff - SlowestHeight, 0, CurveHeight) * 2 * MostRubato / CurveHeight - MostRubato;
+}
+
+int32_t CTempoRubatoChunk::HeightFromRubato(int32_t permill)
+{
+    return SlowestHeight + (std::clamp(permill, -MostRubato, MostRubato) + MostRubato) * CurveHeight / (2 * MostRubato);
+}
+
 void CTempoRubatoChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureSimplePosChunk::ReadBody(stream);

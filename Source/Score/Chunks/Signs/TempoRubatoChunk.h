@@ -16,6 +16,19 @@ public:
     int32_t GetRubato() const { return rubato; } ///< in thousandths of the tempo, up to MostRubato either way
     void SetRubato(int32_t permill) { rubato = permill; }
 
+    // The curve that the user draws over a staff: from 7 steps below its bottom line to 15 above
+    static int32_t RubatoFromHeight(int32_t height);
+    static int32_t HeightFromRubato(int32_t permill);
+
+    // Edits: Edits/TempoEdits.cpp
+    static CTempoRubatoChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
+                                     int32_t permill);
+    void SetRubatoWithUndo(CEditTransaction& transaction, int32_t permill);
+
+    // On the page: Drawing/MarkDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

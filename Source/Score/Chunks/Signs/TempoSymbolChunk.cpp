@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/ProgramSettings.h"
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
@@ -14,14 +15,13 @@ namespace {
 struct TempoWord
 {
     uint32_t command;
-    int32_t tempo;
     int32_t width;
 };
 
 constexpr TempoWord TempoWords[] = {
-    {commands::PaletteLento, 60, 5},   {commands::PaletteLargo, 70, 5},         {commands::PaletteAdagio, 80, 6},
-    {commands::PaletteAndante, 90, 7}, {commands::PaletteAllegro, 120, 6},      {commands::PaletteAllegretto, 110, 8},
-    {commands::PalettePresto, 180, 5}, {commands::PalettePrestissimo, 210, 10}, {commands::PaletteATempo, 0, 6},
+    {commands::PaletteLento, 5},   {commands::PaletteLargo, 5},        {commands::PaletteAdagio, 6},
+    {commands::PaletteAndante, 7}, {commands::PaletteAllegro, 6},      {commands::PaletteAllegretto, 8},
+    {commands::PalettePresto, 5},  {commands::PalettePrestissimo, 10}, {commands::PaletteATempo, 6},
 };
 
 /// Null for a kind that the program does not know: files may have others.
@@ -36,7 +36,8 @@ CTempoSymbolChunk::CTempoSymbolChunk(int32_t id, Kind newKind)
     : CSimpleMeasureChunk(id, tags::TempoSymbol, HeightAt(12))
 {
     kind = std::clamp<int32_t>(newKind, Lento, ATempo);
-    tempo = FindTempoWord(kind)->tempo;
+    tempo = ProgramSettings().GetInt(kind == ATempo ? app_setting::ATempoBeats
+                                                    : app_setting::FirstTempoWord + kind - Lento);
     CTempoSymbolChunk::UpdateWidth();
 }
 

@@ -25,11 +25,16 @@ public:
 
     int32_t GetTempoValue() const { return tempo; } ///< quarter notes a minute; 0: as the score begins
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
+    void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
 
     CString GetName() const override { return text; } ///< empty: the word of its kind
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;
+
+    // On the page: Drawing/MarkDrawing.cpp
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     void ReadBody(CEnfInStream& stream) override;
 

@@ -1,0 +1,191 @@
+#include "Framework/GuiTest.h"
+#include "Score/Chunks/Signs/TextData.h"
+#include "Score/Drawing/NoteSymbols.h"
+#include "Score/Drawing/Sheet.h"
+#include "Score/Drawing/StaffSymbols.h"
+#include "Score/Drawing/TextDataDrawer.h"
+
+using namespace vx;
+
+using DrawContextTest = GuiTest;
+
+TEST_F(DrawContextTest, ChoosesColoursByStateAndVoice)
+{
+    struct Case
+    {
+        int voice;
+        int flags;
+        uint32_t colour;
+    };
+    constexpr Case cases[] = {
+        {-1, 0, 0xAAAAAA},
+        {-1, DrawActive, 0x000000},
+        {1, DrawActive, 0x0000CC},
+        {1, 0, 0xAAAAEE},
+        {1, DrawBlack | DrawSelected, 0x000000},
+        {1, DrawSelected | DrawHighlighted, 0x1FCD63},
+        {2, DrawActive | DrawHidden, 0x99FF99},
+        {2, DrawSelected | DrawHidden, 0x6DA4F4},
+        {2, DrawActive | DrawInOwnColour, 0x123456},
+        {2, DrawActive | DrawAsSlur | DrawHidden, 0xA44142},
+        {2, DrawAsBackground | DrawSelected, 0xFFFFFF},
+        {7, DrawActive, 0x000000},
+    };
+    Sheet sheet(1, 10);
+    for (const Case& each : cases)
+        EXPECT_EQ(sheet.context.ColorForFlags(each.voice, each.flags, 0x123456), each.colour)
+            << each.voice << ", " << each.flags;
+    sheet.context.SetColourByIndex(false);
+    EXPECT_EQ(sheet.context.ColorForFlags(2, DrawActive | DrawHidden), 0x999999u);
+}
+
+TEST_F(DrawContextTest, GivesTheDeviceContextItsToolsBack)
+{
+    Sheet sheet(1, 10);
+    sheet.dc.SetTextColour(7);
+    {
+        const ChunkColour outer(sheet.context, DrawActive, 1);
+        {
+            const ChunkColour inner(sheet.context, DrawSelected);
+        }
+        EXPECT_EQ(sheet.dc.GetTextColour(), 0x0000CCu);
+    }
+    sheet.context.PushColour(5);
+    sheet.context.Detach();
+    EXPECT_EQ(sheet.dc.GetTextColour(), 7u);
+    EXPECT_EQ(sheet.dc.GetCurrentPen(), nullptr);
+    EXPECT_EQ(sheet.dc.GetCurrentBrush(), nullptr);
+}
+
+TEST_F(DrawContextTest, LaysPagesOnTheCanvas)
+{
+    struct Case
+    {
+        PageFlowMode mode;
+        std::vector<CPoint> origins;
+    };
+    // The pages are 1000 wide; the second is 3000 high and the others 2000; the third ends its row.
+    const Case cases[] = {
+        {PageFlowMode::Row, {{3600, 3600}, {5971, 3600}, {8342, 3600}, {10713, 3600}}},
+        {PageFlowMode::Column, {{3600, 3600}, {3600, 6971}, {3600, 11342}, {3600, 14713}}},
+        {PageFlowMode::Pairs, {{3600, 3600}, {5971, 3600}, {3600, 7971}, {3600, 11342}}},
+        {PageFlowMode::Stacked, {{}, {}, {}, {}}},
+    };
+    const CETextStyleMgr styles;
+    ScoreDrawContext context(styles);
+    for (const Case& each : cases) {
+        context.ResetPageLayout(each.mode);
+        std::vector<CPoint> origins;
+        for (int page = 0; page < 4; ++page) {
+            context.AddPage(Token<ScorePage>(page), {1000, page == 1 ? 3000 : 2000, 0, 0, 0, 0, 0, page == 2});
+            origins.push_back(context.GetPageOrigin(page));
+        }
+        EXPECT_EQ(origins, each.origins) << int(each.mode);
+        EXPECT_EQ(context.PageAtPoint(origins[3]), each.mode == PageFlowMode::Stacked ? 0 : 3);
+        EXPECT_EQ(context.PageAtPoint(origins[0] + CSize(1000, 0)), -1);
+    }
+    EXPECT_EQ(context.GetCanvasExtents(), CSize(1000, 3000));
+    EXPECT_TRUE(context.GetPageRectWithShadow(4).IsNull());
+}
+
+TEST_F(DrawContextTest, TypicalSpacingLeavesOutTheExtremes)
+{
+    const CETextStyleMgr styles;
+    ScoreDrawContext context(styles);
+    context.SetScale(1);
+    const auto typicalOf = [&](std::initializer_list<int> spacings) {
+        context.ResetPageLayout(PageFlowMode::Row);
+        context.AddPage(Token<ScorePage>(0), {});
+        StaffLinePlacement placement;
+        for (const int spacing : spacings) {
+            placement.lineSpacing = spacing * 100;
+            context.AddStaffLine(Token<StaffLine>(placement.staffNumber++), placement);
+        }
+        context.ComputeTypicalLineSpacing();
+        return context.GetTypicalLineSpacing();
+    };
+    EXPECT_EQ(typicalOf({10, 12, 12, 20}), 12);
+    EXPECT_EQ(typicalOf({14, 10}), 10);
+    EXPECT_EQ(typicalOf({1}), 2);
+}
+
+TEST_F(DrawContextTest, FindsThePositionThatItDrawsAtEachY)
+{
+    for (const double zoom : {50., 100., 113., 377.}) {
+        Sheet sheet(ScaleOfZoom(zoom), 10, 3);
+        sheet.UseStaff(1);
+        const ScoreDrawContext& context = sheet.context;
+        for (int step = -8; step <= 16; ++step) {
+            const int position = NotePositionAt(step);
+            const int y = context.DeviceYOfPosition(position);
+            EXPECT_EQ(context.PositionOfDeviceY(y, true), position) << zoom << " %, step " << step;
+            EXPECT_EQ(context.FinePositionOfDeviceY(y, false), HeightAt(step));
+            if (step % 2 == 0) {
+                EXPECT_EQ(context.LinePositionOfDeviceY(y + 1), position);
+            }
+        }
+        for (const int neighbour : {PositionOnStaffAbove, PositionOnStaffBelow}) {
+            const int middleLine = neighbour + ReferenceStep + 4;
+            EXPECT_EQ(context.PositionOfDeviceY(context.DeviceYOfPosition(middleLine), true), middleLine);
+        }
+        const int justAbove = context.DeviceYOfPosition(NotePositionAt(10));
+        EXPECT_NE(context.PositionOfDeviceY(justAbove, true, PositionOnStaffAbove) & PositionOnStaffAbove, 0);
+    }
+}
+
+TEST_F(DrawContextTest, BeyondTheOuterStavesTheirSpaceCountsOnce)
+{
+    const Sheet sheet(2, 10);
+    const StaffLineRecord& staff = sheet.context.GetStaffRecord();
+    EXPECT_EQ(sheet.context.DeviceYOfFinePosition(HeightFromStaffAbove + (ReferenceStep + 8) * HeightOfStep),
+              staff.y - staff.spaceAbove);
+    EXPECT_EQ(sheet.context.DeviceYOfPosition(PositionOnStaffBelow + ReferenceStep),
+              staff.BottomY() + staff.spaceBelow);
+}
+
+TEST_F(DrawContextTest, DrawsNothingOnAStaffLineThatIsNotRegistered)
+{
+    Sheet sheet(2, 10);
+    sheet.UseStaff(5);
+    DrawNoteHead(sheet.context, 1000, duration::Quarter, NotePositionAt(0), 0, 0);
+    DrawMeasureStaffLines(sheet.context, {5, ReferenceStep, 0, 3000});
+    DrawBarline(sheet.context, 1, false, false);
+    EXPECT_TRUE(InkBox(sheet.image).isNull());
+}
+
+TEST_F(DrawContextTest, TextsAreMeasuredAndHitAlikeAtAnyScale)
+{
+    CETextStyleMgr styles;
+    styles.styles[0].font.height = -16;
+    TextData text("Müßiggang", 99);
+    text.AppendLine("ist");
+    text.AppendLine("");
+    const CTextDataDrawer small(text, styles, 1);
+    const CTextDataDrawer large(text, styles, 100);
+    EXPECT_EQ(small.GetHeight(), 45);
+    EXPECT_NEAR(small.GetMaxLineWidth() / 15.0, large.GetMaxLineWidth() / 1524.0, 0.05);
+
+    const int afterTwo = large.MeasurePrefix(0, 2);
+    EXPECT_EQ(large.HitTest(afterTwo, 0).column, 1);
+    EXPECT_EQ(large.HitTest(afterTwo + 1, 0).column, 2);
+    EXPECT_EQ(large.HitTest(0, 0).column, -1);
+    const CTextDataDrawer::Place behindSecondLine = large.HitTest(90000, 1524);
+    EXPECT_EQ(behindSecondLine.line, 1);
+    EXPECT_EQ(behindSecondLine.column, 3);
+}
+
+TEST(TextDataTest, IsTypedIntoAtAnyPlace)
+{
+    using Lines = std::vector<std::u32string>;
+    TextData text("añb", 0);
+    text.InsertChar(99, 0, U'𝄞');
+    text.SplitLine(2, 0);
+    text.SplitLine(0, 0);
+    EXPECT_EQ(text.lines, (Lines{U"", U"añ", U"b𝄞"}));
+    text.DeleteChar(2, 1);
+    text.DeleteChar(-1, 2);
+    text.JoinWithNext(1);
+    text.JoinWithNext(1);
+    text.InsertChar(0, 5, U'x');
+    EXPECT_EQ(text.lines, (Lines{U"", U"añ𝄞"}));
+}

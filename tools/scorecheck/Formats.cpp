@@ -1,0 +1,76 @@
+// The formats of scorecheck. A new one needs its one or two functions, and a row in the table at the end.
+
+#include "Formats.h"
+
+#include "Framework/Core/StringTable.h"
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Drawing/PagePrinter.h"
+#include "Score/Files/EnfReadContext.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+
+namespace vx {
+
+namespace {
+
+/// The environment may ask for another resolution than the usual one.
+int GetResolution(int usual)
+{
+    const int wanted = qEnvironmentVariableIntValue("SCORECHECK_DPI");
+    return wanted > 0 ? wanted : usual;
+}
+
+void RefuseUnlessWritten(bool written)
+{
+    if (!written)
+        throw Refusal(QStringLiteral("cannot be written"));
+}
+
+// Scores
+
+void OpenScore(CScoreDocument& document, const QString& path)
+{
+    const auto context = std::make_shared<EnfReadContext>();
+    context->document = &document;
+    CEnfInStream in(CString(path), context);
+    if (!in.LoadFile())
+        throw Refusal(QStringLiteral("cannot be read"));
+    const ScoreLoadResult result = document.GetScore().Load(in);
+    if (result != ScoreLoadResult::Loaded)
+        throw Refusal(DescribeLoadResult(result).ToQString());
+}
+
+void WriteScore(CScoreDocument& document, const QString& path)
+{
+    CEnfOutStream out(path.toUtf8().constData());
+    document.GetScore().Write(out);
+    RefuseUnlessWritten(out.SaveFile());
+}
+
+// Pages as they are printed
+
+void WritePdf(CScoreDocument& document, const QString& path)
+{
+    RefuseUnlessWritten(PagePrinter(document.GetScore(), GetResolution(1200)).WritePdf(path));
+}
+
+void WriteFirstPage(CScoreDocument& document, const QString& path)
+{
+    RefuseUnlessWritten(PagePrinter(document.GetScore(), GetResolution(150)).Render(0).save(path, "PNG"));
+}
+
+} // namespace
+
+const std::vector<Format>& GetFormats()
+{
+    static const std::vector<Format> formats = {
+        // extensions, open, write
+        {"enf", OpenScore, WriteScore},
+        {"pdf", nullptr, WritePdf},
+        {"png", nullptr, WriteFirstPage},
+    };
+    return formats;
+}
+
+} // namespace vx
