@@ -69,8 +69,8 @@ public:
     const std::vector<std::unique_ptr<CMeasureChunk>>& GetChunks() const { return chunks; }
     /// Puts it behind those at the same place.
     CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
-    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t place); ///< for an undo: where it was
-    size_t GetPlaceOf(const CMeasureChunk& chunk) const;
+    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index); ///< for an undo: where it was
+    size_t GetIndexOf(const CMeasureChunk& chunk) const;
     /// Takes it out; who drops the answer deletes it.
     std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
     void DeleteAllChunks();

@@ -32,9 +32,9 @@ CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
     return InsertChunk(std::move(chunk), behind - chunks.begin());
 }
 
-CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t place)
+CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index)
 {
-    CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(place, chunks.size()), std::move(chunk));
+    CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(index, chunks.size()), std::move(chunk));
     added.SetMeasure(this);
     if (added.tag == tags::Dynamic)
         PassOnDynamic();
@@ -43,7 +43,7 @@ CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_
     return added;
 }
 
-size_t CMeasure::GetPlaceOf(const CMeasureChunk& chunk) const
+size_t CMeasure::GetIndexOf(const CMeasureChunk& chunk) const
 {
     const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });
     return found - chunks.begin();
@@ -103,28 +103,28 @@ void CMeasure::ContentsChanged()
 
 CMeasureChunk* CMeasure::FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const
 {
-    auto place = chunks.begin();
+    auto found = chunks.begin();
     if (after != nullptr) {
-        place = std::find_if(place, chunks.end(), [&](const auto& chunk) { return chunk.get() == after; });
-        if (place == chunks.end())
+        found = std::find_if(found, chunks.end(), [&](const auto& chunk) { return chunk.get() == after; });
+        if (found == chunks.end())
             return nullptr;
-        ++place;
+        ++found;
     }
-    place = std::find_if(place, chunks.end(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
-    return place == chunks.end() ? nullptr : place->get();
+    found = std::find_if(found, chunks.end(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
+    return found == chunks.end() ? nullptr : found->get();
 }
 
 CMeasureChunk* CMeasure::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const
 {
-    auto place = chunks.rbegin();
+    auto found = chunks.rbegin();
     if (before != nullptr) {
-        place = std::find_if(place, chunks.rend(), [&](const auto& chunk) { return chunk.get() == before; });
-        if (place == chunks.rend())
+        found = std::find_if(found, chunks.rend(), [&](const auto& chunk) { return chunk.get() == before; });
+        if (found == chunks.rend())
             return nullptr;
-        ++place;
+        ++found;
     }
-    place = std::find_if(place, chunks.rend(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
-    return place == chunks.rend() ? nullptr : place->get();
+    found = std::find_if(found, chunks.rend(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
+    return found == chunks.rend() ? nullptr : found->get();
 }
 
 CMeasureChunk* CMeasure::FindFirstNonClef(RecordTag wanted) const

@@ -79,9 +79,9 @@ CMeasure* CStaff::GetFirstVisibleMeasure() const
 
 void CStaff::SetMeasure(int barIndex, CMeasure* measure) { measures[barIndex] = measure; }
 
-void CStaff::InsertMeasurePlace(int barIndex) { measures.insert(measures.begin() + barIndex, nullptr); }
+void CStaff::InsertMeasureSlot(int barIndex) { measures.insert(measures.begin() + barIndex, nullptr); }
 
-void CStaff::RemoveMeasurePlace(int barIndex) { measures.erase(measures.begin() + barIndex); }
+void CStaff::RemoveMeasureSlot(int barIndex) { measures.erase(measures.begin() + barIndex); }
 
 // Spanners
 
@@ -94,14 +94,15 @@ CLongChunkData* CStaff::FindLongChunkData(int32_t spannerId) const
     return nullptr;
 }
 
-CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t place)
+CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t listIndex)
 {
-    CLongChunkData& added = **spanners.insert(spanners.begin() + std::min(place, spanners.size()), std::move(spanner));
+    CLongChunkData& added =
+        **spanners.insert(spanners.begin() + std::min(listIndex, spanners.size()), std::move(spanner));
     added.SetStaff(this);
     return added;
 }
 
-size_t CStaff::GetPlaceOf(const CLongChunkData& spanner) const
+size_t CStaff::GetIndexOf(const CLongChunkData& spanner) const
 {
     const auto found =
         std::find_if(spanners.begin(), spanners.end(), [&](const auto& own) { return own.get() == &spanner; });
@@ -110,11 +111,11 @@ size_t CStaff::GetPlaceOf(const CLongChunkData& spanner) const
 
 std::unique_ptr<CLongChunkData> CStaff::RemoveLongChunkData(CLongChunkData& spanner)
 {
-    const size_t place = GetPlaceOf(spanner);
-    if (place == spanners.size())
+    const size_t listIndex = GetIndexOf(spanner);
+    if (listIndex == spanners.size())
         return nullptr;
-    std::unique_ptr<CLongChunkData> removed = std::move(spanners[place]);
-    spanners.erase(spanners.begin() + place);
+    std::unique_ptr<CLongChunkData> removed = std::move(spanners[listIndex]);
+    spanners.erase(spanners.begin() + listIndex);
     removed->SetStaff(nullptr);
     return removed;
 }

@@ -57,15 +57,16 @@ public:
     CMeasure* GetFirstVisibleMeasure() const;
     // Only for the manager and the bars, which keep both sides alike
     void SetMeasure(int barIndex, CMeasure* measure);
-    void InsertMeasurePlace(int barIndex);
-    void RemoveMeasurePlace(int barIndex);
+    void InsertMeasureSlot(int barIndex);
+    void RemoveMeasureSlot(int barIndex);
     void SetMeasureCount(size_t count) { measures.resize(count); }
 
     // Spanners: slurs, beams, tuplets and so on
     const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
     CLongChunkData* FindLongChunkData(int32_t spannerId) const;
-    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t place = SIZE_MAX); ///< at the end
-    size_t GetPlaceOf(const CLongChunkData& spanner) const;
+    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner,
+                                     size_t listIndex = SIZE_MAX); ///< at the end
+    size_t GetIndexOf(const CLongChunkData& spanner) const;
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
     void TakeSpanners(CStaff& other);
     void LayoutSpanners();                                        ///< after bars got other widths

@@ -116,9 +116,9 @@ void CSystem::CreateMissingMeasures()
     }
 }
 
-void CSystem::InsertMeasurePlace(int staffIndex) { measures.insert(measures.begin() + staffIndex, nullptr); }
+void CSystem::InsertMeasureSlot(int staffIndex) { measures.insert(measures.begin() + staffIndex, nullptr); }
 
-void CSystem::RemoveMeasurePlace(int staffIndex) { measures.erase(measures.begin() + staffIndex); }
+void CSystem::RemoveMeasureSlot(int staffIndex) { measures.erase(measures.begin() + staffIndex); }
 
 // Barlines and time signatures
 

@@ -52,8 +52,8 @@ public:
     std::unique_ptr<CMeasure> DetachMeasure(int staffIndex); ///< its place stays, empty
     void CreateMissingMeasures();                            ///< hidden, with new ids
     // For the manager, when staves come and go
-    void InsertMeasurePlace(int staffIndex);
-    void RemoveMeasurePlace(int staffIndex);
+    void InsertMeasureSlot(int staffIndex);
+    void RemoveMeasureSlot(int staffIndex);
 
     // Barlines. Setting one also tells the barline, and the one that was there before.
     const std::shared_ptr<CBarlineChunk>& GetStartBarline() const { return startBarline; }

@@ -125,8 +125,8 @@ CStaff& CSystemManager::AddStaff(std::unique_ptr<CStaff> newStaff, int index)
     CStaff& staff = **staves.insert(staves.begin() + index, std::move(newStaff));
     PlaceStaves();
     for (const auto& bar : bars) {
-        staff.InsertMeasurePlace(bar->GetIndex());
-        bar->InsertMeasurePlace(index);
+        staff.InsertMeasureSlot(bar->GetIndex());
+        bar->InsertMeasureSlot(index);
     }
     return staff;
 }
@@ -186,8 +186,8 @@ CSystem& CSystemManager::AddBar(std::unique_ptr<CSystem> newBar, int index)
     CSystem& bar = **bars.insert(bars.begin() + index, std::move(newBar));
     PlaceBars(index);
     for (const auto& staff : staves) {
-        staff->InsertMeasurePlace(index);
-        bar.InsertMeasurePlace(0);
+        staff->InsertMeasureSlot(index);
+        bar.InsertMeasureSlot(0);
     }
     return bar;
 }
@@ -223,7 +223,7 @@ void CSystemManager::RemoveStaff(CStaff& staff)
     const int index = staff.GetIndex();
     staves.erase(staves.begin() + index); // it still knows its measures
     for (const auto& bar : bars)
-        bar->RemoveMeasurePlace(index);
+        bar->RemoveMeasureSlot(index);
     PlaceStaves();
     for (const auto& bar : bars)
         bar->CheckLengths();
@@ -245,7 +245,7 @@ void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)
         next->SetStartBarline(kept);
 
     for (const auto& staff : staves)
-        staff->RemoveMeasurePlace(index);
+        staff->RemoveMeasureSlot(index);
     bars.erase(bars.begin() + index);
     PlaceBars();
     for (CSystem* neighbour : {previous, next}) {

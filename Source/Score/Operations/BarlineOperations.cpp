@@ -5,7 +5,7 @@ namespace vx {
 JumpPlace JumpPlace::Of(const CJumpChunk& jump)
 {
     const CBarlineChunk& barline = *jump.GetBarline();
-    return {ScoreIdPath::To(barline), jump.GetId(), jump.GetKind(), barline.GetPlaceOf(jump)};
+    return {ScoreIdPath::To(barline), jump.GetId(), jump.GetKind(), barline.GetIndexOf(jump)};
 }
 
 bool JumpPlace::Create(CScore& score) const
@@ -24,7 +24,7 @@ bool JumpPlace::Restore(CScore& score, LoadedObjects& loaded) const
     std::unique_ptr<CJumpChunk> jump = owner == nullptr ? nullptr : loaded.Take<CJumpChunk>(id, *owner);
     if (jump == nullptr)
         return false;
-    owner->AddJump(std::move(jump), place);
+    owner->AddJump(std::move(jump), index);
     barline.TellChanged(score);
     return true;
 }

@@ -39,7 +39,7 @@ struct JumpPlace
     ScoreIdPath barline;
     int32_t id;
     CJumpChunk::Kind kind;
-    size_t place; ///< in the barline's list
+    size_t index; ///< in the barline's list
 
     static JumpPlace Of(const CJumpChunk& jump);
     bool Create(CScore& score) const;

@@ -45,7 +45,7 @@ static std::unique_ptr<CScoreObject> MakeChunk(RecordTag tag, int32_t id, int32_
 ChunkPlace ChunkPlace::Of(const CMeasureChunk& chunk)
 {
     const CMeasure& measure = *chunk.GetMeasure();
-    return {ScoreIdPath::To(measure), chunk.tag, chunk.GetId(), chunk.GetPosition(), measure.GetPlaceOf(chunk)};
+    return {ScoreIdPath::To(measure), chunk.tag, chunk.GetId(), chunk.GetPosition(), measure.GetIndexOf(chunk)};
 }
 
 bool ChunkPlace::Create(CScore& score) const
@@ -68,7 +68,7 @@ bool ChunkPlace::Restore(CScore& score, LoadedObjects& loaded) const
     if (chunk == nullptr)
         return false;
     IScoreMidiLink::TellAfter(&IScoreMidiLink::ChunkAdded, [&]() -> CMeasureChunk& {
-        CMeasureChunk& restored = owner->InsertChunk(std::move(chunk), place);
+        CMeasureChunk& restored = owner->InsertChunk(std::move(chunk), index);
         loaded.Bind();
         loaded.Finish();
         StaffChanged(*owner, tag);
@@ -102,7 +102,7 @@ CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, Rec
 SpannerPlace SpannerPlace::Of(const CLongChunkData& spanner)
 {
     const CStaff& owner = *spanner.GetStaff();
-    SpannerPlace place = {ScoreIdPath::To(owner), spanner.GetId(), owner.GetPlaceOf(spanner)};
+    SpannerPlace place = {ScoreIdPath::To(owner), spanner.GetId(), owner.GetIndexOf(spanner)};
     for (const CScoreObject* anchor : spanner.GetAnchors()) {
         if (anchor != nullptr)
             place.anchors.push_back(ScoreIdPath::ToAnchor(*anchor));
@@ -120,7 +120,7 @@ bool SpannerPlace::Restore(CScore& score, LoadedObjects& loaded) const
         if (auto* anchor = path.Find<CScoreObject>(score))
             loaded.LookAt(*anchor);
     }
-    owner->AddLongChunkData(std::move(spanner), place);
+    owner->AddLongChunkData(std::move(spanner), index);
     loaded.Bind();
     loaded.Finish();
     return true;
@@ -145,7 +145,7 @@ COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, int32_t pos
 
 COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, const CMeasure& target, int32_t position)
     : chunkId(chunk.GetId()), from{ScoreIdPath::To(*chunk.GetMeasure()), chunk.GetPosition(),
-                                   chunk.GetMeasure()->GetPlaceOf(chunk)},
+                                   chunk.GetMeasure()->GetIndexOf(chunk)},
       to{ScoreIdPath::To(target), position, BehindOthers}
 {}
 

@@ -17,7 +17,7 @@ struct ChunkPlace
     RecordTag tag;
     int32_t id;
     int32_t position;
-    size_t place;     ///< in the measure's list; only for one that is restored
+    size_t index;     ///< in the measure's list; only for one that is restored
     int32_t kind = 0; ///< Only for a new one: see InsertChunk.
 
     static ChunkPlace Of(const CMeasureChunk& chunk);
@@ -40,7 +40,7 @@ struct SpannerPlace
 
     ScoreIdPath staff;
     int32_t id;
-    size_t place;                          ///< in the staff's list
+    size_t index;                          ///< in the staff's list
     std::vector<ScoreIdPath> anchors = {}; ///< What a restored spanner is bound to again.
 
     static SpannerPlace Of(const CLongChunkData& spanner);

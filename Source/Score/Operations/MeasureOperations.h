@@ -31,7 +31,7 @@ using COpMeasureParam = ValueOperation<MeasureParamSetting>;
 struct MeasureRecogRectSetting : ScoreSetting<CMeasure, RecogRect>
 {
     RecogRect Get(const CMeasure& measure) const { return measure.GetRecogRect(); }
-    void Set(CMeasure& measure, const RecogRect& place) const { measure.SetRecogRect(place); }
+    void Set(CMeasure& measure, const RecogRect& rect) const { measure.SetRecogRect(rect); }
 };
 using COpMeasureRecogRect = ValueOperation<MeasureRecogRectSetting>;
 

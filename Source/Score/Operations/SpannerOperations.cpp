@@ -100,7 +100,7 @@ bool COpLongChunkAssociate::Execute()
 
 COpLongChunkChangeStaff::COpLongChunkChangeStaff(const CLongChunkData& spanner, const CStaff& target)
     : id(spanner.GetId()), from(ScoreIdPath::To(*spanner.GetStaff())), to(ScoreIdPath::To(target)),
-      oldIndex(spanner.GetStaff()->GetPlaceOf(spanner))
+      oldIndex(spanner.GetStaff()->GetIndexOf(spanner))
 {}
 
 bool COpLongChunkChangeStaff::Execute()

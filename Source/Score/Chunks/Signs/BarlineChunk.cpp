@@ -92,13 +92,13 @@ uint32_t CBarlineChunk::GetEndingNumbers(CBarlineChunk** start) const
 
 // Jumps
 
-CJumpChunk& CBarlineChunk::AddJump(std::unique_ptr<CJumpChunk> jump, size_t place)
+CJumpChunk& CBarlineChunk::AddJump(std::unique_ptr<CJumpChunk> jump, size_t index)
 {
     jump->SetBarline(this);
-    return **jumps.insert(jumps.begin() + std::min(place, jumps.size()), std::move(jump));
+    return **jumps.insert(jumps.begin() + std::min(index, jumps.size()), std::move(jump));
 }
 
-size_t CBarlineChunk::GetPlaceOf(const CJumpChunk& jump) const
+size_t CBarlineChunk::GetIndexOf(const CJumpChunk& jump) const
 {
     const auto found = std::find_if(jumps.begin(), jumps.end(), [&](const auto& own) { return own.get() == &jump; });
     return found - jumps.begin();

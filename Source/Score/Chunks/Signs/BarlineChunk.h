@@ -79,8 +79,8 @@ public:
 
     // Jumps, in the order in which they came; null when there is none
     const std::vector<std::unique_ptr<CJumpChunk>>& GetJumps() const { return jumps; }
-    CJumpChunk& AddJump(std::unique_ptr<CJumpChunk> jump, size_t place = SIZE_MAX); ///< at the end
-    size_t GetPlaceOf(const CJumpChunk& jump) const;
+    CJumpChunk& AddJump(std::unique_ptr<CJumpChunk> jump, size_t index = SIZE_MAX); ///< at the end
+    size_t GetIndexOf(const CJumpChunk& jump) const;
     std::unique_ptr<CJumpChunk> RemoveJump(CJumpChunk& jump);
     CJumpChunk* FindJump(int32_t jumpId) const;
     CJumpChunk* FindJumpByKind(CJumpChunk::Kind jumpKind) const;

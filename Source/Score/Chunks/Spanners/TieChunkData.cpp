@@ -20,7 +20,7 @@ static bool ComesBefore(const CNoteChunk& first, const CNoteChunk& second)
         return a.GetMeasure()->GetIndex() < b.GetMeasure()->GetIndex();
     if (a.GetPosition() != b.GetPosition())
         return a.GetPosition() < b.GetPosition();
-    return a.GetMeasure()->GetPlaceOf(a) < b.GetMeasure()->GetPlaceOf(b);
+    return a.GetMeasure()->GetIndexOf(a) < b.GetMeasure()->GetIndexOf(b);
 }
 
 CTieChunkData::~CTieChunkData()
