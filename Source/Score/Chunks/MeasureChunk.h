@@ -9,6 +9,7 @@ namespace vx {
 
 class CMeasure;
 class CPart;
+class CPasteAssociationsMap;
 class CStaff;
 class HitItemList;
 
@@ -58,6 +59,13 @@ public:
     virtual void ClearHighlight() { Unhighlight(); }   ///< with all that it owns
     virtual bool HasSelection(RecordTag wanted) const; ///< itself, or what it owns; tag 0: of any kind
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
+    /// Inserts a copy, notes it among the pasted objects and returns it. Markers return null: their spanners paste
+    /// them.
+    virtual CMeasureChunk* PasteInto(CEditTransaction&, CMeasure& /*target*/, int32_t /*position*/,
+                                     CPasteAssociationsMap&) const
+    {
+        return nullptr;
+    }
 
     bool IsMeasureChunk() const override { return true; }
     bool DeleteWithUndo(CEditTransaction& transaction) override;

@@ -25,6 +25,8 @@ public:
     void SetNameWithUndo(CEditTransaction& transaction, const CString& text);
 
     bool IsSimpleMeasureChunk() const override { return true; }
+    CMeasureChunk* PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t newPosition,
+                             CPasteAssociationsMap& pasted) const override;
     bool DeleteWithUndo(CEditTransaction& transaction) override;
     void ReadBody(CEnfInStream& stream) override;
     void Recalculate() override { UpdateWidth(); }

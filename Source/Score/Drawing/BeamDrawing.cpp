@@ -70,7 +70,7 @@ void CBeamChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     line.rise = onTablature ? 0 : beam.GetEndPitch() - beam.GetStartPitch();
 
     const bool small = onTablature || beam.IsGrace();
-    const int32_t hookLength = item.GetStaffSpace() * 9 / (small ? 16 : 8);
+    const int32_t hookLength = HeadWidth(item.GetStaffSpace(), small);
     const int32_t barX = item.left - GetExtent().startX;
     const int32_t leftEdge = barX == 0 ? measure.GetContentLeft() : 0; // behind the signatures that open the line
 

@@ -1,6 +1,7 @@
 // Events, chords, notes, rests and time signatures on the page: their hit items, their handles and their drawing.
 
 #include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -58,6 +59,8 @@ void CVerticalEventChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t 
         if (voice != nullptr && items.Shows(*voice))
             voice->AddHandleRects(items, item, x, unit);
     }
+    if (arpeggio != nullptr && items.Shows(*arpeggio))
+        arpeggio->AddHandleRects(items, eventX, unit);
     --item.left;
     item.right = std::max(item.right + 1, item.left + HeadWidth(unit, IsGrace()));
 }

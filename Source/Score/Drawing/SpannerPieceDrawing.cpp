@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Drawing/DrawFlags.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/ScoreUnits.h"
@@ -26,6 +27,17 @@ SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
 {
     const int32_t unit = item.GetStaffSpace();
     return {item.left - GetLengthBefore(unit), item.left, item.right, item.right + GetLengthAfter(unit)};
+}
+
+void CLongChunk::AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + 2 * HeightOfStep);
+}
+
+SpannerWord CLongChunk::GetWord(const HitItem& item, uint32_t drawFlags) const
+{
+    const bool showsItsReach = (drawFlags & (DrawWithHandles | DrawWithVoiceLines)) != 0;
+    return {item.left, GetBasePitch(), static_cast<int>(drawFlags), showsItsReach, GetStretch(item)};
 }
 
 PaintItem& CLongChunk::AddHandle(PaintItemList& handles, int32_t x, int32_t height, int32_t kind)

@@ -110,6 +110,21 @@ void CBeamChunkData::FlipWithUndo(CEditTransaction& transaction)
         stem->FlipStem(transaction, true);
 }
 
+void CBeamChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
+{
+    const auto& model = static_cast<const CBeamChunkData&>(source);
+    if (stems.empty() || stems.size() != model.stems.size() || stems.front()->tag != model.stems.front()->tag) {
+        FitToStems(transaction);
+        return;
+    }
+    // Under another clef the notes stand on other steps.
+    const auto stepOf = [](const CBeamChunkData& beam) {
+        return OnStaff(beam.stems.front()->GetBottomNotePosition() * HeightOfStep, 0);
+    };
+    const int32_t shift = stepOf(*this) - stepOf(model);
+    SetPitchesWithUndo(transaction, model.startHeight + shift, model.endHeight + shift);
+}
+
 // Stems
 
 void CBeamChunkData::MoveStemsToNewBeam(CEditTransaction& transaction, const std::vector<CDurationChunk*>& moved)

@@ -1,7 +1,6 @@
-// Undoable edits that all elements of measures share, and the end of spanners.
+// Undoable edits that all elements of measures share.
 
-#include "Score/Chunks/Spanners/LongChunkData.h"
-#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/PasteAssociations.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
@@ -68,23 +67,19 @@ bool CSimpleMeasureChunk::DeleteWithUndo(CEditTransaction& transaction)
     return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
 }
 
-// Spanners
-
-bool CLongChunkEnd::DeleteWithUndo(CEditTransaction& transaction)
+CMeasureChunk* CSimpleMeasureChunk::PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t newPosition,
+                                              CPasteAssociationsMap& pasted) const
 {
-    return data == nullptr ? CMeasureChunk::DeleteWithUndo(transaction) : data->DeleteWithUndo(transaction);
-}
-
-bool CLongChunkData::DeleteWithUndo(CEditTransaction& transaction)
-{
-    const ScoreObjectList anchors = GetAnchors();
-    if (!transaction.Run<COpLongChunkDel>(*this))
-        return false;
-    for (CScoreObject* anchor : anchors) {
-        if (const auto* marker = dynamic_cast<CLongChunkEnd*>(anchor))
-            transaction.Run<COpMeasureChunkDel>(*marker);
-    }
-    return true;
+    CSimpleMeasureChunk* copy = InsertWithUndo(transaction, target, tag, kind, newPosition);
+    if (copy == nullptr)
+        return nullptr;
+    pasted.AddAssociation(GetId(), *copy);
+    copy->SetPitchWithUndo(transaction, GetPitch());
+    if (copy->GetName() != GetName())
+        copy->SetNameWithUndo(transaction, GetName());
+    if (IsHidden())
+        copy->SetHiddenWithUndo(transaction, true);
+    return copy;
 }
 
 } // namespace vx

@@ -83,13 +83,14 @@ private:
         const auto staying = std::count_if(anchors.begin(), anchors.end(), [this](auto* one) { return Stays(one); });
         if (!Stays(&spanner) && staying == 0)
             return; // It is among the kept records, with all its anchors.
-        if (spanner.tag != tags::Beam || !Stays(&spanner) || staying < 2) {
+        const bool canShrink = spanner.tag == tags::Beam || spanner.tag == tags::PedalLine;
+        if (!canShrink || !Stays(&spanner) || staying < 2) {
             spanner.DeleteWithUndo(transaction);
             return;
         }
-        for (CScoreObject* stem : anchors) {
-            if (!Stays(stem))
-                spanner.DeassociateWithUndo(transaction, static_cast<CDurationChunk&>(*stem));
+        for (CScoreObject* anchor : anchors) {
+            if (!Stays(anchor))
+                spanner.DeassociateWithUndo(transaction, static_cast<CChunk&>(*anchor));
         }
     }
 

@@ -1,10 +1,15 @@
 // Undoable edits that all spanners share, and the moves of their markers.
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/PasteAssociations.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/SpannerOperations.h"
 #include "Score/Staff.h"
@@ -65,6 +70,121 @@ void CLongChunkData::RecreateWithUndo(CEditTransaction& transaction)
         DeleteWithUndo(transaction);
     else if (&home != staff)
         transaction.Run<COpLongChunkChangeStaff>(*this, home);
+}
+
+// Deleting them
+
+static TextId NameOfDeletion(const CLongChunkData& spanner)
+{
+    constexpr int32_t AnyKind = -1;
+    static constexpr struct
+    {
+        RecordTag tag;
+        int32_t kind;
+        TextId name;
+    } Deletions[] = {
+        {tags::Accelerando, CAccelerandoChunkData::Accelerando, undo::DeleteAccelerando},
+        {tags::Accelerando, CAccelerandoChunkData::Ritenuto, undo::DeleteRitenuto},
+        {tags::Accelerando, AnyKind, undo::DeleteDecelerando},
+        {tags::Crescendo, CRelativeDynamicChunkData::Crescendo, undo::DeleteCrescendo},
+        {tags::Crescendo, AnyKind, undo::DeleteDecrescendo},
+        {tags::Hairpin, CRelativeDynamicChunkData::Crescendo, undo::DeleteCrescendo},
+        {tags::Hairpin, AnyKind, undo::DeleteDecrescendo},
+        {tags::OctaveLine, CAll8ChunkData::OctaveUp, undo::DeleteOctaveUp},
+        {tags::OctaveLine, AnyKind, undo::DeleteOctaveDown},
+        {tags::Glissando, AnyKind, undo::DeleteGlissando},
+        {tags::Ossia, AnyKind, undo::DeleteOssia},
+        {tags::PedalLine, AnyKind, undo::DeletePedal},
+        {tags::Slur, AnyKind, undo::DeleteLegato},
+        {tags::Tie, AnyKind, undo::DeleteTie},
+        {tags::Tremolo, AnyKind, undo::DeleteTremolo},
+        {tags::Trill, AnyKind, undo::DeleteTrill},
+        {tags::Tuplet, AnyKind, undo::DeleteTuplet},
+    };
+    for (const auto& deletion : Deletions) {
+        if (deletion.tag == spanner.tag && (deletion.kind == AnyKind || deletion.kind == spanner.GetKind()))
+            return deletion.name;
+    }
+    return undo::DeleteSymbol;
+}
+
+bool CLongChunkEnd::DeleteWithUndo(CEditTransaction& transaction)
+{
+    return data == nullptr ? CMeasureChunk::DeleteWithUndo(transaction) : data->DeleteWithUndo(transaction);
+}
+
+bool CLongChunkData::DeleteWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, NameOfDeletion(*this));
+    const ScoreObjectList anchors = GetAnchors();
+    if (!transaction.Run<COpLongChunkDel>(*this))
+        return false;
+    for (CScoreObject* anchor : anchors) {
+        if (const auto* marker = dynamic_cast<CLongChunkEnd*>(anchor))
+            transaction.Run<COpMeasureChunkDel>(*marker);
+    }
+    return true;
+}
+
+// Pasting them
+
+namespace {
+
+struct PastedMarker
+{
+    RecordTag tag;
+    MeasurePosition place;
+};
+
+/// The ends of a spanner's copy. A kind has only one of the two.
+struct PastedAnchors
+{
+    std::vector<PastedMarker> markers;
+    std::vector<CChunk*> chunks;
+};
+
+PastedAnchors FindPastedAnchors(const CLongChunkData& spanner, const CPasteAssociationsMap& pasted)
+{
+    PastedAnchors found;
+    for (const CScoreObject* anchor : spanner.GetAnchors()) {
+        if (const auto* marker = dynamic_cast<const CLongChunkEnd*>(anchor)) {
+            if (const auto place = pasted.FindPastedPlace(*marker->GetMeasure(), marker->GetPosition()))
+                found.markers.push_back({marker->tag, *place});
+        }
+        else if (auto* chunk = pasted.Find<CChunk>(IdOf(anchor))) {
+            found.chunks.push_back(chunk);
+        }
+    }
+    return found;
+}
+
+} // namespace
+
+CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaff& target,
+                                            CPasteAssociationsMap& pasted) const
+{
+    PastedAnchors anchors = FindPastedAnchors(*this, pasted);
+    if (anchors.markers.size() + anchors.chunks.size() < 2)
+        return nullptr;
+    if (!anchors.markers.empty()) {
+        const MeasurePosition start = anchors.markers.front().place;
+        MeasurePosition& end = anchors.markers.back().place;
+        if (end.measure == start.measure && end.position < start.position)
+            end.position = MeasureWidth;
+    }
+
+    CLongChunkData* copy = CreateWithUndo(transaction, target, tag, GetKind());
+    for (const PastedMarker& marker : anchors.markers)
+        copy->CreateMarkerWithUndo(transaction, marker.tag, marker.place);
+    for (CChunk* chunk : anchors.chunks)
+        copy->AssociateWithUndo(transaction, *chunk);
+    if (!copy->IsComplete() || !copy->IsValid()) { // The target turned its notes into frets, for instance.
+        copy->DeleteWithUndo(transaction);
+        return nullptr;
+    }
+    copy->CopyAttributesWithUndo(transaction, *this);
+    pasted.AddAssociation(GetId(), *copy);
+    return copy;
 }
 
 // Values

@@ -74,6 +74,28 @@ bool CVerticalEventChunk::DeleteWithUndo(CEditTransaction& transaction)
 
 int32_t CVerticalEventChunk::CheckPosition(int32_t wanted) const
 {
+    const int32_t allowed = CheckOwnPosition(wanted);
+    for (const CVerticalEventChunk* partner : CollectArpeggioPartners()) {
+        if (partner->CheckOwnPosition(allowed) != allowed)
+            return GetPosition();
+    }
+    return allowed;
+}
+
+std::vector<CVerticalEventChunk*> CVerticalEventChunk::CollectArpeggioPartners() const
+{
+    std::vector<CVerticalEventChunk*> partners;
+    if (arpeggio == nullptr)
+        return partners;
+    for (const CArpeggioChunk* member : arpeggio->GetChain()) {
+        if (member != arpeggio.get())
+            partners.push_back(member->GetVerticalEvent());
+    }
+    return partners;
+}
+
+int32_t CVerticalEventChunk::CheckOwnPosition(int32_t wanted) const
+{
     const CMeasure& measure = *GetMeasure();
     const int64_t head = std::min(measure.GetLayoutClearance(), MeasureWidth);
     const auto gapBefore = [&](const CVerticalEventChunk* event) {
@@ -106,6 +128,13 @@ int32_t CVerticalEventChunk::CheckPosition(int32_t wanted) const
 
 bool CVerticalEventChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition)
 {
+    for (CVerticalEventChunk* partner : CollectArpeggioPartners())
+        partner->MoveWithMarkers(transaction, newPosition);
+    return MoveWithMarkers(transaction, newPosition);
+}
+
+bool CVerticalEventChunk::MoveWithMarkers(CEditTransaction& transaction, int32_t newPosition)
+{
     // Without the pause a spanner would let go of the event as soon as its first marker has passed it.
     const ScoreUpdates::Pause pause(&GetMeasure()->GetScore());
     newPosition = std::clamp(newPosition, 0, MeasureWidth);
@@ -116,7 +145,7 @@ bool CVerticalEventChunk::SetPositionWithUndo(CEditTransaction& transaction, int
 
 void CVerticalEventChunk::NudgeSpannerEnds(CEditTransaction& transaction)
 {
-    SetPositionWithUndo(transaction, GetPosition());
+    MoveWithMarkers(transaction, GetPosition());
 }
 
 void CVerticalEventChunk::MoveSpannerEndsBefore(CEditTransaction& transaction, int32_t target, bool anyMeasure,

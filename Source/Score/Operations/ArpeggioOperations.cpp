@@ -1,8 +1,46 @@
 #include "Score/Operations/ArpeggioOperations.h"
 
-#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 namespace vx {
+
+ArpeggioPlace ArpeggioPlace::Of(const CArpeggioChunk& arpeggio)
+{
+    return {ScoreIdPath::To(*arpeggio.GetVerticalEvent()), arpeggio.GetId(), arpeggio.GetKind()};
+}
+
+bool ArpeggioPlace::Create(CScore& score) const
+{
+    auto* owner = event.Find<CVerticalEventChunk>(score);
+    if (owner == nullptr || owner->GetArpeggio() != nullptr)
+        return false;
+    owner->SetArpeggio(std::make_unique<CArpeggioChunk>(id, kind));
+    event.TellChanged(score);
+    return true;
+}
+
+bool ArpeggioPlace::Restore(CScore& score, LoadedObjects& loaded) const
+{
+    auto* owner = event.Find<CVerticalEventChunk>(score);
+    std::unique_ptr<CArpeggioChunk> arpeggio = owner == nullptr ? nullptr : loaded.Take<CArpeggioChunk>(id, *owner);
+    if (arpeggio == nullptr)
+        return false;
+    owner->SetArpeggio(std::move(arpeggio));
+    loaded.Bind();
+    event.TellChanged(score);
+    return true;
+}
+
+bool ArpeggioPlace::Remove(CScore& score, CEnfOutStream& kept) const
+{
+    auto* owner = event.Find<CVerticalEventChunk>(score);
+    if (owner == nullptr || IdOf(owner->GetArpeggio()) != id)
+        return false;
+    owner->GetArpeggio()->Write(kept, false);
+    owner->SetArpeggio(nullptr);
+    event.TellChanged(score);
+    return true;
+}
 
 bool COpArpeggioConnect::Execute()
 {

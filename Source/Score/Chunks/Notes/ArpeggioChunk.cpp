@@ -2,12 +2,22 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
 #include "Resources/Commands.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+
+#include <algorithm>
 
 namespace vx {
+
+CArpeggioChunk::CArpeggioChunk(int32_t id, int32_t kind)
+    : CChunk(tags::Arpeggio, id), kind(kind),
+      spread(static_cast<uint8_t>(ProgramSettings().GetInt(app_setting::ArpeggioRate)))
+{}
 
 CArpeggioChunk::~CArpeggioChunk()
 {
@@ -26,6 +36,37 @@ void CArpeggioChunk::LinkTo(CArpeggioChunk* newLower)
     if (lower->upper != nullptr)
         lower->upper->lower = nullptr;
     lower->upper = this;
+}
+
+std::vector<CArpeggioChunk*> CArpeggioChunk::GetChain() const
+{
+    CArpeggioChunk* member = verticalEvent->GetArpeggio();
+    while (member->upper != nullptr)
+        member = member->upper;
+    std::vector<CArpeggioChunk*> chain;
+    for (; member != nullptr; member = member->lower)
+        chain.push_back(member);
+    return chain;
+}
+
+void CArpeggioChunk::SetRange(int32_t newTop, int32_t newBottom)
+{
+    top = newTop;
+    bottom = newBottom;
+}
+
+CArpeggioChunk::Range CArpeggioChunk::GetShownRange() const
+{
+    std::vector<int32_t> outerNotes;
+    for (const CDurationChunk* chunk = nullptr; (chunk = verticalEvent->NextVoiceChunk(chunk)) != nullptr;) {
+        if (chunk->HoldsNotes())
+            outerNotes.insert(outerNotes.end(), {chunk->GetTopNotePosition(), chunk->GetBottomNotePosition()});
+    }
+    if (outerNotes.empty())
+        outerNotes.push_back(NotePositionAt(4));
+    const auto isNotePosition = [](int32_t end) { return end == LimitNotePosition(end); };
+    return {isNotePosition(top) ? top : *std::max_element(outerNotes.begin(), outerNotes.end()),
+            isNotePosition(bottom) ? bottom : *std::min_element(outerNotes.begin(), outerNotes.end())};
 }
 
 uint32_t CArpeggioChunk::GetCommandId() const { return commands::PaletteArpeggio; }

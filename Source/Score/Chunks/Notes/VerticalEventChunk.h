@@ -192,6 +192,10 @@ private:
         ArpeggioId
     };
 
+    /// Events under one line of arpeggios move together.
+    std::vector<CVerticalEventChunk*> CollectArpeggioPartners() const;
+    int32_t CheckOwnPosition(int32_t wanted) const;
+    bool MoveWithMarkers(CEditTransaction& transaction, int32_t newPosition);
     void TrimLyrics();
     std::vector<CChunk*> GetChildren() const;
 

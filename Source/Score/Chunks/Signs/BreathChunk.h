@@ -14,6 +14,8 @@ public:
 
     uint32_t GetCommandId() const override { return commands::PaletteBreath; }
     void UpdateWidth() override {} // it has one sign
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 };
 
 } // namespace vx

@@ -2,7 +2,11 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
 #include "Resources/Commands.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
@@ -14,20 +18,17 @@ namespace {
 struct Dynamic
 {
     uint32_t command;
-    int32_t volume;
-    int32_t width; ///< 0: as it was
+    int32_t width; ///< In letters; 0 leaves it as it was.
 };
 
 constexpr Dynamic Dynamics[] = {
-    {commands::PaletteDynamicF, 0, 0},     {commands::PaletteDynamicF, 0, 0},
-    {commands::PaletteDynamicF, 0, 0},     {commands::PaletteDynamicPpp, 40, 3},
-    {commands::PaletteDynamicPp, 50, 2},   {commands::PaletteDynamicP, 60, 1},
-    {commands::PaletteDynamicMp, 70, 3},   {commands::PaletteDynamicMf, 80, 3},
-    {commands::PaletteDynamicF, 90, 1},    {commands::PaletteDynamicFf, 100, 2},
-    {commands::PaletteDynamicFff, 110, 2}, {commands::PaletteDynamicF, 110, 0}, // sf
-    {commands::PaletteDynamicF, 110, 0},                                        // sfz
-    {commands::PaletteDynamicPppp, 30, 4}, {commands::PaletteDynamicFfff, 120, 3},
-    {commands::PaletteDynamicFp, 75, 2},
+    {commands::PaletteDynamicF, 0}, // The first three kinds show nothing.
+    {commands::PaletteDynamicF, 0},    {commands::PaletteDynamicF, 0},    {commands::PaletteDynamicPpp, 3},
+    {commands::PaletteDynamicPp, 2},   {commands::PaletteDynamicP, 1},    {commands::PaletteDynamicMp, 3},
+    {commands::PaletteDynamicMf, 3},   {commands::PaletteDynamicF, 1},    {commands::PaletteDynamicFf, 2},
+    {commands::PaletteDynamicFff, 2},  {commands::PaletteDynamicF, 0}, // sf
+    {commands::PaletteDynamicF, 0},                                    // sfz
+    {commands::PaletteDynamicPppp, 4}, {commands::PaletteDynamicFfff, 3}, {commands::PaletteDynamicFp, 2},
 };
 
 /// Files may have kinds that the program does not know.
@@ -38,11 +39,27 @@ const Dynamic& GetDynamic(int32_t kind)
 
 } // namespace
 
-CDynaSymbolChunk::CDynaSymbolChunk(int32_t id, int32_t newKind)
-    : CSimpleMeasureChunk(id, tags::Dynamic, HeightAt(12)), volume(GetDynamic(newKind).volume)
+CDynaSymbolChunk::CDynaSymbolChunk(int32_t id, int32_t newKind) : CSimpleMeasureChunk(id, tags::Dynamic, HeightAt(12))
 {
     kind = std::clamp<int32_t>(newKind, 0, std::size(Dynamics) - 1);
+    volume = ProgramSettings().GetPageInt(app_setting::FirstDynamicVelocity + kind);
     CDynaSymbolChunk::UpdateWidth();
+}
+
+void CDynaSymbolChunk::SetVolume(int32_t velocity)
+{
+    volume = std::clamp(velocity, 0, UINT16_MAX);
+    for (CMeasure* governed = GetMeasure(); governed != nullptr; governed = governed->GetNextSystemMeasure()) {
+        if (governed != GetMeasure() && governed->GetStartDynamic() != this)
+            break;
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *governed);
+    }
+}
+
+bool CDynaSymbolChunk::IsDynamicCommand(uint32_t command)
+{
+    return std::any_of(std::begin(Dynamics), std::end(Dynamics),
+                       [&](const Dynamic& dynamic) { return dynamic.command == command; });
 }
 
 void CDynaSymbolChunk::SetName(const CString& newText)

@@ -11,21 +11,30 @@ public:
     explicit CDynaSymbolChunk(int32_t id, int32_t kind = 0);
 
     int32_t GetVolume() const { return volume; } ///< the velocity that it sets
-    void SetVolume(int32_t velocity) { volume = velocity; }
+    void SetVolume(int32_t velocity);
+    void SetVolumeWithUndo(CEditTransaction& transaction, int32_t velocity);
 
     CString GetName() const override { return text; } ///< empty: the sign of its kind
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;
 
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+    CMeasureChunk* PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t newPosition,
+                             CPasteAssociationsMap& pasted) const override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
+    static bool IsDynamicCommand(uint32_t command);
+
     int32_t volume;
     CString text;
 };
+
+CDynaSymbolChunk& InsertDynamic(CEditTransaction& transaction, CMeasure& measure, int32_t kind, int32_t position);
 
 } // namespace vx

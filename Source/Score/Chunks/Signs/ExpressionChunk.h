@@ -16,6 +16,9 @@ public:
     void UpdateWidth() override { width = text.GetLength(); }
     uint32_t GetCommandId() const override;
 
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
+    bool DeleteWithUndo(CEditTransaction& transaction) override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
@@ -24,5 +27,7 @@ protected:
 private:
     CString text;
 };
+
+CExpressionChunk& InsertExpression(CEditTransaction& transaction, CMeasure& measure, int32_t position);
 
 } // namespace vx

@@ -3,6 +3,10 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/Commands.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 
 namespace vx {
 
@@ -10,6 +14,17 @@ void CGuitarChordChunk::SetChord(const CGuitarChunkData& newChord, int32_t newAp
 {
     chord = newChord;
     appearance = newAppearance;
+}
+
+int32_t CGuitarChordChunk::GetAppearanceInForce() const
+{
+    return appearance != 0 ? appearance - 1
+                           : GetMeasure()->GetScore().GetDocument().GetPageInt(setting::ChordAppearance);
+}
+
+CString CGuitarChordChunk::BuildDocumentChordName() const
+{
+    return chord.BuildChordName(GetMeasure()->GetScore().GetDocument().GetPageBool(setting::LongChordNames));
 }
 
 uint32_t CGuitarChordChunk::GetCommandId() const { return commands::PaletteGuitarChord; }

@@ -2,19 +2,49 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Score/ProgramSettings.h"
+
+#include <algorithm>
 
 namespace vx {
 
-CAccelerandoChunkData::CAccelerandoChunkData(int32_t id, Kind kind)
-    : CLongChunkData(tags::Accelerando, id), kind(kind), endValue(kind == Decelerando ? 35
-                                                                  : kind == Ritenuto  ? 50
-                                                                                      : 150)
-{}
+namespace {
+
+struct KindSettings
+{
+    CAccelerandoChunkData::Kind kind;
+    uint32_t begin;
+    uint32_t end;
+};
+constexpr KindSettings SettingsOfKinds[] = {
+    {CAccelerandoChunkData::Accelerando, app_setting::AccelerandoStart, app_setting::AccelerandoEnd},
+    {CAccelerandoChunkData::Decelerando, app_setting::DecelerandoStart, app_setting::DecelerandoEnd},
+    {CAccelerandoChunkData::Ritenuto, app_setting::RitenutoStart, app_setting::RitenutoEnd},
+};
+
+const KindSettings& FindSettings(int32_t kind)
+{
+    for (const KindSettings& settings : SettingsOfKinds) {
+        if (settings.kind == kind)
+            return settings;
+    }
+    return SettingsOfKinds[0];
+}
+
+} // namespace
+
+CAccelerandoChunkData::CAccelerandoChunkData(int32_t id, Kind wanted)
+    : CLongChunkData(tags::Accelerando, id), kind(FindSettings(wanted).kind)
+{
+    SetValues(ProgramSettings().GetInt(FindSettings(kind).begin), ProgramSettings().GetInt(FindSettings(kind).end));
+}
 
 void CAccelerandoChunkData::SetValues(int32_t begin, int32_t end)
 {
-    beginValue = begin;
-    endValue = end;
+    beginValue = std::clamp(begin, 0, UINT16_MAX);
+    endValue = std::clamp(end, 0, UINT16_MAX);
+    Refresh();
 }
 
 void CAccelerandoChunkData::ReadBody(CEnfInStream& stream)

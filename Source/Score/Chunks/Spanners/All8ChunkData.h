@@ -20,14 +20,18 @@ public:
     {}
 
     int32_t GetKind() const override { return kind; }
+    void SetKind(Kind newKind) { kind = newKind; }
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
+    int32_t GetEndExtension(int32_t glyphUnit) const override { return HeadWidth(glyphUnit, false); }
+    bool IsMeasureAnchored() const override { return true; }
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
     bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
 

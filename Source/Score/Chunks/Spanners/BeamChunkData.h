@@ -59,6 +59,7 @@ public:
     bool DeassociateChunk(CChunk& stem) override;
     bool IsComplete() const override { return !stems.empty(); }
     bool IsValid() const override { return stems.size() > 1; }
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
     void RebuildPieces() override;
     void LayoutPieces() override; ///< also tells the stems where they end
 

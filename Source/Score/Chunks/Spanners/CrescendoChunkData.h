@@ -19,6 +19,7 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

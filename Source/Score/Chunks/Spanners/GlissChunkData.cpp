@@ -40,6 +40,26 @@ void CGlissChunkData::RemoveNote(CNoteChunk& note)
     }
 }
 
+bool CGlissChunkData::AssociateChunk(CChunk& chunk)
+{
+    auto* note = dynamic_cast<CNoteChunk*>(&chunk);
+    if (note == nullptr || note == startNote || note == endNote)
+        return false;
+    const bool fits = startNote == nullptr ? note->GetOutgoingGlissando() == nullptr
+                                           : endNote == nullptr && note->GetIncomingGlissando() == nullptr;
+    if (fits)
+        AddNote(*note);
+    return fits;
+}
+
+bool CGlissChunkData::DeassociateChunk(CChunk& note)
+{
+    const bool isOwn = &note == startNote || &note == endNote;
+    if (isOwn)
+        RemoveNote(static_cast<CNoteChunk&>(note));
+    return isOwn;
+}
+
 ScoreObjectList CGlissChunkData::GetAnchors() const { return {startNote, endNote}; }
 
 bool CGlissChunkData::UpdateMarked()

@@ -19,12 +19,15 @@ public:
     void RemoveNote(CNoteChunk& note);
 
     ScoreObjectList GetAnchors() const override;
+    bool AssociateChunk(CChunk& note) override;
+    bool DeassociateChunk(CChunk& note) override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
     void AfterLoad(ScoreObjectList& removed) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

@@ -8,7 +8,7 @@ namespace vx {
 void CHairpinChunkData::ReadBody(CEnfInStream& stream)
 {
     CRelativeDynamicChunkData::ReadBody(stream);
-    opening = stream.Read<int32_t>();
+    opening = ReadDistance(stream);
 }
 
 void CHairpinChunkData::WriteBody(CEnfOutStream& stream) const

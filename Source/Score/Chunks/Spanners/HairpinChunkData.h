@@ -16,9 +16,16 @@ public:
     int32_t GetOpening() const { return opening; } ///< half the height of the open end
     void SetOpening(int32_t height) { opening = height; }
 
+    static constexpr int Opening = 0; ///< The number of its property.
+    bool HasProperty() const override { return true; }
+    int32_t GetProperty(int which) const override { return which == Opening ? opening : 0; }
+    void SetProperty(int which, int32_t value) override { opening = which == Opening ? value : opening; }
+
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

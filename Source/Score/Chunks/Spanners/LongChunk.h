@@ -6,6 +6,7 @@ namespace vx {
 
 class CLongChunkData;
 struct SpannerStretch;
+struct SpannerWord;
 
 /// What a spanner shows in one measure. The spanner owns it; the measure lists it apart from its elements
 /// (CMeasure::GetPieces), so it is never stored. It has the spanner's id, and is selected, hidden and deleted with it.
@@ -67,6 +68,8 @@ public:
 protected:
     /// Adds the hit item over its stretch, between two heights. The last piece includes the end's extension.
     HitItem& AddBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags, int32_t lower, int32_t upper);
+    void AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags); ///< for a word on the base pitch
+    SpannerWord GetWord(const HitItem& item, uint32_t drawFlags) const;
     PaintItem& AddHandle(PaintItemList& handles, int32_t x, int32_t height, int32_t kind); ///< that moves freely
     SpannerStretch GetStretch(const HitItem& item) const;
     /// Whether the eraser deletes it while this command of the palettes is chosen.

@@ -91,6 +91,12 @@ void CLongChunkData::ReadBody(CEnfInStream& stream)
     hidden = stream.Read<bool>();
 }
 
+int32_t CLongChunkData::ReadDistance(CEnfInStream& stream)
+{
+    constexpr int32_t Farthest = ReferenceStep * HeightOfStep - 1;
+    return std::clamp(stream.Read<int32_t>(), -Farthest, Farthest);
+}
+
 int CLongChunkData::ReadVoice(CEnfInStream& stream)
 {
     return std::clamp<int>(stream.Read<int8_t>(), AllVoices, CStaff::VoiceCount - 1);

@@ -15,6 +15,7 @@ class CEnfOutStream;
 class CLongChunk;
 class CLongChunkEnd;
 class CMeasure;
+class CPasteAssociationsMap;
 class CStaff;
 
 /// A place on a staff.
@@ -113,6 +114,9 @@ public:
     bool DeleteWithUndo(CEditTransaction& transaction);
     /// After its anchors went to other staves: it follows them, or goes when they are no longer on one staff.
     virtual void RecreateWithUndo(CEditTransaction& transaction);
+    /// Makes its like between the copies of its anchors. Returns null when fewer than two of them were pasted.
+    virtual CLongChunkData* CopyToStaff(CEditTransaction& transaction, CStaff& target,
+                                        CPasteAssociationsMap& pasted) const;
     /// Takes the values of another spanner of its kind, but not its ends.
     virtual void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source);
     virtual void MarkerMoved(CEditTransaction&) {} ///< after the user dragged one
@@ -149,7 +153,8 @@ protected:
     static bool IsStem(const CDurationChunk& chunk);
 
     virtual void WriteBody(CEnfOutStream& stream) const;
-    static int ReadVoice(CEnfInStream& stream); ///< one byte: AllVoices, or 0 to 3
+    static int32_t ReadDistance(CEnfInStream& stream); ///< between two heights; bounded, so that it can be added to one
+    static int ReadVoice(CEnfInStream& stream);        ///< one byte: AllVoices, or 0 to 3
 
 private:
     friend class CDurationChunk; // leaves the covered ones when it ends

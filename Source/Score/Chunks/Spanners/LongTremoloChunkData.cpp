@@ -28,6 +28,36 @@ void CLongTremoloChunkData::RemoveStem(CStemChunk& stem)
     stem.SetTremoloData(nullptr);
 }
 
+bool CLongTremoloChunkData::AssociateChunk(CChunk& chunk)
+{
+    auto* stem = dynamic_cast<CStemChunk*>(&chunk);
+    const bool fits = stem != nullptr && !stem->IsTremoloPart() && (firstStem == nullptr || secondStem == nullptr);
+    if (fits)
+        AddStem(*stem);
+    return fits;
+}
+
+bool CLongTremoloChunkData::DeassociateChunk(CChunk& stem)
+{
+    const bool isOwn = &stem == firstStem || &stem == secondStem;
+    if (isOwn)
+        RemoveStem(static_cast<CStemChunk&>(stem));
+    return isOwn;
+}
+
+bool CLongTremoloChunkData::IsStemDown() const { return firstStem != nullptr && firstStem->IsStemDown(); }
+
+bool CLongTremoloChunkData::IsHidden() const
+{
+    return firstStem == nullptr || secondStem == nullptr || firstStem->IsHidden() || secondStem->IsHidden();
+}
+
+void CLongTremoloChunkData::SetProperty(int which, int32_t value)
+{
+    if (which == Strokes)
+        strokes = static_cast<uint8_t>(value);
+}
+
 ScoreObjectList CLongTremoloChunkData::GetAnchors() const { return {firstStem, secondStem}; }
 
 int CLongTremoloChunkData::GetVoice() const { return firstStem == nullptr ? AllVoices : firstStem->GetVoice(); }

@@ -18,7 +18,19 @@ public:
     void AddStem(CStemChunk& stem);
     void RemoveStem(CStemChunk& stem);
 
+    /// Returns null when one of the stems has a tremolo already.
+    static CLongTremoloChunkData* CreateWithUndo(CEditTransaction& transaction, CStemChunk& first, CStemChunk& second);
+
+    bool IsStemDown() const; ///< As its first stem is.
     int GetStrokes() const { return strokes; }
+    static constexpr int Strokes = 2; ///< The number of its property.
+    int32_t GetProperty(int which) const override { return which == Strokes ? strokes : 0; }
+    void SetProperty(int which, int32_t value) override;
+
+    bool IsHidden() const override; ///< With either stem.
+    bool AssociateChunk(CChunk& stem) override;
+    bool DeassociateChunk(CChunk& stem) override;
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
     ScoreObjectList GetAnchors() const override;
     int GetVoice() const override;
 
@@ -28,6 +40,7 @@ public:
     void AfterLoad(ScoreObjectList& removed) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

@@ -2,19 +2,38 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/ProgramSettings.h"
+
+#include <algorithm>
 
 namespace vx {
 
+static int32_t PermillOfSetting(uint32_t percentSetting) { return ProgramSettings().GetPageInt(percentSetting) * 10; }
+
 CRelativeDynamicChunkData::CRelativeDynamicChunkData(RecordTag tag, int32_t id, int32_t kind, int32_t height)
-    : CLongChunkData(tag, id), kind(kind), height(height), beginPermill(kind == Diminuendo ? 1300 : 700),
-      endPermill(kind == Diminuendo ? 700 : 1300)
+    : CLongChunkData(tag, id), kind(kind), height(height),
+      beginPermill(PermillOfSetting(kind == Diminuendo ? app_setting::DecrescendoStart : app_setting::CrescendoStart)),
+      endPermill(PermillOfSetting(kind == Diminuendo ? app_setting::DecrescendoEnd : app_setting::CrescendoEnd))
 {}
 
 void CRelativeDynamicChunkData::SetPermills(int32_t begin, int32_t end)
 {
-    beginPermill = begin;
-    endPermill = end;
+    beginPermill = std::clamp(begin, 0, UINT16_MAX);
+    endPermill = std::clamp(end, 0, UINT16_MAX);
+    Refresh();
+}
+
+int32_t CRelativeDynamicChunkData::ScaleBaseVelocity(int32_t permill) const
+{
+    constexpr int64_t LoudestVelocity = 127;
+    const auto first = std::find_if(GetCovered().begin(), GetCovered().end(),
+                                    [](const CDurationChunk* stem) { return stem->GetFirstNote() != nullptr; });
+    const int64_t base =
+        first == GetCovered().end() ? CNoteBaseChunk::DefaultVelocity : (*first)->GetFirstNote()->GetVelocity();
+    return static_cast<int32_t>(std::clamp<int64_t>((permill * base + 500) / 1000, 0, LoudestVelocity));
 }
 
 void CRelativeDynamicChunkData::ReadBody(CEnfInStream& stream)

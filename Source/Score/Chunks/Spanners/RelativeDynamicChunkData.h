@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -19,6 +20,8 @@ public:
     int32_t GetKind() const override { return kind; }
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
+    int32_t GetEndExtension(int32_t glyphUnit) const override { return HeadWidth(glyphUnit, false); }
+    bool IsMeasureAnchored() const override { return true; }
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
@@ -26,7 +29,12 @@ public:
     int32_t GetBeginPermill() const { return beginPermill; }
     int32_t GetEndPermill() const { return endPermill; }
     void SetPermills(int32_t begin, int32_t end);
+    void ChangePermillsWithUndo(CEditTransaction& transaction, int32_t begin, int32_t end);
+    // The same as velocities, 0 to 127
+    int32_t GetBeginVelocity() const { return ScaleBaseVelocity(beginPermill); }
+    int32_t GetEndVelocity() const { return ScaleBaseVelocity(endPermill); }
 
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
@@ -34,6 +42,8 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    int32_t ScaleBaseVelocity(int32_t permill) const;
+
     int32_t kind;
     int voice = AllVoices;
     int32_t height;

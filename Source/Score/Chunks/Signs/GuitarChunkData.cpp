@@ -1,0 +1,251 @@
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+#include <string>
+
+namespace vx {
+
+namespace {
+
+// The bits of a string's entry
+constexpr uint16_t RowBits = 0x000F;
+constexpr uint16_t MarkBits = 0x0030;
+constexpr uint16_t FingeringBits = 0x007F;
+constexpr uint16_t BarreBit = 0x0080;
+constexpr int BarreRowShift = 8;
+constexpr int BarreEndShift = 12;
+
+/// A chord from a file of the library may lack the closing zero.
+template <size_t Size>
+std::string_view TextOf(const char (&field)[Size])
+{
+    return {field, strnlen(field, Size - 1)};
+}
+
+template <size_t Size>
+void StoreText(char (&field)[Size], std::string_view text)
+{
+    const std::string kept(text.substr(0, Size - 1));
+    if (kept != TextOf(field))
+        std::strncpy(field, kept.c_str(), Size);
+}
+
+std::string NameOfNote(uint8_t note)
+{
+    constexpr std::string_view Letters = " CDEFGAB";
+    const size_t letter = note & CGuitarChunkData::LetterBits;
+    std::string name(letter < Letters.size() ? Letters.substr(letter, 1) : "");
+    if ((note & CGuitarChunkData::Sharp) != 0)
+        name += '#';
+    if ((note & CGuitarChunkData::Flat) != 0)
+        name += 'b';
+    return name;
+}
+
+/// How many rows lie above the first one that a finger presses.
+int CountEmptyRows(const CGuitarChunkData& chord)
+{
+    int lowest = 0;
+    for (size_t string = 0; string < chord.GetStringCount(); ++string) {
+        const int row = chord.GetStringFret(string).row;
+        if (row > 0 && (lowest == 0 || row < lowest))
+            lowest = row;
+    }
+    return std::max(lowest - 1, 0);
+}
+
+void TakeFromLibrary(CGuitarChunkData& chord, const CGuitarChunkData& entry)
+{
+    const uint8_t stringsAndRows = chord.stringsAndRows;
+    chord = entry;
+    chord.stringsAndRows = stringsAndRows;
+}
+
+} // namespace
+
+bool CGuitarChunkData::operator==(const CGuitarChunkData& other) const
+{
+    return std::memcmp(this, &other, sizeof *this) == 0;
+}
+
+// The name
+
+std::string_view NormalizeChordKind(std::string_view text, bool longKinds)
+{
+    if (text == "maj" || text == "ma" || text == "M")
+        return longKinds ? "maj" : "M";
+    if (text == "min" || text == "mi" || text == "m")
+        return longKinds ? "min" : "m";
+    return text;
+}
+
+bool CGuitarChunkData::SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* first,
+                                    const char* second)
+{
+    const CGuitarChunkData before = *this;
+    root = newRoot;
+    bass = newBass;
+    if (newKind != nullptr)
+        StoreText(kind, NormalizeChordKind(newKind, true));
+    if (first != nullptr)
+        StoreText(alteration, first);
+    if (second != nullptr)
+        StoreText(secondAlteration, second);
+    return *this != before;
+}
+
+bool CGuitarChunkData::ResetRoot() { return SetChordName(1, 0, nullptr, nullptr, nullptr); }
+
+CString CGuitarChunkData::BuildChordName(bool longKinds) const
+{
+    std::string name = NameOfNote(root);
+    name.append(NormalizeChordKind(TextOf(kind), longKinds))
+        .append(TextOf(alteration))
+        .append(TextOf(secondAlteration));
+    if (bass != 0)
+        name += '/' + NameOfNote(bass);
+    return name.c_str();
+}
+
+// The diagram
+
+void CGuitarChunkData::ClearDiagram()
+{
+    stringsAndRows = 0;
+    firstFret = 0;
+    strings = {};
+}
+
+void CGuitarChunkData::ResetDiagram()
+{
+    stringsAndRows = CGuitarChunkData().stringsAndRows;
+    firstFret = 1;
+    strings = {};
+}
+
+CGuitarChunkData::StringFret CGuitarChunkData::GetStringFret(size_t string) const
+{
+    if (string >= GetStringCount())
+        throw std::out_of_range("string index out of bounds");
+    return {strings[string] & RowBits, static_cast<Mark>(strings[string] & MarkBits)};
+}
+
+void CGuitarChunkData::SetStringFret(size_t string, int row, Mark mark)
+{
+    if (GetStringCount() < 2)
+        return;
+    uint16_t& entry = strings[std::min(string, GetStringCount() - 1)];
+    entry = static_cast<uint16_t>((entry & ~FingeringBits) | mark | std::max(std::min(row, GetRowCount() - 1), 0));
+}
+
+uint16_t* CGuitarChunkData::FindBarreEntry(size_t string)
+{
+    if (GetStringCount() < 2)
+        return nullptr;
+    return &strings[string < GetStringCount() ? string : GetStringCount() - 2];
+}
+
+void CGuitarChunkData::ClearStringEntry(size_t string)
+{
+    if (uint16_t* entry = FindBarreEntry(string))
+        *entry = 0;
+}
+
+std::optional<CGuitarChunkData::Barre> CGuitarChunkData::GetBarre(size_t firstString) const
+{
+    if (firstString >= GetStringCount() || (strings[firstString] & BarreBit) == 0)
+        return std::nullopt;
+    const uint16_t entry = strings[firstString];
+    return Barre{entry >> BarreRowShift & RowBits, static_cast<size_t>(entry >> BarreEndShift)};
+}
+
+void CGuitarChunkData::SetBarre(size_t firstString, int row)
+{
+    if (uint16_t* entry = FindBarreEntry(firstString)) {
+        const int shownRow = std::max(std::min(row, GetRowCount() - 1), 0);
+        *entry = static_cast<uint16_t>((*entry & FingeringBits) | BarreBit | shownRow << BarreRowShift);
+    }
+}
+
+void CGuitarChunkData::SetBarreEnd(size_t firstString, size_t lastString)
+{
+    uint16_t* entry = FindBarreEntry(firstString);
+    if (entry == nullptr)
+        return;
+    const size_t last = std::min(lastString, GetStringCount() - 1);
+    *entry &= (1 << BarreEndShift) - 1;
+    if (entry < &strings[last])
+        *entry |= static_cast<uint16_t>(last << BarreEndShift);
+}
+
+void CGuitarChunkData::NormalizeBarres()
+{
+    for (uint16_t& entry : strings) {
+        if ((entry & BarreBit) != 0 && entry >> BarreEndShift == 0)
+            entry &= FingeringBits;
+    }
+}
+
+// The library
+
+bool CGuitarChunkData::HasSameShape(const CGuitarChunkData& libraryChord) const
+{
+    if (GetStringCount() != libraryChord.GetStringCount())
+        return false;
+    const int ownShift = CountEmptyRows(*this);
+    const int libraryShift = CountEmptyRows(libraryChord);
+    if (libraryChord.GetFirstFret() + libraryShift < ownShift)
+        return false;
+    for (size_t string = 0; string < GetStringCount(); ++string) {
+        if (GetStringFret(string).row - ownShift != libraryChord.GetStringFret(string).row - libraryShift)
+            return false;
+    }
+    return true;
+}
+
+bool FindLibraryChordByName(CGuitarChunkData& chord, const std::vector<CGuitarChunkData>& library,
+                            std::string_view text)
+{
+    const CGuitarChunkData* best = nullptr;
+    ptrdiff_t longest = 0;
+    for (const CGuitarChunkData& entry : library) {
+        if (!chord.HasSameShape(entry))
+            continue;
+        for (const bool longKinds : {false, true}) {
+            const std::string name = static_cast<const char*>(entry.BuildChordName(longKinds));
+            const ptrdiff_t common =
+                std::mismatch(name.begin(), name.end(), text.begin(), text.end()).first - name.begin();
+            if (common > longest) {
+                longest = common;
+                best = &entry;
+            }
+        }
+    }
+    if (best != nullptr)
+        TakeFromLibrary(chord, *best);
+    return best != nullptr;
+}
+
+bool FindLibraryChordByShape(CGuitarChunkData& chord, const std::vector<CGuitarChunkData>& library, bool preferSharp,
+                             bool preferFlat)
+{
+    const uint8_t wantedSigns = (preferSharp ? CGuitarChunkData::Sharp : 0) | (preferFlat ? CGuitarChunkData::Flat : 0);
+    const CGuitarChunkData* nextBest = nullptr; // the first one that is not spelled with a flat, if there is any
+    for (const CGuitarChunkData& entry : library) {
+        if (!chord.HasSameShape(entry))
+            continue;
+        if (wantedSigns == 0 || (entry.root & wantedSigns) != 0) {
+            TakeFromLibrary(chord, entry);
+            return true;
+        }
+        if (nextBest == nullptr || (nextBest->root & CGuitarChunkData::Flat) != 0)
+            nextBest = &entry;
+    }
+    if (nextBest != nullptr)
+        TakeFromLibrary(chord, *nextBest);
+    return false;
+}
+
+} // namespace vx

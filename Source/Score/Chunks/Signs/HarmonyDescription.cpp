@@ -1,0 +1,159 @@
+#include "Score/Chunks/Signs/HarmonyDescription.h"
+
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+
+#include <algorithm>
+#include <regex>
+#include <string_view>
+
+namespace vx {
+
+namespace {
+
+/// What a kind text and a first alteration say together.
+struct ChordKind
+{
+    std::string_view quality;   ///< As NormalizeChordKind writes it in short.
+    std::string_view extension; ///< The first alteration.
+    const char* name;
+    int third;           ///< In semitones above the root.
+    int seventh;         ///< In semitones; 0 for none.
+    int highestDegree;   ///< It has all odd degrees up to this one.
+    int addedDegree = 0; ///< Where no name covers the extension.
+};
+
+constexpr ChordKind ChordKinds[] = {
+    {"", "", "major", 4, 0, 5},
+    {"", "6", "major-sixth", 4, 0, 5},
+    {"", "7", "dominant", 4, 10, 7},
+    {"", "9", "dominant-ninth", 4, 10, 9},
+    {"", "11", "dominant-11th", 4, 10, 11},
+    {"", "13", "dominant-13th", 4, 10, 13},
+    {"M", "", "major", 4, 0, 5},
+    {"M", "6", "major-sixth", 4, 0, 5},
+    {"M", "7", "major-seventh", 4, 11, 7},
+    {"M", "9", "major-ninth", 4, 11, 9},
+    {"M", "11", "major-11th", 4, 11, 11},
+    {"M", "13", "major-13th", 4, 11, 13},
+    {"m", "", "minor", 3, 0, 5},
+    {"m", "6", "minor-sixth", 3, 0, 5},
+    {"m", "7", "minor-seventh", 3, 10, 7},
+    {"m", "9", "minor-ninth", 3, 10, 9},
+    {"m", "11", "minor-11th", 3, 10, 11},
+    {"m", "13", "minor-13th", 3, 10, 13},
+    {"dim", "", "diminished", 3, 0, 5},
+    {"dim", "6", "diminished", 3, 0, 5, 6},
+    {"dim", "7", "diminished-seventh", 3, 9, 7},
+    {"dim", "9", "diminished-seventh", 3, 9, 7, 9},
+    {"dim", "11", "diminished-seventh", 3, 9, 7, 11},
+    {"dim", "13", "diminished-seventh", 3, 9, 7, 13},
+    {"aug", "", "augmented", 4, 0, 5},
+    {"aug", "6", "augmented", 4, 0, 5, 6},
+    {"aug", "7", "augmented-seventh", 4, 10, 7},
+    {"aug", "9", "augmented-seventh", 4, 10, 7, 9},
+    {"aug", "11", "augmented-seventh", 4, 10, 7, 11},
+    {"aug", "13", "augmented-seventh", 4, 10, 7, 13},
+};
+
+/// A text that is not in the table counts as empty.
+const ChordKind& FindKind(std::string_view quality, std::string_view extension)
+{
+    const auto isKnown = [](std::string_view text, std::string_view ChordKind::*column) {
+        return std::any_of(std::begin(ChordKinds), std::end(ChordKinds),
+                           [&](const ChordKind& kind) { return kind.*column == text; });
+    };
+    if (!isKnown(quality, &ChordKind::quality))
+        quality = "";
+    if (!isKnown(extension, &ChordKind::extension))
+        extension = "";
+    return *std::find_if(std::begin(ChordKinds), std::end(ChordKinds),
+                         [&](const ChordKind& kind) { return kind.quality == quality && kind.extension == extension; });
+}
+
+HarmonyDescription::Note DescribeNote(uint8_t note)
+{
+    constexpr std::string_view Letters = "CDEFGAB";
+    const size_t letter = note & CGuitarChunkData::LetterBits;
+    const int alter = ((note & CGuitarChunkData::Sharp) != 0) - ((note & CGuitarChunkData::Flat) != 0);
+    return {std::string(letter == 0 ? "" : Letters.substr((letter - 1) % Letters.size(), 1)), alter};
+}
+
+/// The second alteration, taken apart. One that is badly written has no sign.
+struct Alteration
+{
+    std::string sign;
+    int degree = 0; ///< 0 when no number is written.
+    bool parentheses = false;
+};
+
+Alteration ParseAlteration(const char* text)
+{
+    // The first alternative that fits is taken, so the longer numbers come first.
+    static const std::regex pattern(R"((\(?)(add|#|b|\+|-|maj|sus)(11|13|2|4|5|7|9|)(\)?))");
+    std::cmatch match;
+    if (!std::regex_search(text, match, pattern) || match.length(1) != match.length(4))
+        return {};
+    return {match.str(2), match.length(3) == 0 ? 0 : std::stoi(match.str(3)), match.length(1) != 0};
+}
+
+void SetDegree(HarmonyDescription& harmony, const char* type, int value, int alter)
+{
+    harmony.degreeType = type;
+    harmony.degreeValue = value;
+    harmony.degreeAlter = alter;
+}
+
+bool HasDegree(const ChordKind& kind, int degree) { return degree % 2 == 1 && degree <= kind.highestDegree; }
+
+/// The third gives way to the second or the fourth. The kind's text shows that, so the degree is not printed.
+void Suspend(HarmonyDescription& harmony, const ChordKind& kind, int degree, std::string chordText)
+{
+    if (degree != 0 && degree != 2 && degree != 4)
+        return;
+    SetDegree(harmony, "alter", 3, (degree == 2 ? 2 : 5) - kind.third);
+    harmony.degreePrinted = false;
+    harmony.kindText = chordText + "sus" + (degree == 0 ? "" : std::to_string(degree));
+}
+
+void MakeSeventhMajor(HarmonyDescription& harmony, const ChordKind& kind)
+{
+    constexpr int MajorSeventh = 11;
+    if (kind.seventh != 0)
+        SetDegree(harmony, "alter", 7, MajorSeventh - kind.seventh);
+    else
+        SetDegree(harmony, "add", 7, 1); // An added tone counts from that of the dominant chord.
+}
+
+} // namespace
+
+HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds)
+{
+    const ChordKind& kind = FindKind(NormalizeChordKind(chord.kind, false), chord.alteration);
+    HarmonyDescription harmony;
+    harmony.root = DescribeNote(chord.root);
+    harmony.bass = DescribeNote(chord.bass);
+    harmony.kind = kind.name;
+    if (kind.addedDegree != 0)
+        SetDegree(harmony, "add", kind.addedDegree, 0);
+
+    const auto [sign, degree, parentheses] = ParseAlteration(chord.secondAlteration);
+    harmony.parentheses = parentheses;
+    if (sign == "sus") {
+        Suspend(harmony, kind, degree, std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration);
+    }
+    else if (sign == "maj") {
+        if (degree == 7)
+            MakeSeventhMajor(harmony, kind);
+    }
+    else if (sign == "add") {
+        if (degree != 0 && !HasDegree(kind, degree))
+            SetDegree(harmony, "add", degree, 0);
+    }
+    else if (!sign.empty() && degree != 0) {
+        SetDegree(harmony, HasDegree(kind, degree) ? "alter" : "add", degree, sign == "#" || sign == "+" ? 1 : -1);
+        harmony.plusMinus = sign == "+" || sign == "-";
+    }
+    return harmony;
+}
+
+} // namespace vx

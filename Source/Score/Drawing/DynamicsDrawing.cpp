@@ -1,0 +1,177 @@
+// How dynamic marks, expressions and breath marks look, and the pieces of crescendo words and hairpins.
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/ExpressionChunk.h"
+#include "Score/Chunks/Spanners/CrescendoChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Drawing/MarkSymbols.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/PaintItem.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vx {
+
+// Single signs
+
+void CDynaSymbolChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    if (text.IsEmpty())
+        DrawDynamicMark(context, item.anchor, GetPitch(), kind);
+    else
+        DrawDynamicText(context, item.anchor, GetPitch(), text);
+}
+
+bool CDynaSymbolChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.HasAny(editmode::Select | editmode::Properties) ||
+           (tool.HasAny(editmode::Delete | editmode::Insert) && (tool.command == 0 || IsDynamicCommand(tool.command)));
+}
+
+void CExpressionChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawExpressionText(context, item.anchor, GetPitch(), text);
+}
+
+bool CExpressionChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select | editmode::Properties) ||
+           (tool.HasAny(editmode::Delete) && tool.command == 0) ||
+           (tool.HasAny(editmode::Delete | editmode::Insert) && tool.command == GetCommandId());
+}
+
+void CBreathChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const ChunkColour colour(context, drawFlags);
+    DrawBreathMark(context, item.anchor, GetPitch());
+}
+
+bool CBreathChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select) ||
+           (tool.HasAny(editmode::Delete) && (tool.command == 0 || tool.command == GetCommandId()));
+}
+
+// Spanners
+
+namespace {
+
+class CDynamicCommonChunk : public CLongChunk
+{
+public:
+    using CLongChunk::CLongChunk;
+
+protected:
+    bool Grows() const { return GetData().GetKind() == CRelativeDynamicChunkData::Crescendo; }
+    bool IsOwnCommand(uint32_t command) const override
+    {
+        return command >= commands::PaletteCrescendoHairpin && command <= commands::PaletteDecrescendoWord;
+    }
+};
+
+class CCrescendoChunk : public CDynamicCommonChunk
+{
+public:
+    using CDynamicCommonChunk::CDynamicCommonChunk;
+
+    uint32_t GetCommandId() const override
+    {
+        return Grows() ? commands::PaletteCrescendoWord : commands::PaletteDecrescendoWord;
+    }
+
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
+    {
+        AddWordBand(items, x, unit, flags);
+    }
+
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
+    {
+        const ChunkColour colour(context, drawFlags, GetVoice());
+        if (GetData().HasName())
+            DrawCrescendoText(context, GetWord(item, drawFlags), GetData().GetName());
+        else
+            DrawCrescendoWord(context, GetWord(item, drawFlags), Grows());
+    }
+};
+
+class CHarpinChunk : public CDynamicCommonChunk
+{
+public:
+    using CDynamicCommonChunk::CDynamicCommonChunk;
+
+    uint32_t GetCommandId() const override
+    {
+        return Grows() ? commands::PaletteCrescendoHairpin : commands::PaletteDecrescendoHairpin;
+    }
+
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
+    {
+        AddBand(items, x, unit, flags, GetBasePitch() - GetOpening(), GetBasePitch() + GetOpening());
+    }
+
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override
+    {
+        if (IsFirstPiece())
+            AddHandlesOfEnd(handles, item.left, MovesStart, !Grows());
+        if (IsLastPiece())
+            AddHandlesOfEnd(handles, item.right, MovesEnd, Grows());
+    }
+
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override
+    {
+        constexpr int32_t LeastOpening = HeightOfStep / 2;
+        if ((handle.kind & MovesOpening) != 0) {
+            const int32_t opening = std::abs((height & ~HeightFlags) - (GetBasePitch() & ~HeightFlags));
+            GetData().ChangeProperty(transaction, CHairpinChunkData::Opening, std::max(opening, LeastOpening));
+        }
+        CLongChunk::DragTo(handle, x, height, transaction);
+    }
+
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
+    {
+        const ChunkColour colour(context, drawFlags, GetVoice());
+        DrawHairpin(context, GetStretch(item), Grows(), GetBasePitch() + GetOpening(), GetBasePitch() - GetOpening());
+    }
+
+private:
+    // Further bits of a handle's kind
+    static constexpr int32_t MovesOpening = 8;
+    static constexpr int32_t UpperCorner = 16;
+    static constexpr int32_t LowerCorner = 32;
+
+    int32_t GetOpening() const { return GetData().GetProperty(CHairpinChunkData::Opening); }
+
+    void AddHandlesOfEnd(PaintItemList& handles, int32_t x, int32_t movesMarker, bool isOpen)
+    {
+        if (isOpen) {
+            AddHandle(handles, x, GetBasePitch() + GetOpening(), movesMarker | MovesOpening | UpperCorner);
+            AddHandle(handles, x, GetBasePitch() - GetOpening(), movesMarker | MovesOpening | LowerCorner);
+        }
+        else {
+            AddHandle(handles, x, GetBasePitch(), movesMarker | MovesHeight);
+        }
+    }
+};
+
+} // namespace
+
+std::unique_ptr<CLongChunk> CCrescendoChunkData::CreatePiece(CMeasure& measure)
+{
+    return std::make_unique<CCrescendoChunk>(*this, measure);
+}
+
+std::unique_ptr<CLongChunk> CHairpinChunkData::CreatePiece(CMeasure& measure)
+{
+    return std::make_unique<CHarpinChunk>(*this, measure);
+}
+
+} // namespace vx
