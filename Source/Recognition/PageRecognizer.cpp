@@ -44,12 +44,14 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
         return PageOutcome::TooLarge;
     image.SetScale(PageScale(ResolutionOfPage(*request.bitmap)));
 
-    if (!FindStaves())
-        return PageOutcome::NoStaves;
-    if (staves.pageSkew != 0 && request.deskewAllowed) {
-        request.skew = staves.pageSkew;
+    const StaffMetrics metrics = StaffMetrics::Of(image);
+    const auto isAskew = [&](int skew) { return (request.skew = skew) != 0; };
+    if (request.deskewAllowed && isAskew(MeasureSkewOfLines(image, metrics)))
         return PageOutcome::Askew;
-    }
+    if (!FindStaves(metrics))
+        return PageOutcome::NoStaves;
+    if (request.deskewAllowed && isAskew(staves.pageSkew))
+        return PageOutcome::Askew;
     request.tooManyStaves = staves.overflowed;
     if (progress.IsProgressCancelled())
         return PageOutcome::Cancelled;
@@ -57,9 +59,9 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     return RecognizePage(request, progress) ? PageOutcome::Recognized : PageOutcome::Cancelled;
 }
 
-bool CPageRecognizer::FindStaves()
+bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)
 {
-    CStaffDetector detector(image);
+    CStaffDetector detector(image, metrics);
     if (!detector.Detect())
         return false;
     detector.FillStaffTable(staves);

@@ -8,6 +8,7 @@
 namespace vx {
 
 class CProgressInterface;
+struct StaffMetrics;
 struct ToolkitImage;
 
 /// One page for a recogniser. Its images stay with the caller.
@@ -51,7 +52,7 @@ public:
 private:
     // Staves and bars (PageRecognizer.cpp)
     PageOutcome ReadPage(RecogPageRequest& request, CProgressInterface& progress);
-    bool FindStaves();
+    bool FindStaves(const StaffMetrics& metrics);
     void CorrectResolution();
     void FindBarlines();
     void MarkBarlineStrokes();

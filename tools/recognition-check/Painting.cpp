@@ -49,9 +49,9 @@ void PaintStrokes(QPainter& painter, const CPageRecognizer& recognizer)
     for (const BarlineRow& row : recognizer.Barlines().onStaves)
         for (const BarlineEntry& stroke : row)
             Mark(painter, {stroke.x0 - 2, stroke.y0, stroke.x1 + 2, stroke.y1},
-                 stroke.Is(StrokeKind::RepeatDots) ? Qt::darkGreen
-                 : stroke.Is(StrokeKind::Thick)    ? Qt::red
-                                                   : Qt::blue);
+                 stroke.Is(StrokeKind::DotsBefore | StrokeKind::DotsAfter) ? Qt::darkGreen
+                 : stroke.Is(StrokeKind::Thick)                            ? Qt::red
+                                                                           : Qt::blue);
 }
 
 /// Each barline with its style; beside the gaps, what joins the staves there.

@@ -92,11 +92,9 @@ Run RunLines::RunAt(int line, int position) const
 
 int RunLines::BlackCount(int line, int from, int to) const
 {
-    const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
     int count = 0;
-    const std::int16_t* run = first + (std::upper_bound(first, end, from) - first) / 2 * 2;
-    for (; run != end && run[0] < to; run += 2)
-        count += std::min<int>(run[1], to) - std::max<int>(run[0], from);
+    ForEachBlackRun(line, from, to,
+                    [&](const Run& run) { count += std::min(run.end, to) - std::max(run.start, from); });
     return count;
 }
 

@@ -54,6 +54,7 @@ struct Run
     bool black = false;
 
     int Length() const { return end - start; }
+    int Middle() const { return (start + end) / 2; }
 };
 
 /// The places from first to last, both included.
@@ -87,8 +88,19 @@ public:
     int Count() const { return int(starts.size()) - 1; }
     int Length() const { return length; }
 
-    Run RunAt(int line, int position) const;          ///< an empty white run outside the page
-    int BlackCount(int line, int from, int to) const; ///< the line must exist
+    Run RunAt(int line, int position) const; ///< an empty white run outside the page
+    int BlackCount(int line, int from, int to) const;
+
+    template <class Visit>
+    void ForEachBlackRun(int line, int from, int to, Visit visit) const
+    {
+        if (line < 0 || line >= Count())
+            return;
+        const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
+        for (const std::int16_t* run = first + (std::upper_bound(first, end, from) - first) / 2 * 2;
+             run != end && run[0] < to; run += 2)
+            visit(Run{run[0], run[1], true});
+    }
 
 private:
     friend class CRunLengthImage;
@@ -116,6 +128,18 @@ public:
     Run RowRunAt(int x, int y) const { return rows.RunAt(y, x); }
     Run ColumnRunAt(int x, int y) const { return columns.RunAt(x, y); }
     bool IsBlack(int x, int y) const { return rows.RunAt(y, x).black; }
+
+    /// Calls visit with every black run that meets the rows from top to bottom - 1.
+    template <class Visit>
+    void ForEachBlackRunOfColumn(int x, int top, int bottom, Visit visit) const
+    {
+        columns.ForEachBlackRun(x, top, bottom, visit);
+    }
+    template <class Visit>
+    void ForEachBlackRunOfRow(int y, int left, int right, Visit visit) const
+    {
+        rows.ForEachBlackRun(y, left, right, visit);
+    }
 
     /// Appends the runs of a row that meet ascending ranges of columns. False when there are more than the capacity.
     bool RowRunList(const std::vector<Interval>& ranges, int y, RunKind kind, std::vector<Interval>& runs,

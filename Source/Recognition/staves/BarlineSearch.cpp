@@ -40,7 +40,7 @@ private:
         if (!(table[system.first].barlineLinks & StaffLink::Line)) {
             for (int i = system.first; i < system.end; ++i)
                 barlines.onStaves[i] = ScanStaff(table[i]);
-            AlignSystemBarlines(table, system, u, barlines.onStaves);
+            AlignSystemBarlines(image, table, system, barlines.onStaves);
         }
         ClusterBarlineWidths(system, u, barlines.onStaves);
     }
@@ -104,7 +104,7 @@ private:
                 const int x = width < run.width ? lower.xStart - width / 2 : run.x;
                 row.assign(1, {x, band.top, x + width, band.bottom, StrokeKind::Opening});
             }
-            else if (run.width <= WidestBarline(lower, u)) {
+            else if (run.width <= WidestFusedBarline(lower)) {
                 if (const BarlineEntry stroke = ClassifyGapRun(image, upper, lower, run);
                     stroke.kind != StrokeKind::None)
                     row.push_back(stroke);
@@ -127,7 +127,7 @@ private:
         BarlineRow row;
         for (const ColumnRun& run : ColumnRuns(band, threshold)) {
             const bool isInMargin = run.x <= staff.xStart - (u + 2) / 4 - 2 * u;
-            if (isInMargin || run.width > WidestBarline(staff, u) || int(row.size()) == MostBarlinesInRow)
+            if (isInMargin || run.width > WidestFusedBarline(staff) || int(row.size()) == MostBarlinesInRow)
                 continue;
             BarlineEntry stroke = Classify(staff, run);
             if (stroke.kind == StrokeKind::None || (!row.empty() && stroke.x0 - row.back().x0 < u))

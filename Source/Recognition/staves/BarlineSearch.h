@@ -38,21 +38,19 @@ void BuildSystemBarlines(const CRunLengthImage& image, StaffTable& table, const 
 
 /// Makes the rows of a system agree entry by entry: what few staves have goes, what most have is given to all
 /// (BarlineTyping.cpp).
-void AlignSystemBarlines(const StaffTable& table, const StaffRange& system, int unit, BarlineTable& barlines);
+void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, const StaffRange& system,
+                         BarlineTable& barlines);
 
 /// Sorts the aligned strokes of a system into thin and thick ones by comparing their widths (BarlineTyping.cpp).
 void ClusterBarlineWidths(const StaffRange& system, int unit, BarlineTable& barlines);
 
-/// Marks the lines of close pairs that have repeat dots beside them (RepeatDots.cpp).
+/// Marks the thick lines, and the lines of close pairs, that have repeat dots beside them (RepeatDots.cpp).
 void FindRepeats(const CRunLengthImage& image, const StaffRecord& staff, BarlineRow& row);
 
 /// Notes which staves are joined by a bracket or a brace (MarginStructures.cpp).
 void FindMarginStructures(const CRunLengthImage& image, StaffTable& table);
 
-/// Whether two strokes are near enough to be lines of one barline.
-inline bool AreOneBarline(const BarlineEntry& left, const BarlineEntry& right, int unit)
-{
-    return right.x0 - left.x0 < 8 * unit;
-}
+/// The last of the strokes that stand close enough to the first to be lines of one barline (BarlineTyping.cpp).
+size_t LastLineOfBarline(const BarlineRow& row, size_t first, const StaffRecord& staff);
 
 } // namespace vx

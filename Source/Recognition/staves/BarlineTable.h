@@ -15,8 +15,8 @@ enum : int
     Thin = 2,
     Thick = 4,
     Opening = 8,       ///< the line at the start of the staff
-    RepeatDots = 0x10, ///< they stand beside it
-    TooWide = 0x20,
+    DotsBefore = 0x10, ///< those of a repeat sign
+    DotsAfter = 0x20,
 };
 }
 

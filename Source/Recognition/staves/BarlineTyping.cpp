@@ -2,6 +2,7 @@
 // the lines of double and repeat barlines together.
 
 #include "Recognition/staves/BarlineSearch.h"
+#include "Recognition/staves/StrokeTests.h"
 #include "Recognition/staves/SystemGeometry.h"
 
 #include <climits>
@@ -10,7 +11,7 @@ namespace vx {
 
 namespace {
 
-constexpr int MostLinesOfBarline = 3;
+constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
 constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
 
 struct WidthCluster
@@ -58,20 +59,17 @@ int CountStaves(const StaffRange& system, const BarlineTable& barlines, size_t i
                              [&](const BarlineRow& row) { return test(row[index]); }));
 }
 
-BarlineStyle StyleOfLines(const BarlineEntry& first, const BarlineEntry& last, int lineCount, int u)
+BarlineStyle StyleOfLines(const BarlineEntry& first, const BarlineEntry& last, int lineCount, int space)
 {
-    const bool dotsBefore = first.Is(StrokeKind::RepeatDots), dotsAfter = last.Is(StrokeKind::RepeatDots);
-    if (lineCount == 1)
-        return BarlineStyle::Single;
+    const bool dotsBefore = first.Is(StrokeKind::DotsBefore), dotsAfter = last.Is(StrokeKind::DotsAfter);
     if (dotsBefore && dotsAfter)
         return BarlineStyle::EndAndStartRepeat;
-    if (first.Is(StrokeKind::Thin) && last.Is(StrokeKind::Thin)) {
-        if (lineCount == MostLinesOfBarline)
-            return BarlineStyle::EndAndStartRepeat;
-        return last.x0 - first.x1 < 4 * u + u / 2 ? BarlineStyle::Double : BarlineStyle::Single;
-    }
+    if (first.Is(StrokeKind::Thin) && last.Is(StrokeKind::Thin) && lineCount > 1)
+        return lineCount > 2 ? BarlineStyle::EndAndStartRepeat : BarlineStyle::Double;
     if (dotsBefore || dotsAfter)
         return dotsBefore ? BarlineStyle::EndRepeat : BarlineStyle::StartRepeat;
+    if (lineCount == 1) // a very wide one is two that have run into each other
+        return first.Width() >= space ? BarlineStyle::Final : BarlineStyle::Single;
     return first.Is(StrokeKind::Thin) ? BarlineStyle::Final : BarlineStyle::Double;
 }
 
@@ -85,13 +83,12 @@ public:
 
     void Run(std::vector<TypedBarline>& typed)
     {
-        ShareRepeatDots();
+        ShareDots(StrokeKind::DotsBefore);
+        ShareDots(StrokeKind::DotsAfter);
         AddOpeningLine();
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
-            for (end = first + 1; end < leader.size() && end - first < MostLinesOfBarline; ++end)
-                if (!AreOneBarline(leader[end - 1], leader[end], u))
-                    break;
-            const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), u);
+            end = LastLineOfBarline(leader, first, staff) + 1;
+            const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
             if (style != BarlineStyle::Single || !closesSystem)
@@ -104,14 +101,14 @@ public:
 
 private:
     /// Notes and slurs hide dots from some staves, and fake them on hardly any.
-    void ShareRepeatDots()
+    void ShareDots(int dots)
     {
         for (size_t index = 0; index < leader.size(); ++index) {
-            const int dotted = CountStaves(system, barlines, index,
-                                           [](const BarlineEntry& line) { return line.Is(StrokeKind::RepeatDots); });
+            const int dotted =
+                CountStaves(system, barlines, index, [&](const BarlineEntry& line) { return line.Is(dots); });
             for (int i = system.first; i < system.end; ++i) {
                 int& kind = barlines[i][index].kind;
-                kind = 2 * dotted >= system.Count() ? kind | StrokeKind::RepeatDots : kind & ~StrokeKind::RepeatDots;
+                kind = 2 * dotted >= system.Count() ? kind | dots : kind & ~dots;
             }
         }
     }
@@ -159,9 +156,18 @@ private:
 
 } // namespace
 
-void AlignSystemBarlines(const StaffTable& table, const StaffRange& system, int u, BarlineTable& barlines)
+size_t LastLineOfBarline(const BarlineRow& row, size_t first, const StaffRecord& staff)
 {
-    const int count = system.Count();
+    size_t last = first;
+    while (last + 1 < row.size() && row[last + 1].x0 - row[last].x1 < staff.space)
+        ++last;
+    return last;
+}
+
+void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, const StaffRange& system,
+                         BarlineTable& barlines)
+{
+    const int u = image.Scale().unit, count = system.Count();
     const int quorum = std::max((count + count / 4) / 2, std::min(count, 2));
     const SystemGeometry geometry(table, system, u);
 
@@ -179,21 +185,26 @@ void AlignSystemBarlines(const StaffTable& table, const StaffRange& system, int 
         if (x == INT_MAX)
             return;
         const auto hasIt = [&](int staff) { return placeOn(staff) < x + 2 * u; };
+        const BarlineEntry model = barlines[leftmost][index];
+        const auto modelOn = [&](int staff) {
+            const StaffSegment lines = StaffLinesAt(table[staff], x);
+            const int left = x + geometry.Shift(staff, x);
+            return BarlineEntry{left, lines.OuterTop() - u, left + model.Width(), lines.OuterBottom() + u, model.kind};
+        };
+        const auto hasItDamaged = [&](int staff) {
+            const StrokeRows rows = StrokeRows::Of(image, table[staff], modelOn(staff));
+            return rows.inkedPercent >= LeastInkedPercent && rows.barePercent >= LeastBarePercent &&
+                   !IsStem(image, table[staff], modelOn(staff));
+        };
         int agreeing = 0;
         for (int i = system.first; i < system.end; ++i)
-            agreeing += hasIt(i);
-
-        const BarlineEntry model = barlines[leftmost][index];
+            agreeing += hasIt(i) || hasItDamaged(i);
         for (int i = system.first; i < system.end; ++i) {
             BarlineRow& row = barlines[i];
             if (agreeing < quorum && hasIt(i))
                 row.erase(row.begin() + index);
-            if (agreeing >= quorum && !hasIt(i)) {
-                const StaffSegment lines = StaffLinesAt(table[i], x);
-                const int left = x + geometry.Shift(i, x);
-                row.insert(row.begin() + index,
-                           {left, lines.OuterTop() - u, left + model.Width(), lines.OuterBottom() + u, model.kind});
-            }
+            if (agreeing >= quorum && !hasIt(i))
+                row.insert(row.begin() + index, modelOn(i));
         }
         index += agreeing >= quorum;
     }

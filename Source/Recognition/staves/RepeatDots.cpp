@@ -87,13 +87,14 @@ void FindRepeats(const CRunLengthImage& image, const StaffRecord& staff, Barline
 {
     const auto search = [&](BarlineEntry& line, Side side) {
         if (RepeatDotFinder(image, staff, line, side).FindRepeatDots())
-            line.kind |= StrokeKind::RepeatDots;
+            line.kind |= side == Left ? StrokeKind::DotsBefore : StrokeKind::DotsAfter;
     };
-    for (size_t i = 1; i < row.size(); ++i) {
-        BarlineEntry &left = row[i - 1], &right = row[i];
-        if (!AreOneBarline(left, right, image.Scale().unit))
+    for (size_t first = 0, last; first < row.size(); first = last + 1) {
+        last = LastLineOfBarline(row, first, staff);
+        BarlineEntry &left = row[first], &right = row[last];
+        if (first == last && !left.Is(StrokeKind::Thick))
             continue;
-        // The dots stand on the side of the thin line.
+        // Of a thin and a thick line, only the thin one can have dots.
         if (!left.Is(StrokeKind::Thick) || right.Is(StrokeKind::Thick))
             search(left, Left);
         if (!right.Is(StrokeKind::Thick) || left.Is(StrokeKind::Thick))

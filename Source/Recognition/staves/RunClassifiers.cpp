@@ -29,15 +29,30 @@ public:
 
     BarlineEntry Classify()
     {
-        if (run.x > staff.xStart + 4 * reach)
-            if (const std::optional<BarlineEntry> clean = CleanBarline())
-                return *clean;
-        BarlineEntry stroke = MeasureStrokeWidth();
-        stroke.kind = stroke.Width() > 0 ? Judge(stroke) : StrokeKind::None;
-        return stroke;
+        if (run.width > WidestBarline(staff, u))
+            return RoughBarline();
+        const std::optional<BarlineEntry> clean = run.x > staff.xStart + 4 * reach ? CleanBarline() : std::nullopt;
+        BarlineEntry stroke = clean ? *clean : MeasureStrokeWidth();
+        if (!clean && stroke.Width() > 0)
+            stroke.kind = Judge(stroke);
+        if (stroke.kind != StrokeKind::None && stroke.x0 - staff.xStart >= 2 * u && IsStem(image, staff, stroke))
+            stroke.kind = StrokeKind::None;
+        return stroke.kind == StrokeKind::None ? RoughBarline() : stroke;
     }
 
 private:
+    /// In old print barlines lean, fray and stand close to notes: their columns say little, but their rows do.
+    BarlineEntry RoughBarline() const
+    {
+        const BarlineEntry stroke{run.x, top - u, run.End(), bottom + u,
+                                  run.width < 2 * u ? StrokeKind::Thin : StrokeKind::Thick};
+        const StrokeProbe probe(image, stroke.x0, stroke.x1);
+        const bool runsOn = (!openEnds.above && probe.RunsThrough(top - s * 3 / 4, top, 1)) ||
+                            (!openEnds.below && probe.RunsThrough(bottom, bottom + s * 3 / 4, 1));
+        const bool isBarline = run.x > staff.xStart + 4 * reach && !runsOn && IsPlainLine(image, staff, stroke) &&
+                               !IsStem(image, staff, stroke);
+        return isBarline ? stroke : BarlineEntry();
+    }
     /// Most barlines are plain to see: exactly as high as the staff, with sharp edges.
     std::optional<BarlineEntry> CleanBarline()
     {
@@ -234,13 +249,19 @@ BarlineEntry ClassifyGapRun(const CRunLengthImage& image, const StaffRecord& upp
     const int u = image.Scale().unit;
     const Rect16 window = WindowAround(image, run, lower.space / 2, StaffLinesAt(upper, run.x).Bottom() + u,
                                        StaffLinesAt(lower, run.x).Top() - u);
+    const int height = window.Height();
+    if (image.ColumnProfile({run.x, window.top, run.End(), window.bottom}).mean >= height - height / 6 && height > 0)
+        return {run.x, window.top, run.End(), window.bottom, run.width <= 2 * u ? StrokeKind::Thin : StrokeKind::Thick};
+
+    if (run.width > WidestBarline(lower, u))
+        return {};
+
     const bool touchesNeighbour = run.x - run.previousEnd < 3 || run.nextStart - run.End() < 3;
     if (!touchesNeighbour && !CheckGapRunSides(image, lower, window, (upper.space + lower.space) / 2))
         return {};
 
     Profile columns;
     image.ColumnProfile(window, columns);
-    const int height = window.Height();
     const int leastInk = image.Scale().IsFine() ? height / 2 + height / 8 : height / 4;
     const bool isBlot =
         columns.min > columns.max / 2 || (2 * columns.min < columns.mean && columns.mean > 3 * columns.max / 4);

@@ -29,6 +29,8 @@ struct OpenEnds
 
 /// The widest stroke, in pixels, that may be a thick barline.
 int WidestBarline(const StaffRecord& staff, int unit);
+/// In fat print the lines of a repeat barline run into each other.
+inline int WidestFusedBarline(const StaffRecord& staff) { return 5 * staff.space / 2; }
 /// The least ink in a column of a barline: half the height of an ordinary staff.
 int LeastBarlineInk(const StaffRecord& staff);
 

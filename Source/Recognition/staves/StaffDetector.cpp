@@ -2,18 +2,17 @@
 
 #include "Recognition/staves/StaffDetector.h"
 
+#include "Recognition/staves/StaffTracer.h"
+
 #include <climits>
-#include <numeric>
 #include <tuple>
 
 namespace vx {
 
 namespace {
 
-constexpr int FullStaffLines = 5;
-constexpr int MostLinesOfOneStaff = 6; // more are two staves
-constexpr int UsualSpacing = 20;       // pixels, for a page that gives no other
-constexpr int ContentEdge = 5;         // pixels; a single line nearer to the edge is a frame or a shadow
+constexpr int UsualSpacing = 20; // pixels, for a page that gives no other
+constexpr int ContentEdge = 5;   // pixels; a single line nearer to the edge is a frame or a shadow
 
 bool Within(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
 bool Nearer(int a, int b, int limit) { return std::abs(a - b) < limit; }
@@ -69,6 +68,12 @@ void DetectedStaff::ClipTo(const CRect& rect)
     lines.erase(std::remove_if(lines.begin(), lines.end(), isGone), lines.end());
 }
 
+bool DetectedStaff::Covers(int x, int y, int margin) const
+{
+    return x >= bounds.left && x < bounds.right && y > bounds.top - margin && y < bounds.bottom + margin &&
+           y > lines.front()->RowAt(x) - margin && y < lines.back()->RowAt(x) + margin;
+}
+
 int DetectedStaff::MeanGap() const
 {
     return RoundedMean(lines.back()->centre - lines.front()->centre, LineCount() - 1);
@@ -94,18 +99,21 @@ int DetectedStaff::AboveLargestGap() const
 bool CStaffDetector::Detect()
 {
     content = FindContentRect();
-    if (content.IsEmpty())
+    if (content.IsEmpty() || metrics.spacing == 0)
         return false;
     FindSegments();
     BuildLines();
 
     BuildStaves();
     SplitStaves();
-    if (!FilterStaves())
+    if (FilterStaves()) {
+        FilterStaves();
+        CompleteStaves();
+        MergeStaves();
+    }
+    RepairStaves();
+    if (std::none_of(staves.begin(), staves.end(), IsFull))
         return false;
-    FilterStaves();
-    CompleteStaves();
-    MergeStaves();
     GroupStaves();
     MeasurePageSpacing();
     DropSingleLineStaves();
@@ -368,6 +376,45 @@ void CStaffDetector::MergeStaves()
     RemoveEmptyStaves();
 }
 
+/// Staves that the page does not bear out are traced anew, and so are those that were lost with their broken lines.
+void CStaffDetector::RepairStaves()
+{
+    const StaffTracer tracer(image, metrics);
+    for (DetectedStaff& staff : staves)
+        if (!tracer.IsSound(staff))
+            Dissolve(staff);
+    RemoveEmptyStaves();
+
+    std::vector<const DetectedLine*> seeds;
+    for (const DetectedLine& line : lines)
+        if (!line.owner && !line.segments.empty())
+            seeds.push_back(&line);
+    std::stable_sort(seeds.begin(), seeds.end(), [](auto a, auto b) { return a->bounds.Width() > b->bounds.Width(); });
+    const auto isTaken = [&](const DetectedLine& line) {
+        const int x = line.bounds.Center().x;
+        return std::any_of(staves.begin(), staves.end(),
+                           [&](const DetectedStaff& staff) { return staff.Covers(x, line.RowAt(x), metrics.spacing); });
+    };
+    for (const DetectedLine* seed : seeds) {
+        if (isTaken(*seed))
+            continue;
+        std::vector<DetectedLine> traced = tracer.Trace(*seed);
+        if (traced.empty() || std::any_of(traced.begin(), traced.end(), isTaken) || IsSmallExtraStaff(traced))
+            continue;
+        DetectedStaff& staff = NewStaff();
+        for (DetectedLine& line : traced)
+            staff.AddLine(tracedLines.emplace_back(std::move(line)));
+    }
+}
+
+/// Such as an ossia or the notes of an ornament: it is no part of a system.
+bool CStaffDetector::IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const
+{
+    const int spacing = (staff.back().centre - staff.front().centre) / (int(staff.size()) - 1);
+    return staff[0].bounds.Width() < content.Width() / 2 &&
+           (int(staff.size()) < FullStaffLines || 8 * spacing < 7 * metrics.spacing);
+}
+
 /// Brings the staves into reading order, and marks those of systems that stand side by side.
 void CStaffDetector::GroupStaves()
 {
@@ -466,7 +513,7 @@ void CStaffDetector::TrimEnds(DetectedStaff& staff)
     if (const int last = ink.LastAtLeast(staff.LineCount() + 1); last > 0)
         bounds.right = bounds.left + last;
     for (int x = std::min(bounds.Width() - 1, bounds.Height()); x > 0; --x)
-        if (ink[x] < staff.LineCount()) {
+        if (2 * ink[x] < staff.LineCount()) {
             bounds.left += x;
             break;
         }
@@ -496,6 +543,7 @@ StaffRecord CStaffDetector::FillStaffRecord(const DetectedStaff& staff) const
     record.lineSum = area / std::max(length, 1);
 
     const int lineCount = std::min(staff.LineCount(), MostStaffLines);
+    const StaffTracer tracer(image, metrics);
     int heights = 0;
     record.segmentCount = MostStaffSegments;
     for (int k = 0; k < MostStaffSegments; ++k) {
@@ -505,6 +553,7 @@ StaffRecord CStaffDetector::FillStaffRecord(const DetectedStaff& staff) const
         segment.spacing = pageSpacing;
         for (int i = 0; i < lineCount; ++i)
             segment.lineY[i] = staff.lines[i]->RowAt(segment.x);
+        tracer.MakeExact(segment);
         heights += segment.Height();
     }
     record.space = lineCount > 1 ? std::max(1, heights / ((lineCount - 1) * MostStaffSegments)) : pageSpacing;

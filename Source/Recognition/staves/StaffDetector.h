@@ -1,12 +1,15 @@
 #pragma once
 
-#include "Recognition/page/RunLengthImage.h"
+#include "Recognition/staves/StaffMetrics.h"
 #include "Recognition/staves/StaffTable.h"
 
 #include <list>
 #include <vector>
 
 namespace vx {
+
+constexpr int FullStaffLines = 5;
+constexpr int MostLinesOfOneStaff = 6; ///< more are two staves
 
 struct DetectedStaff;
 
@@ -33,6 +36,7 @@ struct DetectedStaff
     int flags = 0;                    ///< SideGroup bits
 
     int LineCount() const { return int(lines.size()); }
+    bool Covers(int x, int y, int margin) const; ///< with so many rows above and below it
     void AddLine(DetectedLine& line);
     void ClipTo(const CRect& rect); ///< a line of which nothing is left leaves the staff
 
@@ -49,7 +53,7 @@ struct DetectedStaff
 class CStaffDetector
 {
 public:
-    explicit CStaffDetector(const CRunLengthImage& image) : image(image) {}
+    CStaffDetector(const CRunLengthImage& image, const StaffMetrics& metrics) : image(image), metrics(metrics) {}
 
     bool Detect(); ///< false when the page has no staff of five lines or more
     void FillStaffTable(StaffTable& table) const;
@@ -77,6 +81,8 @@ private:
     bool ExtendStaff(DetectedStaff& staff);
     DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
     void MergeStaves();
+    void RepairStaves();
+    bool IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const;
     void GroupStaves();
     void MeasurePageSpacing();
     void DropSingleLineStaves();
@@ -94,9 +100,11 @@ private:
     CRect Clamped(const CRect& rect) const;
 
     const CRunLengthImage& image;
+    const StaffMetrics metrics;
     CRect content;
     std::vector<CRect> segments;
     std::vector<DetectedLine> lines; ///< one without segments is gone
+    std::list<DetectedLine> tracedLines;
     std::list<DetectedStaff> staves;
     int pageSpacing = 0;
 

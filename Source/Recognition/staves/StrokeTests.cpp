@@ -1,8 +1,14 @@
 #include "Recognition/staves/StrokeTests.h"
 
+#include <climits>
+
 namespace vx {
 
 namespace {
+
+// Of the rows of a plain line. Slurs that cross it take some; even an open head takes more than the last leaves.
+constexpr int LeastInkedPercent = 80, LeastBarePercent = 75, SurelyBarePercent = 98;
+constexpr int LeastBareOfThickPercent = 85;
 
 /// Whether a column is dark enough to be a barline that leaves the staff on one side only.
 bool IsTall(int ink, int height) { return ink >= height - (height + 4) / 8 - (height + 2) / 4; }
@@ -126,6 +132,63 @@ bool CheckStrokeNeighbourhood(const CRunLengthImage& image, const StaffRecord& s
         probe.RunsThrough(bottom, bottom + reach, u))
         return false;
     return probe.ShowsAtBothEnds(top, bottom);
+}
+
+StrokeRows StrokeRows::Of(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
+{
+    const StaffSegment lines = StaffLinesAt(staff, stroke.x0);
+    const int s = staff.space, slack = std::max(1, s / 10), halfLine = staff.lineSum / lines.lineCount / 2 + 1;
+    const auto isOnLine = [&](int y) {
+        return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                           [&](int lineY) { return std::abs(y - lineY) <= halfLine; });
+    };
+    std::vector<int> widths;
+    int rows = 0;
+    for (int y = lines.OuterTop(); y < lines.OuterBottom(); ++y) {
+        if (isOnLine(y))
+            continue;
+        ++rows;
+        int left = INT_MAX, right = 0;
+        image.ForEachBlackRunOfRow(y, stroke.x0 - slack, stroke.x1 + slack,
+                                   [&](const Run& run) { left = std::min(left, run.start), right = run.end; });
+        if (right > left)
+            widths.push_back(right - left);
+    }
+    if (widths.empty())
+        return {};
+    std::sort(widths.begin(), widths.end());
+    const int width = widths[widths.size() / 2], widestBare = widths[widths.size() / 4] + std::max(2, s / 5);
+    const auto bare = std::upper_bound(widths.begin(), widths.end(), widestBare) - widths.begin();
+    return {width, 100 * int(widths.size()) / rows, 100 * int(bare) / rows};
+}
+
+bool IsPlainLine(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
+{
+    const StrokeRows rows = StrokeRows::Of(image, staff, stroke);
+    if (rows.width > staff.space / 2) // the stems of two digits above each other are as thick
+        return rows.barePercent >= LeastBareOfThickPercent;
+    return rows.inkedPercent >= LeastInkedPercent && rows.barePercent >= LeastBarePercent &&
+           (rows.barePercent >= SurelyBarePercent || !IsStem(image, staff, stroke));
+}
+
+bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
+{
+    const StaffSegment lines = StaffLinesAt(staff, stroke.x0);
+    const int s = staff.space, top = lines.OuterTop(), bottom = lines.OuterBottom();
+    const StrokeProbe probe(image, stroke.x0, stroke.x1);
+    const auto isReached = [&](int from, int to) { return probe.Columns(from, to, std::max(1, s / 10)).max >= s / 3; };
+    if (!isReached(top, top + s * 2 / 3) || !isReached(bottom - s * 2 / 3, bottom))
+        return true;
+
+    // Even an open head has this much ink in every column; a slur is thinner, and shows on both sides.
+    const int leastHeadInk = std::max(2, s / 5), width = s * 2 / 3;
+    const int inkOfTwoLines = lines.lineCount > 1 ? 2 * (staff.lineSum - 1) / lines.lineCount : staff.lineSum;
+    const auto hasHead = [&](int from, int to) {
+        const StrokeProbe::Sides sides = probe.SideMinima(from, to, width);
+        return std::min(sides.Difference(), sides.Larger() - inkOfTwoLines) >= leastHeadInk;
+    };
+    return staff.xEnd - stroke.x1 >= width &&
+           (hasHead(top - s * 2 / 3, top + s * 4 / 3) || hasHead(bottom - s * 4 / 3, bottom + s * 2 / 3));
 }
 
 bool CheckStrokeEndsAbove(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke)

@@ -50,6 +50,22 @@ bool CheckGapRunSides(const CRunLengthImage& image, const StaffRecord& staff, co
 /// Whether a stroke from the top line to the bottom line ends there, and has nothing but the staff beside it.
 bool CheckStrokeNeighbourhood(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke, int reach);
 
+/// A stroke seen row by row between the lines of its staff. Unlike a profile of columns, that bears a slant.
+struct StrokeRows
+{
+    static StrokeRows Of(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
+
+    int width = 0;        ///< the median one
+    int inkedPercent = 0; ///< of the rows
+    int barePercent = 0;  ///< of the rows: nothing hangs on the stroke there
+};
+
+/// Whether a stroke is a bare line from the top of the staff to its bottom.
+bool IsPlainLine(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
+
+/// Whether a stroke stops short of an outer line of the staff, or has a head or a beam on one side of an end.
+bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
+
 // Whether a stroke stops at the edge of its staff, or else runs on as far as only a barline does.
 bool CheckStrokeEndsAbove(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke);
 bool CheckStrokeEndsBelow(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke);

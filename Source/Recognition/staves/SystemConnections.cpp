@@ -10,6 +10,8 @@ namespace vx {
 
 namespace {
 
+constexpr int LeastInkedPercent = 65; // of a barline on a staff; a stem with its head has 85, a flat 55
+
 class ConnectionTracer
 {
 public:
@@ -91,13 +93,15 @@ private:
         const int found = NearestColumnAtLeast(columns, x + width / 2 - window.left, level);
         if (found < 0)
             return missing;
-        const Span dark = columns.Widened({found, found + 1}, level - (image.Scale().IsFine() ? 0 : level / 16));
+        Span dark = columns.Widened({found, found + 1}, level - (image.Scale().IsFine() ? 0 : level / 16));
+        if (width > WidestBarline(staff, u))
+            dark = {x - window.left, x + width - window.left};
         BarlineEntry stroke{window.left + dark.first, window.top, window.left + dark.end, window.bottom};
         stroke.kind = dark.Length() <= std::max(4, 2 * u) ? StrokeKind::Thin : StrokeKind::Thick;
 
         const BarlineRow& row = barlines.onStaves[index];
         const bool isBlot = stroke.kind == StrokeKind::Thick && columns.max < lines.OuterHeight() - s / 2;
-        if (isBlot || (!row.empty() && std::abs(row.back().x0 - stroke.x0) <= u / 2))
+        if (isBlot || (!row.empty() && stroke.x0 < row.back().x1))
             return missing;
         if (stroke.x0 + u < staff.xStart)
             stroke.x0 = staff.xStart, stroke.x1 = staff.xStart + std::max(3, u);
@@ -117,20 +121,22 @@ private:
         return std::abs(stroke.x0 - staff.xStart) <= 2 * staff.space;
     }
 
-    /// A few staves may show too little of the stroke, and a few more may have it end in the wrong way.
+    /// Half of the staves must show a plain line. A few may show too little, and a few more have it end in the wrong
+    /// way.
     bool IsAccepted(const BarlineRow& strokes)
     {
         const int count = system.Count();
-        int faint = 0, illEnded = 0;
+        int faint = 0, illEnded = 0, plain = 0;
         for (int i = system.first; i < system.end; ++i) {
             const StaffRecord& staff = table[i];
             const BarlineEntry& stroke = strokes[i - system.first];
-            const int ink = StrokeProbe(image, stroke.x0, stroke.x1).Columns(stroke.y0, stroke.y1, u).max;
-            faint += image.Scale().IsFine() && ink <= (staff.lineSum + 2 * staff.space) * staff.LineCount() / 5;
+            faint += StrokeRows::Of(image, staff, stroke).inkedPercent < LeastInkedPercent;
+            plain +=
+                IsNearStart(staff, stroke) || (stroke.kind != StrokeKind::None && IsPlainLine(image, staff, stroke));
             illEnded += !IsNearStart(staff, stroke) && !EndsLikeBarline(staff, stroke);
         }
         const bool isVotedOn = table[system.first].linkFlags & StaffLink::Vote;
-        return faint <= count / 4 && illEnded <= (isVotedOn ? count / 2 : 0) + count / 4;
+        return 2 * plain >= count && faint <= count / 4 && illEnded <= (isVotedOn ? count / 2 : 0) + count / 4;
     }
 
     const Profile& ColumnsAround(const StaffRecord& staff, const BarlineEntry& stroke, int top, int bottom)

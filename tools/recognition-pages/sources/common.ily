@@ -41,9 +41,12 @@ everyBarline = {
 lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfold #count { s1*#bars \break } #})
 
 % Lines for make-pages. A system is known by the layout's `order` and by its first column.
+#(define (hidden? grob)
+   (let ((staff (ly:grob-parent grob Y)))
+     (or (not (ly:grob? staff)) (not (grob::is-live? staff)) (begin (ly:grob-extent staff staff Y) (not (grob::is-live? staff))))))
 #(define (report grob . words)
    (let ((system (ly:grob-system grob)))
-     (if (and system (grob::is-live? grob))
+     (if (and system (grob::is-live? grob) (not (hidden? grob)))
          (format #t "~a ~a ~{~a ~}\n" (ly:output-def-lookup (ly:grob-layout grob) 'order 0)
                  (car (ly:grob-spanned-column-rank-interval system)) words))))
 #(define (column grob) (car (ly:grob-spanned-column-rank-interval grob)))

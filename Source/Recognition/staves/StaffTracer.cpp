@@ -1,0 +1,240 @@
+#include "Recognition/staves/StaffTracer.h"
+
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr int SampleStep = 3;          // columns
+constexpr int LeastTracedLines = 4;    // fewer may be ledger lines
+constexpr int LeastInkPercent = 45;    // along a staff line, however badly it is printed
+constexpr int LeastRelativeInk = 85;   // per cent of the staff's median line; ledger lines have less
+constexpr int LeastSingleLineInk = 90; // per cent; the feet of a line of words have less
+constexpr int LeastBarePercent = 15;   // of a line is free of symbols
+constexpr int LongestHole = 2;         // spacings in which most lines of a staff are missing
+
+int Median(std::vector<int> values)
+{
+    const auto middle = values.begin() + values.size() / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+/// How much of a line must be printed for it to count as one of so many, beside lines that have these shares.
+int LeastInkOfLine(const std::vector<int>& inks, int lineCount)
+{
+    if (lineCount < LeastTracedLines - 1)
+        return LeastSingleLineInk;
+    return std::max(LeastInkPercent, lineCount == FullStaffLines ? 0 : Median(inks) * LeastRelativeInk / 100);
+}
+
+/// The longest row of evenly spaced peaks that includes the one at 0.
+std::vector<int> EvenChain(const std::vector<int>& peaks, int pageSpacing)
+{
+    std::vector<int> longest;
+    for (const int neighbour : peaks) {
+        const int spacing = std::abs(neighbour), tolerance = std::max(2, spacing / 6);
+        if (2 * spacing < pageSpacing || spacing > 7 * pageSpacing / 4)
+            continue;
+        std::vector<int> chain{0};
+        for (const int peak : peaks)
+            if (std::abs(peak - chain.back() - spacing) <= tolerance)
+                chain.push_back(peak);
+        for (auto peak = peaks.rbegin(); peak != peaks.rend(); ++peak)
+            if (std::abs(chain.front() - *peak - spacing) <= tolerance)
+                chain.insert(chain.begin(), *peak);
+        if (chain.size() > longest.size())
+            longest = chain;
+    }
+    return longest;
+}
+
+} // namespace
+
+StaffTracer::Path StaffTracer::PathOf(const DetectedLine& line, int left, int right)
+{
+    constexpr int Step = 16;
+    Path path{left, {}};
+    for (int x = left; x < right; x += Step)
+        path.rows.insert(path.rows.end(), std::min(Step, right - x), line.RowAt(x + Step / 2));
+    return path;
+}
+
+bool StaffTracer::HasInk(int x, int y) const
+{
+    const int slack = std::max(1, metrics.spacing / 10);
+    const Run run = image.ColumnRunAt(x, y - slack);
+    return run.black || (run.Length() > 0 && run.end <= y + slack && run.end < image.Height());
+}
+
+int StaffTracer::InkPercent(const Path& path, int offset) const
+{
+    int samples = 0, inked = 0;
+    for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples)
+        inked += HasInk(path.left + int(i), path.rows[i] + offset);
+    return 100 * inked / std::max(samples, 1);
+}
+
+bool StaffTracer::GoesOn(const DetectedStaff& staff, int x, int direction) const
+{
+    std::vector<int> offsets;
+    for (const DetectedLine* line : staff.lines)
+        offsets.push_back(line->RowAt(x));
+    return int(Follow({x, 0}, direction, offsets).size()) > metrics.spacing;
+}
+
+bool StaffTracer::IsSound(const DetectedStaff& staff) const
+{
+    std::vector<Path> paths;
+    std::vector<int> inks;
+    for (const DetectedLine* line : staff.lines) {
+        paths.push_back(PathOf(*line, staff.bounds.left, staff.bounds.right));
+        inks.push_back(InkPercent(paths.back(), 0));
+    }
+    const int gap = staff.LineCount() > 1 ? staff.MeanGap() : metrics.spacing;
+    const int nextLineInk = std::max(InkPercent(paths.front(), -gap), InkPercent(paths.back(), gap));
+    if (*std::min_element(inks.begin(), inks.end()) < LeastInkOfLine(inks, staff.LineCount()) ||
+        nextLineInk >= LeastInkOfLine(inks, staff.LineCount() + 1))
+        return false;
+    if (staff.LineCount() == 1)
+        return true;
+    const bool isEven = staff.LargestGap() - staff.SmallestGap() <= std::max(2, gap / 4) &&
+                        4 * gap <= 7 * metrics.spacing && 2 * gap >= metrics.spacing;
+    return isEven && !GoesOn(staff, staff.bounds.left, -1) && !GoesOn(staff, staff.bounds.right, +1);
+}
+
+/// The distances from a path of the lines that run beside it and form a staff with it.
+std::vector<int> StaffTracer::ParallelLines(const Path& path) const
+{
+    const int reach = 9 * metrics.spacing; // five wide spaces of tablature
+    Profile bare;
+    bare.counts.resize(2 * reach + 1);
+    int samples = 0;
+    for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples) {
+        const int top = path.rows[i] - reach;
+        image.ForEachBlackRunOfColumn(path.left + int(i), top, top + bare.Size(), [&](const Run& run) {
+            if (const int row = run.Middle() - top; metrics.IsThin(run) && row >= 0 && row < bare.Size())
+                ++bare.counts[row];
+        });
+    }
+    const auto around = [&](int row) { return bare[row - 1] + bare[row] + bare[row + 1]; };
+    const auto weight = [&](int row) { return around(row) + bare[row]; };
+    const int apart = std::max(2, metrics.spacing / 3);
+    std::vector<int> peaks;
+    for (int row = 0; row < bare.Size(); ++row) {
+        bool isPeak = 100 * around(row) >= LeastBarePercent * samples;
+        for (int distance = 1; isPeak && distance <= apart; ++distance)
+            isPeak = weight(row) > weight(row - distance) && weight(row) >= weight(row + distance);
+        if (isPeak)
+            peaks.push_back(row - reach);
+    }
+    return EvenChain(peaks, metrics.spacing);
+}
+
+void StaffTracer::DropFaintOuterLines(const Path& path, std::vector<int>& offsets) const
+{
+    std::vector<int> inks;
+    for (const int offset : offsets)
+        inks.push_back(InkPercent(path, offset));
+    while (!offsets.empty() && std::min(inks.front(), inks.back()) < LeastInkOfLine(inks, int(inks.size()))) {
+        const size_t faintest = inks.front() < inks.back() ? 0 : inks.size() - 1;
+        inks.erase(inks.begin() + faintest);
+        offsets.erase(offsets.begin() + faintest);
+    }
+}
+
+/// The rows of the point from which the lines keep their distances, column by column up to the end of the staff.
+std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vector<int>& offsets) const
+{
+    const int slack = std::max(2, metrics.spacing / 4), lineCount = int(offsets.size());
+    std::vector<int> rows;
+    size_t printed = 0;
+    int inARow = 0; // columns in which most lines show: a few may be a letter or a bracket
+    double y = start.y;
+    for (int x = start.x; x >= 0 && x < image.Width() && int(rows.size() - printed) <= LongestHole * metrics.spacing;
+         x += direction) {
+        const int row = int(std::lround(y));
+        rows.push_back(row);
+        int inked = 0, bare = 0, error = 0;
+        for (const int offset : offsets) {
+            inked += HasInk(x, row + offset);
+            image.ForEachBlackRunOfColumn(x, row + offset - slack, row + offset + slack, [&](const Run& run) {
+                if (metrics.IsThin(run) && std::abs(run.Middle() - row - offset) <= slack)
+                    ++bare, error += run.Middle() - row - offset;
+            });
+        }
+        const bool isPrinted = 2 * inked > lineCount;
+        if (isPrinted && 2 * bare > lineCount)
+            y += (row + double(error) / bare - y) / metrics.spacing;
+        inARow = isPrinted ? inARow + 1 : 0;
+        if (isPrinted && (printed + 1 == rows.size() || inARow >= metrics.spacing))
+            printed = rows.size();
+    }
+    rows.resize(printed);
+    return rows;
+}
+
+std::vector<DetectedLine> StaffTracer::Trace(const DetectedLine& seed) const
+{
+    Path path = PathOf(seed, seed.bounds.left, seed.bounds.right);
+    std::vector<int> offsets = ParallelLines(path);
+    DropFaintOuterLines(path, offsets);
+    if (int(offsets.size()) < LeastTracedLines - 1)
+        return {};
+
+    const CPoint start(seed.bounds.Center().x, path.rows[path.rows.size() / 2]);
+    const std::vector<int> leftPart = Follow({start.x - 1, start.y}, -1, offsets),
+                           rightPart = Follow(start, +1, offsets);
+    path = {start.x - int(leftPart.size()), {leftPart.rbegin(), leftPart.rend()}};
+    path.rows.insert(path.rows.end(), rightPart.begin(), rightPart.end());
+    if (int(path.rows.size()) < seed.bounds.Width() / 2)
+        return {};
+    offsets = ParallelLines(path);
+    DropFaintOuterLines(path, offsets);
+    if (int(offsets.size()) < LeastTracedLines || int(offsets.size()) > MostLinesOfOneStaff)
+        return {};
+
+    std::vector<DetectedLine> lines(offsets.size());
+    for (size_t i = 0; i < lines.size(); ++i) {
+        for (int x = path.left; x < path.Right(); x += metrics.spacing) {
+            const int top = path.rows[x - path.left] + offsets[i] - metrics.thickness / 2;
+            lines[i].segments.emplace_back(x, top, std::min(x + metrics.spacing, path.Right()),
+                                           top + metrics.thickness);
+        }
+        lines[i].UpdateBounds();
+    }
+    return lines;
+}
+
+void StaffTracer::MakeExact(StaffSegment& lines) const
+{
+    std::vector<int> bare;
+    for (int i = 0; i < lines.lineCount; ++i)
+        if (const std::optional<int> row = BareRow(lines.x, lines.lineY[i])) {
+            lines.lineY[i] = *row;
+            bare.push_back(i);
+        }
+    if (bare.size() < 2)
+        return;
+    const double spacing = double(lines.lineY[bare.back()] - lines.lineY[bare.front()]) / (bare.back() - bare.front());
+    for (int i = 0; i < lines.lineCount; ++i) {
+        const int nearest = *std::min_element(bare.begin(), bare.end(),
+                                              [i](int a, int b) { return std::abs(a - i) < std::abs(b - i); });
+        lines.lineY[i] = lines.lineY[nearest] + int(std::lround((i - nearest) * spacing));
+    }
+}
+
+std::optional<int> StaffTracer::BareRow(int x, int guess) const
+{
+    const int slack = std::max(1, metrics.spacing / 4);
+    std::vector<int> rows;
+    for (int column = x - 2 * metrics.spacing; column <= x + 2 * metrics.spacing; column += SampleStep)
+        image.ForEachBlackRunOfColumn(column, guess - slack, guess + slack + 1, [&](const Run& run) {
+            if (metrics.IsThin(run))
+                rows.push_back(run.Middle());
+        });
+    return rows.size() >= 3 ? std::optional(Median(rows)) : std::nullopt;
+}
+
+} // namespace vx

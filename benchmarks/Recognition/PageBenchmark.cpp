@@ -1,0 +1,74 @@
+#include "PageRun.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/staves/StaffDetector.h"
+#include "Recognition/staves/StaffGrouping.h"
+
+#include <benchmark/benchmark.h>
+
+namespace vx {
+namespace {
+
+/// An A4 page of 300 dpi with 24 staves.
+struct FullPage
+{
+    FullPage() { image.Rebuild(PageBitmapInfo::OfDib(bitmap.Header())); }
+
+    StaffTable FindStaves() const
+    {
+        const StaffMetrics metrics = StaffMetrics::Of(image);
+        benchmark::DoNotOptimize(MeasureSkewOfLines(image, metrics));
+        CStaffDetector detector(image, metrics);
+        StaffTable table;
+        detector.Detect();
+        detector.FillStaffTable(table);
+        GroupStaves(image, table);
+        return table;
+    }
+
+    const ToolkitImage bitmap = TestPage("orchestra");
+    CRunLengthImage image;
+};
+
+void BothRunEncodings(benchmark::State& state)
+{
+    FullPage page;
+    for (auto _ : state)
+        page.image.Rebuild(PageBitmapInfo::OfDib(page.bitmap.Header()));
+}
+BENCHMARK(BothRunEncodings)->Unit(benchmark::kMillisecond);
+
+void Staves(benchmark::State& state)
+{
+    const FullPage page;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(page.FindStaves());
+}
+BENCHMARK(Staves)->Unit(benchmark::kMillisecond);
+
+void Barlines(benchmark::State& state)
+{
+    const FullPage page;
+    const StaffTable staves = page.FindStaves();
+    for (auto _ : state) {
+        StaffTable table = staves;
+        PageBarlines barlines = FindBarlines(page.image, table);
+        benchmark::DoNotOptimize(TypeSystemBarlines(table, page.image.Scale(), barlines.onStaves));
+    }
+}
+BENCHMARK(Barlines)->Unit(benchmark::kMillisecond);
+
+void WholePage(benchmark::State& state, const char* name)
+{
+    const ToolkitImage bitmap = TestPage(name);
+    for (auto _ : state) {
+        ToolkitImage copy;
+        CopyImage(copy, bitmap);
+        RunPage(std::move(copy), [](const char*, const CPageRecognizer&, const ToolkitImage&) {});
+    }
+}
+BENCHMARK_CAPTURE(WholePage, piano, "piano")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholePage, orchestra, "orchestra")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholePage, askew, "orchestra.turn-blur")->Unit(benchmark::kMillisecond);
+
+} // namespace
+} // namespace vx

@@ -1,0 +1,181 @@
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "PageRun.h"
+#include "Recognition/DrawnPage.h"
+
+#include <QDir>
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace vx {
+namespace {
+
+PageReading Read(ToolkitImage page)
+{
+    PageReading reading;
+    RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        reading = PageReading::Of(recognizer);
+    });
+    return reading;
+}
+
+PageReading Expected(const QString& name)
+{
+    QFile file(QStringLiteral(TEST_DATA "/pages/%1.bars").arg(name));
+    return PageReading::FromText(file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "");
+}
+
+/// A word for each staff: what joins it to the next one.
+std::string Links(const std::string& page, int staffCount)
+{
+    std::string links;
+    RunPage(TestPage(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        links.clear();
+        for (int i = 0; i < staffCount; ++i) {
+            const StaffRecord& staff = recognizer.Staves()[i];
+            links += std::string(staff.marginShapeLinks & StaffLink::Below ? "{" : "") +
+                     (staff.gapLineLinks & StaffLink::Below ? "[" : "") +
+                     (staff.linkFlags & StaffLink::Below ? "|" : "") + ",";
+        }
+    });
+    return links;
+}
+
+class CleanPage : public testing::TestWithParam<const char*>
+{};
+
+TEST_P(CleanPage, HasAllItsStavesAndBarlines)
+{
+    const std::string expected = Expected(QLatin1String(GetParam())).ToText();
+    ASSERT_NE(expected, "");
+    EXPECT_EQ(Read(TestPage(GetParam())).ToText(), expected);
+}
+
+INSTANTIATE_TEST_SUITE_P(Pages, CleanPage,
+                         testing::Values("melody", "melody-small", "melody-large", "piano", "piano-large", "song",
+                                         "hymn", "choir", "quartet", "orchestra", "changing", "percussion", "tablature",
+                                         "coda"));
+
+TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
+{
+    PageScore total;
+    for (const QFileInfo& file : QDir(QStringLiteral(TEST_DATA "/pages")).entryInfoList({QStringLiteral("*.*.tif")}))
+        total += PageScore::Of(Expected(file.baseName()), Read(TestPage(file.completeBaseName().toStdString())));
+    ASSERT_GT(total.staves.expected, 100);
+    EXPECT_GE(total.staves.Percent(), 99.5);
+    EXPECT_GE(total.systems.Percent(), 99.5);
+    EXPECT_GE(total.barlines.Percent(), 98);
+    EXPECT_GE(total.kinds.Percent(), 95);
+}
+
+TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
+{
+    for (const auto& [name, degrees] : {std::pair("melody", 1), {"song", -1}, {"piano", 3}, {"quartet", -3}}) {
+        CGear gear;
+        gear.SetPageImage(TestPage(name));
+        gear.RotatePage(degrees, true);
+        EXPECT_EQ(Read(std::move(gear.GetPage())).ToText(), Expected(QLatin1String(name)).ToText()) << name;
+    }
+}
+
+TEST(PageRecognizer, NotesWhatJoinsTheStaves)
+{
+    EXPECT_EQ(Links("song", 4), ",{|,,,");
+    EXPECT_EQ(Links("choir", 5), "[,[,[,,[,");
+    EXPECT_EQ(Links("quartet", 4), "[|,[|,[|,,");
+}
+
+TEST(PageRecognizer, TakesTheResolutionFromTheStavesWhenTheStatedOneIsAbsurd)
+{
+    for (const auto& [stated, taken] : {std::pair(300, 300), {240, 240}, {72, 300}, {620, 300}}) {
+        ToolkitImage page = TestPage("piano");
+        SetImageResolutionFromFile(page, stated, stated);
+        int dpi = 0;
+        RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+            dpi = recognizer.Image().Scale().dpi;
+        });
+        EXPECT_NEAR(dpi, taken, 6) << stated;
+    }
+}
+
+TEST(PageRecognizer, KeepsTheFirstStavesOfAnOverfullPage)
+{
+    DrawnPage page(1200, 4200);
+    for (int i = 0; i < 40; ++i)
+        page.Staff(100, 1100, 100 + i * 100, 12);
+    CPageRecognizer recognizer;
+    CProgressInterface progress;
+    RecogPageRequest request;
+    request.bitmap = &page.bitmap.Header();
+    int lastTop = 0;
+    recognizer.onPassDone = [&](const char*) { lastTop = recognizer.Staves().staves.back().First().Top(); };
+    EXPECT_EQ(recognizer.ProcessPage(request, progress), PageOutcome::Recognized);
+    EXPECT_TRUE(request.tooManyStaves);
+    EXPECT_EQ(lastTop, 100 * MostStavesOnPage);
+}
+
+TEST(PageRecognizer, HoldsNothingAfterACancelOrAnException)
+{
+    const ToolkitImage page = TestPage("coda");
+    CPageRecognizer recognizer;
+    CProgressInterface progress;
+    RecogPageRequest request;
+    request.bitmap = &page.Header();
+    recognizer.onPassDone = [&](const char*) {
+        if (recognizer.Symbols().barlines.GetCount() > 0)
+            throw std::bad_alloc();
+    };
+    EXPECT_THROW(recognizer.ProcessPage(request, progress), std::bad_alloc);
+    EXPECT_EQ(recognizer.Symbols().barlines.GetCount(), 0);
+    EXPECT_EQ(recognizer.Staves().Count(), 0);
+
+    recognizer.onPassDone = [&](const char*) { progress.CancelProgress(); };
+    EXPECT_EQ(recognizer.ProcessPage(request, progress), PageOutcome::Cancelled);
+    EXPECT_EQ(recognizer.Image().Width(), 0);
+}
+
+PageOutcome OutcomeOf(DrawnPage& page)
+{
+    return RunPage(std::move(page.bitmap), [](const char*, const CPageRecognizer&, const ToolkitImage&) {});
+}
+
+TEST(PageRecognizer, RefusesPagesWithoutMusic)
+{
+    DrawnPage blank(800, 1000), black(800, 1000), noise(800, 1000), pixel(1, 1), strip(40000, 20);
+    black.Fill({0, 0, 800, 1000});
+    std::mt19937 random(1);
+    for (int y = 0; y < 1000; ++y)
+        std::generate_n(ImageRow(noise.bitmap, y), 100, random);
+    for (DrawnPage* page : {&blank, &black, &noise, &pixel})
+        EXPECT_EQ(OutcomeOf(*page), PageOutcome::NoStaves);
+    EXPECT_EQ(OutcomeOf(strip), PageOutcome::TooLarge);
+}
+
+/// Staves of any size and place, also over each other and the edge, with blots and holes. For the sanitisers to look
+/// at: HOSTILE_PAGES asks for more than a few.
+TEST(PageRecognizer, GetsThroughHostilePages)
+{
+    const int count = std::max(qEnvironmentVariableIntValue("HOSTILE_PAGES"), 40);
+    int recognized = 0;
+    for (int seed = 0; seed < count; ++seed) {
+        std::mt19937 random(seed);
+        const auto upTo = [&](int most) { return int(random() % (most + 1)); };
+        const int width = 100 + upTo(900), height = 100 + upTo(700), space = 5 + upTo(25);
+        DrawnPage page(width, height);
+        SetImageResolutionFromFile(page.bitmap, 50 + seed % 12 * 50, 50 + seed % 12 * 50);
+        for (int i = upTo(6); i >= 0; --i)
+            page.Staff(upTo(1) * upTo(width / 2), width - upTo(1) * upTo(width / 2), upTo(height) - space, space,
+                       upTo(1) ? 5 : 1 + upTo(11));
+        for (int i = upTo(150); i > 0; --i) {
+            const CRect blot(CPoint(upTo(width), upTo(height) - 50),
+                             upTo(1) ? CSize(1 + upTo(8), upTo(300)) : CSize(upTo(40), upTo(20)));
+            upTo(9) ? page.Fill(blot) : page.Erase(blot);
+        }
+        recognized += OutcomeOf(page) == PageOutcome::Recognized;
+    }
+    EXPECT_GT(recognized, count / 4) << "too few of these pages get as far as the later passes";
+}
+
+} // namespace
+} // namespace vx

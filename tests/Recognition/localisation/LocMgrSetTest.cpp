@@ -1,0 +1,111 @@
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include "Recognition/DrawnPage.h"
+#include "Recognition/localisation/LocExc.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+
+/// A system of two staves, and a single staff below it.
+class LocMgrSet : public testing::Test
+{
+protected:
+    LocMgrSet()
+    {
+        table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 300), page.Staff(50, 950, 500)};
+        table[0].flags = StaffLink::Below;
+        table[1].flags = StaffLink::Above;
+        page.Runs();
+        set.SetUpStaffGeometry();
+    }
+
+    DrawnPage page{1000, 700};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(LocMgrSet, KnowsTheStavesAtAPlace)
+{
+    EXPECT_THAT(set.StavesOverlapping({400, 180, 3, 121}), ElementsAre(0, 1));
+    EXPECT_THAT(set.StavesOverlapping({400, 181, 3, 119}), ElementsAre());
+    EXPECT_EQ(set.NearestStaff({0, 238, 10, 240})->staffIndex, 0);
+    EXPECT_EQ(set.NearestStaff({0, 239, 10, 241})->staffIndex, 1);
+    EXPECT_EQ(set.StaffGapY(1, 400), 440);
+    EXPECT_EQ(set.StaffGapY(2, 400), 699);
+    EXPECT_EQ(set.StaffAt(3), nullptr);
+    EXPECT_THROW(set.StaffData(-1), CLocExc);
+}
+
+TEST_F(LocMgrSet, StartsEachStaffWithSizesThatItLearnsBetter)
+{
+    StaveParams& staff = set.StaffData(0).context;
+    EXPECT_EQ(staff.lineInk, 40);
+    EXPECT_EQ(staff.filledHeadWidth.Mean(), 23);
+    EXPECT_EQ(staff.beamThickness.Mean(), 9);
+    staff.AddBeamThickness(40, 4);
+    staff.AddBeamThickness(13, 1);
+    EXPECT_EQ(staff.beamThickness.Mean(), 12);
+    EXPECT_EQ(staff.MinBeamRun(), 6);
+}
+
+TEST_F(LocMgrSet, SortsSymbolsByStaffAndFromTheRight)
+{
+    for (const auto& [staff, left] : {std::pair(1, 500), {0, 100}, {0, 300}})
+        set.clefs.Add(staff, {left, 0, left + 10, 10}, left);
+    set.clefs.Complete();
+    EXPECT_THAT((std::vector{set.clefs.GetAt(0).value, set.clefs.GetAt(1).value, set.clefs.GetAt(2).value}),
+                ElementsAre(300, 100, 500));
+    EXPECT_THROW(set.clefs.GetAt(3), CLocExc);
+    set.ResetPage();
+    EXPECT_EQ(set.clefs.GetCount() + set.StaffCount(), 0);
+}
+
+TEST_F(LocMgrSet, TellsCoveringFromTouching)
+{
+    set.trills.AddRect(0, {0, 0, 100, 10});
+    EXPECT_FALSE(set.trills.AddIfNotCovered(0, {30, 0, 130, 10}));
+    EXPECT_FALSE(set.trills.Overlaps({100, 0, 5, 5}));
+    CRect touching(100, 0, 105, 5);
+    EXPECT_TRUE(set.trills.HasIntersecting(touching));
+    EXPECT_EQ(touching, CRect(0, 0, 100, 10));
+    EXPECT_TRUE(set.trills.AddIfNotCovered(0, {31, 0, 131, 10}));
+}
+
+TEST_F(LocMgrSet, KeepsFingeringsOnlyWhenThreeFingersAreInUse)
+{
+    for (const int threes : {2, 3}) {
+        for (int i = 0; i < 6 + threes; ++i)
+            set.fingerings.Add(0, {}, 1 + i / 3);
+        set.fingerings.Complete();
+        EXPECT_EQ(set.fingerings.GetCount(), threes == 3 ? 9 : 0);
+    }
+}
+
+TEST_F(LocMgrSet, MakesABarlineOfStrokesThroughEveryStaffOfASystem)
+{
+    page.Fill({600, 100, 603, 380});
+    page.Runs();
+    for (const XYWHRect& stroke : {XYWHRect{200, 100, 3, 81},
+                                   {202, 300, 3, 81}, // whole
+                                   {400, 100, 3, 81}, // one staff of two
+                                   {600, 100, 3, 81},
+                                   {600, 300, 3, 60}, // the page shows the rest
+                                   {800, 100, 3, 81},
+                                   {800, 300, 3, 60}}) // it does not
+        set.barlines.AddCandidate(stroke);
+    set.barlines.Complete();
+    ASSERT_EQ(set.barlines.SystemBarlines().size(), 2u);
+    EXPECT_EQ(set.barlines.SystemBarlines()[0].bounds, (XYWHRect{200, 100, 5, 281}));
+    EXPECT_EQ(set.barlines.MaxOverlap({590, 200, 20, 10}), 30);
+
+    set.barlines.RemoveArpeggioBarlines({{190, 90, 700, 200}});
+    ASSERT_EQ(set.barlines.SystemBarlines().size(), 1u);
+    EXPECT_EQ(set.barlines.SystemBarlines()[0].bounds.x, 600);
+}
+
+} // namespace
+} // namespace vx

@@ -1,0 +1,86 @@
+#include "Recognition/DrawnPage.h"
+#include "Recognition/staves/StaffDetector.h"
+#include "Recognition/staves/StaffGrouping.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+StaffTable Detect(DrawnPage& page)
+{
+    const CRunLengthImage& image = page.Runs();
+    CStaffDetector detector(image, StaffMetrics::Of(image));
+    StaffTable table;
+    if (detector.Detect())
+        detector.FillStaffTable(table);
+    return table;
+}
+
+TEST(StaffTable, CountsStepsBeyondTheStaff)
+{
+    const StaffSegment lines{0, 5, {100, 120, 141, 160, 180}, 20};
+    for (const auto& [step, y] :
+         {std::pair(0, 100), {3, 130}, {8, 180}, {-1, 90}, {-4, 61}, {-10, 0}, {12, 221}, {17, 270}}) {
+        EXPECT_EQ(StaffStepY(lines, step), y);
+        EXPECT_EQ(NearestStaffStep(lines, y + 2), step);
+    }
+}
+
+TEST(StaffTable, InterpolatesBetweenSegments)
+{
+    StaffRecord staff = DrawnPage(10, 10).Staff(100, 300, 100);
+    staff.segments[1].lineY[0] = 103;
+    EXPECT_EQ(StaffLinesAt(staff, 200).Top(), 101);
+    EXPECT_EQ(StaffLinesAt(staff, 900).Top(), 103);
+}
+
+TEST(StaffTable, IsAskewOnlyWhenNearlyAllStavesAre)
+{
+    const auto skewOf = [](std::initializer_list<int> drops) {
+        StaffTable table;
+        for (const int drop : drops) {
+            table.staves.push_back(DrawnPage(10, 10).Staff(0, 2000, 100));
+            table.staves.back().segments[1].lineY[0] += drop;
+        }
+        return EstimatePageSkew(table, PageScale(300));
+    };
+    EXPECT_EQ(skewOf({15, 15, 15}), 0);
+    EXPECT_EQ(skewOf({20, 40}), 75);
+    EXPECT_EQ(skewOf({-20, -20, -20, -20, 0}), -100);
+    EXPECT_EQ(skewOf({-20, -20, -20, 20}), 0);
+}
+
+TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
+{
+    DrawnPage page(1600, 500);
+    page.Staff(100, 1500, 200);
+    for (int line = 0; line < 5; ++line)
+        page.Fill({200 + line * 250, 192 + line * 20, 430 + line * 250, 204 + line * 20});
+    for (int x = 300; x < 1300; x += 50) // ledger lines
+        page.Fill({x, 179, x + 32, 181});
+    const StaffTable table = Detect(page);
+    ASSERT_EQ(table.Count(), 1);
+    EXPECT_EQ(table[0].LineCount(), 5);
+    EXPECT_NEAR(table[0].xStart, 100, 2);
+    EXPECT_NEAR(table[0].xEnd, 1500, 2);
+    for (const StaffSegment& segment : table[0].segments)
+        for (int line = 0; line < 5; ++line)
+            EXPECT_NEAR(segment.lineY[line], 200 + 20 * line, 1);
+}
+
+TEST(StaffDetector, ListsTheLeftPartOfASplitSystemFirst)
+{
+    DrawnPage page(2000, 600);
+    for (const int top : {100, 350}) {
+        page.Staff(100, 900, top);
+        page.Staff(1100, 1900, top);
+    }
+    std::vector<int> flags;
+    for (const StaffRecord& staff : Detect(page).staves)
+        flags.push_back(staff.sideGroupFlags);
+    EXPECT_THAT(flags, testing::ElementsAre(0x03, 0x05, 0x30, 0x50));
+}
+
+} // namespace
+} // namespace vx
