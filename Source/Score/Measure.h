@@ -34,10 +34,10 @@ class ScoreDrawContext;
 class ScoreUpdates;
 struct SystemColumn;
 
-/// One staff within one bar. Its bar owns it; it owns its elements, in the order of their places.
+/// One staff within one bar. Its bar owns it; it owns its elements, in the order of their positions.
 ///
-/// Bar and staff are there as soon as the measure is in its part. The clefs in force belong to the measures where they
-/// stand, and know who uses them.
+/// It has its bar and its staff as soon as it is in a part. A clef in force is owned by the measure in which it is
+/// written, and knows the measures that use it.
 class CMeasure : public CScoreObject
 {
 public:
@@ -50,16 +50,16 @@ public:
     CSystemManager& GetSystemManager() const;
     CScore& GetScore() const;
     CScore* FindScore() const;                            ///< null while the measure, or its part, belongs to none
-    void SetSystem(CSystem* newBar) { bar = newBar; }     ///< only stored: see CSystem::SetMeasure
-    void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< only stored: see CStaff::SetMeasure
-    int GetIndex() const;                                 ///< of its bar
+    void SetSystem(CSystem* newBar) { bar = newBar; }     ///< Only CSystem::SetMeasure calls this.
+    void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< Only the bar and the staff call this.
+    int GetIndex() const;                                 ///< Returns the index of its bar.
     int GetStaffIndex() const;
-    CMeasure* GetNextSystemMeasure() const; ///< of the same staff in the next bar; null after the last
+    CMeasure* GetNextSystemMeasure() const; ///< Returns the measure of the same staff in the next bar, or null.
     CMeasure* GetPrevSystemMeasure() const;
-    CMeasure* GetNextStaffMeasure() const; ///< of the next staff in the same bar
+    CMeasure* GetNextStaffMeasure() const; ///< Returns the measure of the next staff in the same bar, or null.
     CMeasure* GetPrevStaffMeasure() const;
 
-    /// A new measure: puts it into the bar and the staff, hidden, with the clef and the key of the measure before.
+    /// Puts a new measure into the bar and the staff, hidden, with the clef and the key of the measure before.
     static CMeasure& AttachTo(std::unique_ptr<CMeasure> measure, CSystem& bar, CStaff& staff);
     /// Takes it out of its bar and its staff and deletes it.
     void Detach();
@@ -67,15 +67,16 @@ public:
     // Elements
 
     const std::vector<std::unique_ptr<CMeasureChunk>>& GetChunks() const { return chunks; }
-    /// Puts it behind those at the same place.
+    /// Adds an element behind those that have the same position.
     CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
-    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index); ///< for an undo: where it was
+    /// Puts an element back at the index that it had, as an undo does.
+    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index);
     size_t GetIndexOf(const CMeasureChunk& chunk) const;
-    /// Takes it out; who drops the answer deletes it.
+    /// Takes an element out and hands it to the caller.
     std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
     void DeleteAllChunks();
     void MoveAllChunksTo(CMeasure& other);
-    /// After an element got another place.
+    /// Call it after giving an element another position.
     void ChunkMoved();
     void SortChunks();
     /// Call it after any change of what the measure holds; adding, moving and removing elements do. All that follows
@@ -90,25 +91,25 @@ public:
     /// The first and the last measure that chains of ties through this one reach.
     std::pair<CMeasure*, CMeasure*> GetTiedRange();
 
-    // Finding them; null when there is none. Tag 0 stands for any.
+    // These return null when there is no such element. Tag 0 matches every element.
     CMeasureChunk* FindChunkByTag(RecordTag wanted) const { return FindNextChunkByTag(nullptr, wanted); }
     CMeasureChunk* FindLastChunkByTag(RecordTag wanted) const { return FindPrevChunkByTag(nullptr, wanted); }
     CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
     CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
     CMeasureChunk* FindFirstNonClef(RecordTag wanted) const;
     CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
-    CChunk* FindChunkById(int32_t chunkId) const; ///< the key signature in force, too
-    bool IsEmpty() const;                         ///< nothing but clefs, MIDI texts and spanners that pass through
-    bool HasSelection(RecordTag wanted) const;    ///< of an element, of what it owns, or of the key signature
+    CChunk* FindChunkById(int32_t chunkId) const; ///< Also finds the key signature in force.
+    bool IsEmpty() const;                         ///< Clefs, MIDI texts and spanners do not count as contents.
+    bool HasSelection(RecordTag wanted) const;    ///< Also asks what the elements own, and the key signature.
 
-    // The vertical events among them; null when there is none. Without an event to begin with, from the start (Next) or
-    // from the end (Prev).
+    // Vertical events. These return null when there is none. Given null to begin with, Next searches from the start of
+    // the measure and Prev from its end.
     std::vector<CVerticalEventChunk*> CollectVerticalEvents() const;
     CVerticalEventChunk* GetNextVerticalEvent(const CMeasureChunk* after) const;
-    CVerticalEventChunk* GetNextMainEvent(const CMeasureChunk* after) const; ///< not a grace event
+    CVerticalEventChunk* GetNextMainEvent(const CMeasureChunk* after) const; ///< Skips grace events.
     CVerticalEventChunk* GetPrevMainEvent(const CMeasureChunk* before) const;
     CVerticalEventChunk* FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const;
-    /// With a direction below or above 0 only on that side of the position.
+    /// A negative direction searches only to the left of the position, a positive one only to the right.
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
     bool AllEventsHaveLyric(int line) const;
     int CountVerticalEvents() const;
@@ -137,8 +138,9 @@ public:
     int CountUsedVoices() const;
     CDurationChunk* GetNextVoiceChunk(const CDurationChunk* after, int voice) const;
     CDurationChunk* GetPrevVoiceChunk(const CDurationChunk* before, int voice) const;
-    CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const; ///< all voices of an event, then the next
-    CRestChunk* GetWholeMeasureRest() const;                                ///< a whole rest that stands alone
+    /// Walks through all voices of an event before it goes to the next event.
+    CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const;
+    CRestChunk* GetWholeMeasureRest() const; ///< Returns null unless a whole rest stands alone in the measure.
     /// Sorts the chunks of each event into their voices. They read the times, so do not call them during a pause.
     void UpdateOwnVoices(CEditTransaction& transaction);
     void UpdateVoices(CEditTransaction& transaction); ///< goes on along the staff as far as that changes anything
@@ -153,40 +155,43 @@ public:
 
     CClefChunk* GetStartClef() const { return startClef; }
     CClefChunk* GetEndClef() const { return endClef; }
-    void SetStartClef(CClefChunk* clef); ///< also enters the measure into the clef's list
+    void SetStartClef(CClefChunk* clef); ///< Also enters the measure into the clef's list.
     void SetEndClef(CClefChunk* clef);
     CClefChunk* GetClefAt(int32_t position) const;
     CClefChunk* GetClefBefore(const CMeasureChunk& element) const; ///< by the order of the list
-    CClefChunk* FindClefAtStart() const;                           ///< standing there
-    CClefChunk* RecomputeClefs(CClefChunk* clefBefore);            ///< the clef at its end
+    CClefChunk* FindClefAtStart() const; ///< Returns the clef that is written at position 0 of this measure, or null.
+    /// Sets the start and end clefs anew, and returns the end clef.
+    CClefChunk* RecomputeClefs(CClefChunk* clefBefore);
     CClefChunk& InsertClefAtStart(const CClefChunk& model, int32_t clefId);
 
     const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
-    void SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature); ///< also enters the measure into its list
-    bool BeginsKeySignature() const;                                     ///< it stands in this measure
+    /// Also enters the measure into the signature's list.
+    void SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature);
+    bool BeginsKeySignature() const; ///< Returns whether the key signature is written in this measure.
 
     CTimeSignatureChunk* GetTimeSignature() const;
-    int32_t GetMeasureLength() const; ///< in duration units
+    int32_t GetMeasureLength() const; ///< In duration units.
 
     // Staff lines, counted from the bottom
 
-    void SetStaffLineCount(int32_t count); ///< two lines are three, the middle one hidden
+    void SetStaffLineCount(int32_t count); ///< Two lines are stored as three, with the middle one hidden.
     int32_t GetLineCount() const { return params[LineCount]; }
     int32_t GetVisibleLineCount() const;
-    int32_t GetTopLinePosition() const { return params[TopLinePosition]; } ///< the step of the BOTTOM line
+    /// Despite its name, this returns the step of the bottom line.
+    int32_t GetTopLinePosition() const { return params[TopLinePosition]; }
     bool IsLineHidden(int line) const { return (params[HiddenLines] >> line & 1) != 0; }
-    int GetTabStringPitch(int string) const; ///< of MIDI; string 0 is the lowest
+    int GetTabStringPitch(int string) const; ///< Returns a MIDI key. String 0 is the lowest.
 
     // Numbered settings
     enum Param
     {
-        SpaceAbove, ///< of the staff, in 1/360 mm
+        SpaceAbove, ///< This and the next two are in 1/360 mm.
         SpaceBelow,
         LineSpacing,
-        BasePosition, ///< a height, 7 steps below the staff when it is new: where lyrics begin
+        BasePosition, ///< The height at which the lyrics begin.
         LineCount,
         TopLinePosition,
-        HiddenLines, ///< bit i: line i is not drawn
+        HiddenLines, ///< Line i is not drawn when bit i is set.
         ParamCount
     };
     static constexpr int32_t DefaultSpace = UnitsPerInch / 4;
@@ -199,10 +204,10 @@ public:
     void SetParam(Param param, int32_t value);
     bool IsVisible() const { return visible; }
     void SetVisible(bool on) { visible = on; }
-    bool RepeatsLast() const { return repeatLast; } ///< shows the sign for it in place of notes
+    bool RepeatsLast() const { return repeatLast; } ///< Such a measure shows the repeat sign in place of notes.
     void SetRepeatLast(bool on);
     const RecogRect& GetRecogRect() const { return recogRect; }
-    void SetRecogRect(const RecogRect& place) { recogRect = place; }
+    void SetRecogRect(const RecogRect& rect) { recogRect = rect; }
 
     // On the page, in layout units: Layout/MeasureLayout.cpp and MeasureItems.cpp
 
@@ -311,7 +316,7 @@ public:
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
-    void CollectInto(ScoreObjectList& list) override; ///< without the measure itself
+    void CollectInto(ScoreObjectList& list) override; ///< Leaves out the measure itself.
     void Write(CEnfOutStream& stream, bool markedOnly) const;
 
 private:

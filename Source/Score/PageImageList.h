@@ -7,11 +7,11 @@
 
 namespace vx {
 
-/// The scanned page behind a page of the part. Without a path there is none.
+/// The scanned page behind a page of the part. The path is empty for a page that was not scanned.
 struct PageImage
 {
     CString path;
-    uint16_t page = 0; ///< in that file, counted from 0
+    uint16_t page = 0; ///< The index of the page in that file.
 };
 
 using PageImageList = std::vector<PageImage>;

@@ -52,25 +52,25 @@ public:
     explicit CPart(int32_t id);
     ~CPart() override;
 
-    /// Null only while the part belongs to no score. Whoever takes it into one says so.
+    /// Returns null while the part belongs to no score.
     CScore* GetScore() const { return score; }
     void AttachToScore(CScore* newScore) { score = newScore; }
-    int GetIndex() const { return index; } ///< in the score, which keeps it
+    int GetIndex() const { return index; } ///< The score keeps this up to date.
     void SetIndex(int newIndex) { index = newIndex; }
 
     CSystemManager& GetSystemManager() const { return *systemManager; }
 
-    // Beginning: a new part of a score has one staff with one bar.
+    // Both give a new part one staff and one bar.
     void InitDefault(CScore& newScore);
     void InitWithIds(CScore& newScore, const NewPartIds& ids);
 
-    /// A copy with new ids for the target's document. It belongs to no score yet.
+    /// Returns a copy with new ids from the target's document. It belongs to no score yet.
     std::unique_ptr<CPart> Clone(CScore& target) const;
     /// Moves the other part's bars and page images to the end of this one. The other keeps its staves, without bars.
     /// It may belong to another document, such as one that a thread had for itself: what it brings then gets new ids.
     void AppendPart(CPart& other, bool matchStavesFromBottom);
 
-    // By id, for undoable operations; null when there is none
+    // Operations find their objects with these. They return null for an unknown id.
     CBarlineChunk* FindBarlineById(int32_t barlineId) const;
     CStaff* FindStaffById(int32_t staffId) const;
     CSystem* FindBarById(int32_t barId) const;
@@ -131,7 +131,7 @@ public:
     void RenameWithUndo(CEditTransaction& transaction, const CString& newName);
     CStaff* InsertStaffWithUndo(CEditTransaction& transaction, int index, CStaff::Kind kind,
                                 const CStaff* templateStaff);
-    /// Empties the part and takes it out of the score, inside an operation that the caller has begun.
+    /// Takes the part out of the score, within a step that the caller has opened.
     void DeleteWithUndo(CEditTransaction& transaction);
     void UpdateStaffBracketing(CEditTransaction& transaction); ///< Closes the groups that have lost an outer staff.
     void RemoveEmptyOssiaStaves(CEditTransaction& transaction);
@@ -150,13 +150,13 @@ public:
     void ResolveLinks(LoadedObjects& loaded) override;
     void Recalculate() override;
     void CollectInto(ScoreObjectList& list) override;
-    /// The part and all that is in it; with markedOnly, what is marked of it and the containers around.
+    /// Writes the part and all that is in it. With markedOnly it leaves out the elements that are not marked.
     void Write(CEnfOutStream& stream, bool markedOnly) const;
 
     CString name;
-    bool showTitle = false; ///< on the first page
+    bool showTitle = false; ///< Title and composer stand on the first page.
     bool showComposer = false;
-    int32_t titleOffset = 0; ///< 1/360 mm
+    int32_t titleOffset = 0; ///< In 1/360 mm.
     int32_t composerOffset = 0;
     DocumentPageSetup pageSetup;
     PageImageList pageImages;

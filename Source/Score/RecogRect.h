@@ -13,10 +13,10 @@ struct RecogRect
     static constexpr int32_t NoPage = -1;
 
     CRect rect;
-    int32_t page = NoPage; ///< counted from 0
+    int32_t page = NoPage; ///< The index of the page image.
 
     bool IsRecognized() const { return page != NoPage; }
-    void Unite(const RecogRect& other); ///< the page stays, unless there was none
+    void Unite(const RecogRect& other); ///< Keeps its own page, if it has one.
 
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;

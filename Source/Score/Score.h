@@ -30,7 +30,7 @@ struct SystemLayout;
 /// The tempo of a score until a mark changes it: so many beats a minute.
 struct DefaultTempo
 {
-    int32_t beatUnit = duration::Quarter; ///< duration code: 2 a whole note, 3 a half, 4 a quarter
+    int32_t beatUnit = duration::Quarter; ///< A duration code.
     int32_t dots = 0;
     int32_t beatsPerMinute = 100;
 };
@@ -49,7 +49,7 @@ struct NewPartIds
 enum class ScoreLoadResult
 {
     Loaded,
-    WrongVersion, ///< newer than the program, or older than it can read
+    WrongVersion, ///< The file is newer than the program, or too old for it.
     Corrupted,
     Cancelled
 };
@@ -69,19 +69,19 @@ public:
     /// Reads a whole file into this new, empty score. Needs no window; may run on a worker thread while nobody else
     /// looks at the document. After a failure the score is of no use.
     ScoreLoadResult Load(CEnfInStream& stream, CProgressInterface* progress = nullptr);
-    /// The same behind a progress dialog. When the file is refused, the user is told.
+    /// Loads behind a progress dialog, and tells the user when the file is refused.
     bool LoadWithDialog(CEnfInStream& stream);
     void Write(CEnfOutStream& stream);
 
     // Parts, in the order of the score
 
     const std::vector<std::unique_ptr<CPart>>& GetParts() const { return parts; }
-    CPart* FindPartById(int32_t partId) const; ///< null when there is none
-    int IndexOfPart(const CPart& part) const;  ///< -1 when it is not here
+    CPart* FindPartById(int32_t partId) const; ///< Returns null for an unknown id.
+    int IndexOfPart(const CPart& part) const;  ///< Returns -1 for a part of another score.
     CPart* FirstMarkedPart() const;
     int CountUpdatedMarkedParts();
 
-    CPart& AddPart(std::unique_ptr<CPart> part, size_t position = SIZE_MAX); ///< at the end
+    CPart& AddPart(std::unique_ptr<CPart> part, size_t position = SIZE_MAX);
     CPart& InsertPartAt(size_t position, const NewPartIds& ids);
     void RemovePartAt(size_t position);
     CPart* InsertPartWithUndo(CEditTransaction& transaction, size_t position);
@@ -97,27 +97,28 @@ public:
 
     // Copies
 
-    /// A score of its own for another document, with copies of one part or of all.
+    /// Returns a copy for another document, with one part or, given null, with all.
     static std::unique_ptr<CScore> CloneForDocument(const CScore& source, CScoreDocument& document,
                                                     const CPart* onlyPart);
-    void CopySettingsFrom(const CScore& other); ///< instruments and text styles
-    // Before music of another score comes in: adds the instruments or text styles that are missing. For each of the
-    // other's, the index here.
+    void CopySettingsFrom(const CScore& other); ///< Copies the instruments and the text styles.
+    // Call these before music of another score comes in. They add the instruments or text styles that are missing, and
+    // return for each of the other score's its index in this one.
     std::vector<int> MergeInstrumentTableWithUndo(CEditTransaction& transaction, const CScore& other);
     std::vector<int> MergeTextStylesWithUndo(CEditTransaction& transaction, const CScore& other);
 
     // Tempo
 
     const DefaultTempo& GetDefaultTempo() const { return defaultTempo; }
-    int32_t GetDefaultQuarterTempo() const; ///< quarter notes a minute
+    int32_t GetDefaultQuarterTempo() const; ///< In quarter notes a minute.
     void SetDefaultTempo(const DefaultTempo& tempo);
     void SetDefaultTempoWithUndo(CEditTransaction& transaction, const DefaultTempo& tempo);
-    void SetHalfNoteTempoForCutTime(CEditTransaction& transaction); ///< when the score begins in 2/2
+    void SetHalfNoteTempoForCutTime(CEditTransaction& transaction); ///< Does nothing unless the score begins in 2/2.
 
     // Drums
 
     const DrumTrackPlan& GetDrumTrackPlan() const { return drumTrackPlan; }
-    CPart* GetDrumPart() const { return drumPart; } ///< carries the automatic drum track; null for none
+    /// Returns the part that carries the automatic drum track, or null.
+    CPart* GetDrumPart() const { return drumPart; }
     void SetDrumTrack(const DrumTrackPlan& plan, CPart* part);
 
     // Numbered settings
@@ -159,17 +160,17 @@ public:
 
     ScoreUpdates& GetUpdates() { return updates; }
 
-    /// Views compare it with the value that they saw last. Never 0.
+    /// Views lay out anew when this differs from the value that they saw last. It is never 0.
     int32_t GetLayoutCounter() const { return layoutCounter; }
     void StepLayoutCounter();
 
-    void CollectInto(ScoreObjectList& list) override; ///< all of the parts, without the score
+    void CollectInto(ScoreObjectList& list) override; ///< Leaves out the score itself.
 
     CString title;
     CString composer;
     InstrumentTable instrumentTable;
     CETextStyleMgr textStyles;
-    bool laidOutByRecognition = false; ///< until somebody resizes bars by hand
+    bool laidOutByRecognition = false; ///< True until the user resizes bars.
 
     // What the MIDI model keeps in the file: IScoreMidiLink::PrepareSaving brings it up to date.
     static constexpr uint16_t UnsetMidiValue = 0xFFFF;
@@ -178,12 +179,12 @@ public:
         uint16_t first = UnsetMidiValue;
         uint16_t second = UnsetMidiValue;
     };
-    std::array<MidiValuePair, 32> midiValues; ///< volumes of the output ports, left and right
-    uint32_t drumPan = 64;                    ///< of the automatic drum track
+    std::array<MidiValuePair, 32> midiValues; ///< The left and right volumes of the output ports.
+    uint32_t drumPan = 64;                    ///< This and the volume belong to the automatic drum track.
     uint32_t drumVolume = 100;
 
 private:
-    int32_t ReadScoreBody(CEnfInStream& stream); ///< the id of the drum part
+    int32_t ReadScoreBody(CEnfInStream& stream); ///< Returns the id of the drum part.
     void WriteScoreBody(CEnfOutStream& stream) const;
     ScoreLoadResult LoadRecords(CEnfInStream& stream, CProgressInterface& progress);
     void TakeParts(LoadedObjects& loaded, const std::vector<int32_t>& partIds, int32_t drumPartId);

@@ -19,7 +19,7 @@ class CUndoHistory;
 class CScoreDocument : public IPropertiesOwner
 {
 public:
-    CScoreDocument(); ///< with an empty score, and the document's settings at their defaults
+    CScoreDocument(); ///< Begins with an empty score and the default settings.
     ~CScoreDocument() override;
 
     /// Ids are unique in the document: 1, 2, 3 and so on.
@@ -35,14 +35,14 @@ public:
     CEditTransaction& GetTransaction() const { return *transaction; }
     CUndoHistory& GetHistory() const { return *history; }
 
-    // Told by the transaction and the history
+    // The transaction and the history call these.
     virtual void SetModified(bool) {}
-    virtual void CountAction() {} ///< one more edit, undo or redo: when to save a recovery copy
+    virtual void CountAction() {} ///< Counts an edit, undo or redo towards the next recovery copy.
     /// Called when an edit, an undo or a redo is over, and the score is consistent again.
     virtual void EditEnded() {}
 
 private:
-    // In this order: what is named later goes first.
+    // The order matters: each of these is destroyed before the ones above it, which it uses.
     std::unique_ptr<CMidiInstrumentList> instrumentList;
     std::unique_ptr<CUndoHistory> history;
     std::unique_ptr<CEditTransaction> transaction;

@@ -22,8 +22,8 @@ using ScoreObjectList = std::vector<CScoreObject*>;
 /// kinds belong to all that use them and are held by std::shared_ptr: a barline by its two bars, a time signature by
 /// its bars, a key signature by its measures. Plain pointers only look.
 ///
-/// Ids are unique in a document and found again after an undo: what is made anew gets its old id. Id 0 is the score,
-/// and in files "none".
+/// Ids are unique in a document. Id 0 is the score; in a link of a file it means "none". An undo makes a deleted object
+/// anew under its old id, so whoever comes back to an object after an edit keeps its ScoreIdPath, not a pointer.
 class CScoreObject : public CScoreSyncObject
 {
 public:
@@ -31,9 +31,9 @@ public:
 
     const RecordTag tag;
     int32_t GetId() const { return id; }
-    virtual int32_t GetSubkind() const { return 0; } ///< of a MIDI event, what it needs to be made again
+    virtual int32_t GetSubkind() const { return 0; } ///< Tells apart MIDI events that share a tag.
 
-    // What the view shows
+    // The view draws selected and highlighted objects in colour.
     virtual bool IsSelected() const { return selected; }
     virtual void Select() { selected = true; }
     virtual void Deselect() { selected = false; }
@@ -41,12 +41,13 @@ public:
     virtual void Highlight() { highlighted = true; }
     virtual void Unhighlight() { highlighted = false; }
 
-    // Marks: what a copy takes. A container is marked with anything in it.
+    // A copy takes the objects that are marked. A container is marked when anything in it is.
     bool IsMarked() const { return marked; }
-    virtual void SetMarked(bool on) { marked = on; }          ///< with all its contents
-    virtual bool UpdateMarked() { return marked = selected; } ///< from the selection; whether it is marked now
+    virtual void SetMarked(bool on) { marked = on; } ///< Also marks all that it holds.
+    /// Marks it if it is selected, and returns whether it is marked.
+    virtual bool UpdateMarked() { return marked = selected; }
 
-    // Loading, in this order, each for all objects before the next one begins: see LoadedObjects.
+    // Loading calls these in this order, each for all objects before the next: see LoadedObjects.
 
     /// Reads the record behind its head, with the fields that the stream's version has. A number that something
     /// depends on is brought into its range here, once. Ids of other objects are only kept.
@@ -63,12 +64,12 @@ public:
     virtual void CollectInto(ScoreObjectList& list) { list.push_back(this); }
 
 protected:
-    // The ids that the record has of other objects, in rows by what they are for; each class names its rows. Row 0
-    // begins with the owner. Once the objects are bound the rows are gone.
+    // Between ReadBody and ResolveLinks, the ids of other objects are kept in rows that each class names. Row 0 holds
+    // the id of the owner.
     static constexpr size_t OwnerLink = 0;
     void SetLink(size_t row, int32_t linkedId) { SetLinks(row, {linkedId}); }
     void SetLinks(size_t row, std::vector<int32_t> ids);
-    int32_t GetLink(size_t row) const; ///< the first id; 0 when there is none
+    int32_t GetLink(size_t row) const; ///< Returns the first id of the row, or 0.
     const std::vector<int32_t>& GetLinks(size_t row) const;
 
     bool selected = false;

@@ -14,8 +14,8 @@ public:
     virtual ~CScoreSyncObject() { Unlink(); }
 
     CMidiSyncObject* GetPartner() const { return partner; }
-    void SetPartner(CMidiSyncObject* midiObject); ///< both lose the partners they had; null only unlinks
-    CMidiSyncObject* Unlink();                    ///< the partner it had
+    void SetPartner(CMidiSyncObject* midiObject); ///< Both objects lose the partners that they had. Null only unlinks.
+    CMidiSyncObject* Unlink();                    ///< Returns the partner that it had.
 
 private:
     friend class CMidiSyncObject;

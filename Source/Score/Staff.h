@@ -30,7 +30,7 @@ public:
     enum Kind : uint8_t
     {
         Normal,
-        OssiaAbove, ///< stands directly above its normal staff
+        OssiaAbove, ///< It stands directly above its normal staff.
         OssiaBelow
     };
     static constexpr int VoiceCount = 4;
@@ -42,20 +42,20 @@ public:
     // Where it stands
     CSystemManager& GetManager() const { return *manager; }
     CPart& GetPart() const;
-    int GetIndex() const { return index; } ///< in the part: kept by the manager, never searched
+    int GetIndex() const { return index; } ///< The manager keeps this up to date.
     void SetPlace(CSystemManager& newManager, int newIndex);
-    int GetNormalIndex() const; ///< not counting ossias; -1 for an ossia
+    int GetNormalIndex() const; ///< Counts only the staves that are no ossias, and returns -1 for an ossia.
     CStaff* GetNextStaff() const;
     CStaff* GetPrevStaff() const;
 
-    // Measures, by the index of their bar; null outside the range
+    // Measures have the index of their bar. Outside the range these return null.
     const std::vector<CMeasure*>& GetMeasures() const { return measures; }
     CMeasure* GetMeasure(int barIndex) const;
-    int IndexOfMeasure(const CMeasure& measure) const;       ///< -1 when it is not here
-    CMeasure* GetNextMeasure(const CMeasure* measure) const; ///< the first one after null
+    int IndexOfMeasure(const CMeasure& measure) const;       ///< Returns -1 for a measure of another staff.
+    CMeasure* GetNextMeasure(const CMeasure* measure) const; ///< Given null, returns the first one.
     CMeasure* GetPrevMeasure(const CMeasure* measure) const;
     CMeasure* GetFirstVisibleMeasure() const;
-    // Only for the manager and the bars, which keep both sides alike
+    // Only the manager and the bars call these, to keep the staff's list in step with theirs.
     void SetMeasure(int barIndex, CMeasure* measure);
     void InsertMeasureSlot(int barIndex);
     void RemoveMeasureSlot(int barIndex);
@@ -64,8 +64,7 @@ public:
     // Spanners: slurs, beams, tuplets and so on
     const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
     CLongChunkData* FindLongChunkData(int32_t spannerId) const;
-    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner,
-                                     size_t listIndex = SIZE_MAX); ///< at the end
+    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t listIndex = SIZE_MAX);
     size_t GetIndexOf(const CLongChunkData& spanner) const;
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
     void TakeSpanners(CStaff& other);
@@ -78,18 +77,18 @@ public:
     Kind GetKind() const { return kind; }
     void SetKind(Kind newKind) { kind = newKind; }
     bool IsOssia() const { return kind != Normal; }
-    bool IsPercussion() const; ///< by the clef that it begins with
+    bool IsPercussion() const; ///< The clef that the staff begins with decides this.
     bool IsTablature() const;
-    int CountOssiasBelow() const; ///< -1 for an ossia
+    int CountOssiasBelow() const; ///< Returns -1 for an ossia.
     int CountOssiasAbove() const;
     CStaff* GetOssiaBelow(int number) const;
     CStaff* GetOssiaAbove(int number) const;
     std::vector<CStaff*> CollectWithOssias() const; ///< from the top; an ossia has only itself
 
-    // Names: its own, or those of its instrument
+    // A staff without names of its own has those of its instrument.
     CString GetName() const;
     CString GetShortName() const;
-    const CString& GetOwnName() const { return name; } ///< empty: as the instrument
+    const CString& GetOwnName() const { return name; } ///< Empty when the instrument's name is used.
     const CString& GetOwnShortName() const { return shortName; }
     void SetName(const CString& newName) { name = newName; }
     void SetShortName(const CString& newName) { shortName = newName; }
@@ -98,27 +97,28 @@ public:
     const InstrumentTable& GetInstrumentTable() const;
     const InstrumentEntry& GetInstrumentEntry() const;
     int32_t GetInstrumentIndex() const { return instrumentIndex; }
-    void SetInstrumentIndex(int32_t newIndex); ///< ignored when it is outside the table
-    /// Plays the voice, 0 to 3. On a percussion staff it is the document's drum instrument for all.
+    void SetInstrumentIndex(int32_t newIndex); ///< Ignores an index outside the table.
+    /// Returns what plays a voice, 0 to 3. All voices of a percussion staff have the document's drum instrument.
     CMidiInstrument& GetVoiceInstrument(int voice);
     void SetVoiceInstrument(int voice, std::shared_ptr<CMidiInstrument> instrument);
     int GetVoiceProgram(int voice);
     bool UsesPartProgram(int voice);
-    void SetVoiceProgram(int voice, uint8_t program); ///< 255: as the staff's instrument
+    /// CMidiInstrument::StaffProgram selects the program of the staff's instrument.
+    void SetVoiceProgram(int voice, uint8_t program);
     const DrumSetMap& GetDrumSetMap() const { return drumSetMap; }
     void SetDrumSetMap(const DrumSetMap& map) { drumSetMap = map; }
 
-    // Which staves it is joined with on the left: three groups of flags
+    // Three groups of flags say which staves it is joined with on the left.
     int32_t GetBracketing() const { return bracketing; }
     void SetBracketing(int32_t flags) { bracketing = flags; }
     bool IsInGrandStaffWith(const CStaff& other) const; ///< One brace joins both.
 
-    // What holds from one measure to the next: call them when a clef or a key comes, goes or changes.
+    // These hand on what is in force from measure to measure. Call them when a clef or a key comes or goes.
     void ChainClefs();
     void ChainKeySignatures();
     void ChainDynamics();   ///< Measures do it themselves when a mark comes or goes.
     void ChainSignatures(); ///< all three
-    // Around many changes of clefs
+    // ChainClefs does nothing between these two, which saves time when many clefs change.
     void SuspendUpdates() { autoUpdate = false; }
     void ResumeUpdates();
 
@@ -160,8 +160,8 @@ public:
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
     void Recalculate() override;
-    void CollectInto(ScoreObjectList& list) override;         ///< without its measures: they come with their bars
-    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< with its spanners
+    void CollectInto(ScoreObjectList& list) override;         ///< Leaves out the measures, which their bars collect.
+    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< Also writes its spanners.
 
 private:
     enum LinkRow : size_t
@@ -181,8 +181,9 @@ private:
     CString name;
     CString shortName;
     int32_t bracketing = DefaultBracketing;
-    std::array<std::shared_ptr<CMidiInstrument>, VoiceCount> voiceInstruments; ///< made when first asked for
-    int soloVoice = CMidiInstrument::NoVoice; ///< read from a file, until its instrument is in the document's list
+    /// Each is made when it is first asked for.
+    std::array<std::shared_ptr<CMidiInstrument>, VoiceCount> voiceInstruments;
+    int soloVoice = CMidiInstrument::NoVoice; ///< Kept from reading until the instruments are in the document's list.
     DrumSetMap drumSetMap;
     bool autoUpdate = true;
 };

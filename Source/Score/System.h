@@ -21,8 +21,8 @@ class CTimeSignatureChunk;
 /// One bar of a part, across all its staves. (Lines of music are made of bars when pages are laid out.)
 ///
 /// The part's system manager owns the bar; the bar owns its measures, one for each staff. It shares its barlines with
-/// its neighbours and its time signature with all bars that this governs. Manager, measures and barlines are there as
-/// soon as the bar is in its part.
+/// its neighbours and its time signature with all bars that this governs. It has its manager, measures and
+/// barlines as soon as it is in a part.
 class CSystem : public CScoreObject
 {
 public:
@@ -33,25 +33,25 @@ public:
     CSystemManager& GetManager() const { return *manager; }
     CPart& GetPart() const;
     CScore& GetScore() const;
-    int GetIndex() const { return index; } ///< in the part: kept by the manager, never searched
+    int GetIndex() const { return index; } ///< The manager keeps this up to date.
     void SetPlace(CSystemManager& newManager, int newIndex);
     CSystem* GetNextSystem() const;
     CSystem* GetPrevSystem() const;
     bool IsFirstInPart() const { return index == 0; }
-    int32_t GetBarNumber() const; ///< what its start barline shows
+    int32_t GetBarNumber() const; ///< Returns the number that the user sees.
 
-    // Measures, by the index of their staff; null outside the range
+    // Measures have the index of their staff. Outside the range these return null.
     const std::vector<std::unique_ptr<CMeasure>>& GetMeasures() const { return measures; }
     CMeasure* GetMeasure(int staffIndex) const;
     CMeasure* FindMeasureById(int32_t measureId) const;
-    CMeasure* GetNthNormalMeasure(int number) const; ///< not counting ossias
+    CMeasure* GetNthNormalMeasure(int number) const; ///< Does not count ossias.
     CMeasure* GetFirstVisibleMeasure() const;
     CMeasure* GetLastVisibleMeasure() const;
-    /// Also enters it into its staff.
+    /// Also enters the measure into its staff.
     CMeasure& SetMeasure(int staffIndex, std::unique_ptr<CMeasure> measure);
-    std::unique_ptr<CMeasure> DetachMeasure(int staffIndex); ///< its place stays, empty
-    void CreateMissingMeasures();                            ///< hidden, with new ids
-    // For the manager, when staves come and go
+    std::unique_ptr<CMeasure> DetachMeasure(int staffIndex); ///< Leaves null at that index.
+    void CreateMissingMeasures();                            ///< The new measures are hidden.
+    // The manager calls these when staves come and go.
     void InsertMeasureSlot(int staffIndex);
     void RemoveMeasureSlot(int staffIndex);
 
@@ -60,42 +60,43 @@ public:
     const std::shared_ptr<CBarlineChunk>& GetEndBarline() const { return endBarline; }
     void SetStartBarline(std::shared_ptr<CBarlineChunk> barline);
     void SetEndBarline(std::shared_ptr<CBarlineChunk> barline);
-    bool HasForcedBreak() const; ///< the bar begins a page
-    bool HasNoBreak() const;     ///< the bar never begins a line
+    bool HasForcedBreak() const; ///< Returns whether the bar always begins a page.
+    bool HasNoBreak() const;     ///< Returns whether the bar never begins a line.
 
-    // The time signature in force; null for none. Setting one also enters the bar into its list.
+    // The time signature in force may be null. Attaching one also enters the bar into its list.
     const std::shared_ptr<CTimeSignatureChunk>& GetTimeSignature() const { return timeSignature; }
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
     CTimeSignatureChunk* GetCourtesyTimeSignature() const; ///< the next bar's, when a line that ends here announces it
-    bool BeginsTimeSignature() const;                      ///< it stands in this bar
+    bool BeginsTimeSignature() const; ///< Returns whether the time signature is written in this bar.
 
-    // Numbered settings. Those of the first bar of a line are those of the line.
+    // Numbered settings. A line takes its own from its first bar.
     enum Param
     {
-        LineSpacing, ///< this and the next four in 1/360 mm
+        LineSpacing, ///< This and the next four are in 1/360 mm.
         LeftIndent,
         RightIndent,
-        LabelPosition, ///< of the staff names, from the left margin of the page
+        LabelPosition, ///< The distance of the staff names from the left margin of the page.
         TopOffset,
-        FollowMetre, ///< 1: plays as long as its time signature says; 0: as long as what is in it
+        FollowMetre, ///< With 1 the bar plays as long as its time signature says, with 0 as long as its notes.
         ParamCount
     };
     static constexpr int32_t DefaultWidth = 10668;
 
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
-    bool FollowsMetre() const; ///< never in a document that is played as written
+    bool FollowsMetre() const; ///< Returns false in a document that is played as written.
     int32_t GetNominalWidth() const { return nominalWidth; }
-    int32_t GetWidth() const { return width; } ///< as justified in its line
-    void SetWidth(int32_t newWidth);           ///< both; at least 1
+    int32_t GetWidth() const { return width; } ///< Returns the width after its line was justified.
+    void SetWidth(int32_t newWidth);           ///< Sets the nominal and the justified width, to at least 1.
     void ScaleWidth(double factor) { width = static_cast<int32_t>(nominalWidth * factor); }
     // The room that signatures take at its two ends, which its line works out
     int32_t GetContentLeft() const { return contentLeft; }
     int32_t GetContentRight() const { return contentRight; }
     void SetContentLeft(int32_t room) { contentLeft = room; }
     void SetContentRight(int32_t room) { contentRight = room; }
-    int64_t GetChainedWidth() const;                             ///< with the bars that must stand on the same line
-    int32_t GetMultiRestCount() const { return multiRestCount; } ///< 2 or more: stands for so many empty bars
+    int64_t GetChainedWidth() const; ///< Adds the widths of the following bars that must stay on its line.
+    /// With 2 or more, the bar stands for so many empty bars.
+    int32_t GetMultiRestCount() const { return multiRestCount; }
     void SetMultiRestCount(int32_t count);
 
     // Contents
@@ -121,7 +122,7 @@ public:
     CTimeSignatureChunk* SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
                                                   int32_t denominator);
     void CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines);
-    /// What was in force in it goes on in the next bar. False for the last bar of a part, which stays.
+    /// Its clefs, keys and metre go on in the next bar. Returns false for the only bar of a part, which stays.
     bool DeleteWithUndo(CEditTransaction& transaction);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< its width, its indents and its staves
     void ShowAllMeasuresWithUndo(CEditTransaction& transaction);    ///< but those of ossias
@@ -150,9 +151,9 @@ public:
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
     void CollectInto(ScoreObjectList& list) override;
-    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< with its measures, without its barlines
+    void Write(CEnfOutStream& stream, bool markedOnly) const; ///< Also writes its measures, but not its barlines.
 
-    // The barlines that the bar's record names, for the manager, which joins the bars
+    // While loading, the manager joins the bars by the ids of the barlines that their records name.
     int32_t GetStartBarlineLink() const { return GetLink(StartBarlineId); }
     int32_t GetEndBarlineLink() const { return GetLink(EndBarlineId); }
 

@@ -24,7 +24,7 @@ struct NewPartIds;
 /// - each bar has one measure for each staff, in the order of the staves, and each staff the same measures in the order
 ///   of the bars; the bar owns them;
 /// - the end barline of a bar is the start barline of the next one;
-/// - each bar and each staff knows its index. Nobody searches for it.
+/// - each bar and each staff knows its index.
 ///
 /// When it is deleted, the staves go first and the bars after them.
 class CSystemManager
@@ -36,9 +36,9 @@ public:
     CSystemManager& operator=(const CSystemManager&) = delete;
 
     CPart& GetPart() const { return part; }
-    int32_t NextObjectId(); ///< from the document of the part's score
+    int32_t NextObjectId();
 
-    // Bars and staves. Null outside the range.
+    // Bars and staves. Outside the range these return null.
     const std::vector<std::unique_ptr<CSystem>>& GetSystems() const { return bars; }
     const std::vector<std::unique_ptr<CStaff>>& GetStaves() const { return staves; }
     int GetSystemCount() const { return static_cast<int>(bars.size()); }
@@ -47,34 +47,34 @@ public:
     CStaff* GetStaff(int index) const;
     CSystem* GetFirstSystem() const { return GetSystem(0); }
     CSystem* GetLastSystem() const { return GetSystem(GetSystemCount() - 1); }
-    CSystem* FindBarByNumber(int32_t number) const; ///< a multi-rest has all the numbers of its bars
+    CSystem* FindBarByNumber(int32_t number) const; ///< A multi-rest is found by the number of any of its bars.
     CLongChunkData* FindSpannerData(int32_t spannerId) const;
 
-    // Staves that are no ossias, counted by themselves
+    // These count only the staves that are no ossias.
     int GetNormalStaffCount() const;
     CStaff* GetNormalStaff(int number) const;
-    int IndexOfNormalStaff(const CStaff& staff) const; ///< -1 for an ossia
+    int IndexOfNormalStaff(const CStaff& staff) const; ///< Returns -1 for an ossia.
 
     // Building, without undo
 
-    /// One staff of one bar, with new ids or with the given ones.
+    // Both make one staff and one bar.
     void InitDefault();
     void InitWithIds(const NewPartIds& ids);
-    /// The new staff has no measures yet: see CStaff::CreateMissingMeasures. An index beyond the end appends it.
+    /// The new staff has no measures yet: see CSystem::CreateMissingMeasures. An index beyond the end appends it.
     CStaff& CreateStaff(int32_t id, CStaff::Kind kind, int index);
-    /// A new bar between others, without measures: see CSystem::CreateMissingMeasures. With barlineBefore, the barline
-    /// that stood at this place stays behind the bar and the new one comes before it; without, the other way round. The
-    /// part must have a bar already.
+    /// Inserts a bar without measures into a part that has a bar already: see CSystem::CreateMissingMeasures. With
+    /// barlineBefore the new barline begins the bar and the one that stood there ends it; otherwise it is the reverse.
     CSystem& CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore);
-    /// A new bar with a measure for each staff; the first one of a part, too.
+    /// Inserts a bar with a measure for each staff. It may be the first bar of the part.
     CSystem& CreateBar(int index, int32_t width, CBarlineChunk::Kind barlineKind);
 
     void RemoveStaff(CStaff& staff);
-    /// With dropStartBarline the bar's end barline stays behind; without, its start barline does.
+    /// One of the bar's two barlines goes with it; the other one joins its neighbours.
     void RemoveBar(CSystem& bar, bool dropStartBarline);
     void SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int barB);
 
-    // For the undo of a removal: from their records, with their measures. False when the records lack them.
+    // An undo brings back a staff or a bar, with its measures, from the kept records. These return false when the
+    // records lack it.
     bool RestoreStaff(LoadedObjects& loaded, int32_t id, int index, const std::vector<int32_t>& measureIds);
     bool RestoreBar(LoadedObjects& loaded, int32_t id, int32_t barlineId, int index, bool barlineBefore);
 
@@ -84,18 +84,18 @@ public:
     // Edits
     CStaff* InsertStaffWithUndo(CEditTransaction& transaction, CStaff::Kind kind, int index);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
-    /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. False when there is
-    /// none.
+    /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. Returns false when
+    /// there is none.
     bool AlignChunks(CEditTransaction& transaction, RecordTag wanted, bool selectedOnly);
     /// Gives all elements of a kind the height of the lowest selected one.
     bool AlignChunksToSelection(CEditTransaction& transaction, RecordTag wanted);
 
     // What follows from the bars
-    void RenumberBars(int first = 0); ///< the numbers that barlines show, from this bar on
-    void PropagateTimeSignatures();   ///< bars without one get the one before
+    void RenumberBars(int first = 0); ///< Sets the numbers that the user sees, from this bar on.
+    void PropagateTimeSignatures();   ///< Bars without a time signature get that of the bar before.
     void ScaleBarWidths(int percent);
 
-    // For CPart
+    // The part passes these on from CScoreObject.
     void SetMarked(bool on);
     bool UpdateMarked();
     void ResolveLinks(LoadedObjects& loaded, const std::vector<int32_t>& staffIds, const std::vector<int32_t>& barIds);
@@ -116,10 +116,10 @@ public:
 
 private:
     CStaff& AddStaff(std::unique_ptr<CStaff> staff, int index);
-    CSystem& AddBar(std::unique_ptr<CSystem> bar, int index); ///< still without barlines
+    CSystem& AddBar(std::unique_ptr<CSystem> bar, int index); ///< The bar has no barlines yet.
     void JoinNewBar(CSystem& bar, std::shared_ptr<CBarlineChunk> barline, bool barlineBefore);
     void FinishNewBar(CSystem& bar);
-    void PlaceBars(int first = 0); ///< their indices
+    void PlaceBars(int first = 0); ///< Tells the bars their indices.
     void PlaceStaves();
     std::vector<CMeasureChunk*> CollectChunks(RecordTag wanted, bool selectedOnly) const;
     void JoinBarlines(LoadedObjects& loaded);

@@ -27,9 +27,9 @@ public:
     // What it is
     virtual bool IsMeasureChunk() const { return false; }
     virtual bool IsSimpleMeasureChunk() const { return false; }
-    virtual bool IsLongChunkEnd() const { return false; } ///< a marker of a spanner
-    virtual bool IsNonEmpty() const { return true; }      ///< a stem without notes is empty
-    virtual int GetVoice() const { return -1; }           ///< 0 to 3; -1 for none
+    virtual bool IsLongChunkEnd() const { return false; } ///< Returns whether it is the marker of a spanner.
+    virtual bool IsNonEmpty() const { return true; }      ///< A stem without notes is empty.
+    virtual int GetVoice() const { return -1; }           ///< Returns 0 to 3, or -1 when it is in no voice.
     virtual CChunk* FindChild(int32_t) const { return nullptr; }
 
     virtual bool GetSelectionState() const { return IsSelected(); } ///< whether its handles move with the selection
@@ -70,8 +70,7 @@ public:
 
     virtual void ChangeVoice(CEditTransaction&, int /*voice*/) {}
 
-    /// Restates what the element has, so that one undo brings all of it back, and deletes it. False when it cannot go
-    /// alone.
+    /// Deletes the element and keeps its records for the undo. Returns false for one that cannot be deleted by itself.
     virtual bool DeleteWithUndo(CEditTransaction&) { return false; }
     /// Deletes what one of its items stands for. That may be less than the element: an accidental, the marks over it.
     virtual bool DeleteItemWithUndo(CEditTransaction& transaction, const HitItem&)
@@ -79,7 +78,7 @@ public:
         return DeleteWithUndo(transaction);
     }
 
-    /// The element's record, then the records of what it owns. With markedOnly they leave out what is not marked.
+    /// Writes the element's record, then the records of what it owns; with markedOnly, only of what is marked.
     void Write(CEnfOutStream& stream, bool markedOnly) const;
 
 protected:

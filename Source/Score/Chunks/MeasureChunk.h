@@ -20,15 +20,16 @@ public:
     CMeasureChunk(int32_t id, RecordTag tag) : CChunk(tag, id) {}
 
     // Its measure. CMeasure::AddChunk and RemoveChunk are the only way in and out.
-    CMeasure* GetMeasure() const { return measure; } ///< null while it is in none
+    CMeasure* GetMeasure() const { return measure; } ///< Returns null while it is in no measure.
     CStaff* GetStaff() const;
     CPart* GetPart() const;
-    virtual void SetMeasure(CMeasure* newMeasure) { measure = newMeasure; } ///< only for the measure
-    std::unique_ptr<CMeasureChunk> DetachFromMeasure();                     ///< who drops the answer deletes it
+    virtual void SetMeasure(CMeasure* newMeasure) { measure = newMeasure; } ///< Only the measure calls this.
+    std::unique_ptr<CMeasureChunk> DetachFromMeasure();                     ///< Hands the element to the caller.
 
-    // Its place, from 0 to MeasureWidth; texts may stand outside
+    // Its position runs from 0 to MeasureWidth. Texts may stand outside that range.
     int32_t GetPosition() const { return position; }
-    void SetPosition(int32_t newPosition) { position = newPosition; } ///< then tell it CMeasure::ChunkMoved
+    /// Call CMeasure::ChunkMoved afterwards: it keeps the elements in order.
+    void SetPosition(int32_t newPosition) { position = newPosition; }
     virtual bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition);
     void ChangeMeasure(CEditTransaction& transaction, CMeasure& target);
     void MoveToMeasure(CEditTransaction& transaction, CMeasure& target, int32_t newPosition);
@@ -47,17 +48,17 @@ public:
     virtual void AddHandleRects(HitItemList&, int32_t /*x*/, int32_t /*unit*/, uint32_t /*flags*/) {}
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 
-    // Its height, for those that have one
+    // Despite their name, these get and set a height (ScoreUnits.h). Not every element has one.
     virtual int32_t GetPitch() const { return 0; }
     virtual void SetPitchWithUndo(CEditTransaction&, int32_t) {}
 
-    // A text of its own, for those that have one
+    // Some elements can have a text of their own.
     virtual CString GetName() const { return CString(); }
     virtual void SetName(const CString&) {}
 
-    virtual bool IsLongChunk() const { return false; } ///< a piece of a spanner
-    virtual void ClearHighlight() { Unhighlight(); }   ///< with all that it owns
-    virtual bool HasSelection(RecordTag wanted) const; ///< itself, or what it owns; tag 0: of any kind
+    virtual bool IsLongChunk() const { return false; } ///< Returns whether it is a piece of a spanner.
+    virtual void ClearHighlight() { Unhighlight(); }   ///< Also clears all that it owns.
+    virtual bool HasSelection(RecordTag wanted) const; ///< Asks the element and what it owns. Tag 0 matches every kind.
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     /// Inserts a copy, notes it among the pasted objects and returns it. Markers return null: their spanners paste
     /// them.

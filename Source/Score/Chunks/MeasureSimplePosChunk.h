@@ -10,7 +10,7 @@ class CMeasureSimplePosChunk : public CMeasureChunk
 public:
     CMeasureSimplePosChunk(int32_t id, RecordTag tag, int32_t height) : CMeasureChunk(id, tag), height(height) {}
 
-    int32_t GetPitch() const override { return height; } ///< a height, see ScoreUnits.h
+    int32_t GetPitch() const override { return height; }
     void SetPitch(int32_t newHeight) { height = newHeight; }
     void SetPitchWithUndo(CEditTransaction& transaction, int32_t newHeight) override;
 

@@ -11,8 +11,8 @@ public:
     using CMeasureSimplePosChunk::CMeasureSimplePosChunk;
 
     int32_t GetKind() const { return kind; }
-    int32_t GetWidth() const { return width; } ///< in glyph units
-    virtual void UpdateWidth() = 0;            ///< from the kind
+    int32_t GetWidth() const { return width; } ///< In glyph units.
+    virtual void UpdateWidth() = 0;            ///< Sets the width that its kind or its text needs.
 
     // How far its hit item reaches from its height, in staff steps
     virtual int32_t GetStepsAbove() const { return 1; }

@@ -11,12 +11,12 @@ class CScoreDocument;
 /// What the readers of records need besides the bytes. One for each file or copy that is read.
 struct EnfReadContext
 {
-    CScoreDocument* document = nullptr; ///< whose score is read; null in small tools and tests
+    CScoreDocument* document = nullptr; ///< The document whose score is read. Small tools and tests leave it null.
 
     /// Files before version 576 have one percussion map for all staves.
     DrumSetMap drumSetMap;
 
-    /// Records of a kind that this program does not know. A score saved without them would lose them.
+    /// Counts the records of a kind that this program does not know. A score saved without them would lose them.
     size_t skippedRecords = 0;
 };
 

@@ -11,11 +11,11 @@ namespace vx {
 class CEnfInStream;
 class CEnfOutStream;
 
-/// Which General MIDI percussion key a note plays on a percussion staff, by its place on the staff. There are five
+/// Which General MIDI percussion key a note plays on a percussion staff, by its note position. There are five
 /// sets, one for each number of visible staff lines, so staves of one line and of five lines can be laid out
 /// differently.
 ///
-/// Places are note positions from FirstPosition to LastPosition; key 0 means none. A set is chosen by the number of
+/// It maps the note positions from FirstPosition to LastPosition; key 0 means none. A set is chosen by the number of
 /// lines: 1 to 5, then 1 again for 6; no line at all counts as one.
 class DrumSetMap
 {
@@ -28,17 +28,17 @@ public:
     DrumSetMap() { ResetToDefaults(); }
     void ResetToDefaults();
 
-    int KeyForPosition(int lineCount, int32_t position) const; ///< 0 outside the map
-    int32_t PositionForKey(int lineCount, int key) const;      ///< the lowest one; -1 when the set lacks the key
-    void SetKey(int lineCount, int32_t position, int key);     ///< does nothing outside the map
+    int KeyForPosition(int lineCount, int32_t position) const; ///< Returns 0 outside the map.
+    int32_t PositionForKey(int lineCount, int key) const; ///< Returns the lowest one, or -1 when the set lacks the key.
+    void SetKey(int lineCount, int32_t position, int key); ///< Does nothing outside the map.
 
-    /// Puts a key at the place with this index; if the set had it elsewhere, the two places change their keys.
+    /// Puts a key at FirstPosition + index. If the set had it elsewhere, the two note positions swap their keys.
     void PlaceKey(int lineCount, int index, int key);
-    /// Makes room for the keys that a drum track uses. The number of staff lines to write it on.
+    /// Makes room for the keys that a drum track uses. Returns the number of staff lines to write it on.
     int AssignUsedKeys(const std::bitset<256>& usedKeys);
 
     void Read(CEnfInStream& stream);
-    void ReadLastSet(CEnfInStream& stream); ///< all that files before version 576 have
+    void ReadLastSet(CEnfInStream& stream); ///< Files before version 576 have only this set.
     void Write(CEnfOutStream& stream) const;
 
     friend bool operator==(const DrumSetMap& a, const DrumSetMap& b) { return a.keys == b.keys; }

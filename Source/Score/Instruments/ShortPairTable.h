@@ -12,8 +12,8 @@ struct ShortPairTable
 {
     struct Entry
     {
-        int16_t first;  ///< of no use any more
-        int16_t second; ///< four times the distance of two lines, in dots of the page
+        int16_t first;  ///< Nothing uses it.
+        int16_t second; ///< Four times the distance of two lines, in dots of the page.
     };
     std::vector<Entry> entries;
 };

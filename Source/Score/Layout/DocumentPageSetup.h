@@ -14,12 +14,12 @@ class DocumentPageSetup
 public:
     enum Mode : int32_t
     {
-        FromRecognition, ///< each page its own
+        FromRecognition, ///< Each page has its own format.
         LooseLeaf,
         LooseLeafWithHeaderPage,
         Facing,
         FacingWithHeaderPage,
-        CenterOnPage ///< each page its own, moved to the middle of other paper
+        CenterOnPage ///< Each page has its own format, and is moved to the middle of other paper.
     };
     enum Template
     {
@@ -29,7 +29,7 @@ public:
         RightTemplate
     };
 
-    DocumentPageSetup(); ///< as the program's settings have it
+    DocumentPageSetup(); ///< Begins as the program's settings say.
 
     std::vector<PageFormat> pages;
     std::array<PageFormat, 4> templates;
@@ -37,7 +37,7 @@ public:
     int32_t centerPaper = PageFormat::Letter;
     int32_t centerOrientation = PageFormat::Portrait;
 
-    void LoadDefaults(); ///< from the program's settings; the list of pages stays
+    void LoadDefaults(); ///< Takes the program's settings, but keeps the list of pages.
 
     // The format of each page, counted from 0
     PageFormat GetPageFormat(int page) const;
@@ -46,9 +46,9 @@ public:
 
     // Changes
     void SetTemplate(Template slot, const PageFormat& format);
-    void AddRecognizedPage(PageFormat format); ///< gets its name here
-    void EnsurePage(size_t page);              ///< repeats the last format of the list up to this page
-    /// Moves a page's content: what is added to one of its adjustments, &PageFormat::topAdjust and so on. Counts only
+    void AddRecognizedPage(PageFormat format); ///< Also gives the format its name.
+    void EnsurePage(size_t page);              ///< Repeats the last format of the list up to this page.
+    /// Moves a page's content by adding to one of its adjustments, such as &PageFormat::topAdjust. This shows only
     /// while pages are centred.
     void AdjustMargin(size_t page, int32_t PageFormat::*adjustment, int32_t change);
     void Scale(int percent);

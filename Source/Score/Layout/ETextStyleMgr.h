@@ -17,7 +17,7 @@ struct tagETextStyle
     CString name;
     FontDescription font;
     uint32_t colour = 0; ///< 0x00BBGGRR
-    uint32_t frame = 0;  ///< bit 0: framed; bits 1 and 2: 0 for an ellipse, else a rectangle
+    uint32_t frame = 0;  ///< Bit 0 frames the text: in an ellipse when bits 1 and 2 are 0, else in a rectangle.
 };
 
 /// Whether texts look the same to the user, who also sees the name. Weight and strike-out do not count.
@@ -42,19 +42,20 @@ public:
 
     std::vector<tagETextStyle> styles;
 
-    /// The standard styles, named in the user's language; styles behind them stay.
+    /// Resets the standard styles, named in the user's language. The styles behind them stay.
     void SetDefaults();
 
-    /// The default style when there is none with this index.
+    /// Returns the default style when there is none with this index.
     const tagETextStyle& GetStyle(int index) const;
-    int FindEqualStyle(const tagETextStyle& style) const; ///< -1 when there is none
+    int FindEqualStyle(const tagETextStyle& style) const; ///< Returns -1 when there is none.
 
     // Texts from another score keep their looks.
     int FindOrAddStyle(const CETextStyleMgr& other, int index);
-    std::vector<int> MergeStyles(const CETextStyleMgr& other); ///< for each of its styles, the index here
+    /// Returns for each of the other's styles its index here.
+    std::vector<int> MergeStyles(const CETextStyleMgr& other);
 
     // Styles of texts that were read from a page, by the height of their letters
-    int FindRecognitionStyle(int height, bool italic) const; ///< -1 when there is none
+    int FindRecognitionStyle(int height, bool italic) const; ///< Returns -1 when there is none.
     int AddRecognitionStyle(int height, bool italic);
 
     void ReadStyles(CEnfInStream& stream);

@@ -44,13 +44,13 @@ struct PageFormat
     int32_t paperKind = NoPaper;
     int32_t orientation = NoOrientation;
     CString name;
-    int32_t templateSlot = NoTemplate; ///< of the page setup that holds it, see DocumentPageSetup
+    int32_t templateSlot = NoTemplate; ///< The DocumentPageSetup::Template that it serves as.
 
     // Sizes
-    void ResetToDefaultSize();                             ///< name and adjustments stay
-    void SetPaper(int32_t paperKind, int32_t orientation); ///< with an orientation, also the sheet's size
+    void ResetToDefaultSize();                             ///< Keeps the name and the adjustments.
+    void SetPaper(int32_t paperKind, int32_t orientation); ///< Given an orientation, it also sets the sheet's size.
     void SetSizeFromPixels(int width, int height, int dpi);
-    void SetWidthCentered(int32_t newWidth); ///< what is on the page keeps its width and moves to the middle
+    void SetWidthCentered(int32_t newWidth); ///< The content keeps its width and moves to the middle.
     void SetHeightCentered(int32_t newHeight);
     void ApplyMarginAdjustments();
     void Scale(int percent);
@@ -58,7 +58,8 @@ struct PageFormat
     /// The built-in formats: 12 for each orientation, 4 for each paper (A4, Letter, Legal): with room for a header,
     /// centred, left, right.
     static constexpr int PresetCount = 24;
-    static int GetPresetIndex(int32_t paperKind, int32_t orientation); ///< of the paper's first one
+    /// Returns the index of the paper's first format.
+    static int GetPresetIndex(int32_t paperKind, int32_t orientation);
     void SetPreset(int index);
 
     // For the user
@@ -68,11 +69,11 @@ struct PageFormat
     /// Documents before version 518 have shorter margins; the file of page presets always had long ones.
     void Read(CEnfInStream& stream, bool ofDocument);
     void Write(CEnfOutStream& stream) const;
-    /// The page description of files before version 512. Answers the resolution that it has; 0 fails the stream.
+    /// Reads the page description of files before version 512. Returns its resolution; one of 0 fails the stream.
     int ReadLegacy(CEnfInStream& stream);
 };
 
-/// The same sheet, in whatever slot.
+/// Compares all but the template slot.
 bool operator==(const PageFormat& a, const PageFormat& b);
 inline bool operator!=(const PageFormat& a, const PageFormat& b) { return !(a == b); }
 

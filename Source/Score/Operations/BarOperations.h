@@ -18,10 +18,10 @@ struct BarPlace
     int32_t id;
     int32_t barline;
     int index;
-    bool barlineBefore;            ///< see CSystemManager::CreateSystem
-    std::vector<int32_t> measures; ///< their ids, in the order of the staves
+    bool barlineBefore;            ///< See CSystemManager::CreateSystem.
+    std::vector<int32_t> measures; ///< Their ids, in the order of the staves.
 
-    static BarPlace Of(const CSystem& bar); ///< with its start barline
+    static BarPlace Of(const CSystem& bar); ///< Takes the start barline as the one that goes.
     bool Create(CScore& score) const;
     bool Restore(CScore& score, LoadedObjects& loaded) const;
     bool Remove(CScore& score, CEnfOutStream& kept) const;
@@ -52,7 +52,7 @@ struct BarParamSetting : ScoreSetting<CSystem, int32_t, CSystem::Param>
 };
 using COpSystemFavSysParam = ValueOperation<BarParamSetting>;
 
-/// The metre from a bar on, up to the next one.
+/// A time signature, which holds from its bar up to the next time signature.
 struct TimeSignaturePlace
 {
     using Object = CTimeSignatureChunk;

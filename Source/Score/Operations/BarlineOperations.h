@@ -39,7 +39,7 @@ struct JumpPlace
     ScoreIdPath barline;
     int32_t id;
     CJumpChunk::Kind kind;
-    size_t index; ///< in the barline's list
+    size_t index; ///< Its index in the barline's list.
 
     static JumpPlace Of(const CJumpChunk& jump);
     bool Create(CScore& score) const;
@@ -49,7 +49,7 @@ struct JumpPlace
 using COpJumpSymbolIns = InsertOperation<JumpPlace>;
 using COpJumpSymbolDel = DeleteOperation<JumpPlace>;
 
-/// Height and distance from the barline.
+/// The value is the height and the distance from the barline.
 struct JumpPositionSetting : ScoreSetting<CJumpChunk, std::pair<int32_t, int32_t>>
 {
     static constexpr bool Merges = true;

@@ -17,11 +17,11 @@ struct ChunkPlace
     RecordTag tag;
     int32_t id;
     int32_t position;
-    size_t index;     ///< in the measure's list; only for one that is restored
+    size_t index;     ///< The index in the measure's list at which it is restored.
     int32_t kind = 0; ///< Only for a new one: see InsertChunk.
 
     static ChunkPlace Of(const CMeasureChunk& chunk);
-    bool Create(CScore& score) const; ///< false for a tag that is no measure's element
+    bool Create(CScore& score) const; ///< Returns false for a tag that is no element of a measure.
     bool Restore(CScore& score, LoadedObjects& loaded) const;
     bool Remove(CScore& score, CEnfOutStream& kept) const;
 };
@@ -40,17 +40,17 @@ struct SpannerPlace
 
     ScoreIdPath staff;
     int32_t id;
-    size_t index;                          ///< in the staff's list
+    size_t index;                          ///< Its index in the staff's list.
     std::vector<ScoreIdPath> anchors = {}; ///< What a restored spanner is bound to again.
 
     static SpannerPlace Of(const CLongChunkData& spanner);
-    bool Create(CScore&) const { return false; } ///< spanners are made with the elements that they join
+    bool Create(CScore&) const { return false; } ///< COpLongChunkCreate makes new spanners.
     bool Restore(CScore& score, LoadedObjects& loaded) const;
     bool Remove(CScore& score, CEnfOutStream& kept) const;
 };
 using COpLongChunkDel = DeleteOperation<SpannerPlace>;
 
-/// To another position, or into another measure.
+/// Moves an element to another position, or into another measure.
 class COpMeasureChunkMove : public CScoreAtomOperation
 {
 public:
@@ -67,7 +67,7 @@ private:
     {
         ScoreIdPath measure;
         int32_t position;
-        size_t inList; ///< of elements at the same position the first one is drawn first
+        size_t inList; ///< The index, which orders elements that have the same position.
     };
     static constexpr size_t BehindOthers = SIZE_MAX;
 

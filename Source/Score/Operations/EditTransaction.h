@@ -13,9 +13,9 @@ class CMultiOperation;
 class CScoreDocument;
 class CUndoHistory;
 
-/// Every edit runs through one:
+/// Makes the changes of an edit and collects them as one step for the undo history:
 ///
-///     transaction.BeginOperation(text);                   // the undo text; inner levels have no say
+///     transaction.BeginOperation(text);                   // only the outermost level names the step
 ///     transaction.Run<COpPartName>(part, name);           // makes the change and keeps it for undo
 ///     transaction.EndOperation();                         // the step goes into the history
 ///
@@ -32,10 +32,10 @@ public:
 
     void BeginOperation(TextId name);
     void EndOperation();
-    void CancelOperation(); ///< takes back all since the outermost BeginOperation, and closes every level
+    void CancelOperation(); ///< Takes back everything since the outermost BeginOperation, and closes all levels.
     bool IsStepOpen() const { return step != nullptr; }
 
-    /// Executes the operation and adds it to the open step. False, and it is dropped, when it fails or no step is open.
+    /// Executes the operation and adds it to the open step. Returns false when it fails or no step is open.
     bool DoOperation(std::unique_ptr<CAtomOperation> operation);
 
     template <class Operation, class... Arguments>
@@ -45,7 +45,7 @@ public:
     }
     bool Run(std::unique_ptr<CAtomOperation> operation);
 
-    int32_t NextObjectId(); ///< of the document
+    int32_t NextObjectId();
 
 private:
     CScoreDocument& document;

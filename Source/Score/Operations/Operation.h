@@ -11,7 +11,7 @@ public:
     COperation& operator=(const COperation&) = delete;
     virtual ~COperation() = default;
 
-    /// False when what it changes is not there; nothing has changed then.
+    /// Returns false, and changes nothing, when its object is not there.
     virtual bool Execute() = 0;
 };
 

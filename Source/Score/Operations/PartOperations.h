@@ -11,7 +11,7 @@ struct PartPlace
     using Object = CPart;
 
     size_t index;
-    NewPartIds ids; ///< a part that is restored has its own
+    NewPartIds ids; ///< Of these, a part that is restored needs only its own.
 
     static PartPlace Of(const CPart& part);
     bool Create(CScore& score) const;

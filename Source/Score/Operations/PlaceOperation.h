@@ -22,8 +22,8 @@ void ReadKeptRecords(LoadedObjects& loaded, const CEnfOutStream& kept, CScoreDoc
 //     bool Restore(CScore&, LoadedObjects&) const           puts the one there that the records hold
 //     bool Remove(CScore&, CEnfOutStream& kept) const       writes its records and deletes it
 //
-// all of them false when the place is not there. A deletion keeps the records of all that goes. So one undo brings it
-// back whole, under the same ids, whatever it held.
+// The last three return false when the place is not there. A deletion keeps the records of all that goes, so one undo
+// brings it back whole and under the same ids. Links to objects that stay must be cut first: see CutLinksWithUndo.
 
 template <class Place>
 class DeleteOperation;

@@ -22,17 +22,17 @@ class CStaff;
 class CSystem;
 class CTimeSignatureChunk;
 
-/// Names an object of a score by the ids on the way to it. 0 where the way does not lead through such an object; all 0
-/// for the score itself.
+/// Names an object of a score by the ids on the way to it. A level that the way does not lead through is 0; the path of
+/// the score itself is all 0.
 struct ScoreIdPath
 {
     int32_t part = 0;
     int32_t bar = 0;
     int32_t staff = 0;
     int32_t measure = 0;
-    int32_t chunk = 0;       ///< in the measure; else a spanner of the staff, a time signature or a barline
-    int32_t subChunk = 0;    ///< held by the chunk: a stem or rest of a vertical event, a jump of a barline
-    int32_t subSubChunk = 0; ///< held by that one: a note of a stem
+    int32_t chunk = 0;    ///< An element of the measure; without a measure, a spanner, a time signature or a barline.
+    int32_t subChunk = 0; ///< A stem, rest or arpeggio of a vertical event, or a jump of a barline.
+    int32_t subSubChunk = 0; ///< A note of a stem.
 
     static ScoreIdPath To(const CScore&) { return {}; }
     static ScoreIdPath To(const CPart& part);
@@ -51,7 +51,7 @@ struct ScoreIdPath
     /// For a note, a stem or a marker. Returns the path of the score itself for an object that no spanner can hang on.
     static ScoreIdPath ToAnchor(const CScoreObject& anchor);
 
-    /// Null when the object, or one on the way to it, is not there, or when it is something else.
+    /// Returns null when the object is not there, or has another class.
     template <class Object>
     Object* Find(CScore& score) const
     {
@@ -76,7 +76,7 @@ public:
     void Bind(CScoreDocument& document) override;
 
 protected:
-    CScore* score = nullptr; ///< there when Execute is called
+    CScore* score = nullptr; ///< Bind sets it before Execute is called.
 };
 
 } // namespace vx

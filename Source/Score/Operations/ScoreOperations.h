@@ -44,7 +44,7 @@ struct ScoreHeaderSetting : ScoreSetting<CScore, std::pair<CString, CString>>
 };
 using COpScoreTitleComposer = ValueOperation<ScoreHeaderSetting>;
 
-/// The automatic drum track and the id of the part that carries it; 0 for none.
+/// The value is the automatic drum track and the id of the part that carries it, or 0.
 struct ScoreDrumTrackSetting : ScoreSetting<CScore, std::pair<DrumTrackPlan, int32_t>>
 {
     Value Get(const CScore& score) const;

@@ -22,7 +22,7 @@ struct ClefStringsSetting : ScoreSetting<CClefChunk, std::vector<uint8_t>>
 };
 using COpClefTabStringPitch = ValueOperation<ClefStringsSetting>;
 
-/// The key of a staff from a measure on, up to the next one.
+/// A key signature, which holds from its measure up to the next key signature of the staff.
 struct KeySignaturePlace
 {
     using Object = CKeySignatureChunk;
@@ -61,7 +61,7 @@ struct KeySignatureSetting : ScoreSetting<CKeySignatureChunk, WrittenKey>
 };
 using COpKeySignatureChg = ValueOperation<KeySignatureSetting>;
 
-/// Key and time signatures.
+/// Serves key signatures and time signatures.
 template <class Signature>
 struct SignatureHiddenSetting : ScoreSetting<Signature, bool>
 {

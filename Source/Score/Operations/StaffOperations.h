@@ -18,7 +18,7 @@ struct StaffPlace
     int32_t id;
     int index;
     CStaff::Kind kind;
-    std::vector<int32_t> measures; ///< their ids, in the order of the bars
+    std::vector<int32_t> measures; ///< Their ids, in the order of the bars.
 
     static StaffPlace Of(const CStaff& staff);
     bool Create(CScore& score) const;
@@ -35,7 +35,7 @@ struct StaffBracketingSetting : ScoreSetting<CStaff, int32_t>
 };
 using COpStaffBracketing = ValueOperation<StaffBracketingSetting>;
 
-/// Its own name and short name.
+/// The value is the staff's own name and short name.
 struct StaffNamesSetting : ScoreSetting<CStaff, std::pair<CString, CString>>
 {
     Value Get(const CStaff& staff) const { return {staff.GetOwnName(), staff.GetOwnShortName()}; }
@@ -54,7 +54,7 @@ struct StaffInstrumentSetting : ScoreSetting<CStaff, int32_t>
 };
 using COpStaffTemplate = ValueOperation<StaffInstrumentSetting>;
 
-/// The program of a voice.
+/// The program of a voice. Staff and voice name the instrument, whose own id does not survive an undo.
 struct StaffProgramSetting : ScoreSetting<CStaff, uint8_t>
 {
     uint8_t Get(const CStaff& staff) const;

@@ -16,12 +16,12 @@ class CUndoHistory
 public:
     explicit CUndoHistory(CScoreDocument& owner) : owner(owner) {}
 
-    void Push(std::unique_ptr<CMultiOperation> step); ///< steps that were undone are gone then
-    bool Undo();                                      ///< false when there is nothing to undo
+    void Push(std::unique_ptr<CMultiOperation> step); ///< Drops the steps that were undone.
+    bool Undo();                                      ///< Returns false when there is nothing to undo.
     bool Redo();
-    void Clear(); ///< drops what could be redone
+    void Clear(); ///< Drops only the steps that could be redone.
 
-    /// The texts of the steps that can be undone or redone, the next one first.
+    /// Returns the texts of the steps that can be undone or redone, the next one first.
     std::vector<TextId> GetNames(bool ofRedo) const;
 
     bool CanUndo() const { return done > 0; }
@@ -29,7 +29,7 @@ public:
     size_t UndoCount() const { return done; }
     size_t RedoCount() const { return steps.size() - done; }
 
-    /// The step that Undo would take back, to see later whether there were others since; null for none.
+    /// Returns the step that Undo would take back, or null. Keep it to see later whether there were others since.
     const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
 
     /// Returns how many undos and redos were incomplete because an atom failed. Each is a fault of the program.

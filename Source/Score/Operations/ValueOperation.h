@@ -24,7 +24,7 @@ struct ScoreSetting
     Which which = {}; ///< Selects one of several values of the object: a Param, a voice.
 };
 
-/// Gives a value of an object of the score, and takes it back.
+/// Changes one value of an object of the score. The setting says which, and how.
 template <class Setting>
 class ValueOperation : public CScoreAtomOperation
 {

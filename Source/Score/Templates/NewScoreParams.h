@@ -11,15 +11,15 @@ namespace vx {
 /// What the user chose for a new score or a new part. A value.
 struct NewScoreParams
 {
-    NewScoreParams(); ///< "Untitled"
+    NewScoreParams(); ///< The title begins as "Untitled".
     void InitStaffArrays();
 
     CString strTitle;
     CString strComposer;
-    int32_t nSystemType = 0; ///< a SystemTemplate; the last one is free to shape by what follows
+    int32_t nSystemType = 0; ///< The index of a SystemTemplate. The values below shape the last one.
     bool bInsertClefs = true;
     CString strPartName;
-    bool bTitle = true; ///< shown on the part's first page
+    bool bTitle = true; ///< Whether the part's first page shows the title.
     bool bComposer = true;
 
     // Distances in tenths of a point
@@ -31,11 +31,11 @@ struct NewScoreParams
     int32_t nSystems = 1;
     int32_t nMeasuresPerSystem = 1;
 
-    int32_t nTempoBaseNote = duration::Quarter; ///< duration code
+    int32_t nTempoBaseNote = duration::Quarter; ///< A duration code.
     int32_t nTempoDots = 0;
     int32_t nTempo = 120;
 
-    // Of each staff. Keys: sharps above 0, flats below
+    // Each staff has a clef and a key: the number of sharps, or the negative number of flats.
     std::array<int32_t, 64> nClef;
     std::array<int32_t, 64> nKey;
 };

@@ -12,22 +12,22 @@ struct SystemTemplateStaff
 {
     int32_t nLineSpacing = 100;
     int32_t nLineSpacingA4 = 100;
-    int32_t nInstrument = 0;  ///< in the built-in InstrumentTable
-    int32_t nSpacing = 200;   ///< to the next staff, or from the last one to the next system
-    int32_t nSpacingA4 = 200; ///< on A4 paper
+    int32_t nInstrument = 0;  ///< An index into the built-in InstrumentTable.
+    int32_t nSpacing = 200;   ///< The distance to the next staff, or from the last one to the next system.
+    int32_t nSpacingA4 = 200; ///< The same on A4 paper.
     int32_t nBracketing = 0;
     int32_t nClef = 1;
-    int32_t nKey = 0; ///< sharps above 0, flats below
+    int32_t nKey = 0; ///< The number of sharps, or the negative number of flats.
 };
 
 /// A kind of score that can be begun: its staves, and the file that it begins as.
 struct SystemTemplate
 {
-    CString resourceId; ///< by which code asks for it
-    CString fileName;   ///< under ":/templates/"
+    CString resourceId; ///< Code asks for the template by this name.
+    CString fileName;   ///< The file lies under ":/templates/".
     int32_t nSystemsPerPage = 0;
     int32_t nSystemsPerPageA4 = 0;
-    int32_t nMeasures = 0; ///< in a system
+    int32_t nMeasures = 0; ///< The number of bars in a system.
     bool bTablature = false;
     bool bPercussion = false;
     std::vector<SystemTemplateStaff> staffEntries;
@@ -38,14 +38,14 @@ class SystemTemplateList
 {
 public:
     static constexpr size_t Capacity = 20;
-    static constexpr size_t MostStaves = 3; ///< larger ones are not offered
+    static constexpr size_t MostStaves = 3; ///< Larger templates are not offered.
 
-    SystemTemplateList(); ///< the program's own
+    SystemTemplateList(); ///< Reads the program's own templates.
 
     std::vector<SystemTemplate> templates;
 
     void Read(const char* path);
-    int Find(const CString& resourceId) const; ///< -1 when there is none
+    int Find(const CString& resourceId) const; ///< Returns -1 when there is none.
 };
 
 /// A system's shape for one kind of paper, which the user may change before the score is made. A value.

@@ -9,8 +9,8 @@ namespace vx {
 /// What a MIDI event in the score holds. Which values mean something depends on its kind.
 struct MidiChunkData
 {
-    int32_t time = 0; ///< in the measure, in duration units
-    int voice = -1;   ///< of the staff, 0 to 3; -1 for none
+    int32_t time = 0; ///< In duration units from the start of the measure.
+    int voice = -1;   ///< A voice of the staff, 0 to 3, or -1 for none.
     int32_t value1 = 0;
     int32_t value2 = 0;
     int32_t value3 = 0;

@@ -25,18 +25,19 @@ public:
     ~CArpeggioChunk() override;
 
     CVerticalEventChunk* GetVerticalEvent() const { return verticalEvent; }
-    void SetVerticalEvent(CVerticalEventChunk* event) { verticalEvent = event; } ///< only for the event
+    void SetVerticalEvent(CVerticalEventChunk* event) { verticalEvent = event; } ///< Only the event calls this.
 
-    // Its neighbours in the line; null at the ends
+    // At the ends of the line these neighbours are null.
     CArpeggioChunk* GetUpper() const { return upper; }
     CArpeggioChunk* GetLower() const { return lower; }
-    void LinkTo(CArpeggioChunk* newLower);         ///< both lose the partners that they had there
+    void LinkTo(CArpeggioChunk* newLower);         ///< Both lose the partners that they had on that side.
     std::vector<CArpeggioChunk*> GetChain() const; ///< All arpeggios of its line, from the highest to the lowest.
 
-    int32_t GetKind() const { return kind; } ///< 1 has an arrowhead at its lower end
-    int32_t GetTop() const { return top; }   ///< note positions: the part of the chord that it covers
+    int32_t GetKind() const { return kind; } ///< Kind 1 has an arrowhead at its lower end.
+    int32_t GetTop() const { return top; }   ///< It covers the notes between these two note positions.
     int32_t GetBottom() const { return bottom; }
-    uint8_t GetSpread() const { return spread; } ///< over how much of the chord: 128 all of it, 0 it is not played
+    /// Returns over how many 128ths of the chord's length its notes are spread.
+    uint8_t GetSpread() const { return spread; }
 
     void SetRange(int32_t newTop, int32_t newBottom);
     void SetSpread(uint8_t newSpread) { spread = newSpread; }
@@ -62,7 +63,7 @@ public:
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
     uint32_t GetCommandId() const override;
-    void Select() override; ///< with the whole line
+    void Select() override; ///< Selects the whole line.
     void Deselect() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;

@@ -31,7 +31,7 @@ public:
     ~CDurationChunk() override;
 
     // Where it stands
-    CVerticalEventChunk* GetVerticalEvent() const { return verticalEvent; } ///< null while it is in none
+    CVerticalEventChunk* GetVerticalEvent() const { return verticalEvent; } ///< Returns null while it is in no event.
     CMeasure* GetMeasure() const;
     int32_t GetPosition() const; ///< of its event; 0 without one
     virtual uint8_t GetGraceKind() const { return 0; }
@@ -44,7 +44,7 @@ public:
     void SetPermanentVoice(int newVoice) { permanentVoice = newVoice; }
 
     // The written value
-    int32_t GetDurationCode() const { return durationCode; } ///< see DurationLength
+    int32_t GetDurationCode() const { return durationCode; } ///< See the namespace `duration`.
     int32_t GetDots() const { return dots; }
     /// The other stem of a tremolo gets the same value. Both numbers are brought into their range.
     void SetDuration(int32_t code, int32_t dotCount);
@@ -83,8 +83,10 @@ public:
     /// Voices with a lower order stand further left and get the stems that point up. 0 means as the voice says.
     uint8_t GetLayoutOrder() const { return layoutOrder; }
     void SetLayoutOrder(uint8_t order) { layoutOrder = order; } ///< The caller places the voices anew.
-    int GetFermata() const { return fermata; }                  ///< below 0 above the chunk, above 0 below it, 0 none
-    uint8_t GetPlaybackValue() const { return playback; }       ///< of the fermata: percent, and bit 7: not played
+    /// Negative for a fermata above the chunk, positive for one below, 0 for none.
+    int GetFermata() const { return fermata; }
+    /// Returns by how many percent the fermata holds. Bit 7 switches that off.
+    uint8_t GetPlaybackValue() const { return playback; }
 
     // Notes
     virtual bool HoldsNotes() const { return false; }

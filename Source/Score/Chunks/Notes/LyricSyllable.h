@@ -9,7 +9,7 @@ namespace vx {
 class CEnfInStream;
 class CEnfOutStream;
 
-/// What is sung on one note in one line of lyrics. Without a text it only keeps the place.
+/// What is sung on one note in one line of lyrics. One without a text only fills the gap below a later line.
 struct LyricSyllable
 {
     enum Separator : char
@@ -20,12 +20,13 @@ struct LyricSyllable
     };
 
     CString text;
-    char separator = EndOfWord; ///< what joins it to the next syllable
-    int32_t line = 0;           ///< the verse
-    int32_t width = 0;          ///< as it was last measured for layout
+    char separator = EndOfWord; ///< Says what joins it to the next syllable.
+    int32_t line = 0;           ///< The index of its verse.
+    int32_t width = 0;          ///< The width that layout measured last.
 
     bool IsEmpty() const { return text.IsEmpty(); }
-    bool Append(const LyricSyllable& other); ///< when two events become one; false when both are empty
+    /// Joins the syllables of two events that become one. Returns false when both are empty.
+    bool Append(const LyricSyllable& other);
 
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;

@@ -27,11 +27,11 @@ enum class ArticulationKind
     InvertedMordent
 };
 
-/// The marks at a chord. Where only a side is asked: 0 none, below 0 above the chord, above 0 below it. Where a
-/// percentage is asked, bit 7 switches it off for playback. A value: stems change it as a whole.
+/// The marks at a chord; a stem changes them as a whole. A side is negative for a mark above the chord, positive for
+/// one below and 0 for none. In a percentage, bit 7 switches the effect off for playback.
 struct StemArticulations
 {
-    int8_t staccato = 0; // sides
+    int8_t staccato = 0; // This and the next six are sides.
     int8_t accent = 0;
     int8_t softAccent = 0;
     int8_t turn = 0;
@@ -39,15 +39,15 @@ struct StemArticulations
     int8_t mordent = 0;
     int8_t invertedMordent = 0;
 
-    uint8_t tremoloStrokes = 0; ///< up to 4
-    int8_t bowing = 0;          ///< 1 down, 2 up; negative above
-    uint8_t sforzato = 0;       ///< 1 sforzato, 2 sforzando
+    uint8_t tremoloStrokes = 0; ///< At most 4.
+    int8_t bowing = 0;          ///< 1 is a down bow and 2 an up bow; they are negative above the chord.
+    uint8_t sforzato = 0;       ///< 1 is a sforzato, 2 a sforzando.
 
-    uint8_t staccatoPercent = 50; ///< of the written length
-    uint8_t tenutoPercent = 30;   ///< added to the length
-    uint8_t accentPercent = 15;   ///< added to the velocity
+    uint8_t staccatoPercent = 50; ///< Percent of the written length.
+    uint8_t tenutoPercent = 30;   ///< Percent added to the length.
+    uint8_t accentPercent = 15;   ///< Percent added to the velocity.
 
-    uint8_t upperAccidental = 0; ///< of the ornament's note above, as in CNoteChunk
+    uint8_t upperAccidental = 0; ///< The CNoteChunk::Accidental of an ornament's upper note.
     uint8_t lowerAccidental = 0;
 
     /// Returns no marks, with the percentages that the user has chosen for new chords.

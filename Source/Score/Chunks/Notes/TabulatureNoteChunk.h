@@ -12,7 +12,7 @@ public:
 
     explicit CTabulatureNoteChunk(int32_t id) : CNoteBaseChunk(tags::TabulatureNote, id) {}
 
-    int GetString() const { return string; } ///< 0 is the lowest one, on the bottom line
+    int GetString() const { return string; } ///< String 0 is the lowest, on the bottom line.
     int GetFret() const { return fret; }
     void SetString(int newString) { string = newString; }
     void SetFret(int newFret) { fret = newFret; }

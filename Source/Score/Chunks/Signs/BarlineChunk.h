@@ -19,7 +19,7 @@ class HitItemList;
 class CBarlineChunk : public CChunk
 {
 public:
-    enum Kind : uint32_t // files may have others: those draw nothing
+    enum Kind : uint32_t // Files may have other kinds, which are not drawn.
     {
         None,
         Single,
@@ -41,14 +41,14 @@ public:
     explicit CBarlineChunk(int32_t id, Kind kind = Single);
     ~CBarlineChunk() override;
 
-    // Its bars; null before the first and after the last bar of the part
+    // The first barline of a part has no preceding bar, the last one no following bar. Only CSystem sets them.
     CSystem* GetPrecedingBar() const { return precedingBar; }
     CSystem* GetFollowingBar() const { return followingBar; }
-    void SetPrecedingBar(CSystem* bar) { precedingBar = bar; } ///< only for CSystem
-    void SetFollowingBar(CSystem* bar) { followingBar = bar; } ///< only for CSystem
-    CPart* GetPart() const;                                    ///< of its bars
+    void SetPrecedingBar(CSystem* bar) { precedingBar = bar; }
+    void SetFollowingBar(CSystem* bar) { followingBar = bar; }
+    CPart* GetPart() const;
 
-    /// The number of the following bar, which the part's manager keeps.
+    /// Returns the number of the following bar. The part's manager keeps it up to date.
     int32_t GetBarNumber() const { return barNumber; }
     void SetBarNumber(int32_t number) { barNumber = number; }
 
@@ -65,21 +65,21 @@ public:
     Kind GetKind() const { return kind; }
     bool OpensRepeat() const { return kind == StartRepeat || (kind >= EndAndStartRepeat && kind <= FinalStartRepeat); }
     LayoutBreak GetLayoutBreak() const { return layoutBreak; }
-    int32_t GetRepeatCount() const { return repeatCount; } ///< how often the section that it closes is played
+    int32_t GetRepeatCount() const { return repeatCount; } ///< Returns how often the section that it closes is played.
 
-    // Endings: bit k - 1 of the numbers stands for ending k
-    uint32_t GetStartingEndings() const { return endingNumbers; } ///< those that start here
+    // In the numbers of endings, bit k - 1 stands for ending k.
+    uint32_t GetStartingEndings() const { return endingNumbers; }
     void SetEndingNumbers(uint32_t bits) { endingNumbers = bits; }
     bool ClosesEnding() const { return endingCloses; }
     void SetEndingCloses(bool on) { endingCloses = on; }
-    CBarlineChunk* FindEndingClose() const; ///< where the ending that starts here closes; null when it does not
-    /// The numbers of the ending that closes here, and where it started; 0 and null when none does.
+    CBarlineChunk* FindEndingClose() const; ///< Returns the barline that closes the ending that starts here, or null.
+    /// Returns the numbers of the ending that closes here, and gives the barline where it started; or 0 and null.
     uint32_t GetEndingNumbers(CBarlineChunk** start = nullptr) const;
     void UpdateKindForEnding(CEditTransaction& transaction);
 
-    // Jumps, in the order in which they came; null when there is none
+    // Jumps are kept in the order in which they were added.
     const std::vector<std::unique_ptr<CJumpChunk>>& GetJumps() const { return jumps; }
-    CJumpChunk& AddJump(std::unique_ptr<CJumpChunk> jump, size_t index = SIZE_MAX); ///< at the end
+    CJumpChunk& AddJump(std::unique_ptr<CJumpChunk> jump, size_t index = SIZE_MAX);
     size_t GetIndexOf(const CJumpChunk& jump) const;
     std::unique_ptr<CJumpChunk> RemoveJump(CJumpChunk& jump);
     CJumpChunk* FindJump(int32_t jumpId) const;
@@ -87,7 +87,7 @@ public:
     bool HasJump(CJumpChunk::Kind jumpKind) const { return FindJumpByKind(jumpKind) != nullptr; }
     void UnhighlightWithJumps();
 
-    /// Takes over endings, repeats and jumps of another one that stood at the same place.
+    /// Takes over endings, repeats and jumps of another barline that this one replaces.
     void MergeFrom(CBarlineChunk& other);
 
     // Edits
@@ -109,7 +109,8 @@ public:
 
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;
-    void ResolveLinks(LoadedObjects& loaded) override; ///< only its jumps: the part's manager joins it to its bars
+    /// Takes only its jumps: the part's manager joins it to its bars.
+    void ResolveLinks(LoadedObjects& loaded) override;
     void CollectInto(ScoreObjectList& list) override;
 
 protected:

@@ -13,7 +13,7 @@ public:
     explicit CBreathChunk(int32_t id) : CSimpleMeasureChunk(id, tags::Breath, HeightAt(12)) { width = 1; }
 
     uint32_t GetCommandId() const override { return commands::PaletteBreath; }
-    void UpdateWidth() override {} // it has one sign
+    void UpdateWidth() override {} // There is only one sign.
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 };

@@ -7,20 +7,20 @@
 
 namespace vx {
 
-/// Says which notes the lines of a staff are, from its place on. At place 0 it is the clef of the bar.
+/// Says which notes the lines of a staff are, from its position on. At position 0 it is the clef of the bar.
 ///
 /// It knows the measures that it holds for (CMeasure::SetStartClef, SetEndClef) and leaves them when it goes.
 class CClefChunk : public CMeasureChunk
 {
 public:
-    enum Kind : int32_t // files may have others: those count as Treble
+    enum Kind : int32_t // Files may have other kinds, which count as Treble.
     {
         Treble = 1,
         Bass,
         MezzoSoprano,
         Alto,
         Tenor,
-        TrebleUp, ///< sounds an octave higher
+        TrebleUp, ///< Sounds an octave higher.
         TrebleDown,
         BassUp,
         BassDown,
@@ -32,26 +32,27 @@ public:
     ~CClefChunk() override;
 
     Kind GetKind() const { return kind; }
-    void SetKind(Kind newKind) { kind = newKind; } ///< then tell it CStaff::ChainClefs
+    /// Only stores the kind. ChangeKindWithUndo also brings the measures up to date.
+    void SetKind(Kind newKind) { kind = newKind; }
 
-    // Measures that begin or end with it, in the order of their bars
+    // These measures begin or end with it in force, in the order of their bars.
     const std::vector<CMeasure*>& GetStartMeasures() const { return startMeasures; }
     const std::vector<CMeasure*>& GetEndMeasures() const { return endMeasures; }
-    void AddMeasureRef(CMeasure& measure, bool atEnd); ///< only for CMeasure
+    void AddMeasureRef(CMeasure& measure, bool atEnd); ///< Only CMeasure calls these two.
     void RemoveMeasureRef(CMeasure& measure, bool atEnd);
 
     // Pitches. A diatonic step counts from C of octave 0, 7 for each octave; middle C is 35.
     int32_t PositionToStep(int32_t position) const;
     int32_t StepToPosition(int32_t stepInOctave, int32_t octave) const;
-    /// Where the sharps or flats of a key stand, in steps above the bottom line.
+    /// Returns where the sharps or flats of a key stand, in steps above the bottom line.
     static const std::array<int8_t, 7>& GetKeySignaturePositions(Kind clefKind, bool flats);
 
-    // Strings of a tablature: their MIDI pitches, the lowest first
-    const std::vector<uint8_t>& GetStringPitches() const { return stringPitches; } ///< empty: as usual
+    // The strings of a tablature are tuned in MIDI keys, the lowest first.
+    const std::vector<uint8_t>& GetStringPitches() const { return stringPitches; } ///< Empty for the usual tuning.
     int GetStringPitch(int string) const;
     void SetStringPitch(int string, uint8_t pitch);
     void SetStringPitches(const std::vector<uint8_t>& pitches) { stringPitches = pitches; }
-    static int DefaultTabStringPitch(int lineCount, int string); ///< 0 when there is no such string
+    static int DefaultTabStringPitch(int lineCount, int string); ///< Returns 0 when there is no such string.
 
     // Edits
     static CClefChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, Kind kind);
@@ -60,7 +61,7 @@ public:
     bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition) override;
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
-    bool UpdateMarked() override; ///< always marked: a copy needs its clefs
+    bool UpdateMarked() override; ///< Always marks it, because a copy needs its clefs.
     // On the page: Drawing/SignatureDrawing.cpp
     static int32_t GetWidth(int32_t unit, bool small) { return unit * 7 / (small ? 4 : 2); }
     int32_t CheckPosition(int32_t wanted) const override;

@@ -10,11 +10,11 @@ class CDynaSymbolChunk : public CSimpleMeasureChunk
 public:
     explicit CDynaSymbolChunk(int32_t id, int32_t kind = 0);
 
-    int32_t GetVolume() const { return volume; } ///< the velocity that it sets
+    int32_t GetVolume() const { return volume; } ///< Returns the velocity that it sets.
     void SetVolume(int32_t velocity);
     void SetVolumeWithUndo(CEditTransaction& transaction, int32_t velocity);
 
-    CString GetName() const override { return text; } ///< empty: the sign of its kind
+    CString GetName() const override { return text; } ///< Empty when it shows the sign of its kind.
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;

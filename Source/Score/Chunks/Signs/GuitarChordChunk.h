@@ -13,7 +13,8 @@ public:
     explicit CGuitarChordChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::GuitarChord, HeightAt(12)) {}
 
     const CGuitarChunkData& GetChord() const { return chord; }
-    int32_t GetAppearance() const { return appearance; } ///< 0 as the document's chords, else 1 more than that setting
+    /// Returns 0 to follow the document, or else 1 + a setting::ChordAppearanceChoice.
+    int32_t GetAppearance() const { return appearance; }
     void SetChord(const CGuitarChunkData& newChord, int32_t newAppearance);
     int32_t GetAppearanceInForce() const; ///< A setting::ChordAppearanceChoice.
     CString BuildDocumentChordName() const;

@@ -14,7 +14,7 @@ class HitItemList;
 class CJumpChunk : public CChunk
 {
 public:
-    enum Kind : int32_t // files may have others: those draw nothing
+    enum Kind : int32_t // Files may have other kinds, which are not drawn.
     {
         None,
         DaCapoAlCoda,
@@ -34,13 +34,13 @@ public:
 
     explicit CJumpChunk(int32_t id, Kind kind = None) : CChunk(tags::Jump, id), kind(kind) {}
 
-    CBarlineChunk* GetBarline() const { return barline; }                ///< null while it is at none
-    void SetBarline(CBarlineChunk* newBarline) { barline = newBarline; } ///< only for CBarlineChunk
-    std::unique_ptr<CJumpChunk> Detach();                                ///< who drops the answer deletes it
+    CBarlineChunk* GetBarline() const { return barline; }                ///< Returns null while it is at no barline.
+    void SetBarline(CBarlineChunk* newBarline) { barline = newBarline; } ///< Only the barline calls this.
+    std::unique_ptr<CJumpChunk> Detach();                                ///< Hands the jump to the caller.
 
     Kind GetKind() const { return kind; }
-    int32_t GetPitch() const { return height; }    ///< a height, see ScoreUnits.h
-    int32_t GetXOffset() const { return xOffset; } ///< from the barline
+    int32_t GetPitch() const { return height; }    ///< Despite its name, this returns a height.
+    int32_t GetXOffset() const { return xOffset; } ///< Returns its distance from the barline.
     void SetPlace(int32_t newHeight, int32_t offset);
 
     // Edits

@@ -34,25 +34,25 @@ public:
     Kind GetKind() const { return kind; }
     uint8_t GetCount() const { return count; }
     bool ShowsChangeAtLineEnd() const { return showChangeAtLineEnd; }
-    int GetKeyValue() const;                                     ///< of MIDI: sharps above 0, flats below
-    void SetKey(int newCount, Kind newKind, bool showAtLineEnd); ///< at most MaxCount
+    int GetKeyValue() const; ///< Returns the number of sharps, or the negative number of flats.
+    void SetKey(int newCount, Kind newKind, bool showAtLineEnd); ///< Limits the count to MaxCount.
 
-    // The measures that it holds for, in the order of their bars; it stands in the first one
+    // It holds for these measures, and is written in the first of them.
     const std::vector<CMeasure*>& GetMeasures() const { return measures; }
     CMeasure* GetFirstMeasure() const { return measures.empty() ? nullptr : measures.front(); }
-    void AddMeasure(CMeasure& measure); ///< only for CMeasure
+    void AddMeasure(CMeasure& measure); ///< Only CMeasure calls these two.
     void RemoveMeasure(CMeasure& measure);
 
-    // Insertion and removal, without undo: the measures after it follow, up to the next key signature.
+    // These work without undo. The following measures change too, up to the next key signature.
     static void InsertAt(CMeasure& measure, const std::shared_ptr<CKeySignatureChunk>& signature);
-    void Remove(); ///< its measures go to the one before
+    void Remove(); ///< Its measures get the key signature before it.
 
     // The key signatures around it on the staff
     CKeySignatureChunk* GetPrevious() const { return previous; }
     CKeySignatureChunk* GetNext() const { return next; }
-    static void Chain(CKeySignatureChunk* first, CKeySignatureChunk* second); ///< either may be null
+    static void Chain(CKeySignatureChunk* first, CKeySignatureChunk* second); ///< Either may be null.
 
-    int GetNaturalCount() const; ///< that cancel the key before
+    int GetNaturalCount() const; ///< Returns how many naturals cancel the key before it.
     /// Adds +1 or -1 for the steps that it alters, in each of 11 octaves from C on.
     void FillAccidentals(std::array<int, 77>& steps) const;
 
@@ -74,7 +74,7 @@ public:
 
     uint32_t GetCommandId() const override;
     void ReadBody(CEnfInStream& stream) override;
-    void Recalculate() override; ///< brings its measures into their order
+    void Recalculate() override; ///< Sorts its measures.
 
 protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// A rehearsal mark: a text that always has their style.
+/// A rehearsal mark: a text that always has the style for rehearsal marks.
 class CRehearsalChunk : public CTextChunk
 {
 public:

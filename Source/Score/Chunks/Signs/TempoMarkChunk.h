@@ -11,10 +11,10 @@ class CTempoMarkChunk : public CMeasureSimplePosChunk
 public:
     explicit CTempoMarkChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoMark, HeightAt(12)) {}
 
-    int32_t GetBeatUnit() const { return beatUnit; } ///< a duration code, see DurationLength
+    int32_t GetBeatUnit() const { return beatUnit; } ///< Returns a duration code.
     int32_t GetBeatDots() const { return beatDots; }
     int32_t GetBeatsPerMinute() const { return beatsPerMinute; }
-    bool IsShown() const { return shown; } ///< or there only for playback
+    bool IsShown() const { return shown; } ///< A mark that is not shown still sets the tempo.
     void SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown);
 
     // Edits: Edits/TempoEdits.cpp

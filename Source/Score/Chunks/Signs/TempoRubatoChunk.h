@@ -5,7 +5,7 @@
 
 namespace vx {
 
-/// Bends the tempo a little at its place.
+/// Bends the tempo a little at its position.
 class CTempoRubatoChunk : public CMeasureSimplePosChunk
 {
 public:
@@ -13,7 +13,7 @@ public:
 
     explicit CTempoRubatoChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoRubato, HeightAt(12)) {}
 
-    int32_t GetRubato() const { return rubato; } ///< in thousandths of the tempo, up to MostRubato either way
+    int32_t GetRubato() const { return rubato; } ///< In thousandths of the tempo, up to MostRubato either way.
     void SetRubato(int32_t permill) { rubato = permill; }
 
     // The curve that the user draws over a staff: from 7 steps below its bottom line to 15 above

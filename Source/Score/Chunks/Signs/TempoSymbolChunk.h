@@ -23,11 +23,12 @@ public:
 
     explicit CTempoSymbolChunk(int32_t id, Kind kind = Lento);
 
-    int32_t GetTempoValue() const { return tempo; } ///< quarter notes a minute; 0: as the score begins
+    /// In quarter notes a minute. 0 returns to the tempo that the score begins in.
+    int32_t GetTempoValue() const { return tempo; }
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
     void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
 
-    CString GetName() const override { return text; } ///< empty: the word of its kind
+    CString GetName() const override { return text; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;

@@ -11,16 +11,16 @@ namespace vx {
 class CEnfInStream;
 class CEnfOutStream;
 
-/// A text of several lines and its style. A value.
+/// A text of several lines, and its style.
 struct TextData
 {
     TextData() = default;
     TextData(const CString& line, int32_t style);
 
     std::vector<std::u32string> lines = {U""};
-    int32_t styleIndex = 0; ///< in the score's text styles
+    int32_t styleIndex = 0; ///< An index into the score's text styles.
 
-    bool IsEmpty() const; ///< no line has anything in it
+    bool IsEmpty() const; ///< Returns whether all its lines are empty.
     void AppendLine(const CString& line);
     /// Returns the nearest line when there is none with this index, and an empty one when there is none at all.
     const std::u32string& GetLine(int line) const;

@@ -18,31 +18,31 @@ class CTimeSignatureChunk : public CChunk
 public:
     explicit CTimeSignatureChunk(int32_t id) : CChunk(tags::TimeSignature, id) {}
 
-    // As written: denominator 0 is the sign for common time (4) or cut time (2).
+    // A written denominator of 0 stands for the sign of common time (numerator 4) or of cut time (2).
     int32_t GetWrittenNumerator() const { return numerator; }
     int32_t GetWrittenDenominator() const { return denominator; }
     bool ShowsAtSystemEnd() const { return showAtSystemEnd; }
     void SetSignature(int32_t newNumerator, int32_t newDenominator, bool showAtEnd);
 
-    /// As counted: common time is 4/4.
+    /// The metre as it is counted: common time is 4/4.
     struct Metre
     {
         int32_t numerator;
         int32_t denominator;
     };
     Metre GetSignature() const;
-    int32_t GetMeasureLength() const; ///< in duration units
+    int32_t GetMeasureLength() const; ///< In duration units.
     int32_t GetBeatLength() const;
 
-    // The bars that it holds for, in their order; it stands in the first one
+    // It holds for these bars, and is written in the first of them.
     const std::vector<CSystem*>& GetBars() const { return bars; }
     CSystem* GetFirstBar() const { return bars.empty() ? nullptr : bars.front(); }
-    void AddBar(CSystem& bar); ///< only for CSystem
+    void AddBar(CSystem& bar); ///< Only CSystem calls these two.
     void RemoveBar(CSystem& bar);
 
-    // Insertion and removal, without undo: the bars after it follow, up to the next time signature.
+    // These work without undo. The following bars change too, up to the next time signature.
     static void InsertAt(CSystem& bar, const std::shared_ptr<CTimeSignatureChunk>& signature);
-    void Remove(); ///< its bars go to the one before
+    void Remove(); ///< Its bars get the time signature before it.
 
     // Edits
     static CTimeSignatureChunk* Insert(CEditTransaction& transaction, CSystem& bar);
@@ -57,7 +57,7 @@ public:
     uint32_t GetCommandId() const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
     void ReadBody(CEnfInStream& stream) override;
-    void Recalculate() override; ///< brings its bars into their order
+    void Recalculate() override; ///< Sorts its bars.
 
 protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;

@@ -23,10 +23,10 @@ public:
     bool IsMeasureAnchored() const override { return true; }
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
-    CString GetName() const override { return name; } ///< empty: the word of its kind
+    CString GetName() const override { return name; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& text) override { name = text; }
 
-    // Percent of the tempo that it begins in
+    // These are percentages of the tempo in force before it.
     int32_t GetBeginValue() const { return beginValue; }
     int32_t GetEndValue() const { return endValue; }
     void SetValues(int32_t begin, int32_t end);

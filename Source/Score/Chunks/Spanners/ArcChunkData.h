@@ -20,7 +20,7 @@ public:
         SecondControl,
         End
     };
-    /// Start, two control points, end. Of the first and the last one y is a height; the others count from these.
+    /// Returns the start, two control points and the end. The y of an end is a height; control points count from them.
     const std::array<CPoint, 4>& GetPoints() const { return points; }
     void SetPoint(size_t index, CPoint point) { points[index] = point; }
     void SetPointWithUndo(CEditTransaction& transaction, size_t index, CPoint point);

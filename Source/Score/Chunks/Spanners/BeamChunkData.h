@@ -63,7 +63,7 @@ public:
     void RebuildPieces() override;
     void LayoutPieces() override; ///< also tells the stems where they end
 
-    bool UpdateMarked() override; ///< with two marked stems
+    bool UpdateMarked() override; ///< It is marked when at least two of its stems are.
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
 

@@ -13,7 +13,7 @@ public:
         : CRelativeDynamicChunkData(tags::Crescendo, id, kind, HeightAt(16))
     {}
 
-    CString GetName() const override { return name; } ///< empty: the word of its kind
+    CString GetName() const override { return name; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& text) override { name = text; }
 
     void ReadBody(CEnfInStream& stream) override;

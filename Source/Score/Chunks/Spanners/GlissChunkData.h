@@ -13,9 +13,10 @@ public:
     explicit CGlissChunkData(int32_t id) : CLongChunkData(tags::Glissando, id) {}
     ~CGlissChunkData() override;
 
-    CNoteChunk* GetStartNote() const { return startNote; } ///< null only while it is being made
+    /// Returns null while it is being made, or after its note was removed.
+    CNoteChunk* GetStartNote() const { return startNote; }
     CNoteChunk* GetEndNote() const { return endNote; }
-    void AddNote(CNoteChunk& note); ///< the first one begins the slide, the next one ends it
+    void AddNote(CNoteChunk& note); ///< The first note begins the slide, the next one ends it.
     void RemoveNote(CNoteChunk& note);
 
     ScoreObjectList GetAnchors() const override;

@@ -13,7 +13,7 @@ public:
         : CRelativeDynamicChunkData(tags::Hairpin, id, kind, HeightAt(19))
     {}
 
-    int32_t GetOpening() const { return opening; } ///< half the height of the open end
+    int32_t GetOpening() const { return opening; } ///< Returns half the height of the open end.
     void SetOpening(int32_t height) { opening = height; }
 
     static constexpr int Opening = 0; ///< The number of its property.

@@ -46,10 +46,10 @@ public:
     // Markers. A marker that goes leaves by itself.
     CLongChunkEnd* GetStartMarker() const { return startMarker; }
     CLongChunkEnd* GetEndMarker() const { return endMarker; }
-    virtual void AttachMarker(CLongChunkEnd& marker); ///< by its tag
+    virtual void AttachMarker(CLongChunkEnd& marker); ///< The marker's tag says which end it is.
     virtual void DetachMarker(CLongChunkEnd& marker);
 
-    /// What it hangs on, and goes with: its markers, or the stems or notes that it joins.
+    /// Returns what it hangs on, and is deleted with: its markers, or the stems or notes that it joins.
     virtual ScoreObjectList GetAnchors() const;
     static CMeasure* MeasureOfAnchor(const CScoreObject* anchor); ///< null for one that stands in none
     /// A stem or a note joins a kind without markers, or leaves it. False when the kind does not take such a chunk.
@@ -110,7 +110,7 @@ public:
     CLongChunkEnd* CreateMarkerWithUndo(CEditTransaction& transaction, RecordTag markerTag, MeasurePosition place);
     bool AssociateWithUndo(CEditTransaction& transaction, CChunk& stemOrNote);
     bool DeassociateWithUndo(CEditTransaction& transaction, CChunk& stemOrNote);
-    /// With its markers.
+    /// Also deletes its markers.
     bool DeleteWithUndo(CEditTransaction& transaction);
     /// After its anchors went to other staves: it follows them, or goes when they are no longer on one staff.
     virtual void RecreateWithUndo(CEditTransaction& transaction);
@@ -129,7 +129,7 @@ public:
 
     // Copies and records
     void MarkIfVoiceIn(const std::vector<int>& voices);
-    void SetMarked(bool on) override; ///< with its markers
+    void SetMarked(bool on) override; ///< Also marks its markers.
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
     void ResolveLinks(LoadedObjects& loaded) override;
@@ -140,7 +140,7 @@ protected:
     enum LinkRow : size_t
     {
         MarkerIds = 1,
-        ChunkIds ///< for the kinds that follow notes
+        ChunkIds ///< The stems or notes of a kind without markers.
     };
 
     // Where it begins and ends, from the left edges of those bars: at its outer anchors, unless a kind knows better.
@@ -154,7 +154,7 @@ protected:
 
     virtual void WriteBody(CEnfOutStream& stream) const;
     static int32_t ReadDistance(CEnfInStream& stream); ///< between two heights; bounded, so that it can be added to one
-    static int ReadVoice(CEnfInStream& stream);        ///< one byte: AllVoices, or 0 to 3
+    static int ReadVoice(CEnfInStream& stream);        ///< Reads one byte, and returns AllVoices or 0 to 3.
 
 private:
     friend class CDurationChunk; // leaves the covered ones when it ends

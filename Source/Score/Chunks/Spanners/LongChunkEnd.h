@@ -14,8 +14,8 @@ public:
     using CMeasureChunk::CMeasureChunk;
     ~CLongChunkEnd() override;
 
-    CLongChunkData* GetData() const { return data; }          ///< null when the spanner is missing
-    void SetData(CLongChunkData* newData) { data = newData; } ///< only for CLongChunkData
+    CLongChunkData* GetData() const { return data; }          ///< Returns null when its spanner is missing.
+    void SetData(CLongChunkData* newData) { data = newData; } ///< Only the spanner calls this.
     bool IsStartMarker() const;
     bool IsEndMarker() const;
 
@@ -25,10 +25,10 @@ public:
                         const CMeasure& lastInRow);
     void MoveToX(CEditTransaction& transaction, const StaffLine& line, int32_t x); ///< from the left edge of the line
 
-    bool DeleteWithUndo(CEditTransaction& transaction) override; ///< the whole spanner
+    bool DeleteWithUndo(CEditTransaction& transaction) override; ///< Deletes the whole spanner.
     int GetVoice() const override;
     bool IsLongChunkEnd() const override { return true; }
-    void SetMarked(bool on) override; ///< with the spanner
+    void SetMarked(bool on) override; ///< Also marks its spanner.
     void ReadBody(CEnfInStream& stream) override;
 
 protected:

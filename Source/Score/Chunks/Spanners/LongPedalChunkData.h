@@ -9,8 +9,8 @@ namespace vx {
 
 class CLongPedalStepChunk;
 
-/// How long the damper pedal is held. Its places are pedal steps: the first one presses the pedal, those between change
-/// it, the last one lets it go.
+/// How long the damper pedal is held. Its markers are pedal steps: the first one presses the pedal, those between
+/// change it, the last one lets it go.
 class CLongPedalChunkData : public CLongChunkData
 {
 public:
@@ -23,7 +23,8 @@ public:
     explicit CLongPedalChunkData(int32_t id, Kind kind = Bracket) : CLongChunkData(tags::PedalLine, id), kind(kind) {}
     ~CLongPedalChunkData() override;
 
-    const std::vector<CLongChunkEnd*>& GetSteps() const { return steps; } ///< in their order; they belong to measures
+    /// The steps are in their order. Their measures own them.
+    const std::vector<CLongChunkEnd*>& GetSteps() const { return steps; }
     void AttachMarker(CLongChunkEnd& step) override;
     void DetachMarker(CLongChunkEnd& step) override;
 

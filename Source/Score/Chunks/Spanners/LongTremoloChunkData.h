@@ -13,7 +13,8 @@ public:
     explicit CLongTremoloChunkData(int32_t id) : CLongChunkData(tags::Tremolo, id) {}
     ~CLongTremoloChunkData() override;
 
-    CStemChunk* GetFirstStem() const { return firstStem; } ///< null only while it is being made
+    /// Returns null while it is being made, or after its stem was removed.
+    CStemChunk* GetFirstStem() const { return firstStem; }
     CStemChunk* GetSecondStem() const { return secondStem; }
     void AddStem(CStemChunk& stem);
     void RemoveStem(CStemChunk& stem);

@@ -11,7 +11,7 @@ class COssiaChunkData : public CLongChunkData
 public:
     explicit COssiaChunkData(int32_t id) : CLongChunkData(tags::Ossia, id) {}
 
-    int32_t GetBasePitch() const override { return HeightAt(4); } ///< always the middle of its staff
+    int32_t GetBasePitch() const override { return HeightAt(4); } ///< It always lies in the middle of its staff.
 };
 
 } // namespace vx

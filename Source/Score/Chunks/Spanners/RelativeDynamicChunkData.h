@@ -25,7 +25,7 @@ public:
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
-    // Velocities at its ends, in thousandths of what the first note has
+    // The velocities at its ends are given in thousandths of that of its first note.
     int32_t GetBeginPermill() const { return beginPermill; }
     int32_t GetEndPermill() const { return endPermill; }
     void SetPermills(int32_t begin, int32_t end);

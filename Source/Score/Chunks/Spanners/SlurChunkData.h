@@ -13,7 +13,7 @@ public:
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
 
-    int GetExtendDuration() const { return extension & PercentBits; } ///< percent
+    int GetExtendDuration() const { return extension & PercentBits; } ///< In percent.
     bool IsExtendOff() const { return (extension & SwitchedOffBit) != 0; }
 
     /// Puts its ends two steps beyond its first and last chord, and bends it away from them.
@@ -31,7 +31,7 @@ private:
 
     int voice = AllVoices;
     uint8_t extension = 25;
-    bool flag = false; ///< only kept
+    bool flag = false; ///< Files have it; nothing depends on it.
 };
 
 } // namespace vx

@@ -13,9 +13,10 @@ public:
     explicit CTieChunkData(int32_t id) : CArcChunkData(tags::Tie, id) {}
     ~CTieChunkData() override;
 
-    CNoteChunk* GetStartNote() const { return startNote; } ///< null only while it is being made
+    /// Returns null while it is being made, or after its note was removed.
+    CNoteChunk* GetStartNote() const { return startNote; }
     CNoteChunk* GetEndNote() const { return endNote; }
-    void AddNote(CNoteChunk& note); ///< the first one begins the tie, the next one ends it
+    void AddNote(CNoteChunk& note); ///< The first note begins the tie, the next one ends it.
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
     bool IsSamePitch() const; ///< Whether both notes are there, on the same position.

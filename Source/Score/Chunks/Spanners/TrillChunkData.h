@@ -16,9 +16,9 @@ public:
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
-    int GetSpeed() const { return speed & SpeedBits; } ///< notes in a quarter
+    int GetSpeed() const { return speed & SpeedBits; } ///< Returns how many notes are played in a quarter.
     void SetSpeed(uint16_t value) { speed = value; }
-    uint8_t GetAccidental() const { return accidental; } ///< of the upper note, as in CNoteChunk
+    uint8_t GetAccidental() const { return accidental; } ///< Returns the CNoteChunk::Accidental of the upper note.
     void SetAccidental(uint8_t value) { accidental = value; }
 
     void ReadBody(CEnfInStream& stream) override;

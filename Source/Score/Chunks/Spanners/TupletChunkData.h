@@ -11,9 +11,9 @@ class CTupletChunkData : public CLongChunkData
 public:
     explicit CTupletChunkData(int32_t id) : CLongChunkData(tags::Tuplet, id) {}
 
-    int GetActualCount() const { return actualCount; } ///< notes that are played; at least 1
-    int GetNormalCount() const { return normalCount; } ///< notes whose time they take
-    const CString& GetText() const { return text; }    ///< at the bracket
+    int GetActualCount() const { return actualCount; } ///< Returns how many notes are played, at least 1.
+    int GetNormalCount() const { return normalCount; } ///< Returns how many notes' time they take.
+    const CString& GetText() const { return text; }    ///< Returns the text at the bracket.
     void SetRatio(int actual, int normal, const CString& newText);
 
     int GetVoice() const override { return voice; }
