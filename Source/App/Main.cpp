@@ -1,7 +1,11 @@
-#include "App/Drawings/DrawingApp.h"
+#include "App/Startup.h"
+#include "App/Vexmora4App.h"
 
 int main(int argc, char** argv)
 {
-    QCoreApplication::setOrganizationName(QStringLiteral("Vexmora"));
-    return vx::CDrawingApp(argc, argv).Execute();
+    vx::PrepareProcess(argc, argv);
+    vx::CVexmora4App application(argc, argv);
+    if (application.InitApplication() && application.InitInstance())
+        application.Run();
+    return 0;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "App/Drawings/DrawingApp.h"
-#include "App/Drawings/DrawingDocument.h"
-#include "App/Drawings/DrawingMainFrame.h"
-#include "App/Drawings/DrawingView.h"
+#include "Desktop/Drawings/DrawingApp.h"
+#include "Desktop/Drawings/DrawingDocument.h"
+#include "Desktop/Drawings/DrawingMainFrame.h"
+#include "Desktop/Drawings/DrawingView.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/ChildFrame.h"
 #include "Framework/Document/DocTemplate.h"

@@ -18,6 +18,34 @@ constexpr TextId CannotCreateDocument = 61700;
 
 CDocument* CMultiDocTemplate::OpenDocumentFile(const CString& path, bool makeVisible)
 {
+    if (path.IsEmpty())
+        return OpenUntitled(&CDocument::OnNewDocument, makeVisible);
+    const auto read = [&](CDocument& document) {
+        return document.RunReportingFileErrors(path, CannotOpen, [&] {
+            const BusyState busy;
+            if (!document.OnOpenDocument(path))
+                return false;
+            document.SetPathName(path, true);
+            return true;
+        });
+    };
+    return Open(read, makeVisible);
+}
+
+CDocument* CMultiDocTemplate::OpenUntitled(const Filling& fill, bool makeVisible)
+{
+    const auto begin = [&](CDocument& document) {
+        SetDefaultTitle(&document);
+        if (!document.RunReportingFileErrors({}, CannotCreateDocument, [&] { return fill(document); }))
+            return false;
+        ++untitledCount;
+        return true;
+    };
+    return Open(begin, makeVisible);
+}
+
+CDocument* CMultiDocTemplate::Open(const Filling& fill, bool makeVisible)
+{
     CDocument* document = CreateNewDocument();
     CFrameWnd* frame = nullptr;
     if (document) {
@@ -31,7 +59,7 @@ CDocument* CMultiDocTemplate::OpenDocumentFile(const CString& path, bool makeVis
         return nullptr;
     }
 
-    if (!FillDocument(document, path)) {
+    if (!fill(*document)) {
         frame->DestroyWindow(); // the document goes with its last view
         if (std::count(documents.begin(), documents.end(), document))
             delete document; // it never had a view
@@ -39,24 +67,6 @@ CDocument* CMultiDocTemplate::OpenDocumentFile(const CString& path, bool makeVis
     }
     ShowNewFrame(frame, document, makeVisible);
     return document;
-}
-
-bool CMultiDocTemplate::FillDocument(CDocument* document, const CString& path)
-{
-    if (path.IsEmpty()) {
-        SetDefaultTitle(document);
-        if (!document->RunReportingFileErrors(path, CannotCreateDocument, [&] { return document->OnNewDocument(); }))
-            return false;
-        ++untitledCount;
-        return true;
-    }
-    return document->RunReportingFileErrors(path, CannotOpen, [&] {
-        const BusyState busy;
-        if (!document->OnOpenDocument(path))
-            return false;
-        document->SetPathName(path, true);
-        return true;
-    });
 }
 
 void CMultiDocTemplate::SetDefaultTitle(CDocument* document)

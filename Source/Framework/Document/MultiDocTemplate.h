@@ -2,6 +2,8 @@
 
 #include "Framework/Document/DocTemplate.h"
 
+#include <functional>
+
 namespace vx {
 
 /// A template of which several documents may be open at once.
@@ -19,8 +21,14 @@ public:
     void AddDocument(CDocument* document) override;
     void RemoveDocument(CDocument* document) override;
 
+protected:
+    using Filling = std::function<bool(CDocument& document)>;
+
+    /// Opens a document without a file, which the function fills. Null when that fails.
+    CDocument* OpenUntitled(const Filling& fill, bool makeVisible = true);
+
 private:
-    bool FillDocument(CDocument* document, const CString& path);
+    CDocument* Open(const Filling& fill, bool makeVisible);
 
     std::vector<CDocument*> documents;
     int untitledCount = 0;

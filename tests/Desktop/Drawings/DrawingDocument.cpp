@@ -1,4 +1,4 @@
-#include "App/Drawings/DrawingDocument.h"
+#include "Desktop/Drawings/DrawingDocument.h"
 
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"

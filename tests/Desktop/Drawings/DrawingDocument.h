@@ -1,6 +1,6 @@
 #pragma once
 
-#include "App/Drawings/Drawing.h"
+#include "Desktop/Drawings/Drawing.h"
 #include "Framework/Document/Document.h"
 
 namespace vx {

@@ -1,4 +1,4 @@
-#include "App/Drawings/DrawingFrame.h"
+#include "Desktop/Drawings/DrawingFrame.h"
 
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"

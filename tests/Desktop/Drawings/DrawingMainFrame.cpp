@@ -1,4 +1,4 @@
-#include "App/Drawings/DrawingMainFrame.h"
+#include "Desktop/Drawings/DrawingMainFrame.h"
 
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/Menu.h"

@@ -1,6 +1,6 @@
-#include "App/Drawings/DrawingView.h"
+#include "Desktop/Drawings/DrawingView.h"
 
-#include "App/Drawings/DrawingDocument.h"
+#include "Desktop/Drawings/DrawingDocument.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/Document/FrameWnd.h"

@@ -1,0 +1,219 @@
+#include "App/Vexmora4App.h"
+
+#include "App/MainFrame.h"
+#include "App/Startup.h"
+#include "App/Vexmora4Doc.h"
+#include "App/VexmoraMultiDocTemplate.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/IO/MacPreferences.h"
+#include "Framework/ShellServices.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/Threads/UiLanguage.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageSettings.h"
+#include "Score/Instruments/InstrumentNames.h"
+#include "Score/ProgramSettings.h"
+#include "UI/ScoreView/EMFFrame.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <QIcon>
+#include <QSplashScreen>
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr MenuBarId MainWindowResource = 128;
+constexpr MenuBarId ScoreWindowResource = 129;
+constexpr TextId Congratulations = 57349;
+constexpr int RecentFileCount = 4;
+constexpr int StartsToCelebrate = 1000;
+constexpr char FactoryResetKey[] = "ResetToFactoryDefault"; // also the name of its section
+
+QPixmap LoadSplashPicture()
+{
+    return QPixmap(GetUiLanguage() == UiLanguage::German ? QStringLiteral(":/splash/FolioSplash_ger.png")
+                                                         : QStringLiteral(":/splash/FolioSplash_eng.png"));
+}
+
+} // namespace
+
+CVexmora4App& TheApp() { return *static_cast<CVexmora4App*>(GetApplication()); }
+
+CVexmora4App::CVexmora4App(int& argc, char** argv) : CWinApp(ProgramName, argc, argv)
+{
+    // Qt has taken its own switches out by now.
+    if (argc > 1 && argv[1][0] != '-')
+        fileArgument = argv[1];
+    setWindowIcon(QIcon(QStringLiteral(":/logo/VX64_Window_Logo.tif")));
+}
+
+CVexmora4App::~CVexmora4App()
+{
+    CloseAllDocuments();
+    frame.reset();
+    Shell() = {};
+    onRowsLost = nullptr;
+    GetModuleState().settings = nullptr;
+}
+
+// The run
+
+bool CVexmora4App::InitInstance()
+{
+    if (!CWinApp::InitInstance())
+        return false;
+    QSplashScreen splash(LoadSplashPicture());
+    splash.show();
+    processEvents();
+
+    HandleResetToFactorySettings();
+    LoadStandardSettings(RecentFileCount);
+    DeclareSettings();
+    CopySampleFiles();
+    LoadInstrumentNames();
+    onRowsLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostRows(path, page); }); };
+    RegisterTemplates();
+    if (!CreateMainWindow())
+        return false;
+    frame->ShowMainWindow();
+    splash.finish(frame.get());
+
+    CountStart();
+    PostTask([] { TheApp().GetFrame()->ShowQuickKeysPrompt(); });
+    RequestFileArgument();
+    PostQueuedOpenRequests();
+    GetAcceleratorManager().UpdateCommandStates();
+    return true;
+}
+
+void CVexmora4App::OnResetToFactorySettings()
+{
+    const CString caption = QObject::tr("Reset to Factory Settings");
+    const CString question =
+        QObject::tr("This will reset all your preferences to default settings.\n\nAre you sure you want to proceed?");
+    if (frame->ShowMessageBox(question, caption, box::OkCancel | box::Warning) != answer::Ok)
+        return;
+    WriteProfileInt(FactoryResetKey, FactoryResetKey, 1);
+    frame->ShowMessageBox(CString(QObject::tr("You must restart the application for the changes to take effect.")),
+                          caption, box::Information);
+}
+
+void CVexmora4App::HandleResetToFactorySettings()
+{
+    if (ReadProfileInt(FactoryResetKey, FactoryResetKey, 0) != 0)
+        CMacPreferences(OrganisationName, ProgramName).ClearAll();
+}
+
+void CVexmora4App::DeclareSettings()
+{
+    const ProfileBatch batch;
+    DeclareProgramSettings(*this, true);
+    DeclareImageSettings(*this);
+    GetModuleState().settings = this;
+    SetDword(app_setting::ScanOptions, GetDword(app_setting::ScanOptions) & ~app_setting::UseScannersOwnDialog);
+}
+
+template <class Template>
+void CVexmora4App::AddTemplate(uint32_t kind, uint32_t resourceId, const RuntimeClassRecord* documentClass,
+                               const RuntimeClassRecord* frameClass, const RuntimeClassRecord* viewClass)
+{
+    auto docTemplate = std::make_unique<Template>(resourceId, documentClass, frameClass, viewClass);
+    windowKinds.push_back({kind, docTemplate.get(), viewClass});
+    RegisterDocTemplate(std::move(docTemplate));
+}
+
+/// The first one also gets the files that no other claims.
+void CVexmora4App::RegisterTemplates()
+{
+    AddTemplate<CVexmoraMultiDocTemplate>(window_kind::Score, ScoreWindowResource, CVexmora4Doc::ClassRecord(),
+                                          CEMFFrame::ClassRecord(), CVexmora4View::ClassRecord());
+}
+
+bool CVexmora4App::CreateMainWindow()
+{
+    auto& registrations = Shell().CommandRegistrations;
+    registrations.insert(registrations.end(), {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
+                                               &CEMFFrame::RegisterCommands, &CVexmora4View::RegisterCommands});
+    frame = std::make_unique<CMainFrame>();
+    if (frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr))
+        return true;
+    frame.reset();
+    return false;
+}
+
+void CVexmora4App::CountStart()
+{
+    const int32_t starts = int32_t(uint32_t(GetInt(app_setting::StartCount)) + 1);
+    SetInt(app_setting::StartCount, starts);
+    if (starts % StartsToCelebrate == 0)
+        MessageBoxText(FormatStringById1(Congratulations, std::to_string(starts).c_str()), box::Information);
+}
+
+void CVexmora4App::SetBusyState(int change)
+{
+    if (change > 0)
+        setOverrideCursor(Qt::BusyCursor);
+    else
+        restoreOverrideCursor();
+}
+
+void CVexmora4App::TellOfLostRows(const CString& path, int pageIndex)
+{
+    if (!damagedPages.emplace(path, pageIndex).second)
+        return;
+    const QString text = QObject::tr("Page %1 of %2 is damaged. What could not be read has been left white.");
+    MessageBoxText(CString(text.arg(QString::number(pageIndex + 1), PathFileNamePart(path).ToQString())));
+}
+
+int CVexmora4App::RunOnGuiThreadAndWait(const CString& text, const CString& caption)
+{
+    int pressed = answer::Cancel;
+    RunOnGuiThreadSync([&] { pressed = ShowMessageBox(activeModalWidget(), text, caption, box::OkCancel); });
+    return pressed;
+}
+
+// Windows and documents
+
+CView* CVexmora4App::GetActiveView() const { return frame ? frame->GetCurrentFrame()->GetCurrentView() : nullptr; }
+
+bool CVexmora4App::IsActiveViewOfKind(uint32_t kinds) const
+{
+    const CView* view = GetActiveView();
+    return view != nullptr && std::any_of(windowKinds.begin(), windowKinds.end(), [&](const KindOfWindow& window) {
+               return (window.kind & kinds) != 0 && view->IsOfClass(window.viewClass);
+           });
+}
+
+CDocTemplate* CVexmora4App::GetTemplateByMask(uint32_t kinds) const
+{
+    for (const KindOfWindow& window : windowKinds)
+        if ((window.kind & kinds) != 0)
+            return window.docTemplate;
+    return nullptr;
+}
+
+int CVexmora4App::CountDocuments(uint32_t kinds) const
+{
+    size_t count = 0;
+    for (const KindOfWindow& window : windowKinds)
+        if ((window.kind & kinds) != 0)
+            count += window.docTemplate->GetDocuments().size();
+    return int(count);
+}
+
+void CVexmora4App::UpdateAllDocuments(int64_t hint, CObject* object)
+{
+    for (const KindOfWindow& window : windowKinds)
+        for (CDocument* document : window.docTemplate->GetDocuments())
+            document->NotifyAllViews(nullptr, hint, object);
+}
+
+bool CVexmora4App::TakeMode(uint32_t bits) { return (std::exchange(modeFlags, modeFlags & ~bits) & bits) != 0; }
+
+} // namespace vx

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "App/DocumentKinds.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Framework/Threads/WinApp.h"
+
+#include <set>
+#include <utility>
+
+namespace vx {
+
+class CMainFrame;
+class CView;
+
+/// The program: its settings, its main window and its kinds of documents. There is one, on the stack of `main`.
+class CVexmora4App : public CWinApp, public IPropertiesOwner
+{
+    VX_CLASS(CVexmora4App, CWinApp)
+
+public:
+    CVexmora4App(int& argc, char** argv); ///< The arguments are UTF-8. Call PrepareProcess first.
+    ~CVexmora4App() override;
+
+    // The run: Vexmora4App.cpp
+
+    bool InitInstance() override; ///< Shows the main window. False when it cannot be made.
+    void SetBusyState(int change) override;
+    CMainFrame* GetFrame() const { return frame.get(); }
+
+    // Windows and documents. Kinds are bits of window_kind::.
+
+    CView* GetActiveView() const;
+    bool IsActiveViewOfKind(uint32_t kinds) const;
+    CDocTemplate* GetTemplateByMask(uint32_t kinds) const; ///< The first that fits, or null.
+    int CountDocuments(uint32_t kinds) const;
+    void UpdateAllDocuments(int64_t hint = 0, CObject* object = nullptr); ///< Tells all their views.
+
+    uint32_t modeFlags = 0;       ///< Bits of mode::.
+    bool TakeMode(uint32_t bits); ///< Returns whether one of them was set, and clears them.
+    bool isBusy = false;          ///< While it is set, views leave all documents alone.
+
+    /// For workers: asks with OK and Cancel and returns the answer. Questions of several threads come one by one.
+    int RunOnGuiThreadAndWait(const CString& text, const CString& caption);
+
+    // Open requests: Vexmora4AppOpen.cpp
+
+    /// Returns null also when the request waits for the main window, names a command, or the file is open already.
+    CDocument* OpenDocumentPath(const CString& path) override;
+    CDocument* OpenWithTemplate(CDocTemplate* docTemplate, const CString& path);
+
+    // Commands: Vexmora4AppCommands.cpp
+
+    static void RegisterCommands();
+    void OnFileNew() override;
+    void OnFileOpen() override;
+    void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
+    void OnQuickKeysMap();
+    static bool HasQuickKeysMap();
+
+private:
+    struct KindOfWindow
+    {
+        uint32_t kind;
+        CDocTemplate* docTemplate;
+        const RuntimeClassRecord* viewClass;
+    };
+
+    void HandleResetToFactorySettings();
+    void DeclareSettings();
+    void RegisterTemplates();
+    template <class Template>
+    void AddTemplate(uint32_t kind, uint32_t resourceId, const RuntimeClassRecord* documentClass,
+                     const RuntimeClassRecord* frameClass, const RuntimeClassRecord* viewClass);
+    bool CreateMainWindow();
+    void CountStart();
+    void TellOfLostRows(const CString& path, int pageIndex);
+
+    void RequestFileArgument();
+    void PostQueuedOpenRequests();
+
+    void NewDocument(uint32_t kind, uint32_t modeBits);
+    void OpenWithFilter(int32_t filter);
+    void SetMidiFormat(uint32_t settingId, int32_t format);
+    void OnResetToFactorySettings();
+
+    CString fileArgument;
+    std::unique_ptr<CMainFrame> frame;
+    std::vector<KindOfWindow> windowKinds;
+    std::vector<CString> pendingOpenRequests;
+    std::set<std::pair<CString, int>> damagedPages; ///< Those that the user knows of.
+};
+
+/// The application object, while it lives.
+CVexmora4App& TheApp();
+
+} // namespace vx

@@ -1,0 +1,171 @@
+// The commands that need no document.
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/Platform/Desktop.h"
+#include "Framework/Threads/UiLanguage.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/Commands.h"
+#include "Score/ProgramSettings.h"
+#include "UI/Dialogs/Program/SettingsPages.h"
+
+#include <QFileInfo>
+
+namespace vx {
+
+namespace {
+
+using App = CVexmora4App;
+using namespace app_setting;
+
+constexpr TextId QuickReferenceName = 64215;
+
+CString ManualPath(const CString& name) { return AppFolderFilePath("Manuals/") + name; }
+
+CString InUsersLanguage(const char* english, const char* german)
+{
+    return GetUiLanguage() == UiLanguage::German ? german : english;
+}
+
+CString QuickKeysMapName()
+{
+    return InUsersLanguage("Vexmora_64_Quick_Keys_Map.pdf", "Tastaturbefehle-Vexmora-64-Folio.pdf");
+}
+
+/// In the complaint, "#" stands for the folder of the manuals.
+void OpenManual(const CString& name, CString complaint)
+{
+    if (QFileInfo::exists(ManualPath(name).ToQString())) {
+        const BusyState busy;
+        OpenExternalUrl(ManualPath(name));
+        return;
+    }
+    complaint.ReplaceAll("#", ManualPath({}));
+    MessageBoxText(complaint, box::Information);
+}
+
+void OpenUserGuide(App*)
+{
+    OpenManual(InUsersLanguage("Vexmora_64_Folio_User_Guide.pdf", "Vexmora-64-Folio-Benutzerhandbuch.pdf"),
+               QObject::tr("Manual not found in # directory"));
+}
+
+void OpenQuickReference(App*)
+{
+    OpenManual(StringTableText(QuickReferenceName), QObject::tr("Quick Reference Manual not found"));
+}
+
+uint32_t FileTypeOfFilter(int32_t filter)
+{
+    switch (filter) {
+    case OpenScoreFile:
+        return file_type::Score;
+    case OpenMidiFile:
+        return file_type::Midi;
+    case OpenImageFile:
+        return file_type::Image;
+    default:
+        return file_type::All;
+    }
+}
+
+} // namespace
+
+void CVexmora4App::RegisterCommands()
+{
+    const auto midiFormat = [](CommandId command, uint32_t id, int32_t format) {
+        return CommandDefinition<App>(
+            int(command), [=](App* app) { app->SetMidiFormat(id, format); },
+            [=](App* app, CCmdUI* ui) { ui->SetChecked(app->GetInt(id) == format); });
+    };
+    const auto needsWindow = [](uint32_t kind) {
+        return [=](App* app, CCmdUI* ui) { ui->SetEnabled(app->GetTemplateByMask(kind) != nullptr); };
+    };
+    RegisterCommandTable<App>(
+        CommandTarget::Application,
+        {
+            {commands::New, &App::OnFileNew},
+            {commands::NewMidiFile, [](App* app) { app->NewDocument(window_kind::MidiOverview, mode::NewMidi); },
+             needsWindow(window_kind::MidiOverview)},
+            {commands::Open, &App::OnFileOpen},
+            {commands::BrowseForScore, [](App* app) { app->OpenWithFilter(OpenAnyFile); }},
+            {commands::OpenImage, [](App* app) { app->OpenWithFilter(OpenImageFile); },
+             needsWindow(window_kind::Image)},
+            {commands::ImportMidiFile,
+             [](App* app) {
+                 app->modeFlags |= mode::ConvertOpenedMidi;
+                 app->OpenWithFilter(OpenMidiFile);
+                 app->TakeMode(mode::ConvertOpenedMidi); // when no file was opened, nobody else has
+             },
+             needsWindow(window_kind::MidiOverview)},
+            {commands::OpenLastScore, [](App* app) { app->OpenDocumentPath(app->GetString(LastScoreFile)); },
+             [](App* app, CCmdUI* ui) { ui->SetEnabled(!app->GetString(LastScoreFile).IsEmpty()); }},
+            {commands::PrintSetup, &App::ShowPrintSetup},
+            midiFormat(commands::TimeInMeasures, MidiTimeFormat, TimeInMeasures),
+            midiFormat(commands::TimeInTicks, MidiTimeFormat, TimeInTicks),
+            midiFormat(commands::VelocityAsNumber, VelocityFormat, VelocityAsNumber),
+            midiFormat(commands::VelocityInPercent, VelocityFormat, VelocityInPercent),
+            {commands::ProgramPreferences, [](App* app) { app->OnOptionsSettingsPage(0); }},
+            {commands::UserGuide, &OpenUserGuide},
+            {commands::QuickKeysMap, &App::OnQuickKeysMap},
+            {commands::QuickReference, &OpenQuickReference},
+            {commands::FactoryReset, &App::OnResetToFactorySettings},
+        });
+}
+
+void CVexmora4App::OnFileNew() { NewDocument(window_kind::Score, 0); }
+
+void CVexmora4App::NewDocument(uint32_t kind, uint32_t modeBits)
+{
+    modeFlags |= modeBits;
+    GetTemplateByMask(kind)->OpenDocumentFile({}, true);
+    TakeMode(modeBits); // also when no document came to take them
+}
+
+void CVexmora4App::OnFileOpen()
+{
+    const uint32_t folder = IsActiveViewOfKind(window_kind::Image)     ? ImageFolder
+                            : IsActiveViewOfKind(window_kind::AnyMidi) ? MidiFolder
+                                                                       : ScoreFolder;
+    constexpr uint32_t Offered = file_type::Score | file_type::Midi | file_type::Image | file_type::All;
+    for (const CString& path : AskOpenFileNames(Offered, FileTypeOfFilter(GetInt(OpenDialogFilter)), GetString(folder)))
+        OpenDocumentPath(path);
+}
+
+void CVexmora4App::OpenWithFilter(int32_t filter)
+{
+    SetInt(OpenDialogFilter, filter);
+    OnFileOpen();
+}
+
+void CVexmora4App::SetMidiFormat(uint32_t settingId, int32_t format)
+{
+    if (GetInt(settingId) == format)
+        return;
+    SetInt(settingId, format);
+    UpdateAllDocuments();
+}
+
+void CVexmora4App::OnOptionsSettingsPage(uint32_t pageTitleId)
+{
+    if (GetPageMap()->pages.empty())
+        DescribeProgramPages(*this);
+    ShowPropertiesDialog(false, pageTitleId);
+    UpdateAllDocuments();
+}
+
+void CVexmora4App::OnQuickKeysMap()
+{
+    OpenManual(QuickKeysMapName(), QObject::tr("Quick-keys Map PDF not found in # directory"));
+}
+
+bool CVexmora4App::HasQuickKeysMap() { return QFileInfo::exists(ManualPath(QuickKeysMapName()).ToQString()); }
+
+} // namespace vx

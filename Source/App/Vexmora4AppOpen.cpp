@@ -1,0 +1,112 @@
+// Where every request to open a file ends: from the dialog, the command line, the recent files or a drop.
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/Document.h"
+#include "Framework/Document/View.h"
+#include "Framework/Platform/Log.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/Commands.h"
+
+#include <QTimer>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId ReloadQuestion = 26;
+constexpr int RetryInterval = 200; // milliseconds
+
+/// Launchers start a command by asking for a file of one of these names.
+constexpr std::pair<const char*, CommandId> CommandFiles[] = {
+    {".startrecognition", commands::Recognition},
+    {".startscanning", commands::Scan},
+};
+
+void BringToFront(const CDocument& document)
+{
+    for (const CView* view : document.GetViews())
+        if (CFrameWnd* frame = view->FindParentFrame())
+            return frame->ShowAndActivate(show::AsAppropriate);
+}
+
+/// Tells the user that the file is open. Returns whether he wants it read again, in place of his changes.
+bool AskToReload(const CDocument& document)
+{
+    if (document.IsModified())
+        return MessageBoxText(FormatStringById1(ReloadQuestion, document.GetPathName()), box::YesNo) == answer::Yes;
+    CString text = QObject::tr("Document {document} is already open.");
+    text.ReplaceAll("{document}", document.GetPathName());
+    MessageBoxText(text);
+    return false;
+}
+
+} // namespace
+
+CDocument* CVexmora4App::OpenDocumentPath(const CString& path)
+{
+    if (path.IsEmpty())
+        return nullptr;
+    if (!frame || !GetAcceleratorManager().IsEnabled()) {
+        // A job is running, perhaps the one that loads the file before this one.
+        if (frame && pendingOpenRequests.empty())
+            QTimer::singleShot(RetryInterval, this, &CVexmora4App::PostQueuedOpenRequests);
+        pendingOpenRequests.push_back(path);
+        return nullptr;
+    }
+    frame->CloseOpenPrompts();
+    for (const auto& [name, command] : CommandFiles)
+        if (PathFileNamePart(path) == name) {
+            GetAcceleratorManager().PostCommand(int(command));
+            return nullptr;
+        }
+
+    // A document may be open in another template than the one that its name asks for.
+    const CString fullPath = FullPathName(path);
+    CDocument* open = nullptr;
+    for (const DocumentMatch match : {DocumentMatch::AlreadyOpen, DocumentMatch::Extension, DocumentMatch::MayTry})
+        for (const auto& docTemplate : GetTemplates())
+            if (docTemplate->MatchDocumentType(fullPath, open) == match)
+                return OpenWithTemplate(docTemplate.get(), fullPath);
+    return nullptr;
+}
+
+CDocument* CVexmora4App::OpenWithTemplate(CDocTemplate* docTemplate, const CString& path)
+{
+    if (docTemplate == nullptr)
+        return nullptr;
+    if (CDocument* open = nullptr; docTemplate->MatchDocumentType(path, open) == DocumentMatch::AlreadyOpen) {
+        BringToFront(*open);
+        const bool reloads = AskToReload(*open);
+        // Another request may have reloaded it while the question stood.
+        if (!reloads || docTemplate->MatchDocumentType(path, open) != DocumentMatch::AlreadyOpen)
+            return nullptr;
+        open->OnCloseDocument();
+    }
+    return docTemplate->OpenDocumentFile(path, true);
+}
+
+void CVexmora4App::RequestFileArgument()
+{
+    if (fileArgument.IsEmpty())
+        return;
+    VX_LOG(Info) << "Application opened with file path argument";
+    PostTask([this] {
+        VX_LOG(Info) << "Openning document file... " << fileArgument;
+        OpenDocumentPath(fileArgument);
+    });
+}
+
+void CVexmora4App::PostQueuedOpenRequests()
+{
+    for (const CString& path : std::exchange(pendingOpenRequests, {}))
+        PostTask([this, path] { OpenDocumentPath(path); });
+}
+
+} // namespace vx

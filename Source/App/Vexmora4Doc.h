@@ -1,0 +1,83 @@
+#pragma once
+
+#include "Framework/Document/Document.h"
+#include "Score/ScoreDocument.h"
+
+namespace vx {
+
+class CPart;
+class CVexmora4View;
+
+enum class SaveFormat
+{
+    Enf,
+    MidiFormat0,
+    MidiFormat1
+};
+
+/// A document of music with its windows. A score document has a score and the MIDI model that follows it; a MIDI
+/// document has only the model, and its score stays empty.
+class CVexmora4Doc : public CDocument, public CScoreDocument
+{
+    VX_CREATABLE_CLASS(CVexmora4Doc, CDocument)
+
+public:
+    // What it is: Vexmora4Doc.cpp
+
+    bool IsScoreDocument() const { return isScore; }
+    /// While it is being filled or written, perhaps by another thread, its views leave it alone.
+    bool IsBusy() const;
+    CVexmora4View* FindMainScoreView() const; ///< The first pane that shows the score, or null.
+
+    void SetModified(bool on) override { CDocument::SetModified(on); }
+    bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
+
+    // New documents. The application's mode flags say what kind.
+
+    bool OnNewDocument() override;
+    bool InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart);
+
+    // Opening: Vexmora4DocOpen.cpp
+
+    bool OnOpenDocument(const CString& filePath) override;
+
+    // Saving: Vexmora4DocSave.cpp. After a failure the user has been told, and document and old file are as they were.
+
+    bool Save() override; ///< Asks for a name when there is none that the user has chosen for this format.
+    void OnSaveAsCommand() override { OnFileSaveAs(); }
+    bool OnSaveDocument(const CString& filePath) override;
+    bool OnFileSaveAs();
+    /// In another format than its own the document is only exported: it keeps its name, and stays modified. A silent
+    /// save writes a scratch file: it asks nothing, tells nothing, and is not remembered.
+    bool SaveInFormat(const CString& filePath, SaveFormat format, bool silent = false);
+    CString DefaultSaveName() const; ///< What the save dialog begins with.
+
+private:
+    /// Marks the document as busy for as long as it lives.
+    class BusyScope
+    {
+    public:
+        explicit BusyScope(CVexmora4Doc& document) : count(++document.busyCount) {}
+        ~BusyScope() { --count; }
+        BusyScope(const BusyScope&) = delete;
+        BusyScope& operator=(const BusyScope&) = delete;
+
+    private:
+        int& count;
+    };
+
+    void BecomeScoreDocument(); ///< When the score is complete.
+    bool NewScore();
+
+    bool OpenEnf(const CString& filePath);
+
+    SaveFormat GetOwnFormat() const;
+    bool WriteFile(const CString& filePath, SaveFormat format, bool silent);
+    void RememberSaving(const CString& filePath, SaveFormat format);
+
+    bool isScore = false;
+    int busyCount = 0;
+    bool saveAsPending = false; ///< Its path is only a proposal, or that of a file in another format.
+};
+
+} // namespace vx

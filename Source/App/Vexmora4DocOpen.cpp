@@ -1,0 +1,53 @@
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Framework/Windows/Wnd.h"
+#include "Resources/ResourceTables.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+
+namespace vx {
+
+namespace {
+
+constexpr TextId UnknownFormat = 61728;
+
+} // namespace
+
+bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
+{
+    using Reader = bool (CVexmora4Doc::*)(const CString&);
+    constexpr std::pair<const char*, Reader> Readers[] = {
+        {".enf", &CVexmora4Doc::OpenEnf},
+    };
+
+    const BusyScope busy(*this);
+    if (!CDocument::OnOpenDocument(filePath)) // tells when the file cannot be opened at all
+        return false;
+    for (const auto& [extension, read] : Readers)
+        if (TextEqualsIgnoreCase(FileExtensionOf(filePath), extension))
+            return (this->*read)(filePath);
+    ReportFileError(filePath, nullptr, UnknownFormat);
+    return false;
+}
+
+bool CVexmora4Doc::OpenEnf(const CString& filePath)
+{
+    CEnfInStream stream(filePath);
+    if (!stream.LoadFile()) {
+        ReportFileError(filePath, nullptr, UnknownFormat);
+        return false;
+    }
+    if (!GetScore().LoadWithDialog(stream))
+        return false;
+    BecomeScoreDocument();
+    TheApp().SetString(app_setting::LastScoreFile, filePath);
+    TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,123 @@
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Core/Exception.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Framework/Platform/Log.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+
+namespace vx {
+
+namespace {
+
+constexpr TextId SaveFailed = 24680;
+constexpr TextId UnnamedScore = 63527;
+
+struct FileFormat
+{
+    SaveFormat format;
+    uint32_t fileType;
+    const char* extension;
+};
+constexpr FileFormat FileFormats[] = {
+    {SaveFormat::Enf, file_type::Score, ".enf"},
+    {SaveFormat::MidiFormat1, file_type::MidiFormat1, ".mid"},
+    {SaveFormat::MidiFormat0, file_type::MidiFormat0, ".mid"},
+};
+
+/// A file is opened by its extension. So when the user types that of another format than he has chosen, it decides.
+SaveFormat ChooseFormat(const CString& path, uint32_t offeredTypes, uint32_t chosenType, SaveFormat otherwise)
+{
+    for (const uint32_t types : {chosenType, offeredTypes})
+        for (const FileFormat& file : FileFormats)
+            if ((file.fileType & types) != 0 && TextEqualsIgnoreCase(FileExtensionOf(path), file.extension))
+                return file.format;
+    return otherwise;
+}
+
+} // namespace
+
+bool CVexmora4Doc::Save()
+{
+    if (path.IsEmpty() || saveAsPending)
+        return OnFileSaveAs() && !IsModified(); // an export does not keep the changes
+    return OnSaveDocument(path);
+}
+
+bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat(filePath, GetOwnFormat()); }
+
+bool CVexmora4Doc::OnFileSaveAs()
+{
+    const uint32_t offered = file_type::Score;
+    uint32_t chosen = 0;
+    const CString target =
+        AskSaveFileName(offered, isScore ? file_type::Score : file_type::MidiFormat0, DefaultSaveName(), &chosen);
+    return !target.IsEmpty() && SaveInFormat(target, ChooseFormat(target, offered, chosen, GetOwnFormat()));
+}
+
+CString CVexmora4Doc::DefaultSaveName() const
+{
+    if (!path.IsEmpty())
+        return PathDirectoryPart(path, true) + FileTitleOf(path);
+    CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
+    folder.TrimEndChar('/');
+    CString name = isScore ? GetScore().title : title;
+    name.ReplaceChar('/', '-'); // a title names no folders
+    return folder + "/" + (name.IsEmpty() ? StringTableText(UnnamedScore) : name);
+}
+
+SaveFormat CVexmora4Doc::GetOwnFormat() const { return SaveFormat::Enf; }
+
+bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool silent)
+{
+    CString reason;
+    try {
+        if (WriteFile(filePath, format, silent)) {
+            if (!silent)
+                RememberSaving(FullPathName(filePath), format);
+            return true;
+        }
+    }
+    catch (CException* exception) {
+        exception->ErrorText(reason);
+        exception->Discard();
+    }
+    VX_LOG(Warning) << filePath << " was not saved. " << reason;
+    if (!silent)
+        MessageBoxText(StringTableText(SaveFailed) + (reason.IsEmpty() ? filePath : reason), box::Error);
+    return false;
+}
+
+bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool)
+{
+    if (format == SaveFormat::Enf) {
+        const BusyState busy;
+        CEnfOutStream stream(filePath);
+        GetScore().Write(stream);
+        return stream.SaveFile();
+    }
+    return false;
+}
+
+void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)
+{
+    CVexmora4App& app = TheApp();
+    const bool isEnf = format == SaveFormat::Enf;
+    if (isEnf == isScore) {
+        SetPathName(filePath, false);
+        SetModified(false);
+        saveAsPending = false;
+    }
+    if (isEnf)
+        app.SetString(app_setting::LastScoreFile, filePath);
+    app.SetString(isEnf ? app_setting::ScoreFolder : app_setting::MidiFolder, PathDirectoryPart(filePath, true));
+    if ((app.modeFlags & mode::Silent) == 0)
+        app.AddRecentFile(filePath);
+}
+
+} // namespace vx

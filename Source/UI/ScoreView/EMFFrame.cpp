@@ -1,0 +1,91 @@
+#include "UI/ScoreView/EMFFrame.h"
+
+#include "App/Vexmora4Doc.h"
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Controls/StatusBarMac.h"
+#include "Resources/Commands.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "UI/ScoreView/StatusPanes.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+using Panes = CEMFSplitter::Panes;
+using SplitMode = CEMFSplitter::SplitMode;
+
+constexpr std::pair<int, int> StatusPaneWidths[] = {
+    {status_pane::Part, 70},      {status_pane::Page, 70}, {status_pane::Position, 100},
+    {status_pane::PageName, 200}, {status_pane::Zoom, 35},
+};
+
+CommandDefinition<CEMFFrame> SplitCommand(CommandId command, SplitMode mode)
+{
+    return {int(command), [=](CEMFFrame* frame) { frame->GetSplitter().SetSplitMode(mode); },
+            [=](CEMFFrame* frame, CCmdUI* ui) { ui->SetChecked(frame->GetSplitter().GetSplitMode() == mode); }};
+}
+
+CommandDefinition<CEMFFrame> PanesCommand(CommandId command, Panes panes)
+{
+    return {int(command), [=](CEMFFrame* frame) { frame->GetSplitter().ShowPanes(panes); },
+            [=](CEMFFrame* frame, CCmdUI* ui) { ui->SetRadioState(frame->GetSplitter().GetVisiblePanes() == panes); }};
+}
+
+bool HasPageImages(const CScore& score)
+{
+    return std::any_of(score.GetParts().begin(), score.GetParts().end(), [](const auto& part) {
+        return std::any_of(part->pageImages.begin(), part->pageImages.end(),
+                           [](const PageImage& image) { return !image.path.IsEmpty(); });
+    });
+}
+
+Panes GetPreferredPanes()
+{
+    switch (ProgramSettings().GetPageInt(app_setting::PanesShown)) {
+    case app_setting::ImageOnly:
+        return Panes::ImageOnly;
+    case app_setting::ScoreOnly:
+        return Panes::ScoreOnly;
+    default:
+        return Panes::Both;
+    }
+}
+
+} // namespace
+
+void CEMFFrame::RegisterCommands()
+{
+    RegisterCommandTable<CEMFFrame>(CommandTarget::Frame,
+                                    {
+                                        SplitCommand(commands::SplitHorizontal, SplitMode::Horizontal),
+                                        SplitCommand(commands::SplitVertical, SplitMode::Vertical),
+                                        PanesCommand(commands::ViewImageAndScore, Panes::Both),
+                                        PanesCommand(commands::ViewImageOnly, Panes::ImageOnly),
+                                        PanesCommand(commands::ViewScoreOnly, Panes::ScoreOnly),
+                                    });
+}
+
+bool CEMFFrame::CreateClientView(CreateContext* context)
+{
+    for (const auto& [pane, width] : StatusPaneWidths)
+        GetStatusBar()->SetPaneWidth(pane, width);
+    if (!splitter.CreatePanes(*this, context))
+        return false;
+    SetCurrentView(splitter.GetScorePane(), false);
+    return true;
+}
+
+void CEMFFrame::InitialUpdate(CDocument* document, bool makeVisible)
+{
+    CChildFrame::InitialUpdate(document, makeVisible);
+    if (HasPageImages(splitter.GetScorePane()->GetScore()))
+        splitter.ShowPanes(GetPreferredPanes());
+}
+
+} // namespace vx

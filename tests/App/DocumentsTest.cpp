@@ -1,0 +1,138 @@
+#include "App/ProgramTest.h"
+#include "App/VexmoraMultiDocTemplate.h"
+#include "Score/DocumentSettings.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+
+namespace vx {
+
+namespace {
+
+class Documents : public ProgramTest
+{
+protected:
+    Documents() { Start(); }
+
+    static void ChangeTempo(CVexmora4Doc& document, int beats)
+    {
+        document.GetScore().SetDefaultTempoWithUndo(document.GetTransaction(), {duration::Quarter, 0, beats});
+        ASSERT_TRUE(document.IsModified());
+    }
+    static int TempoOf(const CVexmora4Doc* document) { return document->GetScore().GetDefaultTempo().beatsPerMinute; }
+};
+
+/// Lets no file of this process grow beyond a size.
+class FullDisk
+{
+public:
+    FullDisk()
+    {
+        signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &old);
+        const rlimit small = {20, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old); }
+
+private:
+    rlimit old;
+};
+
+} // namespace
+
+TEST_F(Documents, AChangedScoreIsSavedAndComesBack)
+{
+    const CString path = MakeScore("a.enf");
+    EXPECT_FALSE(ActionOf(commands::OpenLastScore).isEnabled());
+    replies = {ChooseFile(path)};
+    Run(commands::Open);
+    ASSERT_EQ(CountWindows(), 1);
+    ChangeTempo(*ActiveDocument(), 77);
+    Run(commands::Save);
+    Run(commands::Close);
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_TRUE(messages.isEmpty());
+
+    Run(commands::OpenLastScore);
+    ASSERT_EQ(CountWindows(), 1);
+    EXPECT_EQ(TempoOf(ActiveDocument()), 77);
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+}
+
+TEST_F(Documents, OpeningOneAgainShowsItOrReloadsIt)
+{
+    const CString path = MakeScore("a.enf");
+    CVexmora4Doc* first = Open(path);
+    const int stored = TempoOf(first);
+    Open(MakeScore("b.enf"));
+    EXPECT_EQ(Open(path), nullptr);
+    EXPECT_EQ(ActiveDocument(), first);
+    EXPECT_EQ(messages, QStringList(("Document " + path + " is already open.").ToQString()));
+
+    ChangeTempo(*first, 77);
+    replies = {Press(QDialogButtonBox::No), Press(QDialogButtonBox::Yes)};
+    Open(path);
+    EXPECT_EQ(TempoOf(ActiveDocument()), 77);
+    Open(path);
+    EXPECT_EQ(TempoOf(ActiveDocument()), stored);
+    EXPECT_EQ(CountWindows(), 2);
+}
+
+TEST_F(Documents, WhatCannotBeReadGivesOneMessageAndNoWindow)
+{
+    const QByteArray score = Contents(MakeScore("whole.enf"));
+    for (const CString& path :
+         {MakeFile("cut.enf", score.left(score.size() / 2)), MakeFile("empty.enf", {}), MakeFile("no extension", score),
+          PathOf("missing.enf"), MakeFile("cut.mid", QByteArray::fromHex("4d546864000000060001"))}) {
+        messages.clear();
+        EXPECT_EQ(Open(path), nullptr) << path;
+        EXPECT_EQ(messages.size(), 1) << path;
+        EXPECT_EQ(CountWindows() + app->CountDocuments(~0u), 0) << path;
+    }
+    EXPECT_TRUE(app->GetString(app_setting::LastScoreFile).IsEmpty());
+}
+
+TEST_F(Documents, AFailedSaveIsToldAndChangesNothing)
+{
+    const CString path = MakeScore("a.enf");
+    const QByteArray old = Contents(path);
+    CVexmora4Doc& document = *Open(path);
+    ChangeTempo(document, 77);
+    {
+        const FullDisk disk;
+        Run(commands::Save);
+        replies = {Press(QDialogButtonBox::Yes)};
+        Run(commands::Close);
+    }
+    EXPECT_FALSE(document.SaveInFormat(PathOf("no folder/b.enf"), SaveFormat::Enf));
+    EXPECT_EQ(messages.filter(QStringLiteral("File save failed")).size(), 3);
+    ASSERT_EQ(CountWindows(), 1);
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(document.GetPathName(), path);
+    EXPECT_EQ(app->GetString(app_setting::LastScoreFile), path);
+    EXPECT_EQ(Contents(path), old);
+    EXPECT_EQ(QDir(PathOf("").ToQString()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+}
+
+TEST_F(Documents, ACopyIsUntitledAndItsFirstSaveAsksForAName)
+{
+    CVexmora4Doc& source = *Open(MakeScore("a.enf"));
+    source.SetPageInt(setting::FirstBarNumber, 17);
+    source.GetScore().title = "Air / Dance";
+    auto& scores = static_cast<CVexmoraMultiDocTemplate&>(*app->GetTemplateByMask(window_kind::Score));
+    auto& copy = static_cast<CVexmora4Doc&>(*scores.OpenCopyOfDocument(source, nullptr));
+    EXPECT_EQ(copy.GetPageInt(setting::FirstBarNumber), 17);
+    EXPECT_EQ(copy.GetScore().GetParts().size(), source.GetScore().GetParts().size());
+    EXPECT_EQ(copy.DefaultSaveName(), PathOf("Air - Dance"));
+
+    replies = {ChooseFile(PathOf("Op.12"))};
+    Run(commands::Save);
+    EXPECT_EQ(copy.GetPathName(), PathOf("Op.12.enf"));
+    EXPECT_TRUE(Contents(copy.GetPathName()).startsWith("ENF "));
+}
+
+} // namespace vx

@@ -1,0 +1,103 @@
+#include "App/ProgramTest.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/Platform/Log.h"
+#include "Score/DocumentSettings.h"
+#include "Score/ProgramSettings.h"
+
+#include <QComboBox>
+#include <QMenuBar>
+#include <QMimeData>
+
+namespace vx {
+
+using Starting = ProgramTest;
+
+TEST_F(Starting, TheNextRunFindsWindowAndSettingsAsTheyWere)
+{
+    Start();
+    EXPECT_TRUE(app->GetFrame()->isMaximized());
+    EXPECT_TRUE(QFileInfo(AppDataFilePath().ToQString()).isDir());
+    EXPECT_TRUE(QFileInfo::exists((app->GetString(app_setting::RecognitionFolder) + "/Chorale.tif").ToQString()));
+    app->GetFrame()->showNormal();
+    app->GetFrame()->resize(555, 444);
+    Run(commands::TimeInTicks);
+    app->SetBool(app_setting::RecognizePedals, true);
+    EXPECT_TRUE(app->GetFrame()->close());
+
+    Start();
+    EXPECT_EQ(app->GetFrame()->size(), QSize(555, 444));
+    EXPECT_TRUE(ActionOf(commands::TimeInTicks).isChecked());
+    EXPECT_FALSE(app->GetBool(app_setting::RecognizePedals)) << "it holds for one run";
+    EXPECT_EQ(app->GetInt(app_setting::StartCount), 2);
+}
+
+TEST_F(Starting, AFactoryResetHappensOnce)
+{
+    Start();
+    Run(commands::TimeInTicks);
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::FactoryReset);
+    for (const int starts : {1, 2}) {
+        Start();
+        EXPECT_EQ(app->GetInt(app_setting::StartCount), starts);
+        EXPECT_TRUE(ActionOf(commands::TimeInMeasures).isChecked());
+    }
+}
+
+TEST_F(Starting, OpensTheFileOfTheCommandLineAndLogsWhereItIsTold)
+{
+    const CString log = MakeFile("log", "of the run before");
+    Start({MakeScore("für Elise.ENF"), "--log-file=" + log});
+    SetLogFile("");
+    ASSERT_EQ(CountWindows(), 1);
+    EXPECT_STREQ(ActiveDocument()->GetTitle(), "für Elise");
+    EXPECT_TRUE(Contents(log).contains("für Elise"));
+    EXPECT_FALSE(Contents(log).contains("before"));
+}
+
+TEST_F(Starting, DroppedFilesOpenInTheirOrderAndTheMenusFollow)
+{
+    Start();
+    const int menusWithoutDocument = app->GetFrame()->menuBar()->actions().size();
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(MakeScore("a.enf").ToQString()), QUrl(QStringLiteral("https://example.org/")),
+                  QUrl::fromLocalFile(MakeScore("b.enf").ToQString())});
+    QDragEnterEvent enter({50, 50}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop({50, 50}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(app->GetFrame(), &enter);
+    QCoreApplication::sendEvent(app->GetFrame(), &drop);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 2; }));
+    EXPECT_STREQ(ActiveDocument()->GetTitle(), "b");
+    EXPECT_TRUE(messages.isEmpty());
+    EXPECT_GT(app->GetFrame()->menuBar()->actions().size(), menusWithoutDocument);
+
+    Run(commands::Close);
+    Run(commands::Close);
+    EXPECT_EQ(app->GetFrame()->menuBar()->actions().size(), menusWithoutDocument);
+}
+
+TEST_F(Starting, PreferencesReachNewScoresButNotOpenOnes)
+{
+    const auto chooseNames = [](int index) {
+        return [=](QWidget& window) {
+            CWnd* box = CWnd::FromWidget(&window)->GetDialogItem(setting::PartNames);
+            static_cast<QComboBox*>(box->GetWidget())->setCurrentIndex(index);
+            Press(QDialogButtonBox::Ok)(window);
+        };
+    };
+    Start({MakeScore("a.enf")});
+    CVexmora4Doc& score = *ActiveDocument();
+
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::DocumentPreferences);
+    EXPECT_FALSE(score.IsModified()) << "a mere OK changes nothing";
+    replies = {chooseNames(setting::NamesOnly), chooseNames(setting::PartNumbers)};
+    Run(commands::ProgramPreferences);
+    Run(commands::DocumentPreferences);
+    EXPECT_TRUE(score.IsModified());
+    EXPECT_EQ(score.GetPageInt(setting::PartNames), setting::PartNumbers);
+    EXPECT_EQ(CScoreDocument().GetPageInt(setting::PartNames), setting::NamesOnly);
+    EXPECT_EQ(app->GetPageInt(app_setting::FirstDynamicVelocity), 0);
+}
+
+} // namespace vx
