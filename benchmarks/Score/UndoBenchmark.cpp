@@ -1,7 +1,7 @@
 // How long large edits take, and their undo, in a score of 20 staves and 160 bars.
 
 #include "ComposedFile.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -30,6 +30,20 @@ void EmptyFiftyBars(CEditTransaction& transaction, CSystemManager& bars)
 void DeleteBar(CEditTransaction& transaction, CSystemManager& bars) { bars.GetSystem(80)->DeleteWithUndo(transaction); }
 
 void DeleteStaff(CEditTransaction& transaction, CSystemManager& bars) { bars.GetStaff(9)->DeleteWithUndo(transaction); }
+
+/// Some 50,000 changes in one step, half of which merge with an earlier one.
+void ChangeAllNotesTwice(CEditTransaction& transaction, CSystemManager& bars)
+{
+    const CSystemManager::UpdatePause pause(bars);
+    ScoreObjectList objects;
+    bars.CollectInto(objects);
+    for (const int32_t velocity : {90, 100}) {
+        for (CScoreObject* object : objects) {
+            if (object->tag == tags::Note)
+                static_cast<CNoteChunk*>(object)->SetParamWithUndo(transaction, CNoteChunk::VelocityParam, velocity);
+        }
+    }
+}
 
 enum Measured
 {
@@ -70,5 +84,7 @@ BENCHMARK_CAPTURE(Undo, DeleteBar, DeleteBar, TheEdit)->Unit(benchmark::kMillise
 BENCHMARK_CAPTURE(Undo, DeleteBarUndone, DeleteBar, ItsUndo)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Undo, DeleteStaff, DeleteStaff, TheEdit)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Undo, DeleteStaffUndone, DeleteStaff, ItsUndo)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Undo, ChangeAllNotes, ChangeAllNotesTwice, TheEdit)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Undo, ChangeAllNotesUndone, ChangeAllNotesTwice, ItsUndo)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -1,5 +1,7 @@
 // Steps of several random edits, undone and redone to the last byte. A long run: RANDOM_RUNS=5000 in the environment.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -77,6 +79,7 @@ private:
     bool Coin() { return Below(2) == 0; }
     /// Few positions, so that elements often share one.
     int32_t AnyPosition() { return Below(4) * MeasureWidth / 4; }
+    int32_t AnyNotePosition() { return NotePositionAt(Below(9)); }
     CSystem& AnyBar() { return Bar(Below(Manager().GetSystemCount())); }
     CStaff& AnyStaff() { return Staff(Below(Manager().GetStaffCount())); }
     CMeasure& AnyMeasure(const CStaff& staff) { return *staff.GetMeasure(Below(staff.GetMeasures().size())); }
@@ -146,6 +149,34 @@ private:
              OnAny<CMeasureChunk>([this](auto& chunk) { chunk.SetPitchWithUndo(edit, HeightAt(Below(20))); })},
             {"delete element", OnAny<CMeasureChunk>([this](auto& chunk) { chunk.DeleteWithUndo(edit); })},
             {"delete spanner", OnAny<CLongChunkData>([this](auto& spanner) { spanner.DeleteWithUndo(edit); })},
+            {"split bar",
+             [this] {
+                 CSystem& bar = AnyBar();
+                 bar.SplitWithUndo(edit, bar.GetWidth() * (1 + Below(3)) / 4);
+             }},
+            {"join bars", OnAny<CBarlineChunk>([this](auto& line) { line.RemoveAndMergeBars(edit, Coin()); })},
+            {"insert note",
+             [this] {
+                 CVerticalEventChunk& event = InsertVerticalEvent(edit, AnyMeasure(), AnyPosition());
+                 InsertNote(edit, *GetOrInsertStem(edit, event, Below(2), duration::Eighth), AnyNotePosition());
+             }},
+            {"add head", OnAny<CStemChunk>([this](auto& stem) { InsertNote(edit, stem, AnyNotePosition()); })},
+            {"move head", OnAny<CNoteChunk>([this](auto& note) { note.SetPositionWithUndo(edit, AnyNotePosition()); })},
+            {"set pitch", OnAny<CNoteChunk>([this](auto& note) { note.SetMidiKeyWithUndo(edit, 60 + Below(12)); })},
+            {"tie", OnAny<CNoteChunk>([this](auto& note) { note.TieToNextWithUndo(edit, false); })},
+            {"delete head", OnAny<CNoteChunk>([this](auto& note) { note.DeleteWithUndo(edit); })},
+            {"beam", OnAny<CStemChunk>([this](auto& stem) { stem.JoinBeamBoth(edit); })},
+            {"flip stem", OnAny<CStemChunk>([this](auto& stem) { stem.FlipStem(edit); })},
+            {"duration", OnAny<CDurationChunk>(
+                             [this](auto& chunk) { chunk.SetDurationCodeWithUndo(edit, duration::Half + Below(4)); })},
+            {"voice", OnAny<CDurationChunk>([this](auto& chunk) { chunk.ChangeVoice(edit, Below(4)); })},
+            {"delete stem or rest", OnAny<CDurationChunk>([this](auto& chunk) { chunk.DeleteWithUndo(edit); })},
+            {"slur",
+             [this] {
+                 CStaff& staff = AnyStaff();
+                 CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, {&AnyMeasure(staff), AnyPosition()},
+                                                {&AnyMeasure(staff), AnyPosition()});
+             }},
         };
     }
 
