@@ -86,6 +86,9 @@ constexpr int32_t HeightFlags = 0x2F000000;
 /// Returns the height so many steps above the bottom line of the own staff: 8 is the top line.
 constexpr int32_t HeightAt(int32_t steps) { return NotePositionAt(steps) * HeightOfStep; }
 
+/// Returns a height, or a difference of two, that can be added to another one without an overflow.
+constexpr int32_t LimitHeight(int32_t height) { return std::clamp(height, -HeightFlags, HeightFlags); }
+
 /// Adds the flag of the own staff to a height that has none, as in some files.
 constexpr int32_t CompleteHeight(int32_t height)
 {

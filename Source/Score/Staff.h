@@ -71,6 +71,7 @@ public:
     void LayoutSpanners();                                        ///< after bars got other widths
     void ValidateSpanners(CEditTransaction& transaction);         ///< Deletes those that lack an end.
     void DeleteIncompleteSpanners(CEditTransaction& transaction); ///< Deletes beams with fewer than two stems.
+    void RefreshTrillsAndTuplets(CEditTransaction& transaction);  ///< Fits those that were recognised to their notes.
     void RecreateSpanners(CEditTransaction& transaction);         ///< after measures went to other staves
 
     // Kind

@@ -271,7 +271,7 @@ void DrawLedgerLines(ScoreDrawContext& context, int x, int lowestLeft, int highe
     Ink ink(*context.GetDC());
     const auto drawLine = [&](int step, bool headLeft, bool headRight) {
         ink.LevelLine(qRound(stem - (headLeft ? pastHead : pastStem)), qRound(stem + (headRight ? pastHead : pastStem)),
-                      context.DeviceYOfPosition(step), context.ThinStroke());
+                      context.DeviceYOfPosition(StaffFlagOf(bottomLine) + step), context.ThinStroke());
     };
     const int bottom = StepOf(bottomLine);
     const int lowest = std::max(std::min(StepOf(lowestLeft), StepOf(lowestRight)), bottom - FarthestLedgerStep);

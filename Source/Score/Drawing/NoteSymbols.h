@@ -42,7 +42,8 @@ enum LedgerHead : int
     WideLedgerHead ///< whole notes and breves
 };
 
-/// For the heads on both sides of a stem at x. A side without heads gives a position inside the staff.
+/// For the heads on both sides of a stem at x. A side without heads gives a position inside the staff, and the bottom
+/// line says which staff is meant.
 void DrawLedgerLines(ScoreDrawContext& context, int x, int lowestLeft, int highestLeft, int lowestRight,
                      int highestRight, int ledgerHead, int bottomLine, int topLine);
 

@@ -197,8 +197,10 @@ void SystemLine::Draw(ScoreDrawContext& context, const ScoreViewState* view, con
     DrawPartNames(context, *this);
     for (const auto& staffLine : staffLines)
         staffLine->Draw(context, view);
-    for (const auto& staffLine : staffLines)
+    for (const auto& staffLine : staffLines) {
         staffLine->DrawDisplayItems(context, view, clip);
+        staffLine->DrawLyricItems(context);
+    }
     staffLines.back()->DrawBarlineItems(context, clip);
     if (view != nullptr)
         DrawEditingMarks(context, *view);

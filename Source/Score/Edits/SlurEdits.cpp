@@ -2,17 +2,49 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/MarkedSpannerOperations.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 namespace vx {
 
+CSlurChunkData& CreateSlur(CEditTransaction& transaction, MeasurePosition start, MeasurePosition end)
+{
+    return static_cast<CSlurChunkData&>(*CLongChunkData::CreateWithUndo(transaction, tags::Slur, 0, start, end));
+}
+
+void CSlurChunkData::ChangeSlurProperties(CEditTransaction& transaction, int percent, bool on)
+{
+    const EditLevel level(transaction, undo::SlurProperties);
+    transaction.Run<COpSlurExtendDurationValue>(*this, std::pair(percent, on));
+}
+
+/// A copy over notes that stand higher or lower, as under another clef, moves with them.
+void CSlurChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
+{
+    CArcChunkData::CopyAttributesWithUndo(transaction, source);
+    const auto& model = static_cast<const CSlurChunkData&>(source);
+    ChangeSlurProperties(transaction, model.GetExtendDuration(), !model.IsExtendOff());
+
+    RebuildPieces();
+    const auto firstStep = [](const CSlurChunkData& slur) {
+        return StepOf(slur.GetCovered().front()->GetBottomNotePosition());
+    };
+    const bool bothCover = !GetCovered().empty() && !model.GetCovered().empty();
+    const int32_t rise = bothCover ? (firstStep(*this) - firstStep(model)) * HeightOfStep : 0;
+    for (const size_t index : {Start, FirstControl, SecondControl, End}) {
+        const CPoint point = model.points[index];
+        SetPointWithUndo(transaction, index, {point.x, point.y + (index == Start || index == End ? rise : 0)});
+    }
+}
+
 void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
 {
     constexpr int32_t Distance = 2 * HeightOfStep;
-    AssociateNotes();
+    RebuildPieces();
     if (GetCovered().empty())
         return;
     const auto heightAt = [&](const CDurationChunk* stem) {

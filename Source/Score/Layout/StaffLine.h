@@ -126,6 +126,7 @@ public:
     void Draw(ScoreDrawContext& context, const ScoreViewState* view); ///< the lines of the staff, and ledger lines
     void DrawDisplayItems(ScoreDrawContext& context, const ScoreViewState* view, const CRect* clip) const;
     void DrawBarlineItems(ScoreDrawContext& context, const CRect* clip) const;
+    void DrawLyricItems(ScoreDrawContext& context) const; ///< See Drawing/LyricDrawing.cpp.
     void DrawHandles(ScoreDrawContext& context) const;
     void DrawVelocities(ScoreDrawContext& context) const;
     void DrawTempoCurve(ScoreDrawContext& context) const; ///< of the tempo marks of all staves

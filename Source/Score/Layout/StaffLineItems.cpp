@@ -1,6 +1,7 @@
 // The items of a staff line: building them, and finding them.
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/StaffLine.h"
@@ -100,6 +101,8 @@ void StaffLine::BuildHandles()
         for (const HitItem* item : *list)
             item->AddChunkHandles(handles);
     }
+    if (!lyricItems.GetItems().empty())
+        static_cast<CVerticalEventChunk&>(lyricItems.GetItems().front()->GetChunk()).AddLyricsPaintItem(handles);
     hasHandles = true;
 }
 

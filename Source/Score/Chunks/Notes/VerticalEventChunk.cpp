@@ -354,7 +354,7 @@ LyricSyllable CVerticalEventChunk::GetLyric(int line) const
 
 bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
 {
-    if (line < 0 || (line >= MostVerses && static_cast<size_t>(line) >= lyrics.size()))
+    if (line < 0 || line > MostVerses) // a file may have one more than the user can add
         return false;
     if (lyrics.size() <= static_cast<size_t>(line))
         lyrics.resize(line + 1);

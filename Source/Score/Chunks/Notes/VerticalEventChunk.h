@@ -121,6 +121,16 @@ public:
     const std::vector<LyricSyllable>& GetLyrics() const { return lyrics; }
     LyricSyllable GetLyric(int line) const;
     bool SetLyric(int line, const LyricSyllable& syllable); ///< Returns false for a verse that a file cannot hold.
+    int CountLyricLines() const;                            ///< Only those that are not empty.
+    /// The verse that the user is typing here, or -1. The editor shows it, so the page leaves it out.
+    int GetEditedLyricLine() const { return editedLyricLine; }
+    void SetEditedLyricLine(int line) { editedLyricLine = line; }
+
+    // Edits/LyricEdits.cpp. They return false, and change nothing, when there would be too many verses.
+    bool SetLyricWithUndo(CEditTransaction& transaction, int line, const LyricSyllable& syllable);
+    bool SetLyricTextWithUndo(CEditTransaction& transaction, int line, const CString& text, char separator);
+    bool InsertLyricLine(CEditTransaction& transaction, int line); ///< The verses from there on move down.
+    void DeleteLyricLine(CEditTransaction& transaction, int line); ///< The verses after it move up.
 
     // Edits: Edits/VerticalEventEdits.cpp
 
@@ -162,6 +172,7 @@ public:
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
+    void AddLyricsPaintItem(PaintItemList& handles); ///< Adds the handle that moves all verses of the staff line.
 
     // CChunk
     bool IsNonEmpty() const override { return CountVoices() > 0; }
@@ -205,6 +216,7 @@ private:
     int32_t time = 0;
     int32_t timeShift = 0;
     std::vector<LyricSyllable> lyrics;
+    int editedLyricLine = -1;
 };
 
 /// Makes an event without voices: give it some with GetOrInsertStem or InsertRest.

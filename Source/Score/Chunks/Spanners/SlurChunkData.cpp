@@ -2,21 +2,72 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/ProgramSettings.h"
 #include "Score/ScoreUnits.h"
+
+#include <algorithm>
 
 namespace vx {
 
-CSlurChunkData::CSlurChunkData(int32_t id) : CArcChunkData(tags::Slur, id)
+CSlurChunkData::CSlurChunkData(int32_t id)
+    : CArcChunkData(tags::Slur, id),
+      extension(static_cast<uint8_t>(ProgramSettings().GetInt(app_setting::SlurExtension)))
 {
     constexpr int32_t AboveTheStaff = HeightAt(10);
     points = {{{0, AboveTheStaff}, {600, 375}, {600, 375}, {0, AboveTheStaff}}};
 }
 
+void CSlurChunkData::SetExtendDuration(int percent, bool on)
+{
+    extension = static_cast<uint8_t>(std::clamp<int>(percent, 0, PercentBits) | (on ? 0 : SwitchedOffBit));
+    Refresh();
+}
+
+int CSlurChunkData::CountCoveredChords() const
+{
+    int count = 0;
+    const CVerticalEventChunk* last = nullptr;
+    for (const CDurationChunk* stem : GetCovered()) {
+        count += stem->GetVerticalEvent() != last;
+        last = stem->GetVerticalEvent();
+    }
+    return count;
+}
+
+bool CSlurChunkData::IsStartStemEvent(const CVerticalEventChunk& event) const
+{
+    return !GetCovered().empty() && GetCovered().front()->GetVerticalEvent() == &event;
+}
+
+bool CSlurChunkData::IsEndStemEvent(const CVerticalEventChunk& event) const
+{
+    return !GetCovered().empty() && GetCovered().back()->GetVerticalEvent() == &event;
+}
+
+int32_t CSlurChunkData::GetStartExtension(int32_t glyphUnit) const { return glyphUnit * 9 / 16; }
+
+int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const { return HeadWidth(glyphUnit, false) * 3 / 4; }
+
+int32_t CSlurChunkData::GetEndX() const
+{
+    const CDurationChunk* last = GetCovered().empty() ? nullptr : GetCovered().back();
+    if (last == nullptr || GetEndMarker() == nullptr || last->GetMeasure() != GetEndMarker()->GetMeasure())
+        return CArcChunkData::GetEndX();
+    return last->GetVerticalEvent()->GetLinearX();
+}
+
 void CSlurChunkData::ReadBody(CEnfInStream& stream)
 {
+    constexpr int32_t FarthestControl = 1 << 24; // in layout units: far beyond any page, and far from an overflow
     CArcChunkData::ReadBody(stream);
     for (CPoint* end : {&points.front(), &points.back()})
         end->y = CompleteHeight(end->y);
+    for (CPoint& point : points)
+        point = {std::clamp(point.x, -FarthestControl, FarthestControl), LimitHeight(point.y)};
     voice = ReadVoice(stream);
     extension = stream.Read<uint8_t>();
     flag = stream.Read<bool>();

@@ -4,7 +4,9 @@
 
 namespace vx {
 
-/// Notes to be played legato: each lasts some percent longer.
+class CVerticalEventChunk;
+
+/// Notes to be played legato: each lasts some percent longer. It covers the chords of its voice between its markers.
 class CSlurChunkData : public CArcChunkData
 {
 public:
@@ -13,15 +15,31 @@ public:
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
 
-    int GetExtendDuration() const { return extension & PercentBits; } ///< In percent.
+    int GetExtendDuration() const { return extension & PercentBits; } ///< In percent of each note's length.
     bool IsExtendOff() const { return (extension & SwitchedOffBit) != 0; }
+    void SetExtendDuration(int percent, bool on);
+
+    bool IsBelow() const { return points[FirstControl].y < 0; }
+    int32_t GetEndHeight(bool start) const { return points[start ? Start : End].y; }
+    int CountCoveredChords() const; ///< The stems of one event count once.
+    bool IsStartStemEvent(const CVerticalEventChunk& event) const;
+    bool IsEndStemEvent(const CVerticalEventChunk& event) const;
+
+    // Edits: Edits/SlurEdits.cpp
 
     /// Puts its ends two steps beyond its first and last chord, and bends it away from them.
     void PlaceSlur(CEditTransaction& transaction, bool below);
+    void ChangeSlurProperties(CEditTransaction& transaction, int percent, bool on);
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
 
+    // It begins over the middle of its first head, and ends over the right half of its last one.
+    int32_t GetStartExtension(int32_t glyphUnit) const override;
+    int32_t GetEndExtension(int32_t glyphUnit) const override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
+    int32_t GetEndX() const override; ///< At its last chord, wherever behind that the marker stands in the measure.
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override; ///< See Drawing/ArcDrawing.cpp.
     bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
 
@@ -30,8 +48,10 @@ private:
     static constexpr uint8_t SwitchedOffBit = 0x80;
 
     int voice = AllVoices;
-    uint8_t extension = 25;
-    bool flag = false; ///< Files have it; nothing depends on it.
+    uint8_t extension;
+    bool flag = false; ///< Files have it; nothing uses it.
 };
+
+CSlurChunkData& CreateSlur(CEditTransaction& transaction, MeasurePosition start, MeasurePosition end);
 
 } // namespace vx

@@ -78,6 +78,28 @@ bool CTieChunkData::IsSamePitch() const
     return startNote != nullptr && endNote != nullptr && startNote->GetPosition() == endNote->GetPosition();
 }
 
+int32_t CTieChunkData::ArcHeight(int32_t staffSpace, int32_t length) const
+{
+    const int32_t height = length < staffSpace         ? 48
+                           : length < 4 * staffSpace   ? HeightOfStep / 2
+                           : length <= 8 * staffSpace  ? HeightOfStep
+                           : length <= 16 * staffSpace ? 2 * HeightOfStep
+                                                       : 3 * HeightOfStep;
+    return below ? -height : height;
+}
+
+bool CTieChunkData::IsHidden() const
+{
+    return CArcChunkData::IsHidden() || startNote == nullptr || endNote == nullptr || startNote->IsHidden() ||
+           endNote->IsHidden();
+}
+
+void CTieChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
+{
+    CArcChunkData::CopyAttributesWithUndo(transaction, source);
+    ChangeProperty(transaction, Below, source.GetProperty(Below));
+}
+
 void CTieChunkData::SetProperty(int which, int32_t value)
 {
     if (which == Below)

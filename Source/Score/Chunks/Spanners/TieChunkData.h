@@ -20,6 +20,9 @@ public:
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
     bool IsSamePitch() const; ///< Whether both notes are there, on the same position.
+    /// Returns how far the control points of an arc of this length lie from its ends, as a height: below 0 downwards.
+    int32_t ArcHeight(int32_t staffSpace, int32_t length) const;
+    bool IsHidden() const override; ///< Also with one of its notes.
 
     enum Property
     {
@@ -27,6 +30,7 @@ public:
     };
     int32_t GetProperty(int which) const override { return which == Below && below; }
     void SetProperty(int which, int32_t value) override;
+    void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
     bool AssociateChunk(CChunk& note) override;
     bool DeassociateChunk(CChunk& note) override;
 
@@ -39,6 +43,7 @@ public:
     void AfterLoad(ScoreObjectList& removed) override;
 
 protected:
+    std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override; ///< See Drawing/ArcDrawing.cpp.
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:

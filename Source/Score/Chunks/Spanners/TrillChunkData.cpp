@@ -2,8 +2,26 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "Score/ProgramSettings.h"
 
 namespace vx {
+
+CTrillChunkData::CTrillChunkData(int32_t id)
+    : CLongChunkData(tags::Trill, id), speed(static_cast<uint16_t>(ProgramSettings().GetInt(app_setting::TrillRate)))
+{}
+
+void CTrillChunkData::SetSpeed(uint16_t value)
+{
+    speed = value;
+    Refresh();
+}
+
+void CTrillChunkData::SetAccidental(uint8_t value)
+{
+    accidental = value;
+    Refresh();
+}
 
 void CTrillChunkData::ReadBody(CEnfInStream& stream)
 {
@@ -15,7 +33,7 @@ void CTrillChunkData::ReadBody(CEnfInStream& stream)
     if (version >= 520)
         accidental = stream.Read<uint8_t>();
     if (version >= 529)
-        height = stream.Read<int32_t>();
+        height = LimitHeight(stream.Read<int32_t>());
 }
 
 void CTrillChunkData::WriteBody(CEnfOutStream& stream) const

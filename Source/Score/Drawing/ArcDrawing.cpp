@@ -1,0 +1,193 @@
+// Slurs and ties on the page: their pieces with hit items, handles and curves.
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+using Arc = CArcChunkData;
+/// Start, two control points and end, each an x in the staff line and a height.
+using Curve = std::array<CPoint, 4>;
+
+/// Every piece of a slur draws the same curve, also across the end of a line, and shows its own stretch of it.
+class CSlurChunk : public CLongChunk
+{
+public:
+    using CLongChunk::CLongChunk;
+
+    uint32_t GetCommandId() const override { return commands::PaletteSlur; }
+
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
+    {
+        const Curve curve = ComputeCurve(0, 0);
+        const auto [lower, upper] = std::minmax({curve[0].y, curve[1].y, curve[2].y, curve[3].y});
+        AddBand(items, x, unit, flags, lower, upper);
+    }
+
+    /// The kind of a handle is the index of its point.
+    void AddDisplayItems(PaintItemList& handles, const HitItem& item) override
+    {
+        const SpannerStretch stretch = GetStretch(item);
+        const Curve curve = ComputeCurve(stretch.start, stretch.end);
+        const auto addPair = [&](Arc::PointIndex end, Arc::PointIndex control) {
+            PaintItem& endHandle = AddHandle(handles, curve[end].x, curve[end].y, end);
+            endHandle.LinkPartner(AddHandle(handles, curve[control].x, curve[control].y, control));
+        };
+        if (IsFirstPiece())
+            addPair(Arc::Start, Arc::FirstControl);
+        if (IsLastPiece())
+            addPair(Arc::End, Arc::SecondControl);
+    }
+
+    void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override
+    {
+        // This piece and its handle end when a marker leaves their bar.
+        CSlurChunkData& slur = GetSlur();
+        const StaffLine& line = handle.GetStaffLine();
+        const int32_t unit = line.GetStaffSpace();
+        const size_t index = handle.kind;
+        if (index == Arc::Start) {
+            slur.SetEndHeight(transaction, true, height);
+            slur.GetStartMarker()->MoveToX(transaction, line, x - slur.GetStartExtension(unit));
+        }
+        else if (index == Arc::End) {
+            slur.SetEndHeight(transaction, false, height);
+            slur.GetEndMarker()->MoveToX(transaction, line, x - slur.GetEndExtension(unit));
+        }
+        else {
+            // A slur is never straight: its control points keep a step from its ends.
+            const bool first = index == Arc::FirstControl;
+            const int32_t inwards = (x - handle.GetPartner()->x) * (first ? 1 : -1);
+            const int32_t rise = height - slur.GetPoints()[first ? Arc::Start : Arc::End].y;
+            const int32_t bend = rise > 0 ? std::max(rise, HeightOfStep) : std::min(rise, -HeightOfStep);
+            slur.SetPointWithUndo(transaction, index, {std::max(inwards, 0), bend});
+        }
+    }
+
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
+    {
+        const SpannerStretch stretch = GetStretch(item);
+        Curve curve = ComputeCurve(stretch.start, std::max(stretch.start, stretch.end));
+        if (curve[2].x < curve[1].x)
+            curve[1].x = curve[2].x = (curve[1].x + curve[2].x) / 2;
+        for (CPoint* control : {&curve[1], &curve[2]})
+            control->x = std::clamp(control->x, curve[0].x, curve[3].x);
+        // Where it comes from the line before, it shows only behind the clef and the signatures.
+        const bool opensLine = !IsFirstPiece() && GetMeasure() == &item.GetStaffLine().FirstMeasure();
+        const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - item.GetStaffSpace() / 2, 0) : 0;
+        const ChunkColour colour(context, drawFlags | DrawAsSlur, GetVoice());
+        DrawArc(context, curve, std::min(stretch.clipLeft + hidden, stretch.clipRight), stretch.clipRight);
+    }
+
+private:
+    CSlurChunkData& GetSlur() const { return static_cast<CSlurChunkData&>(GetData()); }
+
+    Curve ComputeCurve(int32_t startX, int32_t endX) const
+    {
+        const Curve& points = GetSlur().GetPoints();
+        const CPoint start(startX, points[Arc::Start].y);
+        const CPoint end(endX, points[Arc::End].y);
+        return {start, CPoint(start.x + points[Arc::FirstControl].x, start.y + points[Arc::FirstControl].y),
+                CPoint(end.x - points[Arc::SecondControl].x, end.y + points[Arc::SecondControl].y), end};
+    }
+};
+
+/// A tie takes its shape from its notes and from its length in the line, so one across the end of a line is two arcs.
+class CTieChunk : public CLongChunk
+{
+public:
+    using CLongChunk::CLongChunk;
+
+    // The user reaches a tie through its first note.
+    bool IsCommandEnabled(const HitItem&, const ToolQuery&) const override { return false; }
+    void AddDisplayItems(PaintItemList&, const HitItem&) override {}
+
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
+    {
+        const CTieChunkData& tie = GetTie();
+        const int32_t start = HeightBeside(*tie.GetStartNote());
+        const int32_t end = HeightBeside(*tie.GetEndNote());
+        const int32_t bend = tie.ArcHeight(unit, tie.GetTotalLength());
+        const auto [lower, upper] = std::minmax({start, start + bend, end + bend, end});
+        AddBand(items, x, unit, flags, lower, upper);
+    }
+
+    void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
+    {
+        const CTieChunkData& tie = GetTie();
+        if (!tie.IsComplete())
+            return;
+        const int32_t unit = item.GetStaffSpace();
+        const HitItem& first = OutermostInLine(item, tie.GetPieces().begin(), tie.GetPieces().end());
+        const HitItem& last = OutermostInLine(item, tie.GetPieces().rbegin(), tie.GetPieces().rend());
+        const bool startsHere = &first.GetChunk() == tie.GetFirstPiece();
+        const bool endsHere = &last.GetChunk() == tie.GetLastPiece();
+
+        // The items reach from stem to stem; the arc keeps clear of a head that lies between them.
+        const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
+        const int32_t right = last.right - (endsHere ? inset(tie.GetEndNote()->IsLeftOfStem()) : 0);
+        const int32_t left = startsHere ? first.left + inset(!tie.GetStartNote()->IsLeftOfStem())
+                                        : std::min(first.left + ContentLeft(first) - unit / 2, right - unit);
+        const int32_t length = std::max(right - left, 0);
+        const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
+        const int32_t start = HeightBeside(*tie.GetStartNote());
+        const int32_t end = HeightBeside(*tie.GetEndNote());
+        const Curve curve = {CPoint(left, start), CPoint(left + length / 3, start + bend),
+                             CPoint(left + length - length / 3, end + bend), CPoint(left + length, end)};
+        const ChunkColour colour(context, drawFlags, GetVoice());
+        DrawArc(context, curve, item.left, item.right);
+    }
+
+private:
+    const CTieChunkData& GetTie() const { return static_cast<const CTieChunkData&>(GetData()); }
+
+    int32_t HeightBeside(const CNoteChunk& note) const
+    {
+        constexpr int32_t Distance = HeightOfStep * 9 / 8;
+        return note.GetPosition() * HeightOfStep + (GetTie().IsBelow() ? -Distance : Distance);
+    }
+
+    static int32_t ContentLeft(const HitItem& piece)
+    {
+        return static_cast<const CLongChunk&>(piece.GetChunk()).GetMeasure()->GetContentLeft();
+    }
+
+    /// Returns the item of the first of these pieces that lies in the same staff line as the given item.
+    template <class Pieces>
+    static const HitItem& OutermostInLine(const HitItem& item, Pieces piece, Pieces end)
+    {
+        for (; piece != end; ++piece) {
+            if (const HitItem* found = (*piece)->FindHandleItem(&item.GetStaffLine()))
+                return *found;
+        }
+        return item;
+    }
+};
+
+} // namespace
+
+std::unique_ptr<CLongChunk> CSlurChunkData::CreatePiece(CMeasure& measure)
+{
+    return std::make_unique<CSlurChunk>(*this, measure);
+}
+
+std::unique_ptr<CLongChunk> CTieChunkData::CreatePiece(CMeasure& measure)
+{
+    return std::make_unique<CTieChunk>(*this, measure);
+}
+
+} // namespace vx

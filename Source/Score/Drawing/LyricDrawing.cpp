@@ -1,0 +1,125 @@
+// The verses under a staff line: syllables, and the hyphens and extenders between them.
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextData.h"
+#include "Score/Drawing/MarkSymbols.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+// A syllable that consists of one of these is no word: it carries a hyphen or an extender on to its note.
+constexpr const char* Hyphen = "-";
+constexpr const char* Extender = "_";
+
+/// One verse in one staff line, with a column for each event of the line.
+class VerseDrawer
+{
+public:
+    VerseDrawer(ScoreDrawContext& context, const StaffLine& line, int verse, int verseCount)
+        : context(context), line(line), items(line.GetLyricItems().GetItems()), verse(verse), verseCount(verseCount)
+    {}
+
+    void Draw() const
+    {
+        for (size_t column = 0; column < items.size(); ++column) {
+            if (!SyllableAt(column).IsEmpty() && EventAt(column).GetEditedLyricLine() != verse)
+                DrawColumn(column);
+        }
+    }
+
+private:
+    const CVerticalEventChunk& EventAt(size_t column) const
+    {
+        return static_cast<const CVerticalEventChunk&>(items[column]->GetChunk());
+    }
+    LyricSyllable SyllableAt(size_t column) const { return EventAt(column).GetLyric(verse); }
+    int32_t XAt(size_t column) const { return items[column]->anchor; }
+
+    int32_t HalfWidthAt(size_t column) const
+    {
+        const CString text = SyllableAt(column).text;
+        if (text.IsEmpty() || text == Hyphen || text == Extender)
+            return 0;
+        const TextData data(text, CETextStyleMgr::LyricStyle);
+        return CTextDataDrawer(data, context.GetTextStyles(), 100).GetMaxLineWidth() / 2;
+    }
+
+    void DrawColumn(size_t column) const
+    {
+        const LyricSyllable syllable = SyllableAt(column);
+        const bool isLast = column + 1 == items.size();
+        if (syllable.text == Extender)
+            DrawExtender(StartOfExtender(column), XAt(column));
+        else
+            DrawText(XAt(column), syllable.text);
+
+        const bool hyphenShowsAnyway = !isLast && (syllable.text == Hyphen || SyllableAt(column + 1).text == Hyphen);
+        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
+            DrawText((StartOfGap(column) + EndOfGap(column)) / 2, Hyphen);
+        if (syllable.separator == LyricSyllable::Extender && isLast)
+            DrawExtender(StartOfGap(column), EndOfGap(column));
+    }
+
+    // The room behind a column: up to the next one, or half of the way to the end of the line
+    int32_t StartOfGap(size_t column) const { return XAt(column) + HalfWidthAt(column); }
+    int32_t EndOfGap(size_t column) const
+    {
+        if (column + 1 < items.size())
+            return XAt(column + 1) - HalfWidthAt(column + 1);
+        return (XAt(column) + line.LastMeasure().GetDrawnX() + line.LastMeasure().GetSystemWidth()) / 2;
+    }
+
+    /// It begins behind the last syllable before it. One that comes from the line before begins ahead of the notes.
+    int32_t StartOfExtender(size_t column) const
+    {
+        for (size_t before = column; before-- > 0;) {
+            if (!SyllableAt(before).IsEmpty())
+                return StartOfGap(before);
+        }
+        return XAt(0) / 2;
+    }
+
+    void DrawText(int32_t x, const CString& text) const
+    {
+        DrawLyricSyllable(context, x, line.GetLyricPosition(), verse, verseCount, text);
+    }
+    void DrawExtender(int32_t from, int32_t to) const
+    {
+        DrawLyricExtender(context, from, to, line.GetLyricPosition(), verse, verseCount, Extender, false);
+    }
+
+    ScoreDrawContext& context;
+    const StaffLine& line;
+    const std::vector<HitItem*>& items;
+    const int verse;
+    const int verseCount; ///< Each verse raises all of them by an eighth of their height.
+};
+
+} // namespace
+
+void StaffLine::DrawLyricItems(ScoreDrawContext& context) const
+{
+    const int verseCount = lyricItems.GetItems().empty() ? 0 : MaxLyricLineCount();
+    if (verseCount == 0)
+        return;
+    MakeCurrent(context);
+    for (int verse = 0; verse < verseCount; ++verse)
+        VerseDrawer(context, *this, verse, verseCount).Draw();
+}
+
+void CVerticalEventChunk::AddLyricsPaintItem(PaintItemList& handles)
+{
+    const StaffLine& line = handles.GetStaffLine();
+    if (line.HasLyricLines())
+        handles.Add(0, line.GetLyricPosition(), PaintItem::Vertically, *this, PaintItem::LyricsHandle);
+}
+
+} // namespace vx

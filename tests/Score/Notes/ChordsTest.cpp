@@ -1,0 +1,351 @@
+// Chords, notes and rests: where they stand in their event, what they sound, and their edits.
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Notes/ChordFixture.h"
+
+#include <string>
+
+using namespace vx;
+using namespace vx::duration;
+
+namespace {
+
+constexpr uint8_t Sharp = CNoteChunk::Sharp;
+constexpr uint8_t Flat = CNoteChunk::Flat;
+constexpr uint8_t Natural = CNoteChunk::Natural;
+
+using ChordsTest = ChordFixture;
+
+/// An L or an R for each head, from the lowest.
+std::string SidesOf(const CStemChunk& stem)
+{
+    std::string sides;
+    for (const auto& note : stem.GetNotes())
+        sides += note->IsLeftOfStem() ? 'L' : 'R';
+    return sides;
+}
+
+HitItem ItemWith(uint32_t flags)
+{
+    HitItem item;
+    item.flags = flags;
+    return item;
+}
+
+} // namespace
+
+// Places
+
+TEST_F(ChordsTest, SecondsPushHeadsToTheOtherSide)
+{
+    EXPECT_EQ(SidesOf(Chord({0, 0, 0}, Quarter, {0, 1, 2, 3, 6})), "LRLRL");
+    EXPECT_EQ(SidesOf(Chord({0, 0, 4}, Quarter, {0, 1, 2, 3, 6}, Down)), "LRLRR");
+    CStemChunk& turned = Chord({0, 0, 8}, Quarter, {0, 1, 2});
+    EXPECT_EQ(SidesOf(turned), "LRL");
+    turned.SetDurationCodeWithUndo(edit, Whole);
+    EXPECT_EQ(SidesOf(turned), "RLR");
+}
+
+TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
+{
+    const struct
+    {
+        const char* name;
+        int32_t upperCode;
+        int upperStep;
+        int32_t lowerCode;
+        int lowerStep;
+        int upperShift;
+        int lowerShift;
+    } cases[] = {
+        {"a third apart", Quarter, 6, Quarter, 4, 0, 0},    {"a second apart", Quarter, 5, Quarter, 4, 0, 5},
+        {"one head for both", Quarter, 4, Eighth, 4, 0, 0}, {"a black and a white head", Quarter, 4, Half, 4, 0, 5},
+        {"whole notes", Whole, 4, Whole, 4, 0, 6},          {"past a flag", Eighth, 2, Quarter, 6, 0, 10},
+    };
+    int place = 0;
+    for (const auto& row : cases) {
+        const At at = {0, 0, place++};
+        const CStemChunk& upper = Chord(at, row.upperCode, {row.upperStep});
+        const CStemChunk& lower = Chord(at, row.lowerCode, {row.lowerStep}, Down);
+        EXPECT_EQ(upper.GetShift(), row.upperShift) << row.name;
+        EXPECT_EQ(lower.GetShift(), row.lowerShift) << row.name;
+    }
+
+    Chord({0, 1, 0}, Quarter, {4});
+    EXPECT_EQ(Rest({0, 1, 0}, Quarter).GetShift(), 5);
+    document.SetPageBool(setting::OverlapNotes, false);
+    Chord({0, 1, 4}, Quarter, {4});
+    EXPECT_EQ(Chord({0, 1, 4}, Quarter, {4}, Down).GetShift(), 5);
+}
+
+TEST_F(ChordsTest, AccidentalsTakeColumnsOfTheirOwnWhereTheyWouldTouch)
+{
+    const auto columns = [](const CStemChunk& stem) {
+        std::vector<int> x;
+        for (const auto& note : stem.GetNotes())
+            x.push_back(note->GetAccidentalX());
+        return x;
+    };
+    using Columns = std::vector<int>;
+    EXPECT_EQ(columns(Chord({0, 0, 0}, Quarter, {{0, Sharp}, {7, Sharp}})), (Columns{-1, -1}));
+    EXPECT_EQ(columns(Chord({0, 0, 4}, Quarter, {{0, Sharp}, {2, Flat}, {4, Sharp}})), (Columns{-8, -5, -1}));
+    EXPECT_EQ(Event({0, 0, 4}).GetLeftExtra(), 12);
+    EXPECT_EQ(columns(Chord({1, 0, 0}, Quarter, {{OnStaffAbove, Flat}, {OnStaffAbove + 2, Flat}})), (Columns{-4, -1}));
+}
+
+TEST_F(ChordsTest, AnEventKeepsClearOfItsNeighboursAndOfClefs)
+{
+    Chord({0, 0, 0}, Quarter, {2});
+    Chord({0, 0, 12}, Quarter, {{2, Sharp}});
+    const CVerticalEventChunk& event = *Chord({0, 0, 6}, Quarter, {2}).GetVerticalEvent();
+    const int32_t head = Measure(0, 0).GetLayoutClearance();
+    const int32_t gap = head + head / 4;
+    EXPECT_EQ(event.CheckPosition(PositionOf({0, 0, 5})), PositionOf({0, 0, 5}));
+    EXPECT_EQ(event.CheckPosition(0), PositionOf({0, 0, 0}) + gap);
+    EXPECT_EQ(event.CheckPosition(MeasureWidth), PositionOf({0, 0, 12}) - gap - 5 * head / 4);
+    CClefChunk::Insert(edit, Measure(0, 0), PositionOf({0, 0, 3}), CClefChunk::Bass);
+    EXPECT_EQ(event.CheckPosition(0), PositionOf({0, 0, 3}) + gap);
+    EXPECT_EQ(Event({0, 0, 0}).CheckPosition(0), 1);
+}
+
+// Sound
+
+TEST_F(ChordsTest, KeysFollowFromClefKeyAccidentalsTiesAndOtherStaves)
+{
+    SetKey(0, 0, 1);
+    const struct
+    {
+        const char* name;
+        At at;
+        Head head;
+        int key;
+    } notes[] = {
+        {"the key's F sharp", {0, 0, 0}, 1, 66},
+        {"a natural", {0, 0, 2}, {1, Natural}, 65},
+        {"it holds", {0, 0, 4}, 1, 65},
+        {"but not an octave higher", {0, 0, 6}, 8, 78},
+        {"and for a visitor", {1, 0, 7}, OnStaffAbove + 1, 65},
+        {"the bass has no key", {1, 0, 8}, 6, 53},
+        {"a visitor's flat", {1, 0, 9}, {OnStaffAbove + 4, Flat}, 70},
+        {"holds on that staff", {0, 0, 10}, 4, 70},
+        {"not on its own", {1, 0, 11}, 4, 50},
+        {"a sharp in parentheses", {0, 0, 12}, {5, Sharp | CNoteChunk::InParentheses}, 72},
+        {"before a tie", {0, 0, 14}, 1, 65},
+        {"tied over the barline", {0, 1, 0}, 1, 65},
+        {"the new bar has the key again", {0, 1, 4}, 1, 66},
+        {"no staff above", {0, 1, 6}, OnStaffAbove + 2, 67},
+        {"under an octave line", {0, 2, 0}, 2, 79},
+    };
+    for (const auto& note : notes)
+        Chord(note.at, Sixteenth, {note.head});
+    ASSERT_NE(Note({0, 0, 14}).TieToNextWithUndo(edit, false), nullptr);
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, 5, Before({0, 2, 0}), After({0, 2, 0}));
+    for (const auto& note : notes)
+        EXPECT_EQ(Note(note.at).GetMidiKey(), note.key) << note.name;
+    EXPECT_EQ(Note({0, 1, 0}).ComputeAlteration(), 0);
+}
+
+TEST_F(ChordsTest, EveryKeyIsSpelledSoThatItSoundsAndLeavesTheOthersAlone)
+{
+    SetKey(0, 0, 0);
+    for (int sharps = -7; sharps <= 7; ++sharps) {
+        Measure(0, 0).GetKeySignature()->ChangeWithUndo(
+            edit, std::abs(sharps), sharps < 0 ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps, true);
+        Measure(0, 0).ClearWithUndo(edit, false);
+        CNoteChunk& changed = *Chord({0, 0, 0}, Quarter, {4}).GetNote(0);
+        const CNoteChunk& later = *Chord({0, 0, 4}, Quarter, {5}).GetNote(0);
+        const int laterKey = later.GetMidiKey();
+        for (int key = 59; key <= 73; ++key) {
+            changed.SetMidiKeyWithUndo(edit, key);
+            EXPECT_EQ(changed.GetMidiKey(), key) << sharps;
+            EXPECT_EQ(later.GetMidiKey(), laterKey) << sharps << " " << key;
+        }
+    }
+    const SpelledPitch bSharp = SpellPitch(60, 4);
+    EXPECT_EQ((std::vector{bSharp.octave, bSharp.step, bSharp.alteration}), (std::vector{4, 6, 1}));
+}
+
+TEST_F(ChordsTest, AVelocityIsHeardAsItWasDrawn)
+{
+    AddChunk<CDynaSymbolChunk>(Measure(0, 0), 0).SetVolume(60);
+    CNoteChunk& note = *Chord({0, 0, 4}, Quarter, {4}).GetNote(0);
+    EXPECT_EQ(note.GetVelocity(), 60);
+    for (const int32_t played : {1, 47, 127}) {
+        note.SetRelativeVelocityWithUndo(edit, played);
+        EXPECT_EQ(note.GetVelocity(), played);
+    }
+}
+
+// Edits
+
+TEST_F(ChordsTest, AChordWithAllItsDetailsIsDeletedAndComesBack)
+{
+    const At at = {1, 0, 4};
+    Chord({1, 0, 0}, Eighth, {2}).JoinBeamNext(edit);
+    CStemChunk& chord = Chord(at, Eighth, {{2, Flat}, {3, Sharp}, {OnStaffAbove - 2, Sharp}});
+    chord.ChangeDots(edit, 2, false);
+    chord.JoinBeamPrevious(edit);
+    chord.ApplyArticulationCommand(edit, ArticulationKind::Accent, true);
+    Chord({1, 0, 8}, Eighth, {2, 3}).JoinBeamPrevious(edit);
+    chord.TieAllNotes(edit, false);
+    Event(at).SetLyricTextWithUndo(edit, 1, "la", '-');
+    Chord({0, 0, 8}, Quarter, {-2});
+
+    const auto isGone = [&] {
+        EXPECT_EQ(Note({0, 0, 8}).GetMidiKey(), 60); // the visitor's sharp went with it
+        EXPECT_EQ(Note({1, 0, 8}).GetIncomingTie(), nullptr);
+    };
+    CheckEach({
+        {"the event", [&] { Event(at).DeleteWithUndo(edit); }, isGone},
+        {"the stem", [&] { Stem(at).DeleteWithUndo(edit); }, isGone},
+        {"a tied note", [&] { Note(at).DeleteWithUndo(edit); }, [&] { EXPECT_EQ(Stem(at).GetNotes().size(), 2U); }},
+        {"an accidental", [&] { Note(at, 2).DeleteItemWithUndo(edit, ItemWith(HitItem::AccidentalArea)); },
+         [&] { EXPECT_EQ(Note(at, 2).GetMidiKey(), 60); }},
+        {"the marks above", [&] { Stem(at).DeleteItemWithUndo(edit, ItemWith(HitItem::MarksAbove)); },
+         [&] { EXPECT_FALSE(Stem(at).GetArticulations().HasMarkAbove()); }},
+    });
+    EXPECT_EQ(Note({0, 0, 8}).GetMidiKey(), 61);
+}
+
+TEST_F(ChordsTest, EditsOfChordsAreUndone)
+{
+    const At first = {0, 0, 0};
+    const At second = {0, 0, 4};
+    const At third = {0, 0, 8};
+    const At rest = {0, 0, 12};
+    Chord(first, Eighth, {0, 2});
+    Chord(second, Eighth, {2, 5});
+    Chord(third, Eighth, {2});
+    Rest(rest, Quarter);
+    Note(first, 1).TieToNextWithUndo(edit, false);
+    CreateSlur(edit, Before(second), After(third)).PlaceSlur(edit, true);
+    const auto step = [&](At at, size_t index = 0) { return Note(at, index).GetPosition() - NotePositionAt(0); };
+    const auto slur = [&] { return static_cast<CSlurChunkData*>(Stem(third).GetSpanners(tags::Slur).at(0)); };
+
+    CheckEach({
+        {"a tied note takes its partner along", [&] { Note(second).SetPositionWithUndo(edit, NotePositionAt(7)); },
+         [&] {
+             EXPECT_EQ((std::vector{step(first, 1), step(second, 1)}), (std::vector{7, 7}));
+         }},
+        {"across the middle line stem and slur turn", [&] { Stem(third).TransposeWithUndo(edit, 2); },
+         [&] { EXPECT_TRUE(Stem(third).IsStemDown() && !slur()->IsBelow()); }},
+        {"to the staff below", [&] { Stem(third).TransposeWithUndo(edit, 0, 1); },
+         [&] { EXPECT_TRUE(Stem(third).IsAllOnStaffBelow()); }},
+        {"split a chord", [&] { Stem(second).SplitChord(edit); },
+         [&] { EXPECT_TRUE(Stem(second, 1).IsStemDown() && Stem(second, 1).GetNote(0)->GetIncomingTie()); }},
+        {"a chord replaces a rest",
+         [&] { InsertNote(edit, *GetOrInsertStem(edit, Event(rest), 0, Half), NotePositionAt(1)); },
+         [&] { EXPECT_EQ(step(rest), 1); }},
+        {"move a rest", [&] { Event(rest).GetVoiceChunk(0)->TransposeWithUndo(edit, -3); }},
+        {"the slur goes along with its last event",
+         [&] {
+             Event(third).SetPositionWithUndo(edit, PositionOf({0, 0, 10}));
+         },
+         [&] {
+             EXPECT_TRUE(Stem({0, 0, 10}).GetSpanners(tags::Slur).at(0)->GetCovered().size() == 2);
+         }},
+        {"a tie does not skip a new chord",
+         [&] {
+             Chord({0, 0, 2}, Eighth, {2}).RelinkTies(edit), Stem(first).RelinkTies(edit);
+         },
+         [&] {
+             EXPECT_EQ(Note(first, 1).GetNextTiedNote(), &Note({0, 0, 2}));
+         }},
+        {"a glissando", [&] { Note(second).AddGlissando(edit); },
+         [&] { EXPECT_NE(Note(third).GetIncomingGlissando(), nullptr); }},
+        {"matching heads", [&] { Event(third).SetHeadKindOfMatching(edit, &Note(first, 1), 5); },
+         [&] { EXPECT_EQ(Note(third).GetHeadKind(), 5); }},
+        {"grace", [&] { Event(first).SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura); }},
+    });
+    CheckInTurn({
+        {"begin a beam", [&] { Stem(first).JoinBeamNext(edit); }},
+        {"end another one", [&] { Stem(third).JoinBeamPrevious(edit); }},
+        {"join both", [&] { Stem(second).JoinBeamBoth(edit); },
+         [&] { EXPECT_EQ(Stem(first).GetBeam()->GetStems().size(), 3U); }},
+        {"its end follows its last note", [&] { Stem(third).TransposeWithUndo(edit, -2); },
+         [&] { EXPECT_EQ(Stem(third).GetBeam()->GetEndPitch(), HeightAt(8)); }},
+        {"begin anew in the middle", [&] { Stem(second).JoinBeamNext(edit); },
+         [&] { EXPECT_TRUE(Stem(second).IsBeamStart() && Stem(first).GetBeam() != Stem(second).GetBeam()); }},
+    });
+}
+
+TEST_F(ChordsTest, VoicesAreSplitMergedAndReordered)
+{
+    const At at = {0, 0, 8};
+    Chord(at, Quarter, {2}, Down);
+    Chord(at, Quarter, {3});
+    const auto select = [&] {
+        for (CDurationChunk* chunk : Event(at).CollectVoices())
+            chunk->Select();
+    };
+    const auto events = [&] { return Measure(0, 0).CollectVerticalEvents(); };
+    CheckEach({
+        {"the higher note gets the first voice", [&] { Event(at).AssignVoices(edit, true); },
+         [&] { EXPECT_EQ(Note(at).GetPosition(), NotePositionAt(3)); }},
+        {"change sides", [&] { select(), Event(at).SeparateVoices(edit); },
+         [&] { EXPECT_TRUE(Stem(at, 0).GetShift() > 0 && Stem(at, 1).GetShift() == 0); }},
+        {"delete all", [&] { select(), Event(at).DeleteSelectedVoices(edit); }, [&] { EXPECT_TRUE(events().empty()); }},
+    });
+    CheckInTurn({
+        {"split", [&] { select(), Event(at).SplitVoices(edit); }, [&] { EXPECT_EQ(events().size(), 3U); }},
+        {"merge", [&] { events()[0]->MergeVoicesInto(edit, *events()[1]); },
+         [&] { EXPECT_EQ(events()[1]->CountVoices(), 2); }},
+    });
+}
+
+// Tools
+
+TEST_F(ChordsTest, ToolsWorkOnlyWhereTheyCan)
+{
+    using namespace commands;
+    CStemChunk& stem = Chord({0, 0, 4}, Eighth, {{2, Sharp}, 4});
+    stem.ApplyArticulationCommand(edit, ArticulationKind::Tenuto, false);
+    stem.SetFermataWithUndo(edit, -1);
+    Chord({0, 0, 8}, Quarter, {4});
+    const CRestChunk& rest = Rest({0, 0, 12}, Quarter);
+    CVerticalEventChunk& grace = Event({0, 0, 0});
+    grace.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+    const struct
+    {
+        const CChunk& chunk;
+        uint32_t mode;
+        uint32_t works;
+        uint32_t doesNot;
+    } cases[] = {
+        {grace, editmode::Insert, PaletteNote8th, PaletteNoteQuarter},
+        {grace, editmode::Insert, PaletteRitenuto, PaletteRest8th},
+        {stem, editmode::Insert, PaletteMultipleTie, PaletteTwoNoteTremolo1},
+        {stem, editmode::Delete, PaletteTenuto, PaletteStaccato},
+        {stem, editmode::Delete, PaletteFermata, PaletteDot},
+        {*stem.GetNote(0), editmode::Insert, PaletteGlissando, PaletteTie},
+        {*stem.GetNote(1), editmode::Insert, PaletteTie, PaletteGlissando},
+        {rest, editmode::Insert, PaletteRest8th, PaletteRestQuarter},
+    };
+    for (const auto& row : cases) {
+        EXPECT_TRUE(row.chunk.IsCommandEnabled(HitItem(), {row.mode, row.works})) << row.works;
+        EXPECT_FALSE(row.chunk.IsCommandEnabled(HitItem(), {row.mode, row.doesNot})) << row.doesNot;
+    }
+    EXPECT_EQ(stem.GetCommandIdAt(ItemWith(HitItem::MarksAbove)), PaletteFermata);
+    EXPECT_EQ(stem.GetCommandIdAt(ItemWith(HitItem::MarksBelow)), PaletteTenuto);
+    EXPECT_EQ(stem.GetNote(0)->GetCommandIdAt(ItemWith(HitItem::AccidentalArea)), PaletteSharp);
+    EXPECT_EQ(stem.GetNote(0)->GetCommandIdAt(HitItem()), PaletteNote8th);
+}
+
+TEST_F(ChordsTest, ARecognisedArcFindsTheHeadOnItsSide)
+{
+    CStemChunk& stem = Chord({0, 0, 0}, Quarter, {0, 2});
+    stem.GetNote(0)->SetRecogRect({CRect(100, 120, 124, 140), 0});
+    stem.GetNote(1)->SetRecogRect({CRect(100, 100, 124, 120), 0});
+    EXPECT_EQ(stem.FindNoteNear({{130, 155}, true, true}).note, stem.GetNote(0));
+    EXPECT_EQ(stem.FindNoteNear({{130, 85}, true, false}).note, stem.GetNote(1));
+    EXPECT_EQ(stem.FindNoteNear({{130, 85}, true, true}).note, nullptr);
+    EXPECT_EQ(stem.FindNoteNear({{200, 110}, false, false}).note, nullptr);
+}

@@ -1,0 +1,206 @@
+// Slurs, trills, tuplets, articulations and lyrics: their values and their edits.
+
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Notes/ChordFixture.h"
+
+#include <string>
+
+using namespace vx;
+using namespace vx::duration;
+
+namespace {
+
+class MarksTest : public ChordFixture
+{
+protected:
+    template <class Spanner>
+    Spanner& Last()
+    {
+        return dynamic_cast<Spanner&>(*Staff(0).GetSpanners().back());
+    }
+
+    /// Drags a handle of the last spanner as the view does: the line gets new items after each move of the mouse.
+    void Drag(int32_t kind, const std::vector<CPoint>& way)
+    {
+        for (const CPoint point : way) {
+            Part().Paginate(false);
+            StaffLine& line = *Part().FindSystemLineOfBar(Bar(0))->FirstStaff();
+            line.BuildHandles();
+            PaintItem* handle = line.FindHandle({Last<CLongChunkData>().GetId(), PaintItem::Freely, kind});
+            ASSERT_NE(handle, nullptr);
+            handle->DragTo(line.GetRect().left + handle->x + point.x, point.y, edit);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(MarksTest, ASlurBendsMoreAtTheEndThatLiesInside)
+{
+    const struct
+    {
+        int firstStep;
+        int lastStep;
+        bool below;
+        int32_t firstBend;
+        int32_t secondBend;
+    } cases[] = {
+        {6, 7, false, 512, 512},  {9, 5, false, 375, 768},   {5, 9, false, 768, 375},
+        {0, 1, true, -512, -512}, {3, -1, true, -768, -375}, {-1, 3, true, -375, -768},
+    };
+    int bar = 0;
+    for (const auto& row : cases) {
+        Chord({0, bar, 0}, Half, {row.firstStep}, row.below ? Up : Down);
+        Chord({0, bar, 8}, Half, {row.lastStep}, row.below ? Up : Down);
+        CSlurChunkData& slur = CreateSlur(edit, Before({0, bar, 0}), After({0, bar, 8}));
+        slur.PlaceSlur(edit, row.below);
+        EXPECT_EQ(slur.GetEndHeight(true), HeightAt(row.firstStep + (row.below ? -2 : 2))) << bar;
+        EXPECT_EQ(slur.GetPoints()[1].y, row.firstBend) << bar;
+        EXPECT_EQ(slur.GetPoints()[2].y, row.secondBend) << bar;
+        ++bar;
+    }
+}
+
+TEST_F(MarksTest, DraggingAHandleOfASlurIsOneStep)
+{
+    for (const int bar : {0, 1, 2}) {
+        Chord({0, bar, 0}, Half, {5}, Down);
+        Chord({0, bar, 8}, Half, {6}, Down);
+    }
+    CreateSlur(edit, Before({0, 0, 0}), After({0, 0, 8})).PlaceSlur(edit, false);
+    const auto slur = [&]() -> CSlurChunkData& { return Last<CSlurChunkData>(); };
+    CheckEach({
+        {"its end over two barlines",
+         [&] {
+             Drag(CSlurChunkData::End, {{12000, HeightAt(9)}, {12000, HeightAt(12)}, {12000, HeightAt(14)}});
+         },
+         [&] {
+             EXPECT_EQ(slur().GetPieces().size(), 3U);
+             EXPECT_EQ(slur().CountCoveredChords(), 5);
+             EXPECT_EQ(slur().GetEndHeight(false), HeightAt(14));
+         }},
+        {"a control point",
+         [&] {
+             Drag(CSlurChunkData::FirstControl, {{500, HeightAt(12)}, {400, HeightAt(7) + 100}});
+         },
+         [&] { EXPECT_EQ(slur().GetPoints()[1], CPoint(1500, 256)); }},
+        {"never beyond its end",
+         [&] {
+             Drag(CSlurChunkData::SecondControl, {{5000, HeightAt(8)}});
+         },
+         [&] { EXPECT_EQ(slur().GetPoints()[2], CPoint(0, -256)); }},
+        {"switched off", [&] { slur().ChangeSlurProperties(edit, 5, false); },
+         [&] { EXPECT_TRUE(slur().IsExtendOff() && slur().GetExtendDuration() == 5); }},
+    });
+}
+
+TEST_F(MarksTest, TupletsScaleWhatTheyCover)
+{
+    for (const int place : {0, 2, 4, 6, 8})
+        Chord({0, 0, place}, place == 0 || place == 8 ? Quarter : Eighth, {2});
+    const CTupletChunkData& inner = CreateTuplet(edit, Before({0, 0, 2}), After({0, 0, 6}));
+    CreateTuplet(edit, Before({0, 0, 0}), After({0, 0, 8}));
+    const auto outer = [&]() -> CTupletChunkData& { return Last<CTupletChunkData>(); };
+    EXPECT_EQ(Stem({0, 0, 2}).GetLength(true), QuarterNote / 2 * 2 / 3 * 2 / 3);
+    EXPECT_TRUE(inner.TupletElementValue(18) == (CTupletChunkData::WrittenValue{Eighth, 0}));
+    EXPECT_TRUE(outer().TupletElementValue(18) == (CTupletChunkData::WrittenValue{Quarter, 0}));
+    EXPECT_FALSE(outer().ChangeTupletData(edit, 0, 2, "0"));
+
+    CheckEach({
+        {"another ratio", [&] { outer().SetTupletRatioWithText(edit, 9, 8); },
+         [&] {
+             EXPECT_EQ(outer().GetText(), "9:8");
+             EXPECT_EQ(Event({0, 0, 2}).GetTime(), QuarterNote * 8 / 9);
+         }},
+        {"a level bracket moves as a whole",
+         [&] {
+             Drag(CLongChunk::MovesEnd, {{-2000, HeightAt(-8)}});
+         },
+         [&] {
+             EXPECT_EQ(outer().GetStartHeight(), HeightAt(-8));
+             EXPECT_EQ(Stem({0, 0, 8}).GetLength(true), QuarterNote);
+         }},
+    });
+}
+
+TEST_F(MarksTest, RecognisedTupletsAndTrillsAreFittedToTheirNotes)
+{
+    // Three beams: five stems, two, and three.
+    Beamed({0, 0, 0}, 1, Sixteenth, {1, 2, 3, 2, 1});
+    Beamed({0, 0, 6}, 1, Sixteenth, {1, 2});
+    Beamed({0, 0, 9}, 1, Sixteenth, {1, 2, 3});
+    const struct
+    {
+        const char* name;
+        int first;
+        int last;
+        const char* text;
+        int fittedFirst;
+        int fittedLast;
+    } cases[] = {
+        {"a triplet stays", 1, 3, "3", 1, 3},
+        {"another one takes its whole beam", 1, 3, "5", 0, 4},
+        {"it takes a beam of two", 4, 6, "3", 6, 7},
+        {"it lets go of a longer one", 6, 9, "2", 6, 7},
+    };
+    for (const auto& row : cases) {
+        CTupletChunkData& tuplet = CreateTuplet(edit, Before({0, 0, row.first}), After({0, 0, row.last}));
+        tuplet.ChangeTupletData(edit, 3, 2, row.text);
+        Staff(0).RefreshTrillsAndTuplets(edit);
+        EXPECT_EQ(tuplet.GetCovered().front(), &Stem({0, 0, row.fittedFirst})) << row.name;
+        EXPECT_EQ(tuplet.GetCovered().back(), &Stem({0, 0, row.fittedLast})) << row.name;
+        tuplet.DeleteWithUndo(edit);
+    }
+
+    CLongChunkData::CreateWithUndo(edit, tags::Trill, 0, After({0, 0, 6}), After({0, 0, 11}));
+    const auto trill = [&]() -> CTrillChunkData& { return Last<CTrillChunkData>(); };
+    CheckEach({
+        {"snap", [&] { Staff(0).RefreshTrillsAndTuplets(edit); },
+         [&] {
+             EXPECT_EQ(trill().GetCovered(), std::vector<CDurationChunk*>{&Stem({0, 0, 6})});
+         }},
+        {"speed", [&] { trill().ChangeTrillSpeed(edit, 0x43); }, [&] { EXPECT_EQ(trill().GetSpeed(), 3); }},
+        {"accidental", [&] { trill().ChangeTrillAccidental(edit, CNoteChunk::Sharp); }},
+    });
+}
+
+TEST(ArticulationsTest, OrnamentsReplaceEachOtherAndEachSideGoesAlone)
+{
+    StemArticulations marks = StemArticulations().With(ArticulationKind::Turn, true);
+    marks.upperAccidental = CNoteChunk::Flat;
+    marks = marks.With(ArticulationKind::Mordent, false).With(ArticulationKind::Sforzando, false);
+    marks = marks.With(ArticulationKind::DownBow, false).With(ArticulationKind::Tremolo3, false);
+    EXPECT_TRUE(marks.turn == 0 && marks.upperAccidental == 0 && marks.tremoloStrokes == 3);
+    EXPECT_TRUE(!marks.WithoutSide(true).HasMarkAbove() && marks.WithoutSide(true).mordent == 1);
+    EXPECT_TRUE(!marks.WithoutSide(false).HasMarkBelow() && marks.WithoutSide(false).bowing == -1);
+}
+
+TEST_F(MarksTest, VersesComeAndGo)
+{
+    Chord({0, 0, 0}, Whole, {2});
+    const auto event = [&]() -> CVerticalEventChunk& { return Event({0, 0, 0}); };
+    const auto reads = [&](const char* wanted) {
+        return [&, wanted] {
+            QString verses;
+            for (const LyricSyllable& syllable : event().GetLyrics())
+                verses += syllable.text.ToQString() + QLatin1Char('|');
+            EXPECT_EQ(verses.toStdString(), wanted);
+        };
+    };
+    CheckInTurn({
+        {"the third verse", [&] { event().SetLyricTextWithUndo(edit, 2, "c", ' '); }, reads("||c|")},
+        {"the first", [&] { event().SetLyricTextWithUndo(edit, 0, "a", '-'); }, reads("a||c|")},
+        {"insert one", [&] { event().InsertLyricLine(edit, 0); }, reads("|a||c|")},
+        {"delete one", [&] { event().DeleteLyricLine(edit, 1); }, reads("||c|")},
+        {"delete the last", [&] { event().DeleteLyricLine(edit, 2); }, reads("")},
+    });
+    EXPECT_FALSE(event().SetLyricTextWithUndo(edit, CVerticalEventChunk::MostVerses, "x", ' '));
+    EXPECT_TRUE(event().SetLyricTextWithUndo(edit, CVerticalEventChunk::MostVerses - 1, "x", ' '));
+    EXPECT_FALSE(event().InsertLyricLine(edit, 0));
+}
