@@ -63,7 +63,7 @@ protected:
 
 TEST_F(ComposedFiles, AreSavedAsTheyWereLoaded)
 {
-    for (const char* name : {"duet", "elements"}) {
+    for (const char* name : {"duet", "elements", "rhythms"}) {
         const QString listing = QString::fromUtf8(name) + QStringLiteral(".txt");
         const FileBytes bytes = ComposeScore(listing);
         WriteBytes(wanted + listing + QStringLiteral(".enf"), bytes);

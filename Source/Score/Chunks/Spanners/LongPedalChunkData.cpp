@@ -65,8 +65,11 @@ void CLongPedalChunkData::RebuildPieces()
 {
     SortSteps();
     CLongChunkData::RebuildPieces();
-    for (const CLongChunkEnd* step : steps)
-        static_cast<const CLongPedalStepChunk*>(step)->TellOtherStaves();
+    // A step that came or went changes what its neighbours do.
+    for (const CLongChunkEnd* step : steps) {
+        if (step->GetMeasure() != nullptr)
+            TellStavesOfPedal(*step->GetMeasure());
+    }
 }
 
 ScoreObjectList CLongPedalChunkData::GetAnchors() const { return ScoreObjectList(steps.begin(), steps.end()); }

@@ -1,8 +1,11 @@
-// Where a chord symbol can be hit, and by which tools.
+// A chord symbol on the page: its looks, where it can be hit, and by which tools.
 
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/DrawFlags.h"
+#include "Score/Drawing/GuitarChordDrawer.h"
+#include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -44,6 +47,20 @@ void CGuitarChordChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t un
     const int32_t steps = 2 * extent / std::max(unit, 1) + StepsToSpare;
     items.Add(*this, middle - width / 2, GetPitch(), middle + width / 2, GetPitch() + steps * HeightOfStep, middle,
               flags);
+}
+
+void CGuitarChordChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    if (context.GetDC() == nullptr || !context.HasCurrentStaff())
+        return;
+    const CScoreDocument& document = GetMeasure()->GetScore().GetDocument();
+    CGuitarChordChunkDrawer drawer(chord, BuildDocumentChordName(), &document, context.GetScale(),
+                                   document.GetPageInt(setting::ChordScale));
+    drawer.gridColour = drawer.dotColour = context.ColorForFlags(GetVoice(), drawFlags);
+    drawer.nameColour =
+        context.ColorForFlags(GetVoice(), drawFlags | DrawInOwnColour, document.GetPageDword(setting::ChordNameColour));
+    drawer.PlaceOn(context.DeviceX(item.anchor), context.DeviceYOfFinePosition(GetPitch()));
+    drawer.Draw(*context.GetDC(), GetAppearanceInForce());
 }
 
 bool CGuitarChordChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
