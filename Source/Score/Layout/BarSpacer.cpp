@@ -37,9 +37,9 @@ struct SpacingColumn
     int32_t x = 0;
 };
 
-/// Where an event of a staff stood before, and where its column stands now.
-struct Shift
+struct Move
 {
+    CMeasureChunk* chunk;
     int32_t from;
     int32_t to;
 };
@@ -51,21 +51,21 @@ CVerticalEventChunk* AsEvent(CMeasureChunk& chunk)
 
 int32_t TimeKeyOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
-/// Markers of spanners follow their notes by themselves, and texts stay where the user put them.
-bool FollowsEvents(const CMeasureChunk& chunk)
+/// A position keeps its share of the way between the elements around it; the ends of the bar stay where they are.
+int32_t Interpolate(const std::vector<Move>& moves, int32_t position)
 {
-    if (chunk.IsLongChunkEnd())
-        return SpannerTag(chunk.tag) == tags::Ossia;
-    return chunk.tag != tags::VerticalEvent && chunk.tag != tags::Clef && chunk.tag != tags::Text;
-}
-
-/// The shifts of the events on both sides of a position; the ends of the bar stay where they are.
-std::pair<Shift, Shift> ShiftsAround(const std::vector<Shift>& shifts, int32_t position)
-{
-    const auto after =
-        std::find_if(shifts.begin(), shifts.end(), [&](const Shift& shift) { return shift.from >= position; });
-    return {after == shifts.begin() ? Shift{0, 0} : after[-1],
-            after == shifts.end() ? Shift{MeasureWidth, MeasureWidth} : *after};
+    const auto next = std::find_if(moves.begin(), moves.end(), [&](const Move& move) { return move.from >= position; });
+    const Move before = next == moves.begin() ? Move{nullptr, 0, 0} : next[-1];
+    const Move after = next == moves.end() ? Move{nullptr, MeasureWidth, MeasureWidth} : *next;
+    if (position <= 0 || position > MeasureWidth)
+        return position;
+    // What stands right beside an element, as markers do, stays there.
+    if (after.from - position <= 1)
+        return after.to - (after.from - position);
+    if (position - before.from == 1)
+        return before.to + 1;
+    const int64_t way = int64_t{after.to - before.to} * (position - before.from) / (after.from - before.from);
+    return before.to + std::max(static_cast<int32_t>(way), 1);
 }
 
 class BarSpacer
@@ -156,77 +156,62 @@ private:
 
     void Apply(CMeasure& measure)
     {
-        std::vector<CMeasureChunk*> chunks;
-        std::map<const CMeasureChunk*, int32_t> targets;
-        std::vector<Shift> shifts;
+        std::vector<Move> moves; // of the elements that keep their order
+        std::vector<Move> followers;
         for (const auto& chunk : measure.GetChunks()) {
-            chunks.push_back(chunk.get());
-            const CVerticalEventChunk* event = AsEvent(*chunk);
-            if (event != nullptr && !event->IsGrace()) {
-                targets[event] = columns[TimeKeyOf(*event)].x;
-                shifts.push_back({event->GetPosition(), targets[event]});
-            }
+            const int32_t position = chunk->GetPosition();
+            if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
+                moves.push_back({chunk.get(), position, position});
+            else if (chunk->tag != tags::Clef && chunk->tag != tags::Text) // Texts stay where the user put them.
+                followers.push_back({chunk.get(), position, position});
         }
-        for (const CMeasureChunk* chunk : chunks) {
-            if (chunk->tag == tags::Clef && chunk->GetPosition() > 0) {
-                const auto [before, after] = ShiftsAround(shifts, chunk->GetPosition());
-                targets[chunk] = std::max(before.to + 1, after.to - ClefDistance * measure.GetNominalClearance());
-            }
+        FindTargets(moves, measure.GetNominalClearance());
+        if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
+            for (Move& move : moves)
+                move.to = move.chunk == rest->GetVerticalEvent() ? MeasureWidth / 2 : move.to;
         }
 
-        // No element may pass its neighbour, so one that is held up gets further in the next round.
-        for (size_t round = 0; round < chunks.size() && MoveTowardTargets(chunks, targets); ++round) {
+        // In this order no element ever passes its neighbour.
+        for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
+            if (move->to > move->from)
+                move->chunk->SetPositionWithUndo(transaction, move->to);
         }
-
-        for (CMeasureChunk* chunk : chunks) {
-            if (FollowsEvents(*chunk))
-                Move(*chunk, Interpolate(shifts, chunk->GetPosition()));
+        for (const Move& move : moves) {
+            if (move.to < move.from)
+                move.chunk->SetPositionWithUndo(transaction, move.to);
         }
-        if (const CRestChunk* rest = measure.GetWholeMeasureRest())
-            Move(*rest->GetVerticalEvent(), MeasureWidth / 2);
+        for (const Move& follower : followers) {
+            const bool wentWithItsNote = follower.chunk->GetPosition() != follower.from;
+            const int32_t position = Interpolate(moves, follower.from);
+            if (!wentWithItsNote && position != follower.from)
+                follower.chunk->SetPositionWithUndo(transaction, position);
+        }
     }
 
-    bool MoveTowardTargets(const std::vector<CMeasureChunk*>& chunks,
-                           const std::map<const CMeasureChunk*, int32_t>& targets)
+    /// Events go to their columns. Grace notes and clefs go into the room before the next event.
+    void FindTargets(std::vector<Move>& moves, int64_t head)
     {
-        bool moved = false;
-        for (CMeasureChunk* chunk : chunks) {
-            if (const auto target = targets.find(chunk); target != targets.end())
-                moved |= Move(*chunk, target->second);
+        const int64_t gap = head + head / 4;
+        std::vector<int64_t> targets(moves.size());
+        int64_t takenFrom = MeasureWidth;
+        bool eventFollows = false;
+        for (size_t i = moves.size(); i-- > 0;) {
+            const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
+            if (event == nullptr)
+                targets[i] = takenFrom - ClefDistance * head;
+            else if (!event->IsGrace())
+                targets[i] = columns[TimeKeyOf(*event)].x;
+            else // One that ends the bar stays right behind the event before it.
+                targets[i] = eventFollows ? takenFrom - std::max(gap, head * event->GetRightExtent() / 4) : 0;
+            eventFollows |= event != nullptr && !event->IsGrace();
+            takenFrom = targets[i] - (event == nullptr ? 0 : head * event->GetLeftExtra() / 4);
         }
-        for (CMeasureChunk* chunk : chunks) {
-            if (const CVerticalEventChunk* event = AsEvent(*chunk); event != nullptr && event->IsGrace())
-                moved |= Move(*chunk, PlaceOfGraceEvent(*event));
+        for (size_t i = 0; i < moves.size(); ++i) {
+            const int64_t previous = i == 0 ? 0 : moves[i - 1].to;
+            const int64_t roomBehind = static_cast<int64_t>(moves.size() - 1 - i);
+            const int64_t target = targets[i] > previous ? targets[i] : previous + (i == 0 ? 1 : gap);
+            moves[i].to = static_cast<int32_t>(std::max<int64_t>(std::min(target, MeasureWidth - roomBehind), 0));
         }
-        return moved;
-    }
-
-    static int32_t PlaceOfGraceEvent(const CVerticalEventChunk& event)
-    {
-        const CMeasure& measure = *event.GetMeasure();
-        if (const CMeasureChunk* next = measure.FindNextChunkByTag(&event, tags::VerticalEvent))
-            return next->GetPosition() - 1;
-        if (const CMeasureChunk* previous = measure.FindPrevChunkByTag(&event, tags::VerticalEvent))
-            return previous->GetPosition() + 1;
-        return event.GetPosition();
-    }
-
-    static int32_t Interpolate(const std::vector<Shift>& shifts, int32_t position)
-    {
-        const auto [before, after] = ShiftsAround(shifts, position);
-        if (after.from == before.from)
-            return position;
-        const double share = (static_cast<double>(position) - before.from) / (after.from - before.from);
-        return static_cast<int32_t>(before.to + (after.to - before.to) * share);
-    }
-
-    /// As near to the target as its neighbours let it. False when it stays where it is.
-    bool Move(CMeasureChunk& chunk, int32_t target)
-    {
-        if (target == chunk.GetPosition())
-            return false;
-        const int32_t allowed = chunk.CheckPosition(target);
-        return allowed != chunk.GetPosition() && chunk.SetPositionWithUndo(transaction, allowed);
     }
 
     CSystem& bar;
@@ -240,6 +225,8 @@ private:
 
 void CSystem::Respace(CEditTransaction& transaction)
 {
+    const CSystemManager::UpdatePause pause(*manager);
+    UpdateTiming();
     BarSpacer(*this, transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths)).Run();
 }
 

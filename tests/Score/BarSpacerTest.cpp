@@ -1,0 +1,94 @@
+// A bar places its notes by their times.
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/LayoutFixture.h"
+
+namespace vx {
+namespace {
+
+class BarSpacerTest : public LayoutFixture
+{
+protected:
+    void SetUp() override
+    {
+        BuildPart(2, 1, 20000);
+        Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    }
+
+    /// Crowded together from this position on.
+    void AddNotes(int staff, int32_t position, const std::vector<int32_t>& codes)
+    {
+        for (const int32_t code : codes)
+            AddNote(Measure(staff, 0), position += 100, code);
+    }
+
+    std::vector<int32_t> Positions(int staff)
+    {
+        std::vector<int32_t> positions;
+        for (const CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+            positions.push_back(event->GetPosition());
+        return positions;
+    }
+};
+
+TEST_F(BarSpacerTest, SharesTheFreeWidthByTimeAndLinesUpTheStaves)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Half, Quarter, Quarter});
+    AddNotes(1, 30000, {Quarter, Quarter, Quarter, Quarter});
+    CheckEach({{"respace", [&] { Bar(0).Respace(edit); }, [&] {
+                    const std::vector<int32_t> lower = Positions(1);
+                    EXPECT_EQ(Positions(0), (std::vector<int32_t>{lower[0], lower[2], lower[3]}));
+                    // Two heads of room before the first note, one for each, and one more behind the last
+                    const int32_t head = Measure(0, 0).GetNominalClearance();
+                    const int32_t beat = head + (MeasureWidth - 7 * head) / 4;
+                    for (int i = 0; i < 4; ++i)
+                        EXPECT_NEAR(lower[i], 2 * head + i * beat, 3) << i;
+                }}});
+}
+
+TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter}); // at 100, 200, 300 and 400
+    const CBreathChunk& breath = AddChunk<CBreathChunk>(Measure(0, 0), 150);
+    const CClefChunk& clef = *CClefChunk::Insert(building, Measure(0, 0), 250, CClefChunk::Bass);
+    const CLongChunkData& slur =
+        *CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {&Measure(0, 0), 299}, {&Measure(0, 0), 401});
+    InsertRest(building, InsertVerticalEvent(building, Measure(1, 0), 5), 0, Whole);
+
+    Bar(0).Respace(building);
+
+    const std::vector<int32_t> notes = Positions(0);
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    EXPECT_NEAR(breath.GetPosition(), (notes[0] + notes[1]) / 2, 1);
+    EXPECT_EQ(clef.GetPosition(), notes[2] - 2 * head);
+    EXPECT_NEAR(notes[2] - notes[1], notes[1] - notes[0] + 3 * head, 2);
+    ASSERT_EQ(slur.GetCovered().size(), 2U);
+    EXPECT_EQ(slur.GetCovered().front()->GetPosition(), notes[2]);
+    EXPECT_EQ(Positions(1), std::vector<int32_t>{MeasureWidth / 2});
+}
+
+TEST_F(BarSpacerTest, ACrowdedBarGrowsOnlyWhenItMay)
+{
+    AddNotes(0, 0, std::vector<int32_t>(16, duration::Sixteenth));
+    Bar(0).SetWidth(5000);
+    const std::vector<int32_t> before = Positions(0);
+
+    Bar(0).Respace(building);
+    EXPECT_EQ(Positions(0), before);
+    EXPECT_EQ(Bar(0).GetNominalWidth(), 5000);
+
+    document.SetPageBool(setting::ConstrainBarWidths, false);
+    Bar(0).Respace(building);
+    const std::vector<int32_t> after = Positions(0);
+    for (size_t i = 1; i < after.size(); ++i)
+        EXPECT_GE(int64_t{after[i] - after[i - 1]} * Bar(0).GetNominalWidth() / MeasureWidth, StaffSpace * 9 / 8) << i;
+    EXPECT_LT(after.back(), MeasureWidth);
+}
+
+} // namespace
+} // namespace vx

@@ -1,0 +1,246 @@
+// Bars into lines, and lines into pages.
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/DocumentSettings.h"
+#include "Score/LayoutFixture.h"
+#include "Score/StaffBracketing.h"
+
+#include <random>
+
+namespace vx {
+namespace {
+
+class PaginationTest : public LayoutFixture
+{
+protected:
+    static constexpr int32_t StaffHeight = 4 * StaffSpace;
+    static constexpr int32_t LineHeight = StaffHeight + 2 * CMeasure::DefaultSpace;
+
+    void SetBreak(int bar, int32_t kind) { Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind); }
+    void SetLineHeight(int bar, int32_t height)
+    {
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, height - StaffHeight - CMeasure::DefaultSpace);
+    }
+
+    std::vector<int> FirstBarsOfLines()
+    {
+        std::vector<int> bars;
+        for (const SystemLine* line : Part().CollectLines())
+            bars.push_back(line->FirstBar().GetIndex());
+        return bars;
+    }
+};
+
+TEST_F(PaginationTest, BreaksByWidthAndAsTheBarlinesAsk)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<std::pair<int, int32_t>> breaks;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"an exact fit stays", {}, "4 4 | 2"},
+        {"a forced break opens a page", {{2, CBarlineChunk::BreakPage}}, "2 | 4 4"},
+        {"but not before the first bar", {{0, CBarlineChunk::BreakPage}}, "4 4 | 2"},
+        {"bound bars move together", {{4, CBarlineChunk::NeverBreak}}, "3 4 | 3"},
+        {"and stay together when they are too wide",
+         {{1, CBarlineChunk::NeverBreak}, {2, CBarlineChunk::NeverBreak}, {3, CBarlineChunk::NeverBreak}, {4, CBarlineChunk::NeverBreak}},
+         "5 4 | 1"},
+    };
+    BuildPart(1, 10, 3000);
+    Part().pageSetup = LooseLeaves(12000, 2 * LineHeight);
+    for (const Case& row : cases) {
+        for (int bar = 0; bar < 10; ++bar)
+            SetBreak(bar, CBarlineChunk::DefaultBreak);
+        for (const auto& [bar, kind] : row.breaks)
+            SetBreak(bar, kind);
+        EXPECT_EQ(Paginate(), row.expected) << row.name;
+    }
+}
+
+TEST_F(PaginationTest, ALineThatExactlyFillsThePageStaysOnIt)
+{
+    BuildPart(1, 3, 12000);
+    Part().pageSetup = LooseLeaves(12000, 91440);
+    Part().showTitle = Part().showComposer = true;
+    SetLineHeight(0, 30000);
+    SetLineHeight(1, 30000);
+
+    SetLineHeight(2, 23820);
+    EXPECT_EQ(Paginate(), "1 1 1");
+    EXPECT_EQ(Line(2).GetTop(), Margin + 4572 + 3048 + 60000);
+
+    SetLineHeight(2, 23821);
+    EXPECT_EQ(Paginate(), "1 1 | 1");
+    EXPECT_EQ(Line(2).GetTop(), Margin);
+}
+
+TEST_F(PaginationTest, ALineTallerThanThePageGivesUpItsSpaces)
+{
+    BuildPart(2, 1);
+    Part().pageSetup = LooseLeaves(20000, 14016 - 2000);
+    Paginate();
+    EXPECT_EQ(Line(0).LastStaff()->GetSpaceBelow(), 1786);
+    EXPECT_LE(Line(0).GetHeight(), 12016);
+    EXPECT_EQ(Measure(1, 0).GetParam(CMeasure::SpaceBelow), CMeasure::DefaultSpace);
+
+    Part().pageSetup = LooseLeaves(20000, 1000); // not even room for the staves
+    EXPECT_EQ(Paginate(), "1");
+    EXPECT_EQ(Line(0).GetHeight(), 14016);
+}
+
+TEST_F(PaginationTest, ALineTakesMoreBarsOnAWiderPage)
+{
+    BuildPart(1, 8, 3000);
+    Part().pageSetup.mode = DocumentPageSetup::Facing;
+    Part().pageSetup.SetTemplate(DocumentPageSetup::LeftTemplate, Paper(6000, LineHeight));
+    Part().pageSetup.SetTemplate(DocumentPageSetup::RightTemplate, Paper(12000, LineHeight));
+    EXPECT_EQ(Paginate(), "2 | 4 | 2");
+}
+
+TEST_F(PaginationTest, TheLongViewIsOneLineOnAPageOfItsSize)
+{
+    BuildPart(1, 30, 3000);
+    Part().pageSetup = LooseLeaves(12000, 50000);
+    Part().showTitle = true;
+    Bar(0).SetParam(CSystem::LeftIndent, 700);
+    SetBreak(5, CBarlineChunk::BreakPage);
+    score.SetViewMode(CScore::LongView);
+    EXPECT_EQ(Breaks(), "30");
+    EXPECT_EQ(Part().FirstPage()->GetSize(), CSize(90700 + 2 * Margin, 4572 + LineHeight + 2 * Margin));
+    EXPECT_EQ(Bar(7).GetWidth(), 3000);
+}
+
+TEST_F(PaginationTest, AnOrchestraFitsItsPagesAndKeepsItsLinesOnOtherPaper)
+{
+    BuildPart(12, 160);
+    std::mt19937 random(7);
+    for (const auto& bar : Manager().GetSystems()) {
+        bar->SetWidth(4000 + random() % 15000);
+        bar->SetParam(CSystem::LeftIndent, random() % 3 * 1000);
+        for (int staff = 3 + random() % 9; staff < 12; ++staff)
+            bar->GetMeasure(staff)->SetVisible(bar->GetIndex() / 20 % 2 == 0);
+    }
+    SetBreak(41, CBarlineChunk::BreakPage);
+    for (int bar = 60; bar < 100; bar += 2)
+        SetBreak(bar, CBarlineChunk::NeverBreak);
+    const auto checkPages = [&] {
+        for (const auto& page : Part().GetPages()) {
+            EXPECT_LE(page->GetUsedHeight(), page->GetContentHeight());
+            for (const auto& line : page->GetLines()) {
+                const int32_t width = line->GetLeftIndent() + line->FirstStaff()->GetWidth();
+                EXPECT_LE(width, page->GetContentWidth());
+                EXPECT_GE(width, page->GetContentWidth() - static_cast<int>(line->GetColumns().size()));
+                EXPECT_FALSE(line->FirstBar().HasNoBreak());
+            }
+        }
+        const SystemLine& forced = *Part().FindSystemLineOfBar(Bar(41));
+        EXPECT_TRUE(&forced.FirstBar() == &Bar(41) && forced.IsFirstOnPage());
+    };
+    Part().pageSetup = LooseLeaves(70000, 180000);
+    Paginate();
+    checkPages();
+
+    const std::vector<int> before = FirstBarsOfLines();
+    for (const int32_t width : {50001, 99999}) {
+        CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, LooseLeaves(width, 80000), true); }, [&] {
+                        Paginate();
+                        EXPECT_EQ(FirstBarsOfLines(), before);
+                        checkPages();
+                    }}});
+    }
+    Part().SetPageSetupWithUndo(building, LooseLeaves(50001, 80000), false);
+    EXPECT_GT(FirstBarsOfLines().size(), before.size());
+}
+
+TEST_F(PaginationTest, SetsBarsPerLineAndAppendsLines)
+{
+    BuildPart(1, 10, 3000);
+    Part().pageSetup = LooseLeaves(12001, 90000);
+    Bar(0).SetParam(CSystem::LeftIndent, 2000);
+    const auto is = [&](const char* breaks) { return [this, breaks] { EXPECT_EQ(Paginate(), breaks); }; };
+    CheckEach({
+        {"five", [&] { Part().SetBarsPerLine(edit, 0, 9, 5); }, is("5 5")},
+        {"none means one", [&] { Part().SetBarsPerLine(edit, 0, 2, 0); }, is("1 1 1 4 3")},
+        {"from inside a line", [&] { Part().SetBarsPerLine(edit, 4, 99, 2); }, is("3 2 2 2 1")},
+        {"two lines more",
+         [&] {
+             Part().SetBarsPerLine(edit, 0, 9, 5);
+             Part().AppendLines(edit, 2, 3);
+         },
+         is("5 5 3 3")},
+    });
+}
+
+TEST_F(PaginationTest, ALineShowsTheStavesThatAnyOfItsBarsShows)
+{
+    BuildPart(4, 6, 6000);
+    Part().pageSetup = LooseLeaves(12000, 90000);
+    using namespace bracketing;
+    Staff(0).SetBracketing(Bracket.member | Bracket.starts | Barlines.member | Barlines.starts);
+    Staff(1).SetBracketing(Bracket.member | Barlines.member);
+    Staff(2).SetBracketing(Bracket.member | Bracket.ends | Barlines.member | Barlines.ends);
+    Measure(0, 0).SetVisible(false);
+    for (int bar = 2; bar < 6; ++bar) {
+        for (int staff = 0; staff < 4; ++staff)
+            Measure(staff, bar).SetVisible(bar < 4 && staff % 2 == 1);
+    }
+    Paginate();
+
+    EXPECT_EQ(Line(0).GetStaffLines().size(), 4U);
+    ASSERT_EQ(Line(1).GetStaffLines().size(), 2U);
+    EXPECT_EQ(Line(1).FirstStaff()->GetConnectFlags(), Bracket.all | Barlines.all); // all that is left of its group
+    EXPECT_FALSE(Measure(2, 3).IsShownInLine());
+    ASSERT_EQ(Line(2).GetStaffLines().size(), 1U); // A line never has none.
+    EXPECT_EQ(Line(2).FirstStaff()->GetStaffIndex(), 0);
+}
+
+TEST_F(PaginationTest, SignaturesGetRoomAtBothEndsOfALine)
+{
+    BuildPart(2, 4, 20000);
+    Part().pageSetup = LooseLeaves(40000, 90000);
+    Bar(0).SetTimeSignatureWithUndo(building, 3, 4);
+    Bar(2).SetTimeSignatureWithUndo(building, 2, 4);
+    Measure(1, 2).SetKeySignatureWithUndo(building, 3, false);
+    Bar(2).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Paginate();
+
+    const int32_t pad = StaffSpace / 2;
+    const int32_t clef = StaffSpace * 7 / 2;
+    const int32_t key = 3 * StaffSpace + StaffSpace / 2;
+    EXPECT_EQ(Bar(0).GetContentLeft(), pad + clef + 2 * StaffSpace);
+    EXPECT_EQ(Bar(0).GetContentRight(), 0);
+    EXPECT_EQ(Bar(1).GetContentLeft(), pad);
+    EXPECT_EQ(Bar(1).GetContentRight(), 2 * StaffSpace + key + pad);
+    EXPECT_EQ(Bar(2).GetContentLeft(), pad + clef + key + 2 * StaffSpace + 3 * StaffSpace);
+
+    document.SetPageInt(setting::ShowClefs, setting::ClefsInFirstLineOnly);
+    Paginate();
+    EXPECT_EQ(Line(0).GetColumns().front().clefEnd, pad + clef);
+    EXPECT_EQ(Line(1).GetColumns().front().clefEnd, pad);
+}
+
+TEST_F(PaginationTest, PagesFollowBarsAndPartsThatComeAndGo)
+{
+    BuildPart(1, 1);
+    score.InsertPartWithUndo(building, 1);
+    score.UpdateLayout();
+    ASSERT_EQ(score.GetPages().size(), 2U); // One empty bar is a page too.
+    EXPECT_EQ(score.GetPages()[1]->GetScoreIndex(), 1);
+
+    const int32_t counter = score.GetLayoutCounter();
+    score.UpdateLayout();
+    EXPECT_EQ(score.GetLayoutCounter(), counter);
+
+    Manager().InsertSystemWithUndo(building, 1, false);
+    Bar(0).DeleteWithUndo(building);
+    score.DeletePartWithUndo(*score.GetParts()[1], building);
+    EXPECT_EQ(score.GetPages().size(), 1U);
+    score.UpdateLayout();
+    EXPECT_EQ(&Line(0).FirstBar(), &Bar(0));
+}
+
+} // namespace
+} // namespace vx

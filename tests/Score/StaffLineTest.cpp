@@ -1,0 +1,224 @@
+// The items of a staff line, what the mouse finds among them, and the edits of lines.
+
+#include "Framework/GDI/DC.h"
+#include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScoreViewState.h"
+#include "Score/LayoutFixture.h"
+
+#include <QPainter>
+
+namespace vx {
+namespace {
+
+class StaffLineTest : public LayoutFixture
+{
+protected:
+    static constexpr int32_t BarWidth = 20000;
+
+    /// Two staves in two lines of three bars.
+    void SetUp() override
+    {
+        BuildPart(2, 6, BarWidth);
+        Part().pageSetup = LooseLeaves(3 * BarWidth, 50000);
+        for (int bar = 0; bar < 6; ++bar) {
+            AddNote(Measure(0, bar), MeasureWidth / 4, duration::Half);
+            AddNote(Measure(1, bar), MeasureWidth / 2, duration::Half, 6);
+        }
+    }
+
+    QImage Draw(const ScoreViewState& view = {})
+    {
+        context.SetScale(2);
+        context.ResetPageLayout(PageFlowMode::Column);
+        score.RegisterPages(context);
+        QImage image(1400, 1200, QImage::Format_RGB32);
+        image.fill(Qt::gray);
+        CDC dc(nullptr, std::make_unique<QPainter>(&image));
+        context.Attach(&dc, false, false);
+        Part().DrawPages(context, &view, {0, 0, image.width(), image.height()});
+        context.Detach();
+        dc.DetachPainter();
+        return image;
+    }
+
+    StaffLine& Upper(size_t line = 0) { return *Line(line).FirstStaff(); }
+    int32_t CanvasX(const CMeasureChunk& chunk)
+    {
+        return Upper().GetRect().left + chunk.GetMeasure()->GetDrawnX() + chunk.GetLinearX();
+    }
+
+    ScoreDrawContext context{score.textStyles};
+};
+
+TEST_F(StaffLineTest, FindsWhatLiesUnderThePointer)
+{
+    Draw();
+    const CVerticalEventChunk& event = *Measure(0, 1).GetNextVerticalEvent(nullptr);
+    const ToolQuery select = {editmode::Select};
+    const CRect rect = Upper().GetRect();
+    ScorePage& page = *Part().FirstPage();
+
+    const HitItem* item = Upper().ItemAt(CanvasX(event) + StaffSpace / 2, NotePositionAt(2), select);
+    ASSERT_NE(item, nullptr);
+    EXPECT_EQ(item->GetChunk().tag, tags::Stem);
+    EXPECT_EQ(Upper().ItemAt(CanvasX(event) + 5 * StaffSpace, NotePositionAt(2), select), nullptr);
+
+    EXPECT_EQ(Upper().MeasureAt(rect.left + BarWidth, false).measure, &Measure(0, 1));
+    EXPECT_EQ(Upper().MeasureAt(rect.right, false).measure, nullptr);
+    EXPECT_EQ(Upper().MeasureAt(rect.right + 7, true).x, BarWidth + 7);
+
+    const CPoint belowStaff(rect.Center().x, rect.bottom + StaffSpace);
+    EXPECT_EQ(page.StaffLineAt(rect.Center(), context), &Upper());
+    EXPECT_EQ(page.StaffLineAt(belowStaff, context), nullptr);
+    EXPECT_EQ(page.NearestStaffLine(belowStaff, context), &Upper());
+
+    // From the second bar's note up and to the right, into the third bar but short of its note
+    const CRect band(CanvasX(event) - 100, rect.bottom + 300, CanvasX(event) + BarWidth - 2000, rect.top - 300);
+    std::vector<CMeasure*> measures;
+    page.SelectMeasuresInRect(context, band, measures);
+    EXPECT_EQ(measures, (std::vector<CMeasure*>{&Measure(0, 1), &Measure(0, 2)}));
+    std::vector<HitItem*> items;
+    page.SelectItemsInRect(context, band, select, items);
+    ASSERT_EQ(items.size(), 1U);
+    EXPECT_EQ(&items[0]->GetChunk(), event.GetVoiceChunk(0));
+}
+
+TEST_F(StaffLineTest, ItemsGoWithTheirElementsAndBackToTheirPools)
+{
+    const QImage before = Draw();
+    Upper().BuildHandles();
+    const ItemPools& pools = Part().GetItemPools();
+    const size_t inUse = pools.hitItems.CountInUse();
+
+    edit.BeginOperation(undo::DeleteVerticalEvent);
+    Measure(0, 1).GetNextVerticalEvent(nullptr)->DeleteWithUndo(edit);
+    edit.EndOperation();
+    EXPECT_LT(pools.hitItems.CountInUse(), inUse);
+    EXPECT_NE(Draw(), before); // The line was not laid out anew.
+
+    history.Undo();
+    score.RefreshPageLines();
+    EXPECT_EQ(Draw(), before);
+    EXPECT_EQ(pools.hitItems.CountInUse(), inUse);
+
+    Part().Relayout();
+    EXPECT_EQ(pools.hitItems.CountInUse() + pools.handles.CountInUse(), 0U);
+    EXPECT_EQ(Measure(0, 0).GetStartClef()->GetFirstHandleItem(), nullptr);
+}
+
+TEST_F(StaffLineTest, HiddenElementsHaveItemsOnlyOnDemand)
+{
+    CBreathChunk& breath = AddChunk<CBreathChunk>(Measure(0, 0), 100);
+    breath.SetHidden(true);
+    Draw();
+    EXPECT_EQ(breath.GetFirstHandleItem(), nullptr);
+    score.ShowHiddenElements(true);
+    Draw();
+    EXPECT_NE(breath.GetFirstHandleItem(), nullptr);
+}
+
+TEST_F(StaffLineTest, ASymbolIsDraggedFromBarToBarAndBeyondTheLine)
+{
+    CBreathChunk& breath = AddChunk<CBreathChunk>(Measure(0, 1), 100);
+    const auto dragTo = [&](int32_t x) {
+        Part().Relayout();
+        Draw();
+        Upper().BuildHandles();
+        Upper().FindHandle({breath.GetId(), PaintItem::Freely, PaintItem::SymbolHandle})
+            ->Drop(Upper().GetRect().left + x, HeightAt(3), building);
+    };
+    dragTo(2 * BarWidth + BarWidth / 2);
+    EXPECT_EQ(breath.GetMeasure(), &Measure(0, 2));
+    EXPECT_NEAR(breath.GetPosition(), MeasureWidth / 2, 1000);
+    EXPECT_EQ(breath.GetPitch(), HeightAt(3));
+
+    dragTo(3 * BarWidth + 500);
+    EXPECT_EQ(breath.GetMeasure(), &Measure(0, 2));
+    EXPECT_GT(breath.GetPosition(), MeasureWidth);
+
+    dragTo(2 * BarWidth - 500);
+    EXPECT_EQ(breath.GetMeasure(), &Measure(0, 1));
+}
+
+TEST_F(StaffLineTest, AStrokeSetsTheVelocitiesThatItCrosses)
+{
+    ScoreViewState view;
+    view.showsVelocities = true;
+    const QImage before = Draw(view);
+    const auto velocity = [&](int bar) { return Measure(0, bar).GetNextVerticalEvent(nullptr)->AveragePlayedVelocity(); };
+
+    EXPECT_FALSE(Upper().SetVelocitiesAlongLine(building, 50, HeightAt(0), 50, HeightAt(9)));
+    EXPECT_TRUE(Upper().SetVelocitiesAlongLine(building, 3 * BarWidth, HeightAt(60), BarWidth, HeightAt(-7)));
+    EXPECT_EQ(velocity(0), 85);
+    EXPECT_NEAR(velocity(1), 67 * HeightOfStep / 44 / 8, 4); // an eighth of the way
+    EXPECT_EQ(velocity(2), 127);
+    EXPECT_NE(Draw(view), before);
+}
+
+TEST_F(StaffLineTest, EditsOfALineAreUndone)
+{
+    AddChunk<CTextChunk>(Measure(0, 4), 100);
+    CClefChunk::Insert(building, Measure(0, 1), 500, CClefChunk::Bass);
+    const auto line = [&](size_t index) -> SystemLine& {
+        Part().Relayout();
+        return Line(index);
+    };
+    CheckEach({
+        {"indent", [&] { line(1).SetLeftIndentWithUndo(edit, 900); },
+         [&] { EXPECT_EQ(line(1).GetBarAreaWidth(), 3 * BarWidth - 900); }},
+        {"spaces to the end", [&] { line(0).SetMeasureSpacingWithUndo(edit, 1, 100, 200, 300, true); },
+         [&] { EXPECT_EQ(line(1).LastStaff()->GetHeightWithSpaces(), 100 + 4 * 300 + 200); }},
+        {"cut in two", [&] { line(0).SplitWidthWithUndo(edit, Bar(0), BarWidth); },
+         [&] {
+             EXPECT_EQ(Paginate(), "1 2 3");
+             EXPECT_EQ(Line(1).GetStaffLineY(Upper(1)), Line(0).GetStaffLineY(Upper(0)));
+             EXPECT_EQ(Line(1).GetLeftIndent() - Upper(0).GetWidth(), 3600);
+         }},
+        {"a deleted staff leaves its text", [&] { line(1).FirstStaff()->DeleteStaffWithUndo(edit); },
+         [&] {
+             EXPECT_EQ(line(1).GetStaffLines().size(), 1U);
+             EXPECT_NE(Measure(1, 4).FindChunkByTag(tags::Text), nullptr);
+         }},
+        {"and its clef", [&] { line(0).FirstStaff()->DeleteStaffWithUndo(edit); },
+         [&] { EXPECT_EQ(Measure(0, 3).GetStartClef()->GetKind(), CClefChunk::Bass); }},
+        {"a hidden staff is used again",
+         [&] {
+             line(1).ClearStaffWithUndo(edit, 1, false);
+             SystemLine& second = line(1);
+             second.InsertStaffWithUndo(edit, *second.FirstStaff(), true, CStaff::Normal, 0);
+         },
+         [&] { EXPECT_TRUE(Manager().GetStaffCount() == 2 && line(1).NormalStaffCount() == 2); }},
+        {"a new staff goes beyond the ossia",
+         [&] {
+             for (const CStaff::Kind kind : {CStaff::OssiaBelow, CStaff::Normal}) {
+                 SystemLine& first = line(0);
+                 first.InsertStaffWithUndo(edit, *first.FirstStaff(), true, kind, 0);
+             }
+         },
+         [&] { EXPECT_TRUE(Staff(1).IsOssia() && Measure(2, 0).IsEmpty() && !Measure(3, 0).IsEmpty()); }},
+    });
+}
+
+TEST_F(StaffLineTest, TwoLinesBecomeOneWithTheStavesOfBoth)
+{
+    Paginate();
+    EXPECT_FALSE(Line(0).MergeWithNextWithUndo(building)); // It would take four staves.
+    Line(1).ClearStaffWithUndo(building, 0, false);
+    CheckEach({{"merge",
+                [&] {
+                    Paginate();
+                    EXPECT_TRUE(Line(1).MergeWithPreviousWithUndo(edit));
+                },
+                [&] {
+                    EXPECT_EQ(Paginate(), "3");
+                    ASSERT_EQ(Line(0).NormalStaffCount(), 3);
+                    EXPECT_EQ(Measure(2, 2).GetNextVerticalEvent(nullptr)->GetPosition(), MeasureWidth / 2);
+                }}});
+}
+
+} // namespace
+} // namespace vx
