@@ -1,11 +1,13 @@
 // Undoable edits of staves.
 
 #include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
+#include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
@@ -98,6 +100,21 @@ CStaff* CStaff::GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, 
     groups.JoinNewStaff(ossia->index, !above);
     groups.Apply(transaction);
     return ossia;
+}
+
+void CStaff::SetPanWithUndo(CEditTransaction& transaction, int pan)
+{
+    constexpr int32_t PanController = 10;
+    const EditLevel level(transaction, undo::ChangeControllerValue);
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        MidiChunkData data;
+        data.voice = voice;
+        data.value2 = PanController;
+        data.value3 = (pan & 0x7F) << 7; // Controllers have 14 bits.
+        CControlEvChunk event(0);
+        event.SetEventData(data);
+        InsertCopyOfChunk(transaction, *measures.front(), event, 0);
+    }
 }
 
 } // namespace vx

@@ -1,5 +1,6 @@
 #include "Score/Operations/ChunkOperations.h"
 
+#include "Framework/IO/EnfInStream.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
@@ -94,6 +95,49 @@ CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, Rec
 {
     const int32_t id = transaction.NextObjectId();
     transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tag, id, position, 0, kind});
+    return dynamic_cast<CMeasureChunk*>(measure.FindChunkById(id));
+}
+
+namespace {
+
+/// Makes a new element from the record of another one.
+class COpMeasureChunkCopy : public CScoreAtomOperation
+{
+public:
+    COpMeasureChunkCopy(const CMeasureChunk& model, const ChunkPlace& place) : place(place)
+    {
+        model.Write(record, false);
+    }
+
+    bool Execute() override
+    {
+        auto* owner = place.measure.Find<CMeasure>(*score);
+        CEnfInStream stream(record);
+        CEnfInStream::Record head;
+        if (owner == nullptr || !stream.BeginRecord(head))
+            return false;
+        std::unique_ptr<CMeasureChunk> copy(static_cast<CMeasureChunk*>(MakeScoreObject(place.tag, place.id).release()));
+        copy->ReadBody(stream);
+        copy->SetPosition(place.position);
+        owner->AddChunk(std::move(copy)).Recalculate();
+        StaffChanged(*owner, place.tag);
+        return true;
+    }
+
+    std::unique_ptr<CAtomOperation> CreateInverse() const override { return std::make_unique<COpMeasureChunkDel>(place); }
+
+private:
+    const ChunkPlace place;
+    CEnfOutStream record;
+};
+
+} // namespace
+
+CMeasureChunk* InsertCopyOfChunk(CEditTransaction& transaction, CMeasure& measure, const CMeasureChunk& model,
+                                 int32_t position)
+{
+    const int32_t id = transaction.NextObjectId();
+    transaction.Run<COpMeasureChunkCopy>(model, ChunkPlace{ScoreIdPath::To(measure), model.tag, id, position, 0});
     return dynamic_cast<CMeasureChunk*>(measure.FindChunkById(id));
 }
 
