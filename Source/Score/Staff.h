@@ -133,7 +133,7 @@ public:
     /// With its ossias. False for the last staff of a part that is no ossia: that stays.
     bool DeleteWithUndo(CEditTransaction& transaction);
     void SetPanWithUndo(CEditTransaction& transaction, int pan); ///< From 0 to 127, for all voices from the start.
-    void ClearWithUndo(CEditTransaction& transaction); ///< Empties and hides it, with its ossias.
+    void ClearWithUndo(CEditTransaction& transaction);           ///< Empties and hides it, with its ossias.
     /// The ossias of a kind are numbered from the top; one more than it has is made, in the sizes of the model.
     CStaff* GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model);
 

@@ -39,7 +39,8 @@ TEST_F(BarSpacerTest, SharesTheFreeWidthByTimeAndLinesUpTheStaves)
     using namespace duration;
     AddNotes(0, 0, {Half, Quarter, Quarter});
     AddNotes(1, 30000, {Quarter, Quarter, Quarter, Quarter});
-    CheckEach({{"respace", [&] { Bar(0).Respace(edit); }, [&] {
+    CheckEach({{"respace", [&] { Bar(0).Respace(edit); },
+                [&] {
                     const std::vector<int32_t> lower = Positions(1);
                     EXPECT_EQ(Positions(0), (std::vector<int32_t>{lower[0], lower[2], lower[3]}));
                     // Two heads of room before the first note, one for each, and one more behind the last
@@ -66,7 +67,7 @@ TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
     const int32_t head = Measure(0, 0).GetNominalClearance();
     EXPECT_NEAR(breath.GetPosition(), (notes[0] + notes[1]) / 2, 1);
     EXPECT_EQ(clef.GetPosition(), notes[2] - 2 * head);
-    EXPECT_NEAR(notes[2] - notes[1], notes[1] - notes[0] + 3 * head, 2);
+    EXPECT_NEAR(notes[2] - notes[1], notes[3] - notes[2] + 3 * head, 2);
     ASSERT_EQ(slur.GetCovered().size(), 2U);
     EXPECT_EQ(slur.GetCovered().front()->GetPosition(), notes[2]);
     EXPECT_EQ(Positions(1), std::vector<int32_t>{MeasureWidth / 2});

@@ -17,7 +17,10 @@ protected:
     static constexpr int32_t StaffHeight = 4 * StaffSpace;
     static constexpr int32_t LineHeight = StaffHeight + 2 * CMeasure::DefaultSpace;
 
-    void SetBreak(int bar, int32_t kind) { Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind); }
+    void SetBreak(int bar, int32_t kind)
+    {
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind);
+    }
     void SetLineHeight(int bar, int32_t height)
     {
         Measure(0, bar).SetParam(CMeasure::SpaceBelow, height - StaffHeight - CMeasure::DefaultSpace);
@@ -46,7 +49,10 @@ TEST_F(PaginationTest, BreaksByWidthAndAsTheBarlinesAsk)
         {"but not before the first bar", {{0, CBarlineChunk::BreakPage}}, "4 4 | 2"},
         {"bound bars move together", {{4, CBarlineChunk::NeverBreak}}, "3 4 | 3"},
         {"and stay together when they are too wide",
-         {{1, CBarlineChunk::NeverBreak}, {2, CBarlineChunk::NeverBreak}, {3, CBarlineChunk::NeverBreak}, {4, CBarlineChunk::NeverBreak}},
+         {{1, CBarlineChunk::NeverBreak},
+          {2, CBarlineChunk::NeverBreak},
+          {3, CBarlineChunk::NeverBreak},
+          {4, CBarlineChunk::NeverBreak}},
          "5 4 | 1"},
     };
     BuildPart(1, 10, 3000);
@@ -145,7 +151,8 @@ TEST_F(PaginationTest, AnOrchestraFitsItsPagesAndKeepsItsLinesOnOtherPaper)
 
     const std::vector<int> before = FirstBarsOfLines();
     for (const int32_t width : {50001, 99999}) {
-        CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, LooseLeaves(width, 80000), true); }, [&] {
+        CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, LooseLeaves(width, 80000), true); },
+                    [&] {
                         Paginate();
                         EXPECT_EQ(FirstBarsOfLines(), before);
                         checkPages();

@@ -4,11 +4,13 @@
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/LayoutFixture.h"
 
+#include <QGuiApplication>
 #include <QPainter>
 
 namespace vx {
@@ -51,6 +53,10 @@ protected:
         return Upper().GetRect().left + chunk.GetMeasure()->GetDrawnX() + chunk.GetLinearX();
     }
 
+    int argumentCount = 1;
+    char name[5] = "test";
+    char* arguments[2] = {name, nullptr};
+    QGuiApplication application{argumentCount, arguments}; // for the fonts
     ScoreDrawContext context{score.textStyles};
 };
 
@@ -85,6 +91,31 @@ TEST_F(StaffLineTest, FindsWhatLiesUnderThePointer)
     page.SelectItemsInRect(context, band, select, items);
     ASSERT_EQ(items.size(), 1U);
     EXPECT_EQ(&items[0]->GetChunk(), event.GetVoiceChunk(0));
+}
+
+TEST_F(StaffLineTest, BarlinesStandAtTheSamePlacesAtEveryResolution)
+{
+    // In inches, of the barlines that cross the highest space of the upper staff in the second line
+    const auto findBarlines = [&](double dotsPerInch) {
+        PagePrinter printer(score, dotsPerInch);
+        const QImage page = printer.Render(0);
+        const StaffLineRecord& staff = *printer.GetContext().FindStaffRecord(&Upper(1));
+        const int y = staff.y + staff.lineSpacing / 2;
+        std::vector<double> places;
+        for (int x = printer.GetContext().ToDevice(staff.x + BarWidth * 3 / 4); x < page.width(); ++x) {
+            if (qGray(page.pixel(x, y)) < 128 && qGray(page.pixel(x - 1, y)) >= 128)
+                places.push_back(x / dotsPerInch);
+        }
+        return places;
+    };
+    for (int bar = 3; bar < 6; ++bar)
+        Measure(0, bar).DeleteChunksByTag(building, tags::VerticalEvent);
+    for (const double dotsPerInch : {96, 300, 1200}) {
+        const std::vector<double> places = findBarlines(dotsPerInch);
+        ASSERT_EQ(places.size(), 3U) << dotsPerInch;
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(places[i], (Margin + (i + 1.0) * BarWidth) / UnitsPerInch, 0.02) << dotsPerInch;
+    }
 }
 
 TEST_F(StaffLineTest, ItemsGoWithTheirElementsAndBackToTheirPools)
@@ -128,7 +159,8 @@ TEST_F(StaffLineTest, ASymbolIsDraggedFromBarToBarAndBeyondTheLine)
         Part().Relayout();
         Draw();
         Upper().BuildHandles();
-        Upper().FindHandle({breath.GetId(), PaintItem::Freely, PaintItem::SymbolHandle})
+        Upper()
+            .FindHandle({breath.GetId(), PaintItem::Freely, PaintItem::SymbolHandle})
             ->Drop(Upper().GetRect().left + x, HeightAt(3), building);
     };
     dragTo(2 * BarWidth + BarWidth / 2);
@@ -149,7 +181,9 @@ TEST_F(StaffLineTest, AStrokeSetsTheVelocitiesThatItCrosses)
     ScoreViewState view;
     view.showsVelocities = true;
     const QImage before = Draw(view);
-    const auto velocity = [&](int bar) { return Measure(0, bar).GetNextVerticalEvent(nullptr)->AveragePlayedVelocity(); };
+    const auto velocity = [&](int bar) {
+        return Measure(0, bar).GetNextVerticalEvent(nullptr)->AveragePlayedVelocity();
+    };
 
     EXPECT_FALSE(Upper().SetVelocitiesAlongLine(building, 50, HeightAt(0), 50, HeightAt(9)));
     EXPECT_TRUE(Upper().SetVelocitiesAlongLine(building, 3 * BarWidth, HeightAt(60), BarWidth, HeightAt(-7)));

@@ -116,7 +116,8 @@ public:
         CEnfInStream::Record head;
         if (owner == nullptr || !stream.BeginRecord(head))
             return false;
-        std::unique_ptr<CMeasureChunk> copy(static_cast<CMeasureChunk*>(MakeScoreObject(place.tag, place.id).release()));
+        std::unique_ptr<CMeasureChunk> copy(
+            static_cast<CMeasureChunk*>(MakeScoreObject(place.tag, place.id).release()));
         copy->ReadBody(stream);
         copy->SetPosition(place.position);
         owner->AddChunk(std::move(copy)).Recalculate();
@@ -124,7 +125,10 @@ public:
         return true;
     }
 
-    std::unique_ptr<CAtomOperation> CreateInverse() const override { return std::make_unique<COpMeasureChunkDel>(place); }
+    std::unique_ptr<CAtomOperation> CreateInverse() const override
+    {
+        return std::make_unique<COpMeasureChunkDel>(place);
+    }
 
 private:
     const ChunkPlace place;

@@ -34,7 +34,8 @@ CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, Rec
                            int32_t kind = 0);
 /// Inserts an element with all the stored values of the model, which may belong to any score or to none. Not for
 /// elements that own others or hang on them: vertical events, markers and pedal steps.
-CMeasureChunk* InsertCopyOfChunk(CEditTransaction& transaction, CMeasure& measure, const CMeasureChunk& model, int32_t position);
+CMeasureChunk* InsertCopyOfChunk(CEditTransaction& transaction, CMeasure& measure, const CMeasureChunk& model,
+                                 int32_t position);
 
 /// A spanner without its markers.
 struct SpannerPlace

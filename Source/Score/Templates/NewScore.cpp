@@ -41,12 +41,12 @@ constexpr int LowerPianoPan = 114;
 void AddDrumStyleHelpText(CPart& part)
 {
     constexpr int32_t LeftOfBar = 4000;
-    const QString help =
-        QObject::tr("To create a new drum accompaniment style:\n"
-                    "1) Build your new rhythmic pattern here (Pay attention to the time signature).\n"
-                    "2) Push \"Open Map\" to reassign drum sounds. Hit spacebar to test. Push \"Save Pattern\" when done.\n"
-                    "3) Give your new pattern a name in the \"Name\" field. Push \"Generate\" to save.\n\n"
-                    "You will then be able to select it from the Automatic Drum Pattern Library.");
+    const QString help = QObject::tr(
+        "To create a new drum accompaniment style:\n"
+        "1) Build your new rhythmic pattern here (Pay attention to the time signature).\n"
+        "2) Push \"Open Map\" to reassign drum sounds. Hit spacebar to test. Push \"Save Pattern\" when done.\n"
+        "3) Give your new pattern a name in the \"Name\" field. Push \"Generate\" to save.\n\n"
+        "You will then be able to select it from the Automatic Drum Pattern Library.");
     TextData data;
     data.lines.clear();
     for (const QString& line : help.split(QLatin1Char('\n')))
@@ -76,7 +76,8 @@ void BuildBars(CEditTransaction& transaction, CSystemManager& manager, const New
 void SetUpStaff(CEditTransaction& transaction, CStaff& staff, const NewScoreParams& params, const SystemLayout& layout)
 {
     const size_t index = staff.GetIndex();
-    const SystemLayout::Staff model = index < layout.staffEntries.size() ? layout.staffEntries[index] : SystemLayout::Staff();
+    const SystemLayout::Staff model =
+        index < layout.staffEntries.size() ? layout.staffEntries[index] : SystemLayout::Staff();
     staff.SetAllMeasuresVisibleWithUndo(transaction, true);
     staff.SetBracketingWithUndo(transaction, model.nBracketing);
     staff.SetTemplateWithUndo(transaction, model.nInstrument);

@@ -1,0 +1,113 @@
+// New scores and new parts.
+
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/LayoutFixture.h"
+#include "Score/ScoreFiles.h"
+#include "Score/Templates/NewScoreParams.h"
+#include "Score/Templates/SystemTemplates.h"
+
+namespace vx {
+namespace {
+
+constexpr int PianoTemplate = 1;
+constexpr int CustomTemplate = 10;
+
+class TemplatesTest : public LayoutFixture
+{
+protected:
+    bool Create(int templateIndex)
+    {
+        params.nSystemType = templateIndex;
+        params.strTitle = "Air";
+        params.nTempo = 77;
+        return score.CreateFromTemplate(params, layout, LooseLeaves(66000, 98000), list);
+    }
+
+    std::vector<int> PansOf(int staff)
+    {
+        std::vector<int> pans;
+        for (const auto& chunk : Measure(staff, 0).GetChunks()) {
+            if (const auto* event = dynamic_cast<const CControlEvChunk*>(chunk.get()))
+                pans.push_back(event->GetEventData().value3 >> 7);
+        }
+        return pans;
+    }
+
+    const SystemTemplateList list;
+    NewScoreParams params;
+    SystemLayout layout;
+};
+
+class TemplateFiles : public TemplatesTest, public testing::WithParamInterface<int>
+{};
+
+TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
+{
+    const SystemTemplate& row = list.templates[GetParam()];
+    ASSERT_TRUE(Create(GetParam()));
+
+    EXPECT_EQ(score.title, "Air");
+    EXPECT_EQ(score.GetDefaultTempo().beatsPerMinute, 77);
+    ASSERT_EQ(Part().GetPageCount(), 1);
+    EXPECT_EQ(Part().FirstPage()->GetContentWidth(), 66000);
+    EXPECT_EQ(Part().CollectLines().size(), static_cast<size_t>(row.nSystemsPerPage));
+    for (const SystemLine* line : Part().CollectLines()) {
+        EXPECT_EQ(line->GetColumns().size(), static_cast<size_t>(row.nMeasures));
+        ASSERT_EQ(line->GetStaffLines().size(), row.staffEntries.size());
+    }
+    for (int i = 0; i < Manager().GetStaffCount(); ++i) {
+        const bool isTablature = row.bTablature && i + 1 == Manager().GetStaffCount();
+        const int clef = isTablature       ? CClefChunk::Tablature
+                         : row.bPercussion ? CClefChunk::Percussion
+                                           : row.staffEntries[i].nClef;
+        EXPECT_EQ(Measure(i, 5).GetStartClef()->GetKind(), clef);
+        EXPECT_EQ(Measure(i, 5).GetLineCount(), isTablature ? 6 : 5);
+        EXPECT_EQ(Staff(i).GetBracketing(), row.staffEntries[i].nBracketing);
+    }
+    EXPECT_EQ(Measure(0, 0).FindChunkByTag(tags::Text) != nullptr, row.bPercussion); // how to make a drum style
+    EXPECT_EQ(PansOf(0).empty(), GetParam() != PianoTemplate);
+    EXPECT_EQ(history.UndoCount(), 0U);
+
+    const LoadedScore again = LoadScore(Store());
+    ASSERT_EQ(again.result, ScoreLoadResult::Loaded);
+    EXPECT_EQ(SaveScore(again).size(), Store().size());
+}
+INSTANTIATE_TEST_SUITE_P(All, TemplateFiles, testing::Range(0, CustomTemplate));
+
+TEST_F(TemplatesTest, ACustomSystemOfTwoStavesIsAPiano)
+{
+    layout.staffEntries.resize(2);
+    params.nStavesPerSystem = 2;
+    params.nSystems = 2;
+    params.nMeasuresPerSystem = 5;
+    params.nLineSpacing = 50;
+    ASSERT_TRUE(Create(CustomTemplate));
+
+    EXPECT_EQ(Breaks(), "5 5");
+    EXPECT_EQ(Line(0).GetLeftIndent(), 6705);
+    EXPECT_EQ(Line(1).GetLeftIndent(), 0);
+    EXPECT_EQ(Line(1).LastStaff()->GetStaffSpace(), 635);
+    EXPECT_EQ(Measure(1, 9).GetStartClef()->GetKind(), CClefChunk::Bass);
+    EXPECT_EQ(Measure(1, 9).GetMeasureLength(), WholeNote);
+    EXPECT_TRUE(Staff(0).IsInGrandStaffWith(Staff(1)));
+    EXPECT_EQ(PansOf(0), std::vector<int>(4, 14));
+    EXPECT_EQ(PansOf(1), std::vector<int>(4, 114));
+}
+
+TEST_F(TemplatesTest, ATemplateThatIsNotThereMakesNoScore) { EXPECT_FALSE(Create(-1)); }
+
+TEST_F(TemplatesTest, ANewPartIsOneStep)
+{
+    BuildPart(1, 1);
+    params.nSystemType = PianoTemplate;
+    params.nStavesPerSystem = 2;
+    params.nMeasuresPerSystem = 3;
+    params.nKey[1] = -3;
+    CheckEach({{"insert", [&] { score.InsertPartFromStructureWithUndo(edit, 0, params, layout, DocumentPageSetup()); },
+                [&] { EXPECT_EQ(Measure(1, 2).GetKeySignature()->GetKeyValue(), -3); }}});
+}
+
+} // namespace
+} // namespace vx
