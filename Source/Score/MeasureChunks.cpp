@@ -1,6 +1,5 @@
 // The list of a measure's elements.
 
-#include "Score/Chunks/ControlChange.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -61,8 +60,6 @@ std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
     removed->SetMeasure(nullptr);
     if (removed->tag == tags::Clef && staff != nullptr)
         staff->ChainClefs();
-    if (IsPedalTag(removed->tag))
-        TellStavesOfPedal(*this);
     if (removed->tag == tags::Dynamic)
         PassOnDynamic();
     ContentsChanged();

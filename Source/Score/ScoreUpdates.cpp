@@ -1,6 +1,5 @@
 #include "Score/ScoreUpdates.h"
 
-#include "Score/Chunks/ControlChange.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -75,12 +74,8 @@ void ScoreUpdates::Run()
     const std::vector<CMeasure*> changed = std::exchange(waiting, {});
     for (CMeasure* measure : changed)
         measure->waitsIn = nullptr;
-    for (CMeasure* measure : changed) {
-        if (measure->FindChunkByTag(tags::Pedal) != nullptr || measure->FindChunkByTag(tags::PedalStep) != nullptr)
-            TellStavesOfPedal(*measure);
-        else
-            IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *measure);
-    }
+    for (CMeasure* measure : changed)
+        IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *measure);
 }
 
 } // namespace vx

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Score/Chunks/ControlChange.h"
 #include "Score/Chunks/MeasureChunk.h"
 
 #include <vector>
@@ -28,17 +27,6 @@ public:
     void SetEventData(const MidiChunkData& newData) { data = newData; }
 
     int GetVoice() const override { return data.voice; }
-
-    // Edits: Edits/MidiChunkEdits.cpp. One that changes nothing records nothing.
-
-    /// Returns null for a tag that is no MIDI event's.
-    static CMidiChunk* Insert(CEditTransaction& transaction, CMeasure& measure, RecordTag tag,
-                              const MidiChunkData& data);
-    void SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData);
-    /// Changes one value: `SetEventValueWithUndo(transaction, &MidiChunkData::value2, program)`.
-    void SetEventValueWithUndo(CEditTransaction& transaction, int32_t MidiChunkData::*which, int32_t value);
-    void ChangeVoice(CEditTransaction& transaction, int voice) override;
-    void MoveEventToTime(CEditTransaction& transaction, CSystem& bar, int32_t time); ///< It stays on its staff.
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
@@ -130,17 +118,10 @@ protected:
 };
 
 /// Value 2 is the controller, value 3 its value.
-class CControlEvChunk : public CMidiChunk, public IControlChange
+class CControlEvChunk : public CMidiChunk
 {
 public:
     explicit CControlEvChunk(int32_t id) : CMidiChunk(id, tags::ControlEvent) {}
-
-    std::vector<Event> GetControlEvents() const override { return {{data.voice, data.value2, data.value3, data.time}}; }
-    void SetValueWithUndo(CEditTransaction& transaction, int32_t value) override;
-    void MoveToTime(CEditTransaction& transaction, CSystem& bar, int32_t time) override
-    {
-        MoveEventToTime(transaction, bar, time);
-    }
 
     void ReadBody(CEnfInStream& stream) override;
 

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "Resources/Commands.h"
-#include "Score/Chunks/ControlChange.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
 
 /// The sign that presses the damper pedal or lets it go.
-class CPedalChunk : public CSimpleMeasureChunk, public IControlChange
+class CPedalChunk : public CSimpleMeasureChunk
 {
 public:
     enum Kind : int32_t
@@ -22,8 +21,6 @@ public:
         kind = newKind;
         CPedalChunk::UpdateWidth();
     }
-
-    std::vector<Event> GetControlEvents() const override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;

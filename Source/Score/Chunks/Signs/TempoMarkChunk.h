@@ -1,13 +1,12 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
-#include "Score/Chunks/TempoChange.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
 
 /// A metronome mark: so many beats a minute.
-class CTempoMarkChunk : public CMeasureSimplePosChunk, public ITempoChange
+class CTempoMarkChunk : public CMeasureSimplePosChunk
 {
 public:
     explicit CTempoMarkChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoMark, HeightAt(12)) {}
@@ -23,10 +22,6 @@ public:
     void ChangeWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats);
     void SetShownWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
-
-    // ITempoChange: Chunks/TempoChange.cpp
-    int32_t GetTempo() const override;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;

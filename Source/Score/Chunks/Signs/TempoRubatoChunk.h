@@ -1,13 +1,12 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
-#include "Score/Chunks/TempoChange.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
 
 /// Bends the tempo a little at its position.
-class CTempoRubatoChunk : public CMeasureSimplePosChunk, public ITempoChange
+class CTempoRubatoChunk : public CMeasureSimplePosChunk
 {
 public:
     static constexpr int32_t MostRubato = 150;
@@ -25,13 +24,6 @@ public:
     static CTempoRubatoChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
                                      int32_t permill);
     void SetRubatoWithUndo(CEditTransaction& transaction, int32_t permill);
-
-    /// Returns the tempo of the last mark or word before it, on any staff. Other rubato marks do not count.
-    int32_t GetBaseTempo() const;
-
-    // ITempoChange: Chunks/TempoChange.cpp
-    int32_t GetTempo() const override;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;

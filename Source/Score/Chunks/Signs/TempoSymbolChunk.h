@@ -1,12 +1,11 @@
 #pragma once
 
 #include "Score/Chunks/SimpleMeasureChunk.h"
-#include "Score/Chunks/TempoChange.h"
 
 namespace vx {
 
 /// A tempo in words: from "Lento" to "Prestissimo", "a tempo", or a text of the user's own.
-class CTempoSymbolChunk : public CSimpleMeasureChunk, public ITempoChange
+class CTempoSymbolChunk : public CSimpleMeasureChunk
 {
 public:
     enum Kind : int32_t
@@ -33,13 +32,6 @@ public:
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;
-
-    // ITempoChange: Chunks/TempoChange.cpp
-    int32_t GetTempo() const override;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override
-    {
-        SetTempoValueWithUndo(transaction, quarters);
-    }
 
     // On the page: Drawing/MarkDrawing.cpp
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;

@@ -65,11 +65,8 @@ void CLongPedalChunkData::RebuildPieces()
 {
     SortSteps();
     CLongChunkData::RebuildPieces();
-    // A step that came or went changes what its neighbours do.
-    for (const CLongChunkEnd* step : steps) {
-        if (step->GetMeasure() != nullptr)
-            TellStavesOfPedal(*step->GetMeasure());
-    }
+    for (const CLongChunkEnd* step : steps)
+        static_cast<const CLongPedalStepChunk*>(step)->TellOtherStaves();
 }
 
 ScoreObjectList CLongPedalChunkData::GetAnchors() const { return ScoreObjectList(steps.begin(), steps.end()); }

@@ -1,17 +1,20 @@
 #pragma once
 
-#include "Score/Chunks/ControlChange.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+
+#include <vector>
 
 namespace vx {
 
 class CLongPedalChunkData;
 
 /// One place of a pedal line. The staves under one brace share their pedal, so a step acts on all of them: see
-/// CollectControlChanges.
-class CLongPedalStepChunk : public CLongChunkEnd, public IControlChange
+/// CollectPedalSteps.
+class CLongPedalStepChunk : public CLongChunkEnd
 {
 public:
+    static constexpr int DamperController = 64;
+
     explicit CLongPedalStepChunk(int32_t id) : CLongChunkEnd(id, tags::PedalStep) {}
 
     CLongPedalChunkData* GetLine() const; ///< null while it belongs to none
@@ -24,7 +27,12 @@ public:
         Release
     };
     Action GetAction() const;
-    std::vector<Event> GetControlEvents() const override;
+    /// The values of the damper controller that each voice gets at the step's time, in this order.
+    std::vector<uint8_t> GetDamperValues() const;
+
+    /// Tells the MIDI model that the damper may have changed on the other staves that share the pedal.
+    void TellOtherStaves() const;
+    void SetMeasure(CMeasure* newMeasure) override;
 
     /// The step alone; the whole line when that would keep only one.
     bool DeleteWithUndo(CEditTransaction& transaction) override;
@@ -33,5 +41,8 @@ public:
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 };
+
+/// Returns the steps that move the damper of a measure: its own, and those of the other staves under the same brace.
+std::vector<CLongPedalStepChunk*> CollectPedalSteps(const CMeasure& measure);
 
 } // namespace vx
