@@ -522,8 +522,8 @@ def convert(tag, fields, version, score):
 
 def restore_keys(records, source):
     """Notes up to version 578 don't say their MIDI key, but the program works it out: it is the listing's."""
-    keys = [fields.get("key", ["0"]) for tag, _, fields in source.records if tag == "note"]
-    for fields, key in zip([fields for tag, _, fields in records if tag == "note"], keys):
+    keys = [fields.get("key", ["0"]) for tag, _, fields in source.records if tag in ["note", "tnot"]]
+    for fields, key in zip([fields for tag, _, fields in records if tag in ["note", "tnot"]], keys):
         fields["key"] = key
 
 

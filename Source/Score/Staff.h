@@ -137,6 +137,16 @@ public:
     /// The ossias of a kind are numbered from the top; one more than it has is made, in the sizes of the model.
     CStaff* GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model);
 
+    // Making another kind of staff of it: Edits/StaffConversion.cpp. Its clefs go, and chords keep their sound.
+
+    /// The tuning has the MIDI keys of the open strings from the highest down, or is empty for the usual one. A
+    /// tablature keeps its frets, and so changes its sound, unless they are to be chosen anew.
+    void ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount, const std::vector<uint8_t>& tuning,
+                                    bool chooseFretsAnew);
+    void
+    ConvertFromTablatureWithUndo(CEditTransaction& transaction);     ///< Also makes a percussion staff an ordinary one.
+    void ConvertToPercussionWithUndo(CEditTransaction& transaction); ///< Here the notes keep their places.
+
     // Edits of all its measures, or of those from one bar to another: Edits/StaffMeasureEdits.cpp
 
     void SetMeasureSizes(CEditTransaction& transaction, int32_t above, int32_t below, int32_t staffSpace);

@@ -1,5 +1,6 @@
 #include "Score/Operations/ChordOperations.h"
 
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 
 #include <algorithm>
@@ -131,15 +132,22 @@ bool NotePlace::Remove(CScore& score, CEnfOutStream& kept) const
     return true;
 }
 
-bool COpNoteHeadChgStem::Execute()
+template <class Stem, class Note>
+static bool HandNoteOver(CScore& score, int32_t noteId, const ScoreIdPath& from, const ScoreIdPath& to)
 {
-    auto* source = from.Find<CStemChunk>(*score);
-    auto* target = to.Find<CStemChunk>(*score);
-    CNoteChunk* note = FindNote(source, noteId);
+    auto* source = from.Find<Stem>(score);
+    auto* target = to.Find<Stem>(score);
+    auto* note = source == nullptr ? nullptr : static_cast<Note*>(source->FindChild(noteId));
     if (note == nullptr || target == nullptr)
         return false;
     target->AddNote(source->RemoveNote(*note));
     return true;
+}
+
+bool COpNoteHeadChgStem::Execute()
+{
+    return HandNoteOver<CStemChunk, CNoteChunk>(*score, noteId, from, to) ||
+           HandNoteOver<CTabulatureStemChunk, CTabulatureNoteChunk>(*score, noteId, from, to);
 }
 
 std::unique_ptr<CAtomOperation> COpNoteHeadChgStem::CreateInverse() const

@@ -124,11 +124,11 @@ struct NoteParamSetting : ScoreSetting<CNoteBaseChunk, int32_t, CNoteBaseChunk::
 };
 using COpNoteParam = ValueOperation<NoteParamSetting>;
 
-/// Hands a note to another stem.
+/// Hands a note to another stem of its kind.
 class COpNoteHeadChgStem : public CScoreAtomOperation
 {
 public:
-    COpNoteHeadChgStem(const CNoteChunk& note, const CStemChunk& target)
+    COpNoteHeadChgStem(const CNoteBaseChunk& note, const CDurationChunk& target)
         : COpNoteHeadChgStem(note.GetId(), ScoreIdPath::To(*note.GetStem()), ScoreIdPath::To(target))
     {}
     COpNoteHeadChgStem(int32_t noteId, const ScoreIdPath& from, const ScoreIdPath& to)

@@ -5,6 +5,8 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Layout/HitItem.h"
@@ -36,6 +38,15 @@ bool IsTupletCommand(uint32_t command)
 bool IsTwoStemCommand(uint32_t command) { return IsBetween(command, PaletteTwoNoteTremolo1, PaletteTwoNoteTremolo4); }
 
 uint32_t CommandOfDots(int32_t dots) { return dots == 0 ? 0 : dots == 2 ? PaletteDoubleDot : PaletteDot; }
+
+uint32_t CommandOfBeam(const CDurationChunk& stem)
+{
+    if (!stem.HasBeam())
+        return 0;
+    return stem.IsBeamStart()                       ? PaletteBeamRight
+           : stem.GetBeam()->GetLastStem() == &stem ? PaletteBeamLeft
+                                                    : PaletteBeamMiddle;
+}
 
 /// Whether a mark with this side stands in the area of the item.
 bool IsInArea(int side, const HitItem& item) { return item.Has(HitItem::MarksAbove) ? side < 0 : side > 0; }
@@ -144,9 +155,7 @@ uint32_t CStemChunk::GetCommandIdAt(const HitItem& item) const
 
 uint32_t CStemChunk::GetBeamCommandId(const HitItem& item) const
 {
-    if (item.Has(HitItem::MarksAbove) || !HasBeam())
-        return 0;
-    return IsBeamStart() ? PaletteBeamRight : GetBeam()->GetLastStem() == this ? PaletteBeamLeft : PaletteBeamMiddle;
+    return item.Has(HitItem::MarksAbove) ? 0 : CommandOfBeam(*this);
 }
 
 uint32_t CStemChunk::GetStemCommandId(const HitItem& item) const
@@ -252,6 +261,36 @@ bool CRestChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
         return true;
     return tool.picks || tool.TogglesHidden() ||
            tool.HasAny(editmode::Select | editmode::ChangeVoice | editmode::Properties);
+}
+
+// Tablature
+
+uint32_t CTabulatureStemChunk::GetCommandId() const { return PaletteNoteBreve + GetDurationCode() - duration::Breve; }
+
+uint32_t CTabulatureStemChunk::GetBeamCommandId(const HitItem&) const { return CommandOfBeam(*this); }
+
+uint32_t CTabulatureStemChunk::GetStemCommandId(const HitItem&) const { return CommandOfDots(GetDots()); }
+
+bool CTabulatureStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const uint32_t command = tool.command;
+    const bool addsToIt = command == PaletteCluster || command == commands::PaletteSlur || IsTupletCommand(command) ||
+                          IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
+                          (IsDotCommand(command) && GetDots() < MostDots);
+    if (tool.HasAny(editmode::Insert) && (IsNoteCommand(command) || addsToIt))
+        return true;
+    if (tool.HasAny(editmode::Delete) &&
+        (command == 0 || IsNoteCommand(command) || (IsDotCommand(command) && GetDots() > 0)))
+        return true;
+    return tool.picks || tool.HasAny(editmode::Select);
+}
+
+bool CTabulatureNoteChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+{
+    const bool isNoteTool = IsNoteCommand(tool.command) || tool.command == PaletteCluster;
+    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::ChangeVoice) ||
+           (tool.HasAny(editmode::Insert) && isNoteTool) ||
+           (tool.HasAny(editmode::Delete) && (isNoteTool || tool.command == 0));
 }
 
 } // namespace vx

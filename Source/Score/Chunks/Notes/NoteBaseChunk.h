@@ -49,7 +49,9 @@ public:
         AccidentalParam = 0,
         PositionParam = 2,
         VelocityParam = 3, ///< The stored one.
-        HeadKindParam = 4
+        HeadKindParam = 4,
+        FretParam = 5,
+        StringParam = 6
     };
     virtual int32_t GetParam(Param param) const;
     virtual void SetParam(Param param, int32_t value);

@@ -2,12 +2,47 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
 
 namespace vx {
+
+CTabulatureStemChunk* CTabulatureNoteChunk::GetStem() const
+{
+    return static_cast<CTabulatureStemChunk*>(CNoteBaseChunk::GetStem());
+}
+
+void CTabulatureNoteChunk::SetString(int newString) { string = std::clamp(newString, 0, CMeasure::MostLines - 1); }
+
+void CTabulatureNoteChunk::SetFret(int newFret) { fret = std::clamp(newFret, 0, HighestFret); }
+
+int32_t CTabulatureNoteChunk::GetPosition() const { return GetStem()->GetBottomNotePosition() + 2 * string; }
+
+int CTabulatureNoteChunk::GetMidiKey() const
+{
+    constexpr int HighestKey = 127;
+    const CMeasure* measure = GetMeasure();
+    return measure != nullptr ? std::min(measure->GetTabStringPitch(string) + fret, HighestKey) : storedKey;
+}
+
+int32_t CTabulatureNoteChunk::GetParam(Param param) const
+{
+    return param == FretParam ? fret : param == StringParam ? string : CNoteBaseChunk::GetParam(param);
+}
+
+void CTabulatureNoteChunk::SetParam(Param param, int32_t value)
+{
+    if (param == FretParam)
+        SetFret(value);
+    else if (param == StringParam)
+        SetString(value);
+    else
+        CNoteBaseChunk::SetParam(param, value);
+    if (GetStem() != nullptr)
+        GetStem()->Relayout();
+}
 
 void CTabulatureNoteChunk::ReadBody(CEnfInStream& stream)
 {
@@ -26,7 +61,7 @@ void CTabulatureNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     stream.Write<uint8_t>(static_cast<uint8_t>(string));
     stream.Write<uint8_t>(static_cast<uint8_t>(fret));
     stream.Write<uint8_t>(static_cast<uint8_t>(velocity));
-    stream.Write<uint8_t>(storedKey);
+    stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKey()));
 }
 
 } // namespace vx

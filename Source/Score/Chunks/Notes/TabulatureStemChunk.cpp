@@ -5,8 +5,11 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 namespace vx {
 
@@ -18,8 +21,17 @@ CTabulatureStemChunk::~CTabulatureStemChunk() = default;
 
 CTabulatureNoteChunk& CTabulatureStemChunk::AddNote(std::unique_ptr<CTabulatureNoteChunk> note)
 {
-    note->SetStem(this);
-    return *notes.emplace_back(std::move(note));
+    CTabulatureNoteChunk& added = *notes.emplace_back(std::move(note));
+    added.SetStem(this);
+    SortNotes();
+    Relayout();
+    return added;
+}
+
+/// An undo brings a note back under its id, and so to its old place.
+void CTabulatureStemChunk::SortNotes()
+{
+    std::stable_sort(notes.begin(), notes.end(), [](const auto& a, const auto& b) { return a->GetId() < b->GetId(); });
 }
 
 std::unique_ptr<CTabulatureNoteChunk> CTabulatureStemChunk::RemoveNote(CTabulatureNoteChunk& note)
@@ -30,12 +42,90 @@ std::unique_ptr<CTabulatureNoteChunk> CTabulatureStemChunk::RemoveNote(CTabulatu
     std::unique_ptr<CTabulatureNoteChunk> removed = std::move(*found);
     notes.erase(found);
     removed->SetStem(nullptr);
+    Relayout();
     return removed;
 }
 
 CNoteBaseChunk* CTabulatureStemChunk::GetFirstNote() const { return notes.empty() ? nullptr : notes.front().get(); }
 
 CNoteBaseChunk* CTabulatureStemChunk::GetLastNote() const { return notes.empty() ? nullptr : notes.back().get(); }
+
+CNoteBaseChunk* CTabulatureStemChunk::GetNextNote(const CNoteBaseChunk* after) const
+{
+    const CNoteBaseChunk* previous = nullptr;
+    for (const auto& note : notes) {
+        if (std::exchange(previous, note.get()) == after)
+            return note.get();
+    }
+    return nullptr;
+}
+
+CTabulatureNoteChunk* CTabulatureStemChunk::FindNoteOnString(int string) const
+{
+    const auto found =
+        std::find_if(notes.begin(), notes.end(), [=](const auto& note) { return note->GetString() == string; });
+    return found == notes.end() ? nullptr : found->get();
+}
+
+int CTabulatureStemChunk::GetLowestFret() const
+{
+    int lowest = std::numeric_limits<int>::max();
+    for (const auto& note : notes) {
+        if (note->GetFret() != 0)
+            lowest = std::min(lowest, note->GetFret());
+    }
+    return lowest;
+}
+
+int32_t CTabulatureStemChunk::GetBottomNotePosition() const
+{
+    const CMeasure* measure = GetMeasure();
+    return measure != nullptr ? PositionOnOwnStaff + StepOf(measure->GetTopLinePosition()) : NotePositionAt(0);
+}
+
+int32_t CTabulatureStemChunk::GetTopNotePosition() const
+{
+    const CMeasure* measure = GetMeasure();
+    return GetBottomNotePosition() +
+           2 * ((measure != nullptr ? measure->GetLineCount() : CMeasure::DefaultLineCount) - 1);
+}
+
+int32_t CTabulatureStemChunk::GetX(int32_t glyphUnit) const
+{
+    const CMeasure* measure = GetMeasure();
+    if (measure == nullptr)
+        return 0;
+    const int32_t unit = glyphUnit < 0 ? measure->GetRowLineSpacing() : glyphUnit;
+    return measure->XOfPosition(GetPosition()) + (IsStemDown() ? 0 : unit / 2);
+}
+
+void CTabulatureStemChunk::Select()
+{
+    selected = true;
+    for (const auto& note : notes)
+        note->Select();
+}
+
+void CTabulatureStemChunk::Deselect()
+{
+    selected = false;
+    for (const auto& note : notes)
+        note->Deselect();
+}
+
+void CTabulatureStemChunk::ClearHighlight()
+{
+    Unhighlight();
+    for (const auto& note : notes)
+        note->Unhighlight();
+}
+
+void CTabulatureStemChunk::SetMarked(bool on)
+{
+    marked = on;
+    for (const auto& note : notes)
+        note->SetMarked(on);
+}
 
 CChunk* CTabulatureStemChunk::FindChild(int32_t id) const
 {
@@ -55,7 +145,7 @@ void CTabulatureStemChunk::ResolveLinks(LoadedObjects& loaded)
 {
     for (const int32_t id : GetLinks(NoteIds)) {
         if (auto note = loaded.Take<CTabulatureNoteChunk>(id, *this))
-            AddNote(std::move(note));
+            notes.emplace_back(std::move(note))->SetStem(this);
     }
 }
 

@@ -165,6 +165,9 @@ public:
     void SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind);
     void SetSelectedHeadKind(CEditTransaction& transaction, uint8_t kind);
     void RelinkTies(CEditTransaction& transaction);
+    /// Gives the notes of a tablature the strings on which they are easiest to play. Those that find no string left are
+    /// deleted, the highest first.
+    void RelayoutTablature(CEditTransaction& transaction);
     void SetVelocity(CEditTransaction& transaction, int32_t velocity);
     void SetRelativeVelocity(CEditTransaction& transaction, int32_t played);
 

@@ -25,7 +25,6 @@ public:
                               RecordTag tag = tags::Text);
     void SetTextDataWithUndo(CEditTransaction& transaction, const TextData& newText);
     void SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIndex);
-    void ResetStyleIfUsed(CEditTransaction& transaction, int32_t styleIndex); ///< To the default style.
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
     // On the page: Drawing/MarkDrawing.cpp

@@ -1,0 +1,85 @@
+#include "Score/Chunks/Notes/TabFretChooser.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+namespace vx {
+
+namespace {
+
+// What a way to play the chord costs, beside 1 for each fret that it lies up the neck or away from the hand
+constexpr int CostBelowString = 10000;
+constexpr int CostBeyondReach = 1000;
+constexpr int CostOfStretchedFret = 100;
+constexpr int EasyStretch = 3; // frets
+
+/// The low strings cannot be reached far up the neck.
+int HighestReachableFret(int string) { return string < 2 ? 12 : string == 2 ? 14 : 24; }
+
+/// Tries every way: sixteen strings have no more than 12870 for one chord.
+class TabFretChooser
+{
+public:
+    TabFretChooser(const std::vector<int>& keys, const std::vector<int>& openStrings, int referenceFret)
+        : keys(keys), openStrings(openStrings), referenceFret(referenceFret)
+    {}
+
+    std::vector<int> Assign()
+    {
+        TryFrom(0);
+        return best;
+    }
+
+private:
+    void TryFrom(int lowestFreeString)
+    {
+        const int keysLeft = int(keys.size() - strings.size());
+        if (keysLeft == 0) {
+            if (const int cost = Cost(); cost < bestCost) {
+                bestCost = cost;
+                best = strings;
+            }
+            return;
+        }
+        for (int string = lowestFreeString; string + keysLeft <= int(openStrings.size()); ++string) {
+            strings.push_back(string);
+            TryFrom(string + 1);
+            strings.pop_back();
+        }
+    }
+
+    int Cost() const
+    {
+        int cost = 0;
+        std::vector<int> stopped;
+        for (size_t note = 0; note < keys.size(); ++note) {
+            const int fret = keys[note] - openStrings[size_t(strings[note])];
+            cost += fret < 0 ? CostBelowString : fret > HighestReachableFret(strings[note]) ? CostBeyondReach : 0;
+            cost += std::abs(referenceFret - fret) + fret;
+            if (fret != 0)
+                stopped.push_back(fret);
+        }
+        if (stopped.empty())
+            return cost;
+        const auto [lowest, highest] = std::minmax_element(stopped.begin(), stopped.end());
+        const int stretch = *highest - *lowest;
+        return cost + *lowest + (stretch > EasyStretch ? stretch * CostOfStretchedFret : 0);
+    }
+
+    const std::vector<int>& keys;
+    const std::vector<int>& openStrings;
+    int referenceFret;
+    std::vector<int> strings; ///< of the keys that are placed so far
+    std::vector<int> best;
+    int bestCost = std::numeric_limits<int>::max();
+};
+
+} // namespace
+
+std::vector<int> ChooseTabStrings(const std::vector<int>& keys, const std::vector<int>& openStrings, int referenceFret)
+{
+    return TabFretChooser(keys, openStrings, referenceFret).Assign();
+}
+
+} // namespace vx

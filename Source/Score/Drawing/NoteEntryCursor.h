@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Framework/Core/Geometry.h"
+
+#include <optional>
+
+namespace vx {
+
+class ScoreDrawContext;
+class StaffLine;
+
+/// The grey head, with its ledger lines, that shows where a click would put a note. The view draws it last in each
+/// painting; when it moves, the view repaints only the rectangle that MoveTo or Hide returns.
+///
+/// It never looks at its staff line again after MoveTo, so the layout may change meanwhile.
+class NoteEntryCursor
+{
+public:
+    explicit NoteEntryCursor(ScoreDrawContext& context) : context(context) {}
+
+    /// The point is in device pixels of the canvas. Beside the staff line, and far above or below it, nothing shows.
+    CRect MoveTo(const StaffLine& line, CPoint point);
+    CRect Hide();
+
+    bool IsVisible() const { return ghost.has_value(); }
+    int GetPosition() const { return ghost->position; } ///< The note position, while it is visible.
+
+    void Draw() const; ///< The context must be attached.
+
+private:
+    struct Ghost
+    {
+        const StaffLine* line;
+        int x; ///< From the left edge of the staff line.
+        int position;
+        int bottomLine;
+        int topLine;
+        CRect bounds;
+    };
+    std::optional<Ghost> FindGhost(const StaffLine& line, CPoint point) const;
+
+    ScoreDrawContext& context;
+    std::optional<Ghost> ghost;
+};
+
+} // namespace vx

@@ -1,0 +1,257 @@
+// Turning a staff into a tablature, a percussion staff or an ordinary one.
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+#include <map>
+
+namespace vx {
+
+namespace {
+
+constexpr int GuitarStrings = 6;
+constexpr int32_t Guitar = 9; // in the table of instruments
+constexpr int32_t BassGuitar = 13;
+constexpr uint8_t ProgramOfInstrument = 255;
+constexpr int KeysInOctave = 12;
+
+std::vector<CMeasure*> MeasuresOf(const CStaff& staff)
+{
+    std::vector<CMeasure*> measures;
+    for (CMeasure* measure = staff.GetMeasure(0); measure != nullptr; measure = measure->GetNextSystemMeasure())
+        measures.push_back(measure);
+    return measures;
+}
+
+/// Chords that are taken off a staff while it is changed, as they sound, and then written anew in its new way.
+class SoundingChords
+{
+public:
+    SoundingChords(CEditTransaction& transaction, CStaff& staff) : transaction(transaction), staff(staff) {}
+
+    /// Takes the stems with this tag. All are looked at before the first goes, whose accidentals may count for others.
+    void Take(RecordTag stemTag)
+    {
+        std::vector<CDurationChunk*> stems;
+        for (const CMeasure* measure : MeasuresOf(staff)) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (CDurationChunk* stem : event->CollectVoices()) {
+                    if (stem->tag == stemTag)
+                        stems.push_back(stem);
+                }
+            }
+        }
+        for (const CDurationChunk* stem : stems)
+            Remember(*stem);
+        for (CDurationChunk* stem : stems)
+            stem->DeleteWithUndo(transaction);
+    }
+
+    void WriteAsFrets()
+    {
+        for (const Chord& chord : chords) {
+            if (chord.voice >= CTabulatureStemChunk::VoiceCount)
+                continue;
+            CTabulatureStemChunk& stem =
+                *GetOrInsertTabStem(transaction, *chord.event, chord.voice, chord.durationCode);
+            for (const Sound& sound : chord.sounds) {
+                if (CTabulatureNoteChunk* note = InsertFret(stem, sound.key))
+                    note->SetVelocityWithUndo(transaction, sound.velocity);
+            }
+            chord.event->RelayoutTablature(transaction);
+            Finish(stem, chord);
+        }
+        JoinBeams();
+    }
+
+    void WriteAsNotes()
+    {
+        for (const Chord& chord : chords) {
+            CStemChunk& stem = *GetOrInsertStem(transaction, *chord.event, chord.voice, chord.durationCode);
+            for (const Sound& sound : chord.sounds) {
+                CNoteChunk& note = InsertNote(transaction, stem, NotePositionAt(0));
+                note.SetMidiKeyWithUndo(transaction, sound.key);
+                note.SetVelocityWithUndo(transaction, sound.velocity);
+            }
+            if (chord.voice == 1)
+                stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
+            Finish(stem, chord);
+        }
+        JoinBeams();
+    }
+
+private:
+    struct Sound
+    {
+        int key;
+        int32_t velocity;
+    };
+    struct Chord
+    {
+        CVerticalEventChunk* event;
+        int voice;
+        int32_t durationCode;
+        int32_t dots;
+        int32_t beamId; ///< 0 for none
+        std::vector<Sound> sounds;
+    };
+
+    void Remember(const CDurationChunk& stem)
+    {
+        Chord chord = {stem.GetVerticalEvent(),
+                       stem.GetVoice(),
+                       stem.GetDurationCode(),
+                       stem.GetDots(),
+                       stem.HasBeam() ? stem.GetBeam()->GetId() : 0,
+                       {}};
+        for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note))
+            chord.sounds.push_back({note->GetMidiKey(), note->GetStoredVelocity()});
+        chords.push_back(std::move(chord));
+    }
+
+    /// A key that the instrument does not have is played in the nearest octave that it has.
+    CTabulatureNoteChunk* InsertFret(CTabulatureStemChunk& stem, int key)
+    {
+        for (int distance = 0; distance < 11 * KeysInOctave; distance += KeysInOctave) {
+            for (const int played : {key + distance, key - distance}) {
+                if (CTabulatureNoteChunk* note = InsertTabNoteForKey(transaction, stem, played))
+                    return note;
+            }
+        }
+        return nullptr;
+    }
+
+    void Finish(CDurationChunk& stem, const Chord& chord)
+    {
+        stem.ChangeDots(transaction, chord.dots, false);
+        if (chord.beamId != 0)
+            beams[chord.beamId].push_back(&stem);
+    }
+
+    void JoinBeams()
+    {
+        for (const auto& [id, stems] : beams) {
+            if (stems.size() < 2)
+                continue;
+            CBeamChunkData& beam = CreateBeam(transaction, staff);
+            for (CDurationChunk* stem : stems)
+                beam.AssociateWithUndo(transaction, *stem);
+            beam.FitToStems(transaction);
+        }
+    }
+
+    CEditTransaction& transaction;
+    CStaff& staff;
+    std::vector<Chord> chords;
+    std::map<int32_t, std::vector<CDurationChunk*>> beams; ///< the new stems, by the id of the beam that they had
+};
+
+/// The lines stand around the middle line, and the staff stays as high as it is.
+void SetLines(CEditTransaction& transaction, const CStaff& staff, int count)
+{
+    for (CMeasure* measure : MeasuresOf(staff)) {
+        if (measure->GetLineCount() > 2 && count > 1)
+            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
+                                      (measure->GetLineCount() - 1) * measure->GetParam(CMeasure::LineSpacing) /
+                                          (count - 1));
+        measure->SetParamWithUndo(transaction, CMeasure::LineCount, count);
+        measure->SetParamWithUndo(transaction, CMeasure::TopLinePosition,
+                                  ReferenceStep + CMeasure::DefaultLineCount - count);
+        measure->SetParamWithUndo(transaction, CMeasure::HiddenLines, 0);
+    }
+}
+
+CClefChunk& SetOnlyClef(CEditTransaction& transaction, const CStaff& staff, CClefChunk::Kind kind)
+{
+    for (CMeasure* measure : MeasuresOf(staff))
+        measure->DeleteChunksByTag(transaction, tags::Clef);
+    return *CClefChunk::Insert(transaction, *staff.GetMeasure(0), 0, kind);
+}
+
+void DeleteKeySignatures(CEditTransaction& transaction, const CStaff& staff)
+{
+    for (const CMeasure* measure : MeasuresOf(staff)) {
+        if (measure->BeginsKeySignature())
+            measure->GetKeySignature()->DeleteWithUndo(transaction);
+    }
+}
+
+void KeepVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
+{
+    for (const CMeasure* measure : MeasuresOf(staff)) {
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                if (chunk->GetVoice() >= CTabulatureStemChunk::VoiceCount || !chunk->IsNonEmpty())
+                    chunk->DeleteWithUndo(transaction);
+            }
+            if (!event->IsNonEmpty())
+                event->DeleteWithUndo(transaction);
+        }
+    }
+}
+
+} // namespace
+
+void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount,
+                                        const std::vector<uint8_t>& tuning, bool chooseFretsAnew)
+{
+    const EditLevel level(transaction, undo::InsertClef);
+    stringCount = std::clamp(stringCount, 1, CMeasure::MostLines);
+    if (IsPercussion())
+        ConvertFromTablatureWithUndo(transaction);
+
+    SoundingChords chords(transaction, *this);
+    chords.Take(tags::Stem);
+    // Frets cannot stay on strings that go.
+    if (chooseFretsAnew || stringCount < GetMeasure(0)->GetLineCount())
+        chords.Take(tags::TabulatureStem);
+
+    SetLines(transaction, *this, stringCount);
+    DeleteKeySignatures(transaction, *this);
+    CClefChunk& clef = SetOnlyClef(transaction, *this, CClefChunk::Tablature);
+    for (int fromTop = 0; fromTop < std::min(stringCount, int(tuning.size())); ++fromTop)
+        clef.SetStringPitchWithUndo(transaction, stringCount - 1 - fromTop, tuning[size_t(fromTop)]);
+    chords.WriteAsFrets();
+    KeepVoicesOfTablature(transaction, *this);
+
+    // Without names and programs of its own it has those of the instrument.
+    SetTemplateWithUndo(transaction, stringCount == GuitarStrings ? Guitar : BassGuitar);
+    SetNamesWithUndo(transaction, {}, {});
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+        SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
+}
+
+void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::InsertClef);
+    const bool isBass = IsTablature() && GetMeasure(0)->GetLineCount() < GuitarStrings;
+    SoundingChords chords(transaction, *this);
+    chords.Take(tags::TabulatureStem);
+    SetLines(transaction, *this, CMeasure::DefaultLineCount);
+    SetOnlyClef(transaction, *this, isBass ? CClefChunk::Bass : CClefChunk::Treble);
+    chords.WriteAsNotes();
+}
+
+void CStaff::ConvertToPercussionWithUndo(CEditTransaction& transaction)
+{
+    if (IsPercussion())
+        return;
+    const EditLevel level(transaction, undo::InsertClef);
+    if (IsTablature())
+        ConvertFromTablatureWithUndo(transaction);
+    DeleteKeySignatures(transaction, *this);
+    SetOnlyClef(transaction, *this, CClefChunk::Percussion);
+}
+
+} // namespace vx
