@@ -105,6 +105,10 @@ public:
     // return for each of the other score's its index in this one.
     std::vector<int> MergeInstrumentTableWithUndo(CEditTransaction& transaction, const CScore& other);
     std::vector<int> MergeTextStylesWithUndo(CEditTransaction& transaction, const CScore& other);
+    /// Gives the score other styles, in one step. For each present style the list has its index among those, or -1 when
+    /// it goes: its texts get the default style. The selected texts get the last argument.
+    void ChangeTextStylesWithUndo(CEditTransaction& transaction, const CETextStyleMgr& styles,
+                                  const std::vector<int>& newIndices, int styleOfSelection);
 
     // Tempo
 

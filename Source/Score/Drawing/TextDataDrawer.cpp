@@ -16,8 +16,6 @@ namespace vx {
 
 namespace {
 
-constexpr uint32_t Framed = 1;
-constexpr uint32_t FrameShape = 6; // these bits are 0 for an ellipse
 constexpr double TallestLine = 16000;
 
 /// Draws in black while it lives.
@@ -94,7 +92,7 @@ void CTextDataDrawer::Draw(int x, int top)
         const QString letters = QString::fromStdU32String(line);
         ink.Write(*font, QPointF(centred ? x - font->Measure(letters) / 2 : x, baseline), letters);
     }
-    if ((frame & Framed) != 0)
+    if ((frame & tagETextStyle::Framed) != 0)
         DrawFrame(x, top);
 }
 
@@ -107,7 +105,7 @@ void CTextDataDrawer::DrawFrame(int x, int top)
     const QRectF box = QRectF(corner, QSizeF(width, GetHeight())).adjusted(-gap, -gap, gap, gap);
 
     QPainterPath outline;
-    if ((frame & FrameShape) != 0)
+    if ((frame & tagETextStyle::FrameShape) != 0)
         outline.addRect(box);
     else
         outline.addEllipse(box.adjusted(-(gap / 2), 0, gap / 2, 0));

@@ -6,6 +6,10 @@
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkOperations.h"
+#include "Score/Operations/ScoreOperations.h"
+#include "Score/Score.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -29,16 +33,28 @@ void CTextChunk::SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIn
     SetTextDataWithUndo(transaction, restyled);
 }
 
-void CTextChunk::ResetStyleIfUsed(CEditTransaction& transaction, int32_t styleIndex)
-{
-    if (styleIndex == text.styleIndex)
-        SetStyleWithUndo(transaction, CETextStyleMgr::DefaultStyle);
-}
-
 bool CTextChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::DeleteText);
     return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
+}
+
+void CScore::ChangeTextStylesWithUndo(CEditTransaction& transaction, const CETextStyleMgr& styles,
+                                      const std::vector<int>& newIndices, int styleOfSelection)
+{
+    const EditLevel level(transaction, undo::ChangeTextStyles);
+    transaction.Run<COpScoreTextStylesChange>(*this, styles);
+    ScoreObjectList objects;
+    CollectInto(objects);
+    for (CScoreObject* object : objects) {
+        if (object->tag != tags::Text)
+            continue;
+        auto& text = static_cast<CTextChunk&>(*object);
+        const auto old = size_t(text.GetTextData().styleIndex);
+        const int kept = old < newIndices.size() ? newIndices[old] : -1;
+        text.SetStyleWithUndo(transaction,
+                              text.IsSelected() ? styleOfSelection : std::max<int>(kept, CETextStyleMgr::DefaultStyle));
+    }
 }
 
 } // namespace vx

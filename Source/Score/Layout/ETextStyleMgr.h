@@ -14,6 +14,9 @@ class CEnfOutStream;
 /// How texts look. Texts name their style by its index in the score's list.
 struct tagETextStyle
 {
+    static constexpr uint32_t Framed = 1;
+    static constexpr uint32_t FrameShape = 6; ///< These bits are 0 for an ellipse, 2 for a rectangle.
+
     CString name;
     FontDescription font;
     uint32_t colour = 0; ///< 0x00BBGGRR

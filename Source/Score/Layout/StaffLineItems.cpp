@@ -36,7 +36,7 @@ template <class Visitor>
 void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
 {
     const std::vector<SystemColumn>& columns = staffLine.GetSystemLine().GetColumns();
-    const bool onTopStaff = staffLine.GetSystemLine().FirstStaff() == &staffLine;
+    const bool onTopStaff = staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine;
     int32_t x = 0;
     for (size_t i = 0; i < columns.size(); ++i) {
         CMeasure& measure = *staffLine.GetMeasures()[i];

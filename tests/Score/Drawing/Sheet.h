@@ -69,14 +69,14 @@ struct Sheet
 /// From 0 for paper to 1 for full ink.
 inline double InkAt(const QImage& image, int x, int y) { return 1 - qGray(image.pixel(x, y)) / 255.0; }
 
-/// The rectangle around all that is at least half ink.
-inline QRect InkBox(const QImage& image, QRect within = {})
+/// The rectangle around all that is at least so much ink.
+inline QRect InkBox(const QImage& image, QRect within = {}, double leastInk = 0.5)
 {
     within = within.isNull() ? image.rect() : within & image.rect();
     QRect box;
     for (int y = within.top(); y <= within.bottom(); ++y)
         for (int x = within.left(); x <= within.right(); ++x)
-            if (InkAt(image, x, y) >= 0.5)
+            if (InkAt(image, x, y) >= leastInk)
                 box |= QRect(x, y, 1, 1);
     return box;
 }

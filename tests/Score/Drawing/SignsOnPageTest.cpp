@@ -1,0 +1,185 @@
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Drawing/NoteEntryCursor.h"
+#include "Score/Drawing/PageFixture.h"
+#include "Score/Layout/ScorePage.h"
+#include "StoredPicture.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+using namespace vx;
+
+namespace {
+
+/// Two lines of two staves, with a repeat that begins the second line, endings, jumps, changes of key and clef, marks
+/// of tempo, and an ossia over the second bar.
+class SignsOnPageTest : public PageFixture
+{
+protected:
+    static constexpr int Ossia = 0;
+    static constexpr int Upper = 1;
+    static constexpr int Lower = 2;
+
+    void SetUp() override
+    {
+        PageFixture::SetUp();
+        BuildPart(2, 8);
+        Part().InsertStaffWithUndo(edit, 0, CStaff::OssiaAbove, &Staff(0));
+        CreateOssia(edit, {&Measure(Ossia, 1), 0}, {&Measure(Ossia, 1), COssiaChunkData::RightEdge});
+        for (const int staff : {Ossia, Upper, Lower}) {
+            Measure(staff, 0).SetKeySignatureWithUndo(edit, 3, false);
+            Measure(staff, 2).SetKeySignatureWithUndo(edit, 1, false);
+            Measure(staff, 4).SetKeySignatureWithUndo(edit, -2, false);
+            for (int bar = 0; bar < 8; ++bar)
+                Write(Measure(staff, bar), 1, duration::Whole, {69});
+        }
+        CClefChunk::Insert(edit, Measure(Lower, 1), 24000, CClefChunk::Alto);
+
+        Barline(4).SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::DoubleStartRepeat);
+        Barline(6).SetEndingNumbersWithUndo(edit, 1);
+        Barline(7).SetEndingClosedWithUndo(edit, true);
+        Barline(7).SetEndingNumbersWithUndo(edit, 2);
+        Bar(7).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+        for (const CJumpChunk::Kind kind : {CJumpChunk::Segno, CJumpChunk::Fine})
+            CJumpChunk(0, kind).CopyToBarline(Barline(4), edit);
+
+        CTempoMarkChunk::Insert(edit, Measure(Upper, 2), 4000)->ChangeWithUndo(edit, duration::Quarter, 1, 66);
+        CSimpleMeasureChunk::InsertWithUndo(edit, Measure(Upper, 0), tags::TempoSymbol, CTempoSymbolChunk::Adagio, 0);
+        CSimpleMeasureChunk::InsertWithUndo(edit, Measure(Lower, 0), tags::Pedal, CPedalChunk::Press, 5000);
+        CTextChunk::Insert(edit, Measure(Upper, 5), 4000, tags::Rehearsal)->SetTextDataWithUndo(edit, TextData("B", 0));
+    }
+
+    CBarlineChunk& Barline(int beforeBar) { return *Bar(beforeBar).GetStartBarline(); }
+
+    template <class Chunk>
+    Chunk& Find(int staff, int bar, RecordTag tag)
+    {
+        return dynamic_cast<Chunk&>(*Measure(staff, bar).FindChunkByTag(tag));
+    }
+    CLongChunkData& Passage() { return *Staff(Ossia).GetSpanners().front(); }
+};
+
+} // namespace
+
+TEST_F(SignsOnPageTest, LookAsStored) { EXPECT_TRUE(MatchesStoredPicture(Picture(), "signs-on-a-page")); }
+
+TEST_F(SignsOnPageTest, AreEditedAndDragged)
+{
+    Part().Relayout();
+    const int32_t width = Bar(1).GetWidth();
+    const auto ossiaHandle = [&](size_t number) -> const PaintItem& {
+        return HandleOf(LayOut(0, Ossia), PieceTag(tags::Ossia), number);
+    };
+    const auto mark = [&]() -> CTempoMarkChunk& { return Find<CTempoMarkChunk>(Upper, 2, tags::TempoMark); };
+    CheckEach({
+        {"drag a barline", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 1), 900, 0); },
+         [&] { EXPECT_EQ(std::pair(Bar(1).GetWidth(), Bar(2).GetWidth()), std::pair(width + 900, width - 900)); }},
+        {"drag it too far", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 1), -99999, 0); },
+         [&] { EXPECT_EQ(Bar(1).GetNominalWidth(), 1); }},
+        {"drag the end of a line", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 3), 4000, 0); },
+         [&] { EXPECT_NEAR(Bar(0).GetNominalWidth(), width + 1000, 1); }},
+        {"drag a jump", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Jump), -700, 2); },
+         [&] {
+             const CJumpChunk& fine = *Barline(4).FindJumpByKind(CJumpChunk::Fine);
+             EXPECT_EQ(std::pair(fine.GetXOffset(), fine.GetPitch()), std::pair(-700, HeightAt(16)));
+         }},
+        {"drag a clef against a note", [&] { Drag(HandleOf(LayOut(0, Lower), tags::Clef), -99999, 0); },
+         [&] { EXPECT_EQ(Measure(Lower, 1).GetChunks().front()->tag, tags::VerticalEvent); }},
+        {"extend the ossia", [&] { Drag(ossiaHandle(1), width * 96 / 100, 3); },
+         [&] {
+             EXPECT_TRUE(Measure(Ossia, 2).IsVisible());
+             EXPECT_EQ(Passage().GetEndMarker()->GetPosition(), COssiaChunkData::RightEdge);
+             EXPECT_EQ(LayOut(0, Ossia).GetOssiaRanges().size(), 2u);
+         }},
+        {"shrink it to nothing", [&] { Drag(ossiaHandle(1), 400 - width, 0); },
+         [&] { EXPECT_LT(Passage().GetStartMarker()->GetPosition(), Passage().GetEndMarker()->GetPosition()); }},
+        {"change a metronome mark", [&] { mark().ChangeWithUndo(edit, duration::Half, 0, 0); },
+         [&] { EXPECT_EQ(mark().GetBeatsPerMinute(), 1); }},
+        {"keep it for playback only", [&] { mark().SetShownWithUndo(edit, false); },
+         [&] {
+             LayOut(0, Upper);
+             EXPECT_EQ(mark().GetFirstHandleItem(), nullptr);
+         }},
+        {"delete it", [&] { mark().DeleteWithUndo(edit); }},
+        {"insert a tempo word",
+         [&] {
+             CSimpleMeasureChunk::InsertWithUndo(edit, Measure(Lower, 3), tags::TempoSymbol, CTempoSymbolChunk::Presto,
+                                                 9);
+         },
+         [&] { EXPECT_EQ(Find<CTempoSymbolChunk>(Lower, 3, tags::TempoSymbol).GetTempoValue(), 180); }},
+        {"write a text",
+         [&] { CTextChunk::Insert(edit, Measure(Lower, 3), 9)->SetTextDataWithUndo(edit, TextData("wide enough", 2)); },
+         [&] {
+             LayOut(0, Lower);
+             const HitItem& item = *Find<CTextChunk>(Lower, 3, tags::Text).GetFirstHandleItem();
+             EXPECT_NEAR(item.right - item.left, 15500, 1000);
+             EXPECT_EQ(item.bottom - item.top, 3048 * 2 * HeightOfStep / Space);
+         }},
+        {"delete a rehearsal mark", [&] { Find<CTextChunk>(Upper, 5, tags::Rehearsal).DeleteWithUndo(edit); }},
+    });
+}
+
+TEST_F(SignsOnPageTest, TheGhostOfANoteStaysInTheAreaThatItNames)
+{
+    const StaffLine& line = LayOut(0, Lower);
+    Sheet sheet(ScaleOfZoom(150), 40, 4);
+    ScoreDrawContext& context = sheet.context;
+    context.ResetPageLayout(PageFlowMode::Stacked);
+    score.RegisterPages(context);
+    line.MakeCurrent(context);
+    NoteEntryCursor cursor(context);
+    const int x = context.DeviceX(4000);
+
+    CRect before;
+    for (const int step : {-12, -11, 3, 19, 20}) {
+        sheet.image.fill(Qt::white);
+        const CRect changed = cursor.MoveTo(line, {x, context.DeviceYOfPosition(NotePositionAt(step))});
+        cursor.Draw();
+        const QRect ink = InkBox(sheet.image, {}, 0.01);
+        ASSERT_EQ(cursor.IsVisible(), step >= -11 && step <= 19);
+        EXPECT_EQ(ink.isNull(), !cursor.IsVisible());
+        EXPECT_EQ(changed.ToQRect() | ink | before.ToQRect(), changed.ToQRect()) << step;
+        before = CRect::FromQRect(ink);
+    }
+    cursor.MoveTo(line, {context.DeviceX(-300), context.DeviceYOfPosition(NotePositionAt(4))});
+    EXPECT_FALSE(cursor.IsVisible());
+}
+
+TEST_F(SignsOnPageTest, APdfFileShowsWhatAPictureShowsAtAnyResolution)
+{
+    Barline(6).SetParamWithUndo(edit, CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    Part().Relayout();
+    const QTemporaryDir folder;
+    const auto blurred = [](const QImage& page) {
+        return page.scaled(200, 280, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    for (const int resolution : {300, 1200}) {
+        const QString pdf = folder.filePath(QStringLiteral("score.pdf"));
+        ASSERT_TRUE(PagePrinter(score, resolution).WritePdf(pdf));
+        ASSERT_EQ(QProcess::execute(QStringLiteral("pdftoppm"),
+                                    {QStringLiteral("-r"), QStringLiteral("300"), QStringLiteral("-gray"), pdf,
+                                     folder.filePath(QStringLiteral("page"))}),
+                  0);
+        PagePrinter printer(score, 300);
+        ASSERT_EQ(printer.GetPageCount(), 2);
+        for (int page = 0; page < 2; ++page) {
+            const QImage printed = blurred(QImage(folder.filePath(QStringLiteral("page-%1.pgm").arg(page + 1))));
+            const QImage drawn = blurred(printer.Render(page));
+            ASSERT_FALSE(printed.isNull());
+            double worst = 0;
+            for (int y = 0; y < drawn.height(); ++y)
+                for (int x = 0; x < drawn.width(); ++x)
+                    worst = std::max(worst, std::abs(InkAt(printed, x, y) - InkAt(drawn, x, y)));
+            EXPECT_LT(worst, 0.25) << resolution << " dpi, page " << page;
+        }
+    }
+    EXPECT_FALSE(PagePrinter(score, 300).WritePdf(folder.filePath(QStringLiteral("missing/score.pdf"))));
+}
