@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/UndoFixture.h"
 
@@ -177,6 +178,27 @@ private:
                  CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, {&AnyMeasure(staff), AnyPosition()},
                                                 {&AnyMeasure(staff), AnyPosition()});
              }},
+            {"tuplet",
+             [this] {
+                 CMeasure& measure = AnyMeasure();
+                 CreateTuplet(edit, {&measure, AnyPosition() - 1}, {&measure, AnyPosition() + 1}).FitToBeams(edit);
+             }},
+            {"fit trills and tuplets", [this] { AnyStaff().RefreshTrillsAndTuplets(edit); }},
+            {"transpose",
+             OnAny<CDurationChunk>([this](auto& chunk) { chunk.TransposeWithUndo(edit, Below(9) - 4, Below(3) - 1); })},
+            {"split chord", OnAny<CStemChunk>([this](auto& stem) { stem.SplitChord(edit); })},
+            {"begin beam", OnAny<CStemChunk>([this](auto& stem) { stem.JoinBeamNext(edit); })},
+            {"end beam", OnAny<CStemChunk>([this](auto& stem) { stem.JoinBeamPrevious(edit); })},
+            {"relink ties", OnAny<CStemChunk>([this](auto& stem) { stem.RelinkTies(edit); })},
+            {"glissando", OnAny<CNoteChunk>([this](auto& note) { note.AddGlissando(edit); })},
+            {"assign voices", OnAny<CVerticalEventChunk>([this](auto& event) { event.AssignVoices(edit, true); })},
+            {"merge events", OnAny<CVerticalEventChunk>([this](auto& event) {
+                 if (CVerticalEventChunk* next = event.NextVerticalEvent(true, false))
+                     event.MergeVoicesInto(edit, *next);
+             })},
+            {"lyric", OnAny<CVerticalEventChunk>([this](auto& event) {
+                 event.SetLyricTextWithUndo(edit, Below(3), Coin() ? "la" : "", LyricSyllable::Hyphen);
+             })},
         };
     }
 
