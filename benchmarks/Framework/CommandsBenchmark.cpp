@@ -55,7 +55,7 @@ void RefreshCommandStates(benchmark::State& state)
     for (auto _ : state)
         registry.UpdateCommandStates();
 }
-BENCHMARK(RefreshCommandStates)->Unit(benchmark::Millisecond);
+BENCHMARK(RefreshCommandStates)->Unit(benchmark::kMillisecond);
 
 /// With ten others open; at most 100 ms until it can be seen.
 void OpenDocumentWindow(benchmark::State& state)
@@ -74,7 +74,7 @@ void OpenDocumentWindow(benchmark::State& state)
     }
     documents.CloseAllDocuments();
 }
-BENCHMARK(OpenDocumentWindow)->Unit(benchmark::Millisecond);
+BENCHMARK(OpenDocumentWindow)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -52,7 +52,7 @@ void OpenLargeDialog(benchmark::State& state)
         QCoreApplication::processEvents();
     }
 }
-BENCHMARK(OpenLargeDialog)->Unit(benchmark::Millisecond);
+BENCHMARK(OpenLargeDialog)->Unit(benchmark::kMillisecond);
 
 /// 5000 rows in a list control; at most 100 ms.
 void FillListControl(benchmark::State& state)
@@ -68,7 +68,7 @@ void FillListControl(benchmark::State& state)
         }
     }
 }
-BENCHMARK(FillListControl)->Unit(benchmark::Millisecond);
+BENCHMARK(FillListControl)->Unit(benchmark::kMillisecond);
 
 /// What a job pays for each step that it reports; at most 100 ns.
 void ReportProgress(benchmark::State& state)

@@ -48,6 +48,6 @@ static void ShowPage(benchmark::State& state)
         bitmap.CreateFromBits1(Width / divisor, Height / divisor, Width, Height, bits.data(), bits.size(), false,
                                false);
 }
-BENCHMARK(ShowPage)->Arg(1)->Arg(2)->Arg(8)->Unit(benchmark::Millisecond);
+BENCHMARK(ShowPage)->Arg(1)->Arg(2)->Arg(8)->Unit(benchmark::kMillisecond);
 
 } // namespace vx

@@ -43,6 +43,6 @@ static void TurnWheel(benchmark::State& state)
             QApplication::processEvents();
     }
 }
-BENCHMARK(TurnWheel)->Unit(benchmark::Millisecond);
+BENCHMARK(TurnWheel)->Unit(benchmark::kMillisecond);
 
 } // namespace vx

@@ -34,7 +34,7 @@ void LoadSettings(benchmark::State& state)
     for (auto _ : state)
         Settings();
 }
-BENCHMARK(LoadSettings)->Unit(benchmark::Millisecond);
+BENCHMARK(LoadSettings)->Unit(benchmark::kMillisecond);
 
 void SaveSettings(benchmark::State& state)
 {
@@ -47,6 +47,6 @@ void SaveSettings(benchmark::State& state)
         settings.Save();
     }
 }
-BENCHMARK(SaveSettings)->Unit(benchmark::Millisecond);
+BENCHMARK(SaveSettings)->Unit(benchmark::kMillisecond);
 
 } // namespace

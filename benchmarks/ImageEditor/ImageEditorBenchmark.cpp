@@ -49,7 +49,7 @@ BENCHMARK_DEFINE_F(Book, ReadPage)(benchmark::State& state)
         if (OpenImageFilePage(path, int(state.range(0)), page) != 0)
             state.SkipWithError("no such page");
 }
-BENCHMARK_REGISTER_F(Book, ReadPage)->Arg(0)->Arg(99)->Unit(benchmark::Millisecond);
+BENCHMARK_REGISTER_F(Book, ReadPage)->Arg(0)->Arg(99)->Unit(benchmark::kMillisecond);
 
 /// To stay below 10 ms.
 BENCHMARK_DEFINE_F(Book, CountPages)(benchmark::State& state)
@@ -59,7 +59,7 @@ BENCHMARK_DEFINE_F(Book, CountPages)(benchmark::State& state)
         if (GetImageFilePageCount(path, count) != 0 || count != 100)
             state.SkipWithError("wrong count");
 }
-BENCHMARK_REGISTER_F(Book, CountPages)->Unit(benchmark::Millisecond);
+BENCHMARK_REGISTER_F(Book, CountPages)->Unit(benchmark::kMillisecond);
 
 /// To stay below 40 ms.
 static void ThresholdPage(benchmark::State& state)
@@ -69,7 +69,7 @@ static void ThresholdPage(benchmark::State& state)
     for (auto _ : state)
         ThresholdImage(bilevel, grey, FindAutoThreshold(grey));
 }
-BENCHMARK(ThresholdPage)->Unit(benchmark::Millisecond);
+BENCHMARK(ThresholdPage)->Unit(benchmark::kMillisecond);
 
 /// A quarter turn, to stay below 30 ms.
 static void TurnPage(benchmark::State& state, ToolkitImage (*makePage)())
@@ -78,8 +78,8 @@ static void TurnPage(benchmark::State& state, ToolkitImage (*makePage)())
     for (auto _ : state)
         RotateImageInPlace(page, 90);
 }
-BENCHMARK_CAPTURE(TurnPage, Bilevel, BilevelPage)->Unit(benchmark::Millisecond);
-BENCHMARK_CAPTURE(TurnPage, Grey, GreyPage)->Unit(benchmark::Millisecond);
+BENCHMARK_CAPTURE(TurnPage, Bilevel, BilevelPage)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TurnPage, Grey, GreyPage)->Unit(benchmark::kMillisecond);
 
 static void StraightenPage(benchmark::State& state, ToolkitImage (*makePage)())
 {
@@ -88,8 +88,8 @@ static void StraightenPage(benchmark::State& state, ToolkitImage (*makePage)())
     for (auto _ : state)
         ShearRotate(page, degrees = -degrees);
 }
-BENCHMARK_CAPTURE(StraightenPage, Bilevel, BilevelPage)->Unit(benchmark::Millisecond);
-BENCHMARK_CAPTURE(StraightenPage, Grey, GreyPage)->Unit(benchmark::Millisecond);
+BENCHMARK_CAPTURE(StraightenPage, Bilevel, BilevelPage)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(StraightenPage, Grey, GreyPage)->Unit(benchmark::kMillisecond);
 
 /// Half its size, to stay below 15 ms; and as small as a preview.
 static void ReducePage(benchmark::State& state)
@@ -100,6 +100,6 @@ static void ReducePage(benchmark::State& state)
     for (auto _ : state)
         ReduceToGrey(reduced, page, ImageWidth(page) / divisor, ImageHeight(page) / divisor);
 }
-BENCHMARK(ReducePage)->Arg(2)->Arg(5)->Unit(benchmark::Millisecond);
+BENCHMARK(ReducePage)->Arg(2)->Arg(5)->Unit(benchmark::kMillisecond);
 
 } // namespace vx

@@ -63,7 +63,7 @@ void ReadText(benchmark::State& state)
     }
     ReadPage(state, page);
 }
-BENCHMARK(ReadText)->Unit(benchmark::Millisecond);
+BENCHMARK(ReadText)->Unit(benchmark::kMillisecond);
 
 /// A page of random dots, so many in a hundred pixels: half a million specks of all shapes at worst; at most 10 s.
 void ReadDots(benchmark::State& state)
@@ -75,6 +75,6 @@ void ReadDots(benchmark::State& state)
             pixel = 0;
     ReadPage(state, page);
 }
-BENCHMARK(ReadDots)->Arg(5)->Arg(25)->Arg(50)->Unit(benchmark::Millisecond)->Iterations(1);
+BENCHMARK(ReadDots)->Arg(5)->Arg(25)->Arg(50)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 } // namespace

@@ -21,7 +21,7 @@ static void FirstUse(benchmark::State& state)
     for (auto _ : state)
         state.SetIterationTime(seconds);
 }
-BENCHMARK(FirstUse)->Iterations(1)->UseManualTime()->Unit(benchmark::Millisecond);
+BENCHMARK(FirstUse)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 /// A text by its id, without a translation; the aim is 100 ns.
 static void TextById(benchmark::State& state)

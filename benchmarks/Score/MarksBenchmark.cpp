@@ -38,7 +38,8 @@ void EditAmongMarks(benchmark::State& state)
         for (CMeasure* measure : staff->GetMeasures())
             AddTieAndTuplet(transaction, *measure);
         for (const auto& spanner : staff->GetSpanners())
-            state.counters["marks"] += spanner->tag == tags::Slur || spanner->tag == tags::Tie || spanner->tag == tags::Tuplet;
+            state.counters["marks"] +=
+                spanner->tag == tags::Slur || spanner->tag == tags::Tie || spanner->tag == tags::Tuplet;
     }
 
     CStemChunk& stem = FirstStem(*part.GetSystemManager().GetStaff(0)->GetMeasure(50)->GetNextVerticalEvent(nullptr));

@@ -21,7 +21,7 @@ void LoadBars(benchmark::State& state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(LoadBars)->ArgNames({"staves", "bars"})->Args({20, 160})->Args({1, 3000})->Unit(benchmark::Millisecond);
+BENCHMARK(LoadBars)->ArgNames({"staves", "bars"})->Args({20, 160})->Args({1, 3000})->Unit(benchmark::kMillisecond);
 
 void SaveOrchestra(benchmark::State& state)
 {
@@ -35,6 +35,6 @@ void SaveOrchestra(benchmark::State& state)
             state.SkipWithError("not saved");
     }
 }
-BENCHMARK(SaveOrchestra)->Unit(benchmark::Millisecond);
+BENCHMARK(SaveOrchestra)->Unit(benchmark::kMillisecond);
 
 } // namespace

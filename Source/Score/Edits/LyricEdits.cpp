@@ -1,6 +1,8 @@
 // Undoable edits of what is sung at a vertical event.
 
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/EditTransaction.h"
 
@@ -47,6 +49,27 @@ void CVerticalEventChunk::DeleteLyricLine(CEditTransaction& transaction, int lin
     const EditLevel level(transaction, undo::SetLyric);
     for (int verse = line; verse >= 0 && verse < static_cast<int>(lyrics.size()); ++verse)
         SetLyricWithUndo(transaction, verse, GetLyric(verse + 1));
+}
+
+bool StaffLine::InsertLyricLineWithUndo(CEditTransaction& transaction, int verse)
+{
+    if (verse < 0 || MaxLyricLineCount() >= CVerticalEventChunk::MostVerses)
+        return false;
+    const EditLevel level(transaction, undo::SetLyric);
+    for (const CMeasure* measure : measures) {
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            event->InsertLyricLine(transaction, verse);
+    }
+    return true;
+}
+
+void StaffLine::DeleteLyricLineWithUndo(CEditTransaction& transaction, int verse)
+{
+    const EditLevel level(transaction, undo::SetLyric);
+    for (const CMeasure* measure : measures) {
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            event->DeleteLyricLine(transaction, verse);
+    }
 }
 
 } // namespace vx

@@ -92,6 +92,9 @@ public:
     int MaxLyricLineCount() const;
     bool HasLyricLines() const { return MaxLyricLineCount() > 0; }
     bool IsLyricLineEmpty(int verse) const;
+    // In all events of the line (Edits/LyricEdits.cpp). Inserting fails when there would be too many verses.
+    bool InsertLyricLineWithUndo(CEditTransaction& transaction, int verse);
+    void DeleteLyricLineWithUndo(CEditTransaction& transaction, int verse);
 
     // Items: StaffLineItems.cpp. Drawing builds those that are missing.
 

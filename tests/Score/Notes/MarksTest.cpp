@@ -185,6 +185,8 @@ TEST_F(MarksTest, VersesComeAndGo)
 {
     Chord({0, 0, 0}, Whole, {2});
     const auto event = [&]() -> CVerticalEventChunk& { return Event({0, 0, 0}); };
+    Part().Paginate(false);
+    const auto line = [&]() -> StaffLine& { return *Part().FindSystemLineOfBar(Bar(0))->FirstStaff(); };
     const auto reads = [&](const char* wanted) {
         return [&, wanted] {
             QString verses;
@@ -196,8 +198,8 @@ TEST_F(MarksTest, VersesComeAndGo)
     CheckInTurn({
         {"the third verse", [&] { event().SetLyricTextWithUndo(edit, 2, "c", ' '); }, reads("||c|")},
         {"the first", [&] { event().SetLyricTextWithUndo(edit, 0, "a", '-'); }, reads("a||c|")},
-        {"insert one", [&] { event().InsertLyricLine(edit, 0); }, reads("|a||c|")},
-        {"delete one", [&] { event().DeleteLyricLine(edit, 1); }, reads("||c|")},
+        {"insert one", [&] { line().InsertLyricLineWithUndo(edit, 0); }, reads("|a||c|")},
+        {"delete one", [&] { line().DeleteLyricLineWithUndo(edit, 1); }, reads("||c|")},
         {"delete the last", [&] { event().DeleteLyricLine(edit, 2); }, reads("")},
     });
     EXPECT_FALSE(event().SetLyricTextWithUndo(edit, CVerticalEventChunk::MostVerses, "x", ' '));
