@@ -19,7 +19,7 @@ void LoadNets(benchmark::State& state)
         benchmark::DoNotOptimize(engine);
     }
 }
-BENCHMARK(LoadNets)->Unit(benchmark::Microsecond);
+BENCHMARK(LoadNets)->Unit(benchmark::kMicrosecond);
 
 /// Thousands of times for each page; at most 0.15 ms.
 void Classify(benchmark::State& state)
@@ -36,7 +36,7 @@ void Classify(benchmark::State& state)
         benchmark::DoNotOptimize(engine.RecognizeNotehead({x, 500, 60, 60}));
     }
 }
-BENCHMARK(Classify)->Unit(benchmark::Microsecond);
+BENCHMARK(Classify)->Unit(benchmark::kMicrosecond);
 
 void ReadPage(benchmark::State& state, const std::shared_ptr<Image>& page)
 {
