@@ -1,6 +1,8 @@
 #include "MIDI/MidiInstrument.h"
 
 #include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiOutput.h"
+#include "MIDI/MidiSettings.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
@@ -11,6 +13,35 @@ void CMidiInstrument::LeaveList()
 {
     if (list != nullptr)
         list->Delete(*this);
+}
+
+CMidi* CMidiInstrument::GetMidi() const { return list == nullptr ? nullptr : list->GetMidi(); }
+
+void CMidiInstrument::CountEvent(bool isNote, int change)
+{
+    changed = changed || eventCount == 0 || eventCount + change == 0;
+    eventCount += change;
+    noteCount += isNote ? change : 0;
+}
+
+uint32_t CMidiInstrument::GetColour() const
+{
+    enum Colouring
+    {
+        ByVoice = 1,
+        ByInstrument = 2,
+        ColouringMask = 3
+    };
+    if (staff == nullptr)
+        return GetChannelColour(channel);
+    switch (ProgramSettings().GetDword(app_setting::VoiceColourMode) & ColouringMask) {
+    case ByVoice:
+        return GetVoiceColour(voice);
+    case ByInstrument:
+        return staff->GetInstrumentEntry().colour;
+    default:
+        return 0;
+    }
 }
 
 void CMidiInstrument::SetStaffVoice(CStaff* newStaff, int32_t newVoice)
@@ -24,6 +55,17 @@ int CMidiInstrument::GetProgram() const
     if (HasProgram())
         return program;
     return staff == nullptr ? 0 : staff->GetInstrumentEntry().program;
+}
+
+int CMidiInstrument::GetCurrentProgram() const
+{
+    return currentProgram != StaffProgram ? currentProgram : GetProgram();
+}
+
+void CMidiInstrument::SetCurrentProgram(uint8_t value)
+{
+    currentProgram = value;
+    TellChange();
 }
 
 int CMidiInstrument::GetTranspose() const
@@ -105,6 +147,8 @@ void CMidiInstrument::TellChange()
 {
     if (list != nullptr)
         IScoreMidiLink::Tell(&IScoreMidiLink::InstrumentChanged, *this);
+    if (list != nullptr && eventCount > 0)
+        IMidiOutput::Get().WriteToChannel(*this);
 }
 
 } // namespace vx

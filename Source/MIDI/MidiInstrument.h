@@ -7,7 +7,10 @@
 
 namespace vx {
 
+class CEditTransaction;
+class CMidi;
 class CMidiInstrumentList;
+class CMidiTrack;
 class CStaff;
 
 /// One sound source of a document: a port, a channel and what is set on them. It plays one voice of a staff, and then
@@ -26,11 +29,22 @@ public:
     CMidiInstrument(int32_t id, CMidiInstrumentList* list) : CMidiObject(id), list(list) {}
 
     void LeaveList(); ///< the document plays it no more
+    CMidiInstrumentList* GetList() const { return list; }
+    CMidi* GetMidi() const; ///< null in no list
+
+    // Who uses it. Only events count themselves.
+    int GetEventCount() const { return eventCount; } ///< channel events, notes included
+    int GetNoteCount() const { return noteCount; }
+    void CountEvent(bool isNote, int change);
+    void CountName(int change) { nameCount += change; } ///< an event that shows its name
 
     // The staff's voice that it plays; null and NoVoice for none
     CStaff* GetStaff() const { return staff; }
     int32_t GetVoice() const { return voice; }
     void SetStaffVoice(CStaff* newStaff, int32_t newVoice); ///< only stored: see CStaff::SetVoiceInstrument
+
+    int GetVoiceOrChannel() const { return staff != nullptr ? voice : channel; }
+    uint32_t GetColour() const; ///< in MIDI views
 
     // Where it is heard
     int32_t GetPortIndex() const { return port; }
@@ -45,6 +59,8 @@ public:
     int GetProgram() const; ///< its own, the staff's, or 0
     uint8_t GetProgramValue() const { return program; }
     void SetProgramValue(uint8_t value) { program = value; }
+    int GetCurrentProgram() const; ///< where the music is playing: that of the last program change, or GetProgram
+    void SetCurrentProgram(uint8_t value);
     bool HasTranspose() const { return transposition != StaffTransposition; }
     int GetTranspose() const;             ///< its own, the staff's, or 0
     void SetTranspose(int32_t semitones); ///< the staff's own value means: as the staff
@@ -69,15 +85,40 @@ public:
     bool SameOutput(const CMidiInstrument& other) const { return channel == other.channel && port == other.port; }
     void CopySettings(const CMidiInstrument& other); ///< program, channel, port, transposition, fixed, drum
 
+    // The output (MidiInstrumentOutput.cpp)
+    struct ChannelState
+    {
+        uint8_t program;
+        int32_t pan;
+        int32_t volume;
+        int32_t transposition;
+    };
+    void ReadFromOutput(const ChannelState& state); ///< takes over what is set on its channel
+    /// Takes the pan, volume and program that its events on the track have set by that time, for playing from there.
+    void ReadStateAt(const CMidiTrack& track, int32_t time);
+    void SendSetup() const; ///< all that its channel needs before the first note
+    void SendMixerState() const;
+    void SendAllNotesOff() const;
+    void SendSustainOff() const;
+
+    // Edits (Operations/MidiInstrumentEdits.cpp)
+    void SetProgramWithUndo(CEditTransaction& transaction, int newProgram);
+    /// Sets a controller at a time on every track that uses the instrument.
+    void SetControllerWithUndo(CEditTransaction& transaction, int32_t time, int32_t number, int32_t value);
+    void DeleteWithUndo(CEditTransaction& transaction); ///< Events that use it stay, without an instrument.
+
 private:
     friend class CMidiInstrumentList;
 
+    void SendMessage(int32_t kind, int32_t first, int32_t second = 0) const;
+    void SendCommand(uint32_t command, int32_t value) const;
     void TellChange();
 
     CMidiInstrumentList* list = nullptr;
     CStaff* staff = nullptr;
     int32_t voice = NoVoice;
     uint8_t program = StaffProgram;
+    uint8_t currentProgram = StaffProgram;
     uint8_t channel = 0;
     int32_t port = 0;
     bool fixedAssignment = false;
@@ -89,6 +130,11 @@ private:
     bool panSet = false;
     bool volumeSet = false;
     CString name;
+
+    int eventCount = 0;
+    int noteCount = 0;
+    int nameCount = 0;
+    bool changed = false; ///< it has come into use or gone out of use since the channels were last assigned
 };
 
 } // namespace vx

@@ -1,6 +1,12 @@
 #include "MIDI/MidiInstrumentList.h"
 
+#include "MIDI/Events/MidiTrackEvent.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiEventOrder.h"
+#include "MIDI/MidiOutput.h"
+#include "MIDI/MidiTrack.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
 #include <algorithm>
@@ -27,6 +33,34 @@ std::shared_ptr<CMidiInstrument> CMidiInstrumentList::NewInstrument()
     return instruments.emplace_back(std::make_shared<CMidiInstrument>(document.NextObjectId(), this));
 }
 
+CMidiInstrument& CMidiInstrumentList::NewChannelInstrument(int channel, int port)
+{
+    CMidiInstrument& instrument = *NewInstrument();
+    instrument.program = 0;
+    instrument.transposition = 0;
+    instrument.port = port;
+    instrument.channel = static_cast<uint8_t>(channel);
+    instrument.drum = channel == DrumChannel;
+    instrument.fixedAssignment = true;
+    return instrument;
+}
+
+CMidiInstrument* CMidiInstrumentList::FindByChannel(int channel, int preferredProgram) const
+{
+    CMidiInstrument* first = nullptr;
+    for (const auto& instrument : instruments) {
+        if (instrument->channel != channel)
+            continue;
+        if (instrument->GetProgram() == preferredProgram)
+            return instrument.get();
+        if (first == nullptr)
+            first = instrument.get();
+    }
+    return first;
+}
+
+int CMidiInstrumentList::GetNameTable() const { return document.GetScore().instrumentTable.instrumentNameSet; }
+
 void CMidiInstrumentList::Add(std::shared_ptr<CMidiInstrument> instrument)
 {
     if (instrument->list == this)
@@ -43,6 +77,16 @@ void CMidiInstrumentList::Delete(CMidiInstrument& instrument)
         std::find_if(instruments.begin(), instruments.end(), [&](const auto& own) { return own.get() == &instrument; });
     if (found == instruments.end())
         return;
+    if (midi != nullptr && instrument.eventCount + instrument.nameCount > 0) {
+        for (const CMidiTrack* track : midi->CollectTracks()) {
+            if (instrument.nameCount == 0 && track->GetInstrumentUseCount(instrument) == 0)
+                continue;
+            for (CMidiTrackEvent* event : track->CollectEvents()) {
+                if (event->GetInstrument() == &instrument)
+                    event->SetInstrument(nullptr);
+            }
+        }
+    }
     if (solo == &instrument)
         solo = nullptr;
     if (drumInstrument.get() == &instrument)
@@ -69,6 +113,27 @@ void CMidiInstrumentList::SetSolo(CMidiInstrument* instrument)
 {
     if (instrument == nullptr || instrument->list == this)
         solo = instrument;
+}
+
+bool CMidiInstrumentList::UpdatePortAssignment()
+{
+    IMidiOutput& output = IMidiOutput::Get();
+    if (midi == nullptr ||
+        std::none_of(instruments.begin(), instruments.end(), [](const auto& own) { return own->changed; }))
+        return true;
+    if (std::any_of(instruments.begin(), instruments.end(), [&](const auto& own) { return output.IsRegistered(*own); }))
+        return false;
+    for (const auto& instrument : instruments)
+        instrument->changed = false;
+    std::stable_sort(instruments.begin(), instruments.end(),
+                     [](const auto& a, const auto& b) { return InstrumentOrderLess(*a, *b); });
+    return output.AssignInstruments(*midi);
+}
+
+void CMidiInstrumentList::MarkAllChanged()
+{
+    for (const auto& instrument : instruments)
+        instrument->changed = true;
 }
 
 } // namespace vx

@@ -24,6 +24,7 @@ class ScorePage;
 class SystemLine;
 struct CRect;
 struct ItemPools;
+class PlayOrder;
 struct NewPartIds;
 struct NewScoreParams;
 struct ScoreViewState;
@@ -125,6 +126,9 @@ public:
     void UnifyLineLayouts(CEditTransaction& transaction);
     /// Empties and hides the staff in every line that starts at this bar or later.
     void DeleteStaffFromLines(CEditTransaction& transaction, const CStaff& staff, int firstBar);
+
+    /// Fills the list with the bars as they are played: PlayOrder.cpp.
+    void BuildPlayOrder(PlayOrder& order) const;
 
     // Edits
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);

@@ -5,6 +5,9 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "MIDI/Files/MidiFileReader.h"
+#include "MIDI/Files/MidiFileWriter.h"
+#include "MIDI/Midi.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Score.h"
@@ -48,6 +51,22 @@ void WriteScore(CScoreDocument& document, const QString& path)
     RefuseUnlessWritten(out.SaveFile());
 }
 
+// MIDI files
+
+void OpenMidi(CScoreDocument& document, const QString& path)
+{
+    CMidiFileReader reader(path);
+    if (!reader.ReadFile(document.GetMidi()))
+        throw Refusal(reader.GetErrorMessage().ToQString());
+}
+
+void WriteMidi(CScoreDocument& document, const QString& path)
+{
+    if (!document.GetScore().GetParts().empty())
+        document.GetMidi().AttachScore(&document.GetScore());
+    CMidiFileWriter(document.GetMidi()).WriteFile(path);
+}
+
 // Pages as they are printed
 
 void WritePdf(CScoreDocument& document, const QString& path)
@@ -67,6 +86,7 @@ const std::vector<Format>& GetFormats()
     static const std::vector<Format> formats = {
         // extensions, open, write
         {"enf", OpenScore, WriteScore},
+        {"mid midi rmi", OpenMidi, WriteMidi},
         {"pdf", nullptr, WritePdf},
         {"png", nullptr, WriteFirstPage},
     };

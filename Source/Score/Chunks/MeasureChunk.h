@@ -33,6 +33,8 @@ public:
     virtual bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition);
     void ChangeMeasure(CEditTransaction& transaction, CMeasure& target);
     void MoveToMeasure(CEditTransaction& transaction, CMeasure& target, int32_t newPosition);
+    /// Moves it to where it sounds at a time of the target, in duration units. MIDI editors do this.
+    virtual void MoveToTime(CEditTransaction& transaction, CMeasure& target, int32_t time);
 
     /// The position nearest to the wanted one that keeps the element clear of its neighbours.
     virtual int32_t CheckPosition(int32_t wanted) const { return wanted; }

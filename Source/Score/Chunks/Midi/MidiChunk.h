@@ -26,6 +26,15 @@ public:
     const MidiChunkData& GetEventData() const { return data; }
     void SetEventData(const MidiChunkData& newData) { data = newData; }
 
+    // Edits: Edits/MidiChunkEdits.cpp
+    /// Returns null for a tag that is no MIDI event's.
+    static CMidiChunk* Insert(CEditTransaction& transaction, CMeasure& measure, RecordTag kind,
+                              const MidiChunkData& values);
+    void SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData);
+    void MoveToTime(CEditTransaction& transaction, CMeasure& target, int32_t time) override;
+    void ChangeVoice(CEditTransaction& transaction, int voice) override;
+
+    int32_t GetTime() const override { return data.time; }
     int GetVoice() const override { return data.voice; }
     void ReadBody(CEnfInStream& stream) override;
 

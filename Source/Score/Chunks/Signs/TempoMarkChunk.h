@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
 
 /// A metronome mark: so many beats a minute.
-class CTempoMarkChunk : public CMeasureSimplePosChunk
+class CTempoMarkChunk : public CMeasureSimplePosChunk, public ITempoChange
 {
 public:
     explicit CTempoMarkChunk(int32_t id) : CMeasureSimplePosChunk(id, tags::TempoMark, HeightAt(12)) {}
@@ -16,6 +17,9 @@ public:
     int32_t GetBeatsPerMinute() const { return beatsPerMinute; }
     bool IsShown() const { return shown; } ///< A mark that is not shown still sets the tempo.
     void SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown);
+
+    int32_t GetTempo() const override;
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // Edits: Edits/TempoEdits.cpp
     static CTempoMarkChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position);

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Score/Chunks/MeasureSimplePosChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/ScoreUnits.h"
 
 namespace vx {
 
 /// Bends the tempo a little at its position.
-class CTempoRubatoChunk : public CMeasureSimplePosChunk
+class CTempoRubatoChunk : public CMeasureSimplePosChunk, public ITempoChange
 {
 public:
     static constexpr int32_t MostRubato = 150;
@@ -19,6 +20,12 @@ public:
     // The curve that the user draws over a staff: from 7 steps below its bottom line to 15 above
     static int32_t RubatoFromHeight(int32_t height);
     static int32_t HeightFromRubato(int32_t permill);
+
+    /// Returns the tempo of the last mark or word before it on any staff. Rubato never builds on rubato.
+    int32_t GetBaseTempo() const;
+    int32_t GetTempo() const override { return ApplyTo(GetBaseTempo()); }
+    int32_t ApplyTo(int32_t baseTempo) const { return baseTempo + (baseTempo * rubato + 500) / 1000; }
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // Edits: Edits/TempoEdits.cpp
     static CTempoRubatoChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,

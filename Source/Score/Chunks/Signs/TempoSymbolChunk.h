@@ -1,11 +1,12 @@
 #pragma once
 
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 
 namespace vx {
 
 /// A tempo in words: from "Lento" to "Prestissimo", "a tempo", or a text of the user's own.
-class CTempoSymbolChunk : public CSimpleMeasureChunk
+class CTempoSymbolChunk : public CSimpleMeasureChunk, public ITempoChange
 {
 public:
     enum Kind : int32_t
@@ -27,6 +28,8 @@ public:
     int32_t GetTempoValue() const { return tempo; }
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
     void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
+    int32_t GetTempo() const override;
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     CString GetName() const override { return text; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& newText) override;

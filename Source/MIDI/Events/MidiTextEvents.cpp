@@ -1,0 +1,170 @@
+#include "MIDI/Events/MidiTextEvents.h"
+
+#include "MIDI/Files/MidiFileBuffer.h"
+#include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// The text of a syllable that only holds the one before it.
+constexpr const char* HeldSyllable = "_";
+
+} // namespace
+
+MidiBytes TextToBytes(const CString& text)
+{
+    const char* characters = text;
+    return {characters, characters + text.GetLength()};
+}
+
+CString BytesToText(const MidiBytes& bytes)
+{
+    return {reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size())};
+}
+
+std::unique_ptr<CMidiTrackEvent> CMidiMetaText::CopyValues() const
+{
+    std::unique_ptr<CMidiTrackEvent> copy = CreateMidiTrackEvent(GetId(), status::Meta, GetSubType());
+    copy->SetTimeOffsets(GetTimeOffset(), GetTimeOffset(ValueMode::Original));
+    copy->SetOrder(GetOrder());
+    static_cast<CMidiMetaText&>(*copy).text = GetString();
+    return copy;
+}
+
+MidiBytes CMidiMetaText::GetData() const { return TextToBytes(GetString()); }
+
+bool CMidiMetaText::SetData(MidiBytes body)
+{
+    SetString(BytesToText(body));
+    return true;
+}
+
+// Names of tracks
+
+CString CMidiTrackNameText::GetString() const
+{
+    return GetTrack() != nullptr && GetTrack()->GetStaff() != nullptr ? GetTrack()->GetName()
+                                                                      : CMidiMetaText::GetString();
+}
+
+void CMidiTrackNameText::OnAttached() { GetTrack()->UpdateNameFromEvent(); }
+
+void CMidiTrackNameText::OnDetached(CMidiMeasure& former)
+{
+    if (former.GetTrack().GetNameEvent() == this)
+        former.GetTrack().UpdateNameFromEvent();
+}
+
+void CMidiTrackNameText::Resort()
+{
+    CMidiMetaText::Resort();
+    if (GetTrack() != nullptr)
+        GetTrack()->UpdateNameFromEvent();
+}
+
+// Names of instruments
+
+CMidiInstrumentNameText::~CMidiInstrumentNameText()
+{
+    if (instrument != nullptr)
+        instrument->CountName(-1);
+}
+
+void CMidiInstrumentNameText::SetInstrument(CMidiInstrument* newInstrument)
+{
+    if (instrument != nullptr) {
+        CMidiMetaText::SetString(instrument->GetName());
+        instrument->CountName(-1);
+    }
+    instrument = newInstrument;
+    if (instrument != nullptr)
+        instrument->CountName(+1);
+}
+
+CString CMidiInstrumentNameText::GetString() const
+{
+    return instrument != nullptr ? instrument->GetName() : CMidiMetaText::GetString();
+}
+
+void CMidiInstrumentNameText::SetString(CString newText)
+{
+    if (instrument != nullptr)
+        instrument->SetName(newText);
+    CMidiMetaText::SetString(std::move(newText));
+}
+
+void CMidiInstrumentNameText::WriteEvent(CMidiFileBuffer& file, ValueMode mode) const
+{
+    if (instrument != nullptr) {
+        CMidiMetaNumber(NoId, meta::ChannelPrefix, instrument->GetChannel()).WriteEvent(file, mode);
+        file.WriteVarLen(0);
+    }
+    CMidiMetaText::WriteEvent(file, mode);
+}
+
+RecordTag CMidiInstrumentNameText::GetChunkTag() const { return instrument != nullptr ? 0 : tags::MetaEvent; }
+
+// Lyrics
+
+LyricSyllable CMidiLyricText::TextToSyllable(const CString& sung)
+{
+    LyricSyllable syllable;
+    const char last = sung.IsEmpty() ? ' ' : sung[sung.GetLength() - 1];
+    syllable.separator = last == LyricSyllable::EndOfWord ? LyricSyllable::EndOfWord : LyricSyllable::Hyphen;
+    syllable.text = last == syllable.separator ? sung.Left(sung.GetLength() - 1) : sung;
+    if (syllable.text.IsEmpty())
+        syllable.text = HeldSyllable;
+    return syllable;
+}
+
+CString CMidiLyricText::SyllableToText(const LyricSyllable& syllable)
+{
+    const CString sung = syllable.text == HeldSyllable ? CString() : syllable.text;
+    const bool goesOn = syllable.separator == LyricSyllable::Hyphen || syllable.separator == LyricSyllable::Extender;
+    return goesOn || syllable.separator == 0 ? sung : sung + static_cast<char>(syllable.separator);
+}
+
+CVerticalEventChunk* CMidiLyricText::GetVerticalEvent() const
+{
+    return dynamic_cast<CVerticalEventChunk*>(GetPartner());
+}
+
+MidiLyricSyllable CMidiLyricText::GetSyllable() const
+{
+    const CVerticalEventChunk* event = GetVerticalEvent();
+    if (event == nullptr || GetMeasure() == nullptr)
+        return {TextToSyllable(GetString()), GetTimeOffset(), 0};
+    return {event->GetLyric(0), GetTimeOffset(), GetMeasure()->GetSystem().ScoreLengthToTicks(event->GetLength(true))};
+}
+
+std::vector<std::vector<MidiLyricSyllable>> CMidiMeasure::CollectLyrics() const
+{
+    std::vector<std::vector<MidiLyricSyllable>> moments;
+    if (GetScoreMeasure() == nullptr) {
+        for (const auto& event : events) {
+            if (event->IsMeta(meta::Lyric) && event->GetTimeOffset() < GetDuration())
+                moments.push_back({static_cast<const CMidiLyricText&>(*event).GetSyllable()});
+        }
+        return moments;
+    }
+    for (const CVerticalEventChunk* event : GetScoreMeasure()->CollectVerticalEvents()) {
+        const int32_t start = system.ScoreLengthToTicks(std::max(event->GetTime(), 0));
+        const int32_t length = std::min(system.ScoreLengthToTicks(event->GetLength(true)), GetDuration() - start);
+        if (event->GetLyrics().empty() || length <= 0)
+            continue;
+        std::vector<MidiLyricSyllable>& verses = moments.emplace_back();
+        for (const LyricSyllable& syllable : event->GetLyrics())
+            verses.push_back({syllable, start, length});
+    }
+    return moments;
+}
+
+} // namespace vx

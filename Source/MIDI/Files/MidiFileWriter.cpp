@@ -1,0 +1,200 @@
+#include "MIDI/Files/MidiFileWriter.h"
+
+#include "Framework/Core/Exception.h"
+#include "Framework/IO/MirrorFile.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Files/MidiFileBuffer.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiIterators.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "Score/PlayOrder.h"
+
+#include <algorithm>
+#include <tuple>
+#include <unordered_map>
+
+namespace vx {
+
+namespace {
+
+/// The rounding of ticks may leave so much between two tied notes.
+constexpr int32_t WidestTiedGap = 1;
+
+struct TimedEvent
+{
+    int32_t time;
+    int part;
+    int playIndex;
+    const CMidiTrackEvent* event; ///< Null when it turned out not to be needed.
+    bool endsNote = false;        ///< The event is a note, and its end is meant.
+};
+
+/// What one track of the file holds.
+struct TrackContents
+{
+    std::vector<TimedEvent> events;
+    int32_t end = 0;
+    CString name; ///< When the track has one that no event states.
+};
+
+/// While it lives, all measures are sorted by the times that are written.
+class MeasureSorting
+{
+public:
+    MeasureSorting(CMidi& midi, ValueMode mode) : midi(midi), mode(mode) { Sort(mode); }
+    ~MeasureSorting() { Sort(ValueMode::Current); }
+    MeasureSorting(const MeasureSorting&) = delete;
+    MeasureSorting& operator=(const MeasureSorting&) = delete;
+
+private:
+    void Sort(ValueMode by) const
+    {
+        if (mode == ValueMode::Current)
+            return;
+        for (const CMidiTrack* track : midi.CollectTracks()) {
+            for (const auto& measure : track->GetMeasures())
+                measure->SortEventsInMode(by);
+        }
+    }
+
+    CMidi& midi;
+    const ValueMode mode;
+};
+
+// A jump or a repeated measure may lead away from the note that a tie goes to, or straight to it. So each tied note is
+// given an end, which is taken back when its successor does follow; a successor that follows nothing is struck anew.
+TrackContents CollectTrack(CMidiTrack& track, const std::shared_ptr<const PlayOrder>& order, ValueMode mode)
+{
+    TrackContents contents;
+    std::unordered_map<const CMidiNote*, size_t> tiedEnds;
+    const auto continuesTie = [&](const CMidiNote& note, int32_t time) {
+        const auto found = tiedEnds.find(note.GetPrevTiedNote());
+        if (found == tiedEnds.end() || contents.events[found->second].time + WidestTiedGap < time)
+            return false;
+        contents.events[found->second].event = nullptr;
+        tiedEnds.erase(found);
+        return true;
+    };
+
+    for (CMidiTrackIterator iterator(true, track, order); iterator.Next();) {
+        CMidiTrackEvent* event = iterator.GetReference().event;
+        if (event == nullptr || !event->CanEdit(mode))
+            continue;
+        const TimedEvent timed = {std::max(iterator.GetTime(mode), 0), track.GetPart().GetIndex(),
+                                  iterator.GetPlayIndex(), event};
+        const CMidiNote* note = AsNote(event);
+        if (event->IsMeta(meta::EndOfTrack))
+            contents.end = timed.time;
+        else if (note == nullptr || !continuesTie(*note, timed.time))
+            contents.events.push_back(timed);
+        if (note != nullptr && note->GetEndEvent() == nullptr) {
+            tiedEnds[note] = contents.events.size();
+            contents.events.push_back({timed.time + note->GetDuration(mode), timed.part, timed.playIndex, note, true});
+        }
+    }
+    if (track.GetNameEvent() == nullptr)
+        contents.name = track.GetName();
+    return contents;
+}
+
+/// The parts of a score share the tempos of the first one, and all its tracks end together.
+std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
+{
+    const bool isScore = midi.GetScore() != nullptr;
+    std::vector<TrackContents> tracks;
+    int32_t endOfScore = 0;
+    for (const auto& part : midi.GetParts()) {
+        const std::shared_ptr<const PlayOrder> order = part->CreatePlayOrder(false);
+        if (order != nullptr)
+            endOfScore = std::max(endOfScore, order->TotalTicks());
+        for (const auto& track : part->GetTracks()) {
+            if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
+                tracks.push_back(CollectTrack(*track, order, mode));
+        }
+    }
+    if (isScore) {
+        for (TrackContents& track : tracks)
+            track.end = endOfScore;
+    }
+    return tracks;
+}
+
+TrackContents Merge(const std::vector<TrackContents>& tracks)
+{
+    TrackContents merged;
+    for (const TrackContents& track : tracks) {
+        merged.events.insert(merged.events.end(), track.events.begin(), track.events.end());
+        merged.end = std::max(merged.end, track.end);
+    }
+    return merged;
+}
+
+void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
+{
+    std::stable_sort(track.events.begin(), track.events.end(), [](const TimedEvent& a, const TimedEvent& b) {
+        return std::tie(a.time, a.part, a.playIndex) < std::tie(b.time, b.part, b.playIndex);
+    });
+
+    const size_t chunk = file.BeginChunk("MTrk");
+    if (!track.name.IsEmpty()) {
+        CMidiTrackNameText name(CMidiObject::NoId);
+        name.SetString(track.name);
+        file.WriteVarLen(0);
+        name.WriteEvent(file, mode);
+    }
+    int32_t now = 0;
+    for (const TimedEvent& timed : track.events) {
+        if (timed.event == nullptr)
+            continue;
+        file.WriteVarLen(timed.time - std::exchange(now, timed.time));
+        if (timed.endsNote)
+            static_cast<const CMidiNote*>(timed.event)->WriteEndEvent(file, mode);
+        else
+            timed.event->WriteEvent(file, mode);
+    }
+    file.WriteVarLen(std::max(track.end - now, 0));
+    CMidiMetaEOT(CMidiObject::NoId).WriteEvent(file, mode);
+    file.EndChunk(chunk);
+}
+
+} // namespace
+
+MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
+{
+    if (midi.GetScore() != nullptr)
+        midi.GetInstrumentList().MarkAllChanged(); // programs may have changed since the channels were given out
+    midi.FlushChanges();
+
+    const ValueMode mode = options.notated ? ValueMode::Original : ValueMode::Current;
+    const MeasureSorting sorting(midi, mode);
+    std::vector<TrackContents> tracks = CollectTracks(midi, mode);
+    if (options.format == 0)
+        tracks = {Merge(tracks)};
+
+    CMidiFileBuffer file;
+    const size_t header = file.BeginChunk("MThd");
+    file.WriteNumber(options.format == 0 ? 0 : 1, 2);
+    file.WriteNumber(static_cast<uint32_t>(tracks.size()), 2);
+    file.WriteNumber(midi.GetDivision(), 2);
+    file.EndChunk(header);
+    for (TrackContents& track : tracks)
+        WriteTrack(file, track, mode);
+    return file.TakeBytes();
+}
+
+void CMidiFileWriter::WriteFile(const CString& path, const MidiFileOptions& options)
+{
+    const MidiBytes bytes = WriteBytes(options);
+    CMirrorFile file;
+    CFileException error;
+    if (!file.Open(path, CFile::Create | CFile::ForWriting, &error))
+        ThrowFileExceptionCause(error.cause, error.osError, error.fileName);
+    file.Write(bytes.data(), bytes.size());
+    file.Close();
+}
+
+} // namespace vx

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "MIDI/Events/MidiTrackEvent.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/Operations/MidiAtomOperation.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace vx {
+
+/// The program's clipboard for MIDI events, apart from that for scores. It keeps copies that need no document.
+///
+/// It works on the events whose saved selection is set (CMidiRangeSelectionObject::SaveSelectionAll). Each cut, delete
+/// and paste is one undo step of the target's document. Notes that it changes in a score stay free MIDI notes: the
+/// caller has the touched measures written back as notation.
+class MidiClipboard
+{
+public:
+    enum class PasteMode
+    {
+        Add,
+        Replace,
+        MakeRoom ///< Moves all that comes later, in all tracks.
+    };
+
+    struct PasteOptions
+    {
+        int32_t time = 0;
+        int trackIndex = 1; ///< Where the first copied track goes. The special track always goes to the special track.
+        int repetitions = 1;
+        PasteMode mode = PasteMode::Add;
+        bool allToOneTrack = false;
+        bool createTracks = false; ///< Pastes into new tracks behind the last one.
+    };
+
+    bool IsEmpty() const { return tracks.empty(); }
+    int GetFirstTrack() const { return firstTrack; } ///< The index that the first copied track had.
+    int32_t GetLength() const { return length; } ///< From the first event to the last, or to the last end of a note.
+
+    // These return false, and keep what the clipboard holds, when nothing that can be copied is selected.
+    bool CopyPart(const CMidiPart& part);
+    bool CopyTrack(const CMidiTrack& track);
+
+    void CutPart(CMidiPart& part);
+    void CutTrack(CMidiTrack& track);
+    void DeletePart(CMidiPart& part);
+    void DeleteTrack(CMidiTrack& track);
+
+    /// Returns false, and changes nothing, when the clipboard is empty or the part would grow too long.
+    bool Paste(CMidiPart& part, const PasteOptions& options);
+
+    /// Returns the measures that the last cut, delete or paste has changed, by bar and track, as far as they still
+    /// exist.
+    std::vector<CMidiMeasure*> GetTouchedMeasures(const CMidi& midi) const;
+
+private:
+    struct CopiedInstrument
+    {
+        MidiInstrumentSettings settings;
+        int voice;
+    };
+
+    struct CopiedEvent
+    {
+        std::unique_ptr<CMidiTrackEvent> event; ///< A note has the length of its whole tie chain.
+        int32_t time;
+        std::optional<CopiedInstrument> instrument;
+    };
+    using CopiedTrack = std::vector<CopiedEvent>;
+
+    static CopiedTrack CopySelected(const CMidiTrack& track);
+    bool Keep(std::vector<CopiedTrack> copied, int firstIndex);
+    void Delete(const std::vector<CMidiTrack*>& from);
+    std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
+    static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target);
+    void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time) const;
+    void Touch(const CMidiTrack& track, int32_t start, int32_t end);
+
+    std::vector<CopiedTrack> tracks; ///< The first is the special track.
+    int firstTrack = 0;
+    int32_t length = 0;
+    std::vector<MidiIdPath> touched;
+};
+
+} // namespace vx

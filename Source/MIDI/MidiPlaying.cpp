@@ -1,0 +1,106 @@
+// The model's side of playback: what is played, and the way to its session.
+
+#include "MIDI/Midi.h"
+
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiOutput.h"
+
+#include <algorithm>
+
+namespace vx {
+
+constexpr int MostMasterTranspose = 24;
+
+int32_t CMidi::GetPlayRangeStart() const
+{
+    if (playRange.wholePiece || parts.empty())
+        return 0;
+    const int barCount = GetMeasureCount();
+    if (barCount == 0)
+        return -1;
+    return MeasureBeatTickToTime({std::clamp(std::min(playRange.firstBar, playRange.lastBar), 0, barCount - 1)});
+}
+
+int32_t CMidi::GetPlayRangeEnd() const
+{
+    if (playRange.wholePiece)
+        return GetEndTime() + 1;
+    const int barCount = GetMeasureCount();
+    if (barCount == 0)
+        return -1;
+    return MeasureBeatTickToTime({std::clamp(std::max(playRange.firstBar, playRange.lastBar), 0, barCount - 1) + 1});
+}
+
+IMidiSession* CMidi::GetPlaybackSession()
+{
+    if (session == nullptr)
+        session = IMidiOutput::Get().CreateSession(*this);
+    return session.get();
+}
+
+bool CMidi::IsPlaying() const { return session != nullptr && session->IsPlaying(); }
+
+bool CMidi::IsPlayingFromView() const { return IsPlaying() && session->IsScrubbing(); }
+
+bool CMidi::IsPlaybackIdle() const { return session != nullptr && !session->IsPlaying() && !session->IsPrepared(); }
+
+void CMidi::Play() { StartPlaying(false); }
+
+void CMidi::PlayFromView() { StartPlaying(true); }
+
+void CMidi::StartPlaying(bool scrubbing)
+{
+    FlushChanges();
+    if (GetPlaybackSession() != nullptr)
+        session->Play(scrubbing);
+}
+
+void CMidi::ActivatePlaybackSession()
+{
+    FlushChanges();
+    if (GetPlaybackSession() != nullptr)
+        session->Activate();
+}
+
+void CMidi::StopPlayback()
+{
+    if (IsPlaying())
+        session->Stop();
+}
+
+void CMidi::ResetPlayback()
+{
+    StopPlayback();
+    if (session != nullptr)
+        session->PreparePlayRange();
+    GetInstrumentList().ReleaseAllSustain();
+}
+
+void CMidi::StopForEdit()
+{
+    if (session != nullptr)
+        session->StopForEdit();
+}
+
+void CMidi::SetMasterTranspose(int semitones)
+{
+    masterTranspose = std::clamp(semitones, -MostMasterTranspose, MostMasterTranspose);
+}
+
+uint32_t CMidi::GetPortVolumeA(int port) const { return port >= 0 && port < PortCount ? portVolumes[port].left : 0; }
+
+uint32_t CMidi::GetPortVolumeB(int port) const { return port >= 0 && port < PortCount ? portVolumes[port].right : 0; }
+
+void CMidi::SetPortVolumeA(uint32_t volume, int port)
+{
+    if (port >= 0 && port < PortCount)
+        portVolumes[port].left = volume;
+}
+
+void CMidi::SetPortVolumeB(uint32_t volume, int port)
+{
+    if (port >= 0 && port < PortCount)
+        portVolumes[port].right = volume;
+}
+
+} // namespace vx

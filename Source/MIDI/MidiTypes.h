@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+/// The numbers and small values that the whole MIDI model shares. Times are ticks, of which a quarter note has as many
+/// as the model's division says.
+namespace vx {
+
+using MidiBytes = std::vector<uint8_t>;
+
+/// The kinds of events: status bytes without their channel.
+namespace status {
+constexpr int32_t NoteOff = 0x80;
+constexpr int32_t NoteOn = 0x90;
+constexpr int32_t KeyPressure = 0xA0;
+constexpr int32_t ControlChange = 0xB0;
+constexpr int32_t ProgramChange = 0xC0;
+constexpr int32_t ChannelPressure = 0xD0;
+constexpr int32_t PitchBend = 0xE0;
+constexpr int32_t SysEx = 0xF0;
+constexpr int32_t SysCommon = 0xF7;
+constexpr int32_t Meta = 0xFF;
+} // namespace status
+
+/// The types of meta events.
+namespace meta {
+constexpr int32_t SequenceNumber = 0;
+constexpr int32_t Text = 1;
+constexpr int32_t Copyright = 2;
+constexpr int32_t TrackName = 3;
+constexpr int32_t InstrumentName = 4;
+constexpr int32_t Lyric = 5;
+constexpr int32_t Marker = 6;
+constexpr int32_t CuePoint = 7;
+constexpr int32_t ProgramName = 8;
+constexpr int32_t DeviceName = 9;
+constexpr int32_t ChannelPrefix = 32;
+constexpr int32_t PortPrefix = 33;
+constexpr int32_t EndOfTrack = 47;
+constexpr int32_t Tempo = 81;
+constexpr int32_t SmpteOffset = 84;
+constexpr int32_t TimeSignature = 88;
+constexpr int32_t KeySignature = 89;
+constexpr int32_t SequencerSpecific = 127;
+} // namespace meta
+
+namespace controller {
+constexpr int32_t Bank = 0;
+constexpr int32_t Volume = 7;
+constexpr int32_t Pan = 10;
+constexpr int32_t FirstLowByte = 32; ///< controller n + 32 carries the low seven bits of controller n
+constexpr int32_t Sustain = 64;
+constexpr int32_t AllSoundOff = 120;
+constexpr int32_t ResetAll = 121;
+constexpr int32_t AllNotesOff = 123;
+} // namespace controller
+
+/// Commands to the sequencer. They travel like messages, with the command where a message has its port.
+namespace sequencer {
+constexpr uint32_t SetFilter = 0x81;
+constexpr uint32_t SetTransposition = 0x82;
+constexpr uint32_t SetTempo = 0x89;
+constexpr uint32_t SetMetre = 0x93;
+
+constexpr uint32_t Command(uint32_t command, uint32_t values) { return command << 24 | (values & 0xFFFFFF); }
+
+/// A command for one channel. Its value has eight bits, and may be negative.
+constexpr uint32_t ChannelCommand(uint32_t command, int port, int channel, int32_t value)
+{
+    return Command(command, (port & 0x7F) << 16 | (channel & 0x0F) << 12 | (value & 0xFF));
+}
+} // namespace sequencer
+
+constexpr int ChannelCount = 16;
+constexpr int DrumChannel = 9; ///< musicians count from 1 and call it channel 10
+constexpr int KeyCount = 128;
+constexpr int MostMidiData = 127;
+
+constexpr int32_t ClampMidiData(int32_t value) { return value < 0 ? 0 : value > MostMidiData ? MostMidiData : value; }
+
+/// A short message: the status with its channel in the lowest byte, then two data bytes, then the output port.
+constexpr uint32_t PackMessage(uint32_t statusAndPort, int32_t first, int32_t second = 0)
+{
+    return statusAndPort | static_cast<uint32_t>(first & 0x7F) << 8 | static_cast<uint32_t>(second & 0x7F) << 16;
+}
+
+// No time line grows beyond these, whatever a file says or the user types.
+constexpr int MostBars = 100000;
+constexpr int32_t MostTicks = 0x70000000; ///< leaves room for one more bar in 32 bits
+
+/// Events keep their times, lengths and velocities twice: as they are played, and as they were before articulations
+/// and playing styles changed them.
+enum class ValueMode
+{
+    Current,
+    Original
+};
+
+/// Which bar a time belongs to when it lies exactly on a barline.
+enum class AtBarline
+{
+    Later,
+    Earlier ///< for what ends there
+};
+
+struct MidiMetre
+{
+    int32_t numerator = 4;
+    int32_t denominator = 4;
+    int32_t clocks = 120;      ///< MIDI clocks between two clicks of the metronome
+    int32_t thirtySeconds = 8; ///< notated 32nd notes in a quarter note
+
+    /// The length of one bar; at least one tick.
+    constexpr int32_t GetBarTicks(int32_t division) const
+    {
+        const int64_t ticks = denominator <= 0 ? 0 : int64_t{division} * numerator * 4 / denominator;
+        return ticks < 1 ? 1 : ticks > MostTicks / 8 ? MostTicks / 8 : static_cast<int32_t>(ticks);
+    }
+
+    constexpr bool operator==(const MidiMetre& other) const
+    {
+        return numerator == other.numerator && denominator == other.denominator && clocks == other.clocks &&
+               thirtySeconds == other.thirtySeconds;
+    }
+    constexpr bool operator!=(const MidiMetre& other) const { return !(*this == other); }
+};
+
+/// A time or a length in bars, beats and ticks, all counted from 0.
+struct BarBeatTick
+{
+    int32_t bar = 0;
+    int32_t beat = 0;
+    int32_t tick = 0;
+};
+
+/// Converts beats a minute to microseconds a beat, and back. Gives 0 for 0 or less.
+constexpr int32_t BpmToMicroseconds(int32_t value) { return value <= 0 ? 0 : 60000000 / value; }
+
+constexpr int64_t TicksToMillisecondsAt(int32_t division, int32_t ticks, int32_t microsecondsPerQuarter)
+{
+    return int64_t{ticks} * microsecondsPerQuarter / division / 1000;
+}
+
+} // namespace vx

@@ -1,0 +1,85 @@
+#include "Score/Chunks/Signs/TempoChange.h"
+
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t MostStoredTempo = UINT16_MAX;
+
+/// Returns the last mark or word of the bar that stands before the position, or null.
+const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position)
+{
+    const CMeasureChunk* last = nullptr;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            const bool statesTempo = chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
+            if (statesTempo && chunk->GetPosition() < position &&
+                (last == nullptr || chunk->GetPosition() >= last->GetPosition()))
+                last = chunk.get();
+        }
+    }
+    return dynamic_cast<const ITempoChange*>(last);
+}
+
+} // namespace
+
+int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)
+{
+    return static_cast<int32_t>(int64_t{beats} * DurationLength(beatUnit, dots) / QuarterNote);
+}
+
+int32_t QuarterBpmToUnit(int32_t quarters, int32_t beatUnit, int32_t dots)
+{
+    const int64_t beats = int64_t{quarters} * QuarterNote / std::max(DurationLength(beatUnit, dots), 1);
+    return static_cast<int32_t>(std::clamp<int64_t>(beats, 1, MostStoredTempo));
+}
+
+int32_t CTempoMarkChunk::GetTempo() const { return UnitBpmToQuarter(beatsPerMinute, beatUnit, beatDots); }
+
+void CTempoMarkChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    ChangeWithUndo(transaction, beatUnit, beatDots, QuarterBpmToUnit(quarters, beatUnit, beatDots));
+}
+
+int32_t CTempoSymbolChunk::GetTempo() const
+{
+    return tempo != 0 || GetMeasure() == nullptr ? tempo : GetMeasure()->GetScore().GetDefaultQuarterTempo();
+}
+
+void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    SetTempoValueWithUndo(transaction, std::min(quarters, MostStoredTempo));
+}
+
+int32_t CTempoRubatoChunk::GetBaseTempo() const
+{
+    int32_t before = GetPosition();
+    for (const CSystem* bar = &GetMeasure()->GetSystem(); bar != nullptr;
+         bar = bar->GetPrevSystem(), before = INT32_MAX) {
+        if (const ITempoChange* stated = FindLastTempoBefore(*bar, before))
+            return stated->GetTempo();
+    }
+    return GetMeasure()->GetScore().GetDefaultQuarterTempo();
+}
+
+void CTempoRubatoChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    const int32_t base = std::max(GetBaseTempo(), 1);
+    if (quarters == ApplyTo(base))
+        return;
+    // ApplyTo cuts its result off towards the base, so a slower tempo needs a little more.
+    const int64_t permill = (int64_t{quarters - base} * 1000 - (quarters < base ? 500 + base - 1 : 0)) / base;
+    SetRubatoWithUndo(transaction, static_cast<int32_t>(std::clamp<int64_t>(permill, -MostRubato, MostRubato)));
+}
+
+} // namespace vx

@@ -1,0 +1,435 @@
+#include "Score/PlayOrder.h"
+
+#include "MIDI/MidiSystem.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+using Jump = CJumpChunk::Kind;
+
+constexpr int NoBar = -1;
+constexpr int PieceIsOver = INT_MAX;
+
+// No music is that long; a damaged file may claim any number of repeats.
+constexpr int MostPasses = 1000;
+constexpr int MostEntries = 1000000;
+
+bool OpensRepeat(const CBarlineChunk& barline)
+{
+    const auto kind = barline.GetKind();
+    return kind == CBarlineChunk::StartRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
+           kind == CBarlineChunk::DoubleStartRepeat || kind == CBarlineChunk::FinalStartRepeat;
+}
+
+bool ClosesRepeat(const CBarlineChunk& barline)
+{
+    return barline.GetKind() == CBarlineChunk::EndRepeat || barline.GetKind() == CBarlineChunk::EndAndStartRepeat;
+}
+
+int CountPasses(const CBarlineChunk& barline) { return std::min(barline.GetRepeatCount(), MostPasses); }
+
+/// The ending that a bar of a repeated section belongs to. Bit n of the masks stands for pass n.
+struct Ending
+{
+    uint32_t passes = 0;      ///< 0 for a bar outside all endings, which plays in every pass
+    int innerRepeatCount = 0; ///< above 0 when the ending is itself repeated
+
+    bool PlaysIn(int pass) const { return passes == 0 || (pass < 32 && (passes >> pass & 1) != 0); }
+};
+
+/// For each bar of a repeated section, the rounds through the section in which it is played. A pass whose ending has a
+/// repeat of its own takes several rounds, and only that ending is played in the further ones.
+class SectionPlan
+{
+public:
+    SectionPlan(std::vector<Ending> barEndings, int passCount) : endings(std::move(barEndings))
+    {
+        for (int pass = 0; pass < passCount; ++pass) {
+            int roundCount = 1;
+            for (const Ending& ending : endings) {
+                if (ending.innerRepeatCount > 0 && ending.PlaysIn(pass))
+                    roundCount = std::max({roundCount, ending.innerRepeatCount, 2});
+            }
+            for (int round = 0; round < roundCount; ++round)
+                rounds.push_back({pass, round});
+        }
+    }
+
+    int GetRoundCount() const { return static_cast<int>(rounds.size()); }
+
+    bool Plays(int bar, int round) const
+    {
+        const Ending& ending = endings[bar];
+        const Round& played = rounds[round];
+        return ending.PlaysIn(played.pass) &&
+               (played.again == 0 ||
+                (ending.innerRepeatCount > 0 && played.again < std::max(ending.innerRepeatCount, 2)));
+    }
+
+    bool IsLastRound(int bar, int round) const
+    {
+        while (++round < GetRoundCount()) {
+            if (Plays(bar, round))
+                return false;
+        }
+        return true;
+    }
+
+private:
+    struct Round
+    {
+        int pass;
+        int again; ///< 0 for the pass itself
+    };
+
+    std::vector<Ending> endings;
+    std::vector<Round> rounds;
+};
+
+/// Walks a part as a player does. Each kind of jump is followed once, so the walk always ends.
+class PlayOrderBuilder
+{
+public:
+    PlayOrderBuilder(const CSystemManager& bars, PlayOrder& order)
+        : bars(bars), order(order), lastBar(bars.GetSystemCount() - 1), passes(bars.GetSystemCount())
+    {}
+
+    void Build()
+    {
+        Prescan();
+        PlaySpan(0, lastBar);
+    }
+
+private:
+    const CBarlineChunk& StartOf(int bar) const { return *bars.GetSystem(bar)->GetStartBarline(); }
+    const CBarlineChunk& EndOf(int bar) const { return *bars.GetSystem(bar)->GetEndBarline(); }
+
+    /// The first bar that ends with the mark.
+    int FindEnd(Jump mark) const
+    {
+        for (int bar = 0; bar <= lastBar; ++bar) {
+            if (EndOf(bar).HasJump(mark))
+                return bar;
+        }
+        return NoBar;
+    }
+
+    /// The first bar that begins with the mark; one behind the last bar when it stands at the very end.
+    int FindStart(Jump mark) const
+    {
+        if (StartOf(0).HasJump(mark))
+            return 0;
+        const int before = FindEnd(mark);
+        return before == NoBar ? NoBar : before + 1;
+    }
+
+    /// Whether the jump stands at the end of the bar and is still to be followed. From then on it counts as taken.
+    bool Take(int bar, Jump jump) { return EndOf(bar).HasJump(jump) && !std::exchange(taken[jump], true); }
+
+    /// "To Coda" waits until the jumps "al Coda" have been followed.
+    bool TakeToCoda(int bar)
+    {
+        const auto isAhead = [&](Jump jump) { return present[jump] && !taken[jump]; };
+        return !isAhead(Jump::DaCapoAlCoda) && !isAhead(Jump::DalSegnoAlCoda) && Take(bar, Jump::ToCoda);
+    }
+
+    void Append(int bar)
+    {
+        if (order.GetCount() < MostEntries)
+            order.Append({bar, bars.GetSystem(bar), passes[bar]});
+        ++passes[bar];
+    }
+
+    void Prescan();
+    bool BeginsRepeatedSection(int bar) const;
+    void PlaySpan(int first, int last);
+
+    int FindSectionEnd(int start, int last) const;
+    SectionPlan PlanSection(int start, int end) const;
+    int PlayRepeatSection(int start, int last);
+    int FollowJumpsInSection(int bar, int start, int end);
+    bool StopsAt(int bar) const;
+
+    int ReplayToCoda(int from);
+    bool FollowAlFine(int bar);
+    void ReplayTo(int from, Jump mark);
+    void PlayOnFrom(int bar);
+
+    const CSystemManager& bars;
+    PlayOrder& order;
+    const int lastBar;
+    std::vector<int> passes;
+    std::array<bool, Jump::KindCount> taken = {};
+    std::array<bool, Jump::KindCount> present = {};
+    bool alJumpInRepeat = false; ///< then jumps outside repeats wait for a bar's second pass
+
+    // While music is played again, a repeated section ends at the mark that the jump has named.
+    bool stopAtCoda = false;
+    bool stopAtFine = false;
+    bool stopAtDaCapo = false;
+};
+
+void PlayOrderBuilder::Prescan()
+{
+    for (int jump = 0; jump < Jump::KindCount; ++jump)
+        present[jump] = FindStart(static_cast<Jump>(jump)) != NoBar;
+
+    constexpr Jump alJumps[] = {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
+                                Jump::DalSegnoAlFine};
+    bool insideRepeat = false;
+    for (int bar = lastBar; bar >= 0 && !alJumpInRepeat; --bar) {
+        const CBarlineChunk& barline = StartOf(bar);
+        insideRepeat = ClosesRepeat(barline) || (insideRepeat && !OpensRepeat(barline));
+        alJumpInRepeat = insideRepeat && std::any_of(std::begin(alJumps), std::end(alJumps),
+                                                     [&](Jump jump) { return barline.HasJump(jump); });
+    }
+}
+
+// The beginning of the piece needs no sign to open a repeat.
+bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
+{
+    if (OpensRepeat(StartOf(bar)))
+        return true;
+    if (bar > 0)
+        return false;
+    for (; bar <= lastBar; ++bar) {
+        if (EndOf(bar).GetStartingEndings() != 0 || ClosesRepeat(EndOf(bar)))
+            return true;
+        if (OpensRepeat(EndOf(bar)))
+            break;
+    }
+    return false;
+}
+
+void PlayOrderBuilder::PlaySpan(int first, int last)
+{
+    for (int bar = first; bar <= last; ++bar) {
+        if (BeginsRepeatedSection(bar)) {
+            bar = PlayRepeatSection(bar, last);
+            if (bar >= last)
+                return;
+            continue;
+        }
+        Append(bar);
+        if (FollowAlFine(bar))
+            return;
+        if (alJumpInRepeat && passes[bar] == 1)
+            continue;
+        if (Take(bar, Jump::DaCapoAlSegno))
+            ReplayTo(0, Jump::Segno);
+        if (Take(bar, Jump::DaCapoAlCoda))
+            ReplayToCoda(0);
+        if (Take(bar, Jump::DalSegnoAlCoda))
+            ReplayToCoda(FindStart(Jump::Segno));
+        if (Take(bar, Jump::DalSegno))
+            return PlayOnFrom(FindStart(Jump::Segno));
+        if (TakeToCoda(bar))
+            return PlayOnFrom(stopAtCoda ? NoBar : FindStart(Jump::Coda));
+        if (Take(bar, Jump::DaCapo))
+            return PlaySpan(0, bar);
+    }
+}
+
+// Jumps
+
+/// Returns the bar at whose end the coda sign stands, or NoBar when nothing was played.
+int PlayOrderBuilder::ReplayToCoda(int from)
+{
+    const int coda = FindEnd(Jump::Coda);
+    if (from == NoBar || coda == NoBar)
+        return NoBar;
+    stopAtCoda = true;
+    PlaySpan(from, coda);
+    stopAtCoda = false;
+    return coda;
+}
+
+/// Returns whether the bar had such a jump; nothing comes after it then.
+bool PlayOrderBuilder::FollowAlFine(int bar)
+{
+    const bool daCapo = Take(bar, Jump::DaCapoAlFine);
+    if (!daCapo && !Take(bar, Jump::DalSegnoAlFine))
+        return false;
+    stopAtFine = true;
+    ReplayTo(daCapo ? 0 : FindStart(Jump::Segno), Jump::Fine);
+    return true;
+}
+
+void PlayOrderBuilder::ReplayTo(int from, Jump mark)
+{
+    if (from != NoBar)
+        PlaySpan(from, FindEnd(mark));
+}
+
+void PlayOrderBuilder::PlayOnFrom(int bar)
+{
+    if (bar != NoBar)
+        PlaySpan(bar, lastBar);
+}
+
+// Repeated sections
+
+int PlayOrderBuilder::FindSectionEnd(int start, int last) const
+{
+    int end = start;
+    while (end < last &&
+           (EndOf(end).GetStartingEndings() != 0 || !(EndOf(end).ClosesEnding() || ClosesRepeat(EndOf(end)))))
+        ++end;
+    return end;
+}
+
+SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
+{
+    int passCount = std::max(CountPasses(StartOf(start)), 1);
+    std::vector<Ending> endings;
+    Ending current;
+    for (int bar = start; bar <= end; ++bar) {
+        const CBarlineChunk& barline = StartOf(bar);
+        if (barline.ClosesEnding())
+            current = {};
+        if (barline.GetStartingEndings() != 0) {
+            current = {barline.GetStartingEndings(),
+                       OpensRepeat(barline) && bar != start ? std::max(CountPasses(barline), 1) : 0};
+            while (passCount < 32 && current.passes >> passCount != 0)
+                ++passCount;
+        }
+        endings.push_back(current);
+    }
+    return {std::move(endings), passCount};
+}
+
+bool PlayOrderBuilder::StopsAt(int bar) const
+{
+    const CBarlineChunk& barline = EndOf(bar);
+    return (stopAtFine && barline.HasJump(Jump::Fine)) || (stopAtDaCapo && barline.HasJump(Jump::DaCapo)) ||
+           (stopAtCoda && barline.HasJump(Jump::Coda));
+}
+
+/// Returns the bar behind which the caller goes on.
+int PlayOrderBuilder::PlayRepeatSection(int start, int last)
+{
+    const int end = FindSectionEnd(start, last);
+    const SectionPlan plan = PlanSection(start, end);
+    for (int round = 0; round < plan.GetRoundCount() && order.GetCount() < MostEntries; ++round) {
+        for (int bar = start; bar <= end; ++bar) {
+            if (!plan.Plays(bar - start, round))
+                continue;
+            Append(bar);
+            if (StopsAt(bar))
+                return last;
+            if (TakeToCoda(bar)) {
+                const int coda = FindStart(Jump::Coda);
+                if (coda < start || coda >= end) {
+                    PlayOnFrom(stopAtCoda ? NoBar : coda);
+                    return PieceIsOver;
+                }
+                bar = coda - 1;
+            }
+            else if (plan.IsLastRound(bar - start, round)) {
+                bar = FollowJumpsInSection(bar, start, end);
+                if (bar == PieceIsOver)
+                    return PieceIsOver;
+            }
+        }
+    }
+    return end;
+}
+
+/// Returns the bar behind which the section goes on, or PieceIsOver.
+int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
+{
+    int resume = bar;
+    const auto resumeBehind = [&](int coda) {
+        if (coda >= start)
+            resume = coda;
+    };
+    if (Take(bar, Jump::DaCapoAlSegno))
+        ReplayTo(0, Jump::Segno);
+    if (Take(bar, Jump::DaCapoAlCoda))
+        resumeBehind(ReplayToCoda(0));
+    if (Take(bar, Jump::DalSegnoAlCoda))
+        resumeBehind(ReplayToCoda(FindStart(Jump::Segno)));
+    if (FollowAlFine(bar))
+        return PieceIsOver;
+    if (Take(bar, Jump::DalSegno)) {
+        const int segno = FindStart(Jump::Segno);
+        if (segno < start || segno >= end) {
+            PlayOnFrom(segno);
+            return PieceIsOver;
+        }
+        resume = segno - 1;
+    }
+    if (Take(bar, Jump::DaCapo)) {
+        stopAtDaCapo = true;
+        PlaySpan(0, bar);
+        stopAtDaCapo = false;
+    }
+    return resume;
+}
+
+} // namespace
+
+void CPart::BuildPlayOrder(PlayOrder& order) const
+{
+    order.Reset();
+    if (GetSystemManager().GetSystemCount() > 0)
+        PlayOrderBuilder(GetSystemManager(), order).Build();
+}
+
+int PlayOrder::IndexOfBar(const CSystem& bar, bool searchForwards, bool searchBackwards) const
+{
+    // Of two bars at the same distance the later one wins, and of the passes of a bar the first one.
+    int best = -1;
+    int bestCost = INT_MAX;
+    for (int index = 0; index < GetCount(); ++index) {
+        const int distance = entries[index].barIndex - bar.GetIndex();
+        const int cost = distance >= 0 ? 2 * distance : -2 * distance + 1;
+        if (cost < bestCost && (distance == 0 || (distance > 0 ? searchForwards : searchBackwards))) {
+            best = index;
+            bestCost = cost;
+        }
+    }
+    return best;
+}
+
+CMidiSystem* PlayOrder::MidiSystemAt(int index) const
+{
+    return index >= 0 && index < GetCount() ? static_cast<CMidiSystem*>(entries[index].bar->GetPartner()) : nullptr;
+}
+
+int32_t PlayOrder::EndOf(int index, int32_t start) const
+{
+    const CMidiSystem* system = MidiSystemAt(index);
+    return std::min(start + (system == nullptr ? 0 : system->GetDuration()), MostTicks);
+}
+
+int32_t PlayOrder::TicksBefore(int index) const
+{
+    int32_t ticks = 0;
+    for (int earlier = 0; earlier < std::min(index, GetCount()); ++earlier)
+        ticks = EndOf(earlier, ticks);
+    return ticks;
+}
+
+int PlayOrder::IndexAtTime(int32_t time) const
+{
+    int32_t end = 0;
+    for (int index = 0; index < GetCount(); ++index) {
+        end = EndOf(index, end);
+        if (end > time)
+            return index;
+    }
+    return GetCount() - 1;
+}
+
+} // namespace vx

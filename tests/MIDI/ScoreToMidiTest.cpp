@@ -1,0 +1,238 @@
+// The model of a score: what it holds, how edits on either side reach the other, and the file that it gives.
+
+#include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Events/MidiParam.h"
+#include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/MidiFixture.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Operations/ChunkOperations.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+
+namespace {
+
+using testing::ElementsAre;
+
+class ScoreToMidiTest : public MidiFixture
+{
+protected:
+    void Type(CMidiTrackEvent& event, int number, const char* text)
+    {
+        CheckStep([&] {
+            const auto value = event.CreateParam(number);
+            ASSERT_TRUE(value != nullptr && value->SetFromText(text) && value->Apply(edit));
+        });
+    }
+
+    std::string Tempos()
+    {
+        std::string text;
+        for (CMidiTrackEvent* event : Track(0).CollectEvents()) {
+            if (const auto* tempo = dynamic_cast<CMidiTempo*>(event))
+                text += std::to_string(tempo->GetAbsoluteTime()) + ":" + std::to_string(tempo->GetBpm()) + " ";
+        }
+        return text;
+    }
+};
+
+TEST_F(ScoreToMidiTest, EveryObjectHasItsPartner)
+{
+    MakeScore(2, 3);
+    Manager().InsertStaffWithUndo(edit, CStaff::OssiaBelow, 1);
+    const std::vector<CNoteChunk*> notes = Write(2, 1, duration::Half, {60, 66});
+
+    ASSERT_EQ(Part().GetTrackCount(true), 2);
+    std::vector<std::pair<CScoreObject*, CMidiObject*>> pairs = {
+        {&document.GetScore(), &midi},        {&Manager().GetPart(), &Part()},
+        {&Bar(2), Part().GetSystem(2)},       {Manager().GetStaff(2), &Track(2)},
+        {&Measure(2, 1), &MidiMeasure(2, 1)}, {notes[1], MidiMeasure(2, 1).FindNote(240, 66)}};
+    for (const auto& [scoreObject, midiObject] : pairs) {
+        ASSERT_NE(midiObject, nullptr);
+        EXPECT_EQ(scoreObject->GetPartner(), midiObject);
+        EXPECT_EQ(midiObject->GetPartner(), scoreObject);
+    }
+    EXPECT_EQ(Track(1).GetEndOfTrack()->GetAbsoluteTime(), 1440);
+
+    // A track announces an instrument for as long as it uses it.
+    EXPECT_EQ(First(2, status::ProgramChange).GetInstrument(), &Manager().GetStaff(2)->GetVoiceInstrument(0));
+    history.Undo();
+    EXPECT_EQ(Track(2).FindNextEvent(nullptr, status::ProgramChange), nullptr);
+}
+
+TEST_F(ScoreToMidiTest, NotesFollowWhatIsInForce)
+{
+    MakeScore(1, 4);
+    CNoteChunk& sharp = *Write(0, 0, duration::Half, {64, 66}).back();
+    Write(0, 1, duration::Half, {65, 65});
+    Write(0, 3, duration::Whole, {65});
+    EXPECT_EQ(Notes(1), "0+240:64 240+240:66 480+240:65 720+240:65 1440+480:65");
+
+    sharp.TieToNextWithUndo(edit, false);
+    EXPECT_EQ(Notes(1), "0+240:64 240+480:66 720+240:65 1440+480:65");
+    Measure(0, 1).SetKeySignatureWithUndo(edit, 1, false);
+    EXPECT_EQ(Notes(1), "0+240:64 240+480:66 720+240:66 1440+480:66");
+    CClefChunk::Insert(edit, Measure(0, 2), 0, CClefChunk::Bass);
+    Bar(2).SetTimeSignatureWithUndo(edit, 3, 4); // the whole note is cut at the barline
+    EXPECT_EQ(Notes(1), "0+240:64 240+480:66 720+240:66 1320+360:45");
+    Bar(2).SetMultiRestWithUndo(edit, 3);
+    EXPECT_EQ(Notes(1), "0+240:64 240+480:66 720+240:66 2040+360:45");
+    EXPECT_EQ(midi.FormatTime(2040), "6:1:0000");
+    CheckInvariants(midi);
+}
+
+TEST_F(ScoreToMidiTest, TemposComeFromMarksOfAllStaves)
+{
+    MakeScore(2, 3);
+    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(edit, Measure(1, 1), 0);
+    mark.ChangeWithUndo(edit, duration::Quarter, 1, 80);
+    CTempoRubatoChunk& rubato = *CTempoRubatoChunk::Insert(edit, Measure(0, 2), 0, 100);
+    EXPECT_EQ(Tempos(), "0:100 480:120 960:132 ");
+    for (const int32_t tempo : {103, 119, 121, 137}) {
+        rubato.SetTempoWithUndo(edit, tempo);
+        EXPECT_EQ(rubato.GetTempo(), tempo);
+    }
+    rubato.SetRubatoWithUndo(edit, 100);
+    mark.DeleteWithUndo(edit);
+    EXPECT_EQ(Tempos(), "0:100 960:110 ");
+}
+
+TEST_F(ScoreToMidiTest, EditsOfEventsChangeTheScore)
+{
+    MakeScore(1, 3);
+    CNoteChunk& head = *Write(0, 0, duration::Whole, {60}).front();
+    CMidiInstrument* instrument = Track(1).GetInstrument();
+
+    Type(First(0, status::Meta, meta::Tempo), param::Data1, "72");
+    EXPECT_EQ(document.GetScore().GetDefaultQuarterTempo(), 72);
+    EXPECT_EQ(Tempos(), "0:72 ");
+    CheckStep([&] { CMidiTempo::InsertWithUndo(edit, MidiMeasure(1, 1), 0, 400000); });
+    EXPECT_TRUE(Measure(0, 1).FindChunkByTag(tags::TempoMark)->IsHidden());
+    Type(*Track(0).FindEventAt(480, status::Meta, meta::Tempo), param::Time, "3:1:0");
+    EXPECT_EQ(Tempos(), "0:72 960:150 ");
+
+    CheckStep([&] { Part().GetSystem(1)->SetKeySignatureWithUndo(edit, -2, CMidiMetaKeySignature::Minor); });
+    Type(First(1, status::Meta, meta::KeySignature), param::Data1, "3 #");
+    EXPECT_EQ(Measure(0, 2).GetKeySignature()->GetKeyValue(), 3);
+    EXPECT_EQ(First<CMidiMetaKeySignature>(1, status::Meta, meta::KeySignature).GetMode(),
+              CMidiMetaKeySignature::Minor);
+    Type(First(0, status::Meta, meta::TimeSignature), param::Data1, "5");
+    EXPECT_EQ(Bar(2).GetTimeSignature()->GetSignature().numerator, 5);
+    EXPECT_EQ(midi.GetEndTime(), 1800);
+
+    Type(First(1, status::NoteOn), param::Pitch, "F#-5");
+    EXPECT_EQ(head.GetMidiKey(), 66);
+    Type(First(1, status::NoteOn), param::Channel, "3");
+    EXPECT_EQ(head.GetVoice(), 2);
+    CheckStep([&] { CMidiLyricText::InsertLyricWithUndo(edit, MidiMeasure(1, 0), 10, "Glo-"); });
+    Type(First(1, status::Meta, meta::Lyric), param::Data1, "ria ");
+    EXPECT_EQ(head.GetVerticalEvent()->GetLyric(0).text, "ria");
+
+    CheckStep([&] { InsertMidiPitchBendWithUndo(edit, MidiMeasure(1, 0), instrument, 77, -100); });
+    Type(First(1, status::PitchBend), param::Data1, "200");
+    Type(First(1, status::PitchBend), param::Time, "2:1:13");
+    EXPECT_EQ(First(1, status::PitchBend).GetAbsoluteTime(), 613);
+    EXPECT_EQ(static_cast<CMidiChunk*>(Measure(0, 1).FindChunkByTag(tags::PitchBend))->GetEventData().value2, 200);
+    CheckStep([&] { First(1, status::PitchBend).DeleteWithUndo(edit); });
+    EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::PitchBend), nullptr);
+
+    EXPECT_EQ(First(1, status::ProgramChange).CreateParam(param::Time), nullptr);
+    Type(First(1, status::ProgramChange), param::Data1, "Violin");
+    EXPECT_EQ(Manager().GetStaff(0)->GetVoiceProgram(2), 40);
+}
+
+TEST_F(ScoreToMidiTest, ANoteEditedAsMidiStaysSoUntilItIsUndone)
+{
+    MakeScore(1, 2);
+    const std::vector<CNoteChunk*> heads = Write(0, 0, duration::Half, {60, 62});
+    CheckStep([&] { First<CMidiNote>(1, status::NoteOn).SetTimeAndTiedDurationWithUndo(edit, 400, 300); });
+    midi.RerenderAll();
+    EXPECT_EQ(Notes(1), "240+240:62 400+300:60");
+    history.Undo();
+    EXPECT_EQ(heads[0]->GetPartner(), MidiMeasure(1, 0).FindNote(0, 60));
+}
+
+TEST_F(ScoreToMidiTest, AFileHasThePlayedOrderAndNoNoteHangs)
+{
+    // |: C | [1. D tied on :| [2. D | E, and the second staff ties into a bar that repeats its own.
+    MakeScore(2, 4);
+    Write(0, 0, duration::Whole, {60});
+    CNoteChunk& tied = *Write(0, 1, duration::Whole, {62}).front();
+    Write(0, 2, duration::Whole, {62});
+    Write(0, 3, duration::Half, {64});
+    tied.TieToNextWithUndo(edit, false);
+    Write(1, 2, duration::Whole, {48}).front()->TieToNext(edit, *Write(1, 3, duration::Whole, {48}).front(), false);
+    Measure(1, 3).SetRepeatLastWithUndo(edit, true);
+    Bar(1).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 2);
+    Bar(2).GetStartBarline()->SetEndingClosedWithUndo(edit, true);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Manager().GetStaff(1)->SetVoiceInstrumentWithUndo(edit, 0, 42);
+    Manager().GetStaff(1)->SetNamesWithUndo(edit, "Cello", "Vc.");
+    Measure(0, 3).SelectMeasure(); // what is selected is played alone, but not saved alone
+
+    const std::vector<std::string> lines = RunMidicsv(Save());
+    EXPECT_THAT(LinesOf(lines, "Note_on_c"),
+                ElementsAre("2, 0, 0, 60, 85", "2, 480, 0, 62, 85", "2, 960, 0, 60, 85", "2, 1440, 0, 62, 85",
+                            "2, 1920, 0, 64, 85", "3, 1440, 1, 48, 85", "3, 1920, 1, 48, 85"));
+    EXPECT_THAT(LinesOf(lines, "Note_off_c"),
+                ElementsAre("2, 480, 0, 60, 85", "2, 960, 0, 62, 85", "2, 1440, 0, 60, 85", "2, 1920, 0, 62, 85",
+                            "2, 2160, 0, 64, 85", "3, 1920, 1, 48, 85", "3, 2400, 1, 48, 85"));
+    EXPECT_THAT(LinesOf(lines, "End_track"), ElementsAre("1, 2400", "2, 2400", "3, 2400"));
+    EXPECT_THAT(LinesOf(lines, "Program_c"), testing::Contains("3, 0, 1, 42"));
+    EXPECT_THAT(LinesOf(lines, "Title_t"), testing::Contains("3, 0, \"Cello\""));
+
+    const std::vector<std::string> merged = RunMidicsv(Save({0}));
+    EXPECT_EQ(LinesOf(merged, "Note_off_c").size(), 7u);
+    EXPECT_THAT(LinesOf(merged, "End_track"), ElementsAre("1, 2400"));
+}
+
+TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
+{
+    MakeScore(1, 1);
+    const std::vector<CNoteChunk*> heads = Write(0, 0, duration::Quarter, {60, 62, 64});
+    heads[1]->GetVerticalEvent()->SetGraceKind(CVerticalEventChunk::Appoggiatura);
+    midi.FlushChanges();
+    const std::string before = ListModel(midi);
+
+    EXPECT_EQ(LinesOf(RunMidicsv(Save()), "Note_on_c").size(), 3u);
+    const std::vector<std::string> notated = RunMidicsv(Save({1, true}));
+    EXPECT_THAT(LinesOf(notated, "Note_on_c"), ElementsAre("2, 0, 0, 60, 85", "2, 120, 0, 64, 85"));
+    EXPECT_THAT(LinesOf(notated, "Note_off_c"), ElementsAre("2, 120, 0, 60, 85", "2, 240, 0, 64, 85"));
+    EXPECT_EQ(ListModel(midi), before);
+}
+
+TEST_F(ScoreToMidiTest, APedalActsOnAllStavesOfItsBrace)
+{
+    constexpr int32_t InBrace = 0x100, FirstOfBrace = 0x200, LastOfBrace = 0x400;
+    MakeScore(3, 1);
+    InsertChunk(edit, Measure(1, 0), tags::Pedal, 0, CPedalChunk::Press);
+    const auto pedals = [&](int track) {
+        std::string text;
+        for (CMidiTrackEvent* event : Track(track).CollectEvents()) {
+            if (event->Is(status::ControlChange, controller::Sustain) && event->GetInstrument()->GetVoice() == 0)
+                text += std::to_string(static_cast<CMidiControlEvent*>(event)->GetValue()) + " ";
+        }
+        return text;
+    };
+    EXPECT_EQ(pedals(1) + "|" + pedals(2) + "|" + pedals(3), "|0 127 |");
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetStaff(0)->SetBracketingWithUndo(edit, InBrace | FirstOfBrace);
+        Manager().GetStaff(1)->SetBracketingWithUndo(edit, InBrace | LastOfBrace);
+    }
+    EXPECT_EQ(pedals(1) + "|" + pedals(2) + "|" + pedals(3), "0 127 |0 127 |");
+    CheckStep([&] { First(1, status::ControlChange, controller::Sustain).DeleteWithUndo(edit); });
+    EXPECT_EQ(pedals(1) + pedals(2), "");
+}
+
+} // namespace
+
+} // namespace vx

@@ -1,0 +1,132 @@
+#include "Score/PlayOrder.h"
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/ScoreFixture.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <sstream>
+
+namespace vx {
+
+namespace {
+
+/// A part from a line of words. A capital letter is a bar; the words between two of them are at their barline: "|:" and
+/// ":|", "x3" for three passes, "[12" for an ending of passes 1 and 2, "]" for its end, and the names of jumps.
+struct WrittenPart : PartFixture
+{
+    explicit WrittenPart(const std::string& line) : PartFixture(1, CountBars(line))
+    {
+        std::istringstream words(line);
+        int bar = 0;
+        for (std::string word; words >> word;) {
+            if (IsBar(word))
+                ++bar;
+            else
+                Mark(bar == 0 ? *GetBar(0).GetStartBarline() : *GetBar(bar - 1).GetEndBarline(), word);
+        }
+        part->BuildPlayOrder(order);
+    }
+
+    static bool IsBar(const std::string& word) { return word.size() == 1 && word[0] >= 'A' && word[0] <= 'Z'; }
+
+    static int CountBars(const std::string& line)
+    {
+        std::istringstream words(line);
+        int count = 0;
+        for (std::string word; words >> word;)
+            count += IsBar(word) ? 1 : 0;
+        return count;
+    }
+
+    void Mark(CBarlineChunk& barline, const std::string& word)
+    {
+        static const std::map<std::string, CBarlineChunk::Kind> kinds = {{"|:", CBarlineChunk::StartRepeat},
+                                                                         {":|", CBarlineChunk::EndRepeat},
+                                                                         {":|:", CBarlineChunk::EndAndStartRepeat}};
+        static const std::map<std::string, CJumpChunk::Kind> jumps = {{"dc", CJumpChunk::DaCapo},
+                                                                      {"ds", CJumpChunk::DalSegno},
+                                                                      {"dcFine", CJumpChunk::DaCapoAlFine},
+                                                                      {"dsFine", CJumpChunk::DalSegnoAlFine},
+                                                                      {"dcCoda", CJumpChunk::DaCapoAlCoda},
+                                                                      {"dsCoda", CJumpChunk::DalSegnoAlCoda},
+                                                                      {"dcSegno", CJumpChunk::DaCapoAlSegno},
+                                                                      {"fine", CJumpChunk::Fine},
+                                                                      {"segno", CJumpChunk::Segno},
+                                                                      {"coda", CJumpChunk::Coda},
+                                                                      {"toCoda", CJumpChunk::ToCoda}};
+        if (kinds.count(word) != 0) {
+            barline.SetParam(CBarlineChunk::KindParam, kinds.at(word));
+        }
+        else if (word[0] == 'x') {
+            barline.SetParam(CBarlineChunk::RepeatCountParam, std::stoi(word.substr(1)));
+        }
+        else if (word[0] == '[') {
+            for (const char digit : word.substr(1))
+                barline.SetEndingNumbers(barline.GetStartingEndings() | 1 << (digit - '1'));
+        }
+        else if (word == "]") {
+            barline.SetEndingCloses(true);
+        }
+        else {
+            barline.AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), jumps.at(word)));
+        }
+    }
+
+    std::string Played() const
+    {
+        std::string letters;
+        for (const PlayOrderEntry& entry : order.GetEntries())
+            letters += static_cast<char>('A' + entry.barIndex);
+        return letters;
+    }
+
+    PlayOrder order;
+};
+
+TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
+{
+    const std::pair<const char*, std::string> cases[] = {
+        {"A B C", "ABC"},
+        {"A B :| C", "ABABC"},
+        {"A |: B C :|: D :| E", "ABCBCDDE"},
+        {"|: x3 A B :| C", "ABABABC"},
+        {"A |: x40 B :| C", "A" + std::string(40, 'B') + "C"},
+        {"|: A [1 B :| ] [2 C ] D", "ABACD"},
+        {"A |: B [1 C :| ] [2 D :| ] [3 E ] F", "ABCBDBEF"},
+        {"A [12 B :| ] [3 C ] D", "ABABACD"},
+        {"|: A [1 B ] :|: x3 [2 C ] :| D", "ABACCCD"},
+        {"A B dc", "ABAB"},
+        {"A segno B ds C", "ABBC"},
+        {"A B fine C D dcFine", "ABCDAB"},
+        {"A segno B fine C dsFine", "ABCB"},
+        {"A segno B dcSegno C", "ABAC"},
+        {"A B segno C D E coda F G dsCoda H I", "ABCDEFGCDEHI"},
+        {"A segno B toCoda C dsCoda coda D", "ABCBD"},
+        {"A B C D toCoda E F G dcCoda H coda I J", "ABCDEFGABCDHIJ"},
+        {"|: A B :| fine C dcFine", "ABABCAB"},
+        {"A |: B fine C :| D dcFine", "ABCBCDAB"},
+        {"A fine |: B C dcFine :| D", "ABCBCA"},
+        {"A |: segno B coda C :| D dsCoda E", "ABCBCDBE"},
+        {"A segno B coda |: C D dsCoda :| E", "ABCDCDBE"},
+        {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
+    };
+    for (const auto& [written, played] : cases)
+        EXPECT_EQ(WrittenPart(written).Played(), played) << written;
+}
+
+TEST(PlayOrderTest, FindsBarsThatAreNotPlayed)
+{
+    const WrittenPart written("|: A :| B toCoda C D coda E");
+    ASSERT_EQ(written.Played(), "AABE");
+    EXPECT_EQ(written.order.GetEntries()[1].pass, 1);
+    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(0), false, false), 0);
+    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), true, false), 3);
+    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), true, true), 2);
+    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), false, false), -1);
+}
+
+} // namespace
+
+} // namespace vx
