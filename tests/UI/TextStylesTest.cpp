@@ -1,0 +1,210 @@
+#include "Framework/GuiTest.h"
+#include "Framework/ModalWindows.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/ETextStyleLib.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/ScoreFixture.h"
+#include "UI/Dialogs/Symbols/TextStylesDlg.h"
+
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileInfo>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+using namespace vx;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+tagETextStyle StyleNamed(const CString& name, uint32_t colour = 0)
+{
+    tagETextStyle style = CETextStyleMgr().GetStyle(CETextStyleMgr::TitleStyle);
+    style.name = name;
+    style.colour = colour;
+    return style;
+}
+
+void Click(QWidget& dialog, const char* button) { dialog.findChild<QPushButton*>(QString::fromLatin1(button))->click(); }
+
+void Answer(QWidget& dialog, QDialogButtonBox::StandardButton button) { dialog.findChild<QDialogButtonBox*>()->button(button)->click(); }
+
+/// Clicks a button that shows a message, and returns that.
+std::string ClickAndRead(QWidget& dialog, const char* button)
+{
+    std::string message;
+    const WhenModal reader([&](QWidget& window) {
+        message = dynamic_cast<QMessageBox&>(window).text().toStdString();
+        Answer(window, QDialogButtonBox::Ok);
+    });
+    Click(dialog, button);
+    return message;
+}
+
+/// While it lives, no file can grow beyond a few bytes.
+class FullDisk
+{
+public:
+    FullDisk() : handler(std::signal(SIGXFSZ, SIG_IGN))
+    {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit full = {100, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, handler);
+    }
+
+private:
+    void (*handler)(int);
+    rlimit before = {};
+};
+
+class TextStylesTest : public GuiTest
+{
+protected:
+    TextStylesTest() { QFileInfo(path).dir().removeRecursively(); }
+
+    CTextChunk& AddText(int style)
+    {
+        CTextChunk& text = *CTextChunk::Insert(building, part.GetMeasure(0, 0), 0);
+        text.SetTextData(TextData("text", style));
+        return text;
+    }
+    QByteArray ReadFile(const QString& suffix = {}) const
+    {
+        QFile file(path + suffix);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    const QString path = CETextStyleLib::GetPath().ToQString();
+    PartFixture part;
+    CScore& score = part.document.GetScore();
+    CEditTransaction building{part.document, nullptr};
+};
+
+} // namespace
+
+TEST_F(TextStylesTest, DeletingAStyleLeavesTheOthersToTheirTexts)
+{
+    for (const char* name : {"Red", "Green", "Blue"})
+        score.textStyles.styles.push_back(StyleNamed(name));
+    const std::vector<CTextChunk*> texts = {&AddText(2), &AddText(6), &AddText(6), &AddText(7), &AddText(8), &AddText(0)};
+    texts.back()->Select();
+    const auto styleNames = [&] {
+        std::vector<std::string> names;
+        for (const CTextChunk* text : texts)
+            names.emplace_back(score.textStyles.GetStyle(text->GetTextData().styleIndex).name);
+        return names;
+    };
+
+    const WhenModal user([](QWidget& dialog) {
+        EXPECT_THAT(ClickAndRead(dialog, "btnDeleteStyle"), HasSubstr("'Red'"));
+        dialog.findChild<QListWidget*>()->setCurrentRow(7);
+        EXPECT_THAT(ClickAndRead(dialog, "btnDeleteStyle"), HasSubstr("'Blue'"));
+        Answer(dialog, QDialogButtonBox::Ok);
+    });
+    EXPECT_EQ(EditTextStyles(score, 6, false), 6);
+    EXPECT_THAT(styleNames(), ElementsAre(" Title", "Default", "Default", "Green", "Default", "Green"));
+
+    EXPECT_EQ(part.document.GetHistory().UndoCount(), 1u);
+    part.document.GetHistory().Undo();
+    EXPECT_THAT(styleNames(), ElementsAre(" Title", "Red", "Red", "Green", "Blue", "Default"));
+}
+
+TEST_F(TextStylesTest, ANewStyleGoesThroughTheLibraryIntoAnotherScore)
+{
+    const QString longName = QString(62, u'x') + QStringLiteral("ü");
+    {
+        const WhenModal user([&](QWidget& dialog) {
+            std::unique_ptr<WhenModal> namers[2];
+            const auto name = [](QWidget& naming, const QString& text) {
+                naming.findChild<QLineEdit*>()->setText(text);
+                Answer(naming, QDialogButtonBox::Ok);
+            };
+            const WhenModal font([&](QWidget& fontDialog) {
+                namers[0] = std::make_unique<WhenModal>([&](QWidget& naming) {
+                    name(naming, QStringLiteral("DEFAULT"));
+                    namers[1] = std::make_unique<WhenModal>([&](QWidget& again) { name(again, longName); });
+                });
+                Answer(fontDialog, QDialogButtonBox::Ok);
+            });
+            Click(dialog, "btnAddStyle");
+            dialog.findChild<QAbstractButton*>(QStringLiteral("checkBoxFrame"))->click();
+            EXPECT_THAT(ClickAndRead(dialog, "btnSaveStyle"), HasSubstr("successfully"));
+            Answer(dialog, QDialogButtonBox::Ok);
+        });
+        ASSERT_EQ(EditTextStyles(score, 0, false), 6);
+    }
+    EXPECT_EQ(score.textStyles.GetStyle(6).name.ToQString(), longName.chopped(1));
+    EXPECT_EQ(ReadFile().size(), 8 + 356);
+
+    PartFixture other;
+    const WhenModal user([](QWidget& dialog) {
+        for (int round = 0; round < 2; ++round) {
+            const WhenModal chooser([](QWidget& library) {
+                library.findChild<QListWidget*>()->selectAll();
+                Answer(library, QDialogButtonBox::Ok);
+            });
+            Click(dialog, "btnLoadStyles");
+        }
+        Answer(dialog, QDialogButtonBox::Ok);
+    });
+    EditTextStyles(other.document.GetScore(), 0, false);
+    EXPECT_EQ(other.document.GetScore().textStyles.styles, score.textStyles.styles);
+    EXPECT_EQ(other.document.GetScore().textStyles.GetStyle(6).frame, tagETextStyle::Framed);
+}
+
+TEST_F(TextStylesTest, TheLibraryHasItsLayoutAndLosesNothing)
+{
+    CETextStyleLib library;
+    library.Put(StyleNamed("Lyric", 1));
+    library.Put(StyleNamed("lyric", 2));
+    library.Put(StyleNamed("Lyric", 0x030201));
+    ASSERT_TRUE(library.Save());
+    const QByteArray good = ReadFile();
+    ASSERT_EQ(good.size(), 8 + 2 * 356);
+    EXPECT_EQ(good.left(14), QByteArray("VTSL\0\0\0\1Lyric", 14));
+    EXPECT_EQ(good.mid(8 + 64, 4), QByteArray("\xE0\xFF\xFF\xFF"));
+    EXPECT_EQ(good.mid(8 + 92, 5), QByteArray("Times"));
+    EXPECT_EQ(good.mid(8 + 348, 3), QByteArray("\1\2\3"));
+
+    score.textStyles.styles.push_back(StyleNamed("Own"));
+    std::string message;
+    const WhenModal user([&](QWidget& dialog) {
+        {
+            const FullDisk disk;
+            message = ClickAndRead(dialog, "btnSaveStyle");
+        }
+        Answer(dialog, QDialogButtonBox::Cancel);
+    });
+    EXPECT_EQ(EditTextStyles(score, 6, false), -1);
+    EXPECT_THAT(message, HasSubstr("could not be written"));
+    EXPECT_EQ(ReadFile(), good);
+
+    const auto replaceFile = [&](const QByteArray& bytes) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    };
+    replaceFile(good + QByteArray(100, 'x'));
+    EXPECT_EQ(CETextStyleLib().styles, library.styles);
+
+    const QByteArray foreign = "XTSL" + good.mid(4);
+    replaceFile(foreign);
+    CETextStyleLib afresh;
+    EXPECT_TRUE(afresh.styles.empty());
+    EXPECT_TRUE(afresh.Save());
+    EXPECT_EQ(ReadFile(QStringLiteral(".old1")), foreign);
+}
