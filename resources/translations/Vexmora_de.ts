@@ -28,6 +28,91 @@
     </message>
 </context>
 <context>
+    <name>CTextStylesDlg</name>
+    <message>
+        <source>Text style</source>
+        <translation>Textstil</translation>
+    </message>
+    <message>
+        <source>Current style:</source>
+        <translation>Aktueller Stil:</translation>
+    </message>
+    <message>
+        <source>Modify style</source>
+        <translation>Stil ändern</translation>
+    </message>
+    <message>
+        <source>Select font...</source>
+        <translation>Schrift wählen...</translation>
+    </message>
+    <message>
+        <source>Select color...</source>
+        <translation>Farbe wählen...</translation>
+    </message>
+    <message>
+        <source>Add style...</source>
+        <translation>Stil hinzufügen...</translation>
+    </message>
+    <message>
+        <source>Delete style</source>
+        <translation>Stil löschen</translation>
+    </message>
+    <message>
+        <source>Save Style...</source>
+        <translation>Stil speichern...</translation>
+    </message>
+    <message>
+        <source>Load Styles...</source>
+        <translation>Stile laden...</translation>
+    </message>
+    <message>
+        <source>Attributes</source>
+        <translation>Eigenschaften</translation>
+    </message>
+    <message>
+        <source>Frame</source>
+        <translation>Rahmen</translation>
+    </message>
+    <message>
+        <source>Ellipse</source>
+        <translation>Ellipse</translation>
+    </message>
+    <message>
+        <source>Rectangle</source>
+        <translation>Rechteck</translation>
+    </message>
+    <message>
+        <source>Example:</source>
+        <translation>Beispiel:</translation>
+    </message>
+</context>
+<context>
+    <name>CTextStylesLibDialog</name>
+    <message>
+        <source>Text Style Library</source>
+        <translation>Textstil-Bibliothek</translation>
+    </message>
+    <message>
+        <source>Select text styles, that you want to add to active ENF document and click &apos;OK&apos;.</source>
+        <translation>Wählen Sie die Textstile, die Sie dem aktiven ENF-Dokument hinzufügen möchten, und klicken Sie auf „OK“.</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+</context>
+<context>
+    <name>CTextStylesNewDlg</name>
+    <message>
+        <source>Dialog</source>
+        <translation>Neuer Stil</translation>
+    </message>
+    <message>
+        <source>Please enter the name of the new style:</source>
+        <translation>Bitte geben Sie den Namen des neuen Stils ein:</translation>
+    </message>
+</context>
+<context>
     <name>CZoomWnd</name>
     <message>
         <source>Scan View Window</source>
@@ -7818,6 +7903,32 @@ Partitur</translation>
     <message>
         <source> Rehearsal Marks</source>
         <translation> Studierzeichen</translation>
+    </message>
+    <message>
+        <source>The text styles library could not be written to %s.</source>
+        <translation>Die Textstil-Bibliothek konnte nicht nach %s geschrieben werden.</translation>
+    </message>
+    <message>
+        <source>Let&apos;s make music!</source>
+        <translation>Machen wir Musik!</translation>
+    </message>
+    <message>
+        <source>All texts associated with &apos;%s&apos; style will be associated with default style.
+</source>
+        <translation>Alle Texte im Stil „%s“ erhalten den Standardstil.
+</translation>
+    </message>
+    <message>
+        <source>Text style named %s already exists in library. Do you want to overwrite the old style with the new one?</source>
+        <translation>Ein Textstil namens %s ist schon in der Bibliothek. Soll der alte Stil durch den neuen ersetzt werden?</translation>
+    </message>
+    <message>
+        <source>Text style exists</source>
+        <translation>Textstil ist vorhanden</translation>
+    </message>
+    <message>
+        <source>%s has been successfully added to text styles library and can be imported to each ENF document.</source>
+        <translation>%s wurde in die Textstil-Bibliothek aufgenommen und kann in jedes ENF-Dokument übernommen werden.</translation>
     </message>
 </context>
 <context>

@@ -2,6 +2,8 @@
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -119,6 +121,13 @@ private:
             {"delete bar", [this] { AnyBar().DeleteWithUndo(edit); }},
             {"resize bar", [this] { AnyBar().ResizeWithUndo(edit, 5000 + Below(9000)); }},
             {"multi-rest", [this] { AnyBar().SetMultiRestWithUndo(edit, Below(4)); }},
+            {"make tablature", [this] { AnyStaff().ConvertToTablatureWithUndo(edit, 4 + Below(3), {}, Coin()); }},
+            {"make ordinary staff", [this] { AnyStaff().ConvertFromTablatureWithUndo(edit); }},
+            {"type fret", OnAny<CTabulatureNoteChunk>([this](auto& note) { note.TypeTabDigit(edit, Below(10)); })},
+            {"set fret's key",
+             OnAny<CTabulatureNoteChunk>([this](auto& note) { note.SetMidiKeyWithUndo(edit, 50 + Below(30)); })},
+            {"fret's voice", OnAny<CTabulatureNoteChunk>([this](auto& note) { note.ChangeVoice(edit, Below(2)); })},
+            {"add fret", OnAny<CTabulatureStemChunk>([this](auto& stem) { InsertTabNote(edit, stem, Below(6)); })},
             {"set metre", [this] { AnyBar().SetTimeSignatureWithUndo(edit, 2 + Below(3), 4); }},
             {"insert staff",
              [this] { Part().InsertStaffWithUndo(edit, Manager().GetStaffCount(), CStaff::Normal, &AnyStaff()); }},

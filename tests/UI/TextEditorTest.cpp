@@ -24,15 +24,17 @@ protected:
         text.lines.clear();
         for (const QString& line : QString::fromUtf8(lines).split(u'/'))
             text.AppendLine(line);
-        return std::make_unique<CTextEditor>(text, CPoint(100, 50), styles, 1.5, [this](const CRect& area) { repainted.UnionWith(area); });
+        return std::make_unique<CTextEditor>(text, CPoint(100, 50), styles, 1.5,
+                                             [this](const CRect& area) { repainted.UnionWith(area); });
     }
 
     /// Arrows move; ⇤ ⇥ are Home and End, ⌫ ⌦ ⏎ edit, ✂ ⎘ ⎗ cut, copy and paste. Shift is held between [ and ].
     static void Press(CTextEditor& editor, const char* keys)
     {
         static const std::map<char32_t, VirtualKey> named = {
-            {U'←', VirtualKeyLeft}, {U'→', VirtualKeyRight}, {U'↑', VirtualKeyUp}, {U'↓', VirtualKeyDown}, {U'⇤', VirtualKeyHome},
-            {U'⇥', VirtualKeyEnd}, {U'⌫', VirtualKeyBack}, {U'⌦', VirtualKeyDelete}, {U'⏎', VirtualKeyReturn}, {U'⇟', VirtualKeyPageDown}};
+            {U'←', VirtualKeyLeft},   {U'→', VirtualKeyRight},   {U'↑', VirtualKeyUp},   {U'↓', VirtualKeyDown},
+            {U'⇤', VirtualKeyHome},   {U'⇥', VirtualKeyEnd},     {U'⌫', VirtualKeyBack}, {U'⌦', VirtualKeyDelete},
+            {U'⏎', VirtualKeyReturn}, {U'⇟', VirtualKeyPageDown}};
         bool shift = false;
         for (const char32_t key : QString::fromUtf8(keys).toStdU32String()) {
             if (key == U'[' || key == U']')

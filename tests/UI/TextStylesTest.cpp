@@ -34,9 +34,15 @@ tagETextStyle StyleNamed(const CString& name, uint32_t colour = 0)
     return style;
 }
 
-void Click(QWidget& dialog, const char* button) { dialog.findChild<QPushButton*>(QString::fromLatin1(button))->click(); }
+void Click(QWidget& dialog, const char* button)
+{
+    dialog.findChild<QPushButton*>(QString::fromLatin1(button))->click();
+}
 
-void Answer(QWidget& dialog, QDialogButtonBox::StandardButton button) { dialog.findChild<QDialogButtonBox*>()->button(button)->click(); }
+void Answer(QWidget& dialog, QDialogButtonBox::StandardButton button)
+{
+    dialog.findChild<QDialogButtonBox*>()->button(button)->click();
+}
 
 /// Clicks a button that shows a message, and returns that.
 std::string ClickAndRead(QWidget& dialog, const char* button)
@@ -100,7 +106,8 @@ TEST_F(TextStylesTest, DeletingAStyleLeavesTheOthersToTheirTexts)
 {
     for (const char* name : {"Red", "Green", "Blue"})
         score.textStyles.styles.push_back(StyleNamed(name));
-    const std::vector<CTextChunk*> texts = {&AddText(2), &AddText(6), &AddText(6), &AddText(7), &AddText(8), &AddText(0)};
+    const std::vector<CTextChunk*> texts = {&AddText(2), &AddText(6), &AddText(6),
+                                            &AddText(7), &AddText(8), &AddText(0)};
     texts.back()->Select();
     const auto styleNames = [&] {
         std::vector<std::string> names;

@@ -18,7 +18,7 @@ PagePrinter::PagePrinter(CScore& score, double dotsPerInch)
 {
     constexpr int ColourModeBits = 3;
     context.SetDocument(&score.GetDocument());
-    context.SetColourByIndex((ProgramSettings().GetInt(app_setting::VoiceColourMode) & ColourModeBits) != 0);
+    context.SetColourByIndex((ProgramSettings().GetDword(app_setting::VoiceColourMode) & ColourModeBits) != 0);
     context.SetScale(dotsPerInch * 100 / UnitsPerInch);
     context.ResetPageLayout(PageFlowMode::Stacked);
     score.RegisterPages(context);

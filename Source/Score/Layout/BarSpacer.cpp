@@ -34,6 +34,7 @@ struct SpacingColumn
 {
     int64_t leftRoom = 0;
     int64_t rightRoom = 0;
+    int64_t roomAtBarline = 0; ///< Its right room when it is the last one.
     int32_t x = 0;
 };
 
@@ -112,6 +113,9 @@ private:
         columns.clear();
         for (const CMeasure* measure : measures)
             CollectMeasure(*measure);
+        // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
+        if (!columns.empty())
+            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline;
         int64_t needed = 0;
         for (const auto& [time, column] : columns)
             needed += column.leftRoom + column.rightRoom;
@@ -137,7 +141,9 @@ private:
             const int32_t time = TimeKeyOf(*event);
             SpacingColumn& column = columns[time];
             column.leftRoom = std::max(column.leftRoom, left + roomBefore + (time == 0 ? RoomAtStart * head : 0));
-            column.rightRoom = std::max(column.rightRoom, right + (chunk == measure.GetChunks().back() ? head : 0));
+            column.rightRoom = std::max(column.rightRoom, right);
+            column.roomAtBarline =
+                std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
             roomBefore = 0;
         }
     }

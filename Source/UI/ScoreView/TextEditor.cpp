@@ -25,7 +25,8 @@ std::pair<int, int> OrderOf(CTextEditor::Place place) { return {place.line, plac
 
 } // namespace
 
-CTextEditor::CTextEditor(const TextData& text, CPoint anchor, const CETextStyleMgr& styles, double scale, std::function<void(const CRect&)> repaint)
+CTextEditor::CTextEditor(const TextData& text, CPoint anchor, const CETextStyleMgr& styles, double scale,
+                         std::function<void(const CRect&)> repaint)
     : text(text), anchor(anchor), styles(styles), scale(scale), repaint(std::move(repaint))
 {
     if (this->text.lines.empty())
@@ -86,7 +87,8 @@ bool CTextEditor::HasSelection() const { return OrderOf(selectionStart) != Order
 
 std::pair<CTextEditor::Place, CTextEditor::Place> CTextEditor::GetSelection() const
 {
-    return OrderOf(selectionStart) < OrderOf(caret) ? std::pair(selectionStart, caret) : std::pair(caret, selectionStart);
+    return OrderOf(selectionStart) < OrderOf(caret) ? std::pair(selectionStart, caret)
+                                                    : std::pair(caret, selectionStart);
 }
 
 CString CTextEditor::GetSelectedText() const
@@ -145,17 +147,28 @@ void CTextEditor::DeleteSelectionOr(Place otherEnd)
 void CTextEditor::OnKey(uint32_t virtualKey, bool shift)
 {
     switch (virtualKey) {
-    case VirtualKeyBack: return DeleteSelectionOr(Before(caret));
-    case VirtualKeyDelete: return DeleteSelectionOr(After(caret));
-    case VirtualKeyReturn: return Type(U"\n");
-    case VirtualKeyLeft: return MoveCaret(Before(caret), shift);
-    case VirtualKeyRight: return MoveCaret(After(caret), shift);
-    case VirtualKeyUp: return MoveCaret({caret.column, caret.line - 1}, shift);
-    case VirtualKeyDown: return MoveCaret({caret.column, caret.line + 1}, shift);
-    case VirtualKeyHome: return MoveCaret({0, caret.line}, shift);
-    case VirtualKeyEnd: return MoveCaret({LengthOf(caret.line), caret.line}, shift);
-    case VirtualKeyPageUp: return MoveCaret({caret.column, 0}, shift);
-    case VirtualKeyPageDown: return MoveCaret({caret.column, LastLine()}, shift);
+    case VirtualKeyBack:
+        return DeleteSelectionOr(Before(caret));
+    case VirtualKeyDelete:
+        return DeleteSelectionOr(After(caret));
+    case VirtualKeyReturn:
+        return Type(U"\n");
+    case VirtualKeyLeft:
+        return MoveCaret(Before(caret), shift);
+    case VirtualKeyRight:
+        return MoveCaret(After(caret), shift);
+    case VirtualKeyUp:
+        return MoveCaret({caret.column, caret.line - 1}, shift);
+    case VirtualKeyDown:
+        return MoveCaret({caret.column, caret.line + 1}, shift);
+    case VirtualKeyHome:
+        return MoveCaret({0, caret.line}, shift);
+    case VirtualKeyEnd:
+        return MoveCaret({LengthOf(caret.line), caret.line}, shift);
+    case VirtualKeyPageUp:
+        return MoveCaret({caret.column, 0}, shift);
+    case VirtualKeyPageDown:
+        return MoveCaret({caret.column, LastLine()}, shift);
     }
 }
 

@@ -13,8 +13,8 @@ namespace vx {
 
 /// Lets the user type a text where it stands on the page: with a caret, a selection, the mouse and the clipboard.
 ///
-/// It changes only its own copy. The view hands it keys and clicks, draws it last in each painting, and in the end takes
-/// the text into the score. Points are the device pixels that the view draws in.
+/// It changes only its own copy. The view hands it keys and clicks, draws it last in each painting, and in the end
+/// takes the text into the score. Points are the device pixels that the view draws in.
 class CTextEditor
 {
 public:
@@ -22,14 +22,15 @@ public:
 
     /// The anchor is the top left corner of the text, or the middle of the top edge of a lyric. The styles must outlive
     /// the editor. It calls the function with each area that has to be painted anew.
-    CTextEditor(const TextData& text, CPoint anchor, const CETextStyleMgr& styles, double scale, std::function<void(const CRect&)> repaint);
+    CTextEditor(const TextData& text, CPoint anchor, const CETextStyleMgr& styles, double scale,
+                std::function<void(const CRect&)> repaint);
     ~CTextEditor(); ///< Has its area repainted.
     CTextEditor(const CTextEditor&) = delete;
     CTextEditor& operator=(const CTextEditor&) = delete;
 
     const TextData& GetText() const { return text; }
     bool IsModified() const { return modified; }
-    void SetStyle(int styleIndex); ///< Also after the styles themselves have changed.
+    void SetStyle(int styleIndex);                  ///< Also after the styles themselves have changed.
     void MoveTo(CPoint newAnchor, double newScale); ///< After the view was zoomed or laid out anew.
     const CRect& GetBox() const { return box; }
 

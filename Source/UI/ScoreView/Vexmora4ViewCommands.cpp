@@ -7,6 +7,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
+#include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -51,6 +52,14 @@ CommandDefinition<View> SwitchCommand(CommandId command, uint32_t settingId)
             [=](View*, CCmdUI* ui) { ui->SetChecked(TheApp().GetPageBool(settingId)); }};
 }
 
+void ChangeTextStyles(View* view)
+{
+    if (EditTextStyles(view->GetScore(), CETextStyleMgr::DefaultStyle, false) < 0)
+        return;
+    view->GetScore().RefreshPageLines();
+    view->GetDocument()->NotifyAllViews(nullptr);
+}
+
 CommandDefinition<View> VoiceColourCommand(CommandId command)
 {
     constexpr uint32_t ModeBits = 3;
@@ -79,6 +88,7 @@ void CVexmora4View::RegisterCommands()
                                    ViewModeCommand(commands::ViewFacing, CScore::FacingView),
                                    ViewModeCommand(commands::ViewLong, CScore::LongView),
                                    SwitchCommand(commands::ShowMargins, app_setting::ShowMargins),
+                                   {commands::TextStyles, &ChangeTextStyles, &NeedsScore},
                                    VoiceColourCommand(commands::VoicesBlack),
                                    VoiceColourCommand(commands::ColorByVoice),
                                    VoiceColourCommand(commands::ColorByPart),

@@ -23,14 +23,19 @@ namespace {
 constexpr int ExampleInset = 12; // pixels: room for a frame
 constexpr ColorRef White = 0xFFFFFF;
 
-CString WithName(const QString& text, const CString& name) { return QString(text).replace(QStringLiteral("%s"), name.ToQString()); }
+CString WithName(const QString& text, const CString& name)
+{
+    return QString(text).replace(QStringLiteral("%s"), name.ToQString());
+}
 
 /// Tells the user when it fails.
 bool SaveLibrary(CETextStyleLib& library)
 {
     if (library.Save())
         return true;
-    MessageBoxText(WithName(QObject::tr("The text styles library could not be written to %s."), CETextStyleLib::GetPath()), box::Error);
+    MessageBoxText(
+        WithName(QObject::tr("The text styles library could not be written to %s."), CETextStyleLib::GetPath()),
+        box::Error);
     return false;
 }
 
@@ -43,7 +48,8 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     dialog.locked = locked;
     if (dialog.RunModal() != answer::Ok)
         return -1;
-    score.ChangeTextStylesWithUndo(score.GetDocument().GetTransaction(), dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
+    score.ChangeTextStylesWithUndo(score.GetDocument().GetTransaction(), dialog.styles, dialog.GetNewIndices(),
+                                   dialog.currentStyle);
     return dialog.currentStyle;
 }
 
@@ -131,7 +137,8 @@ void CTextStylesDlg::ChangeFrame()
 {
     uint32_t& frame = Current().frame;
     frame &= ~(tagETextStyle::Framed | tagETextStyle::FrameShape);
-    frame |= (form->checkBoxFrame->isChecked() ? tagETextStyle::Framed : 0) | uint32_t(form->cbFrameType->currentIndex()) << 1;
+    frame |= (form->checkBoxFrame->isChecked() ? tagETextStyle::Framed : 0) |
+             uint32_t(form->cbFrameType->currentIndex()) << 1;
     ShowCurrent();
 }
 
@@ -149,7 +156,7 @@ void CTextStylesDlg::AddStyle()
     tagETextStyle style = Current();
     if (CFontDialog(style.font).RunModal() != answer::Ok)
         return;
-    style.name = {};
+    style.name = CString();
     while (style.name.IsEmpty() || HasStyleNamed(style.name)) {
         CTextStylesNewDlg naming(this);
         naming.name = style.name;
@@ -164,7 +171,10 @@ void CTextStylesDlg::AddStyle()
 
 void CTextStylesDlg::DeleteStyle()
 {
-    MessageBoxText(WithName(QObject::tr("All texts associated with '%s' style will be associated with default style.\n"), Current().name), box::Warning);
+    MessageBoxText(
+        WithName(QObject::tr("All texts associated with '%s' style will be associated with default style.\n"),
+                 Current().name),
+        box::Warning);
     styles.styles.erase(styles.styles.begin() + currentStyle);
     for (int& index : newIndices)
         index = index == currentStyle ? -1 : index > currentStyle ? index - 1 : index;
@@ -179,13 +189,21 @@ void CTextStylesDlg::SaveStyle()
     const CString& name = Current().name;
     CETextStyleLib library;
     if (library.FindByName(name) >= 0) {
-        const CString question = WithName(QObject::tr("Text style named %s already exists in library. Do you want to overwrite the old style with the new one?"), name);
-        if (ShowMessageBox(GetWidget(), question, CString(QObject::tr("Text style exists")), box::YesNo | box::Question) != answer::Yes)
+        const CString question = WithName(QObject::tr("Text style named %s already exists in library. Do you want to "
+                                                      "overwrite the old style with the new one?"),
+                                          name);
+        if (vx::ShowMessageBox(GetWidget(), question, CString(QObject::tr("Text style exists")),
+                               box::YesNo | box::Question) != answer::Yes)
             return;
     }
     library.Put(Current());
     if (SaveLibrary(library))
-        MessageBoxText(WithName(QObject::tr("%s has been successfully added to text styles library and can be imported to each ENF document."), name), box::Information);
+        MessageBoxText(
+            WithName(
+                QObject::tr(
+                    "%s has been successfully added to text styles library and can be imported to each ENF document."),
+                name),
+            box::Information);
 }
 
 void CTextStylesDlg::LoadStyles()

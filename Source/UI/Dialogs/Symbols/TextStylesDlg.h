@@ -50,8 +50,8 @@ private:
     std::vector<int> newIndices;
 };
 
-/// Runs the dialog and changes the score in one step; the selected texts get the style that was chosen last. Returns that
-/// style, counted in the new list, or -1 when the user cancels. The caller lays the score out anew.
+/// Runs the dialog and changes the score in one step; the selected texts get the style that was chosen last. Returns
+/// that style, counted in the new list, or -1 when the user cancels. The caller lays the score out anew.
 int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWindow = nullptr);
 
 } // namespace vx

@@ -15,7 +15,10 @@ CTextStylesLibDialog::CTextStylesLibDialog(const std::vector<tagETextStyle>& lib
     });
 }
 
-void CTextStylesLibDialog::ExchangeData(DataExchangeContext& exchange) { DataExchangeBindControl(exchange, StyleList, list); }
+void CTextStylesLibDialog::ExchangeData(DataExchangeContext& exchange)
+{
+    DataExchangeBindControl(exchange, StyleList, list);
+}
 
 void CTextStylesLibDialog::OnInitDialog()
 {

@@ -7,7 +7,10 @@ namespace vx {
 
 constexpr int NameEdit = 1152;
 
-CTextStylesNewDlg::CTextStylesNewDlg(CWnd* parentWindow) : CDialog(parentWindow) { SetForm<Ui::CTextStylesNewDlg>(*this); }
+CTextStylesNewDlg::CTextStylesNewDlg(CWnd* parentWindow) : CDialog(parentWindow)
+{
+    SetForm<Ui::CTextStylesNewDlg>(*this);
+}
 
 void CTextStylesNewDlg::ExchangeData(DataExchangeContext& exchange) { DataExchangeText(exchange, NameEdit, name); }
 
