@@ -30,6 +30,7 @@ class CSystemManager;
 class CTimeSignatureChunk;
 class CVerticalEventChunk;
 class HitItemList;
+class PasteContext;
 class ScoreDrawContext;
 class ScoreUpdates;
 struct SystemColumn;
@@ -270,6 +271,7 @@ public:
     void ClearWithUndo(CEditTransaction& transaction, bool hide);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< the staff and the spaces around it
     void MakeRepeatLastWithUndo(CEditTransaction& transaction);     ///< The sign takes the place of all its elements.
+    void InsertWholeRest(CEditTransaction& transaction); ///< In its middle, for the first voice.
     /// Flats are below 0. With thisBarOnly the key that was in force comes back in the next bar.
     CKeySignatureChunk& SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, bool thisBarOnly);
     /// The kind is a CClefChunk::Kind; the clef that was in force comes back at the end of the range. Returns the new
@@ -310,6 +312,12 @@ public:
     /// spanner without notes goes.
     void FixLeadingMarkers(CEditTransaction& transaction);
     void FixTrailingMarkers(CEditTransaction& transaction);
+
+    /// Makes its elements anew in a measure of another score, so far to the right; what then lies beyond the end goes
+    /// into the bars that follow. Spanners come afterwards, with CStaff::PasteSpannersInto. See Edits/MeasurePaste.cpp.
+    void PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t offset, PasteContext& context);
+    /// Marks these voices for a copy, with their spanners and with all elements that belong to no voice.
+    void MarkVoices(const std::vector<int>& voices, bool clearOthers);
 
     // CScoreObject
     void SetMarked(bool on) override;

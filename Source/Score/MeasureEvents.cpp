@@ -7,6 +7,9 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 
 namespace vx {
 
@@ -132,6 +135,21 @@ CRestChunk* CMeasure::GetWholeMeasureRest() const
         return nullptr;
     auto* rest = dynamic_cast<CRestChunk*>(events.front()->NextVoiceChunk(nullptr));
     return rest != nullptr && rest->GetDurationCode() == duration::Whole ? rest : nullptr;
+}
+
+void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)
+{
+    for (const auto& chunk : chunks) {
+        const auto* marker = dynamic_cast<const CLongChunkEnd*>(chunk.get());
+        if (chunk->tag == tags::VerticalEvent)
+            static_cast<CVerticalEventChunk&>(*chunk).MarkVoices(voices, clearOthers);
+        else if (marker != nullptr && marker->GetData() != nullptr && marker->GetVoice() != CLongChunkData::AllVoices)
+            marker->GetData()->MarkIfVoiceIn(voices);
+        else
+            chunk->SetMarked(true);
+    }
+    if (keySignature != nullptr)
+        keySignature->SetMarked(true);
 }
 
 } // namespace vx

@@ -15,6 +15,9 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 
 namespace vx {
 
@@ -220,6 +223,39 @@ void CPart::SetMarked(bool on)
 {
     marked = on;
     systemManager->SetMarked(on);
+}
+
+void CPart::DeselectAll()
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->DeselectAll();
+        if (bar->GetTimeSignature() != nullptr)
+            bar->GetTimeSignature()->Deselect();
+    }
+    for (const auto& staff : systemManager->GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners())
+            spanner->Deselect();
+    }
+}
+
+void CPart::UnhighlightAll()
+{
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            measure->UnhighlightAll();
+            for (CLongChunk* piece : measure->GetPieces())
+                piece->Unhighlight();
+        }
+        bar->GetStartBarline()->UnhighlightWithJumps();
+        bar->GetEndBarline()->UnhighlightWithJumps();
+        if (bar->GetTimeSignature() != nullptr)
+            bar->GetTimeSignature()->Unhighlight();
+    }
+    for (const auto& staff : systemManager->GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners())
+            spanner->Unhighlight();
+    }
 }
 
 bool CPart::UpdateMarked() { return marked = systemManager->UpdateMarked(); }

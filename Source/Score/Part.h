@@ -19,6 +19,7 @@ class CScoreDocument;
 class CSystem;
 class CSystemManager;
 class IPropertiesOwner;
+class PasteContext;
 class ScoreDrawContext;
 class ScorePage;
 class SystemLine;
@@ -88,6 +89,8 @@ public:
     void SetParam(Param param, int32_t value);
 
     const IPropertiesOwner& GetProperties() const; ///< the settings of its document
+    void DeselectAll();
+    void UnhighlightAll();
 
     // Pages: Layout/Pagination.cpp. Each pagination deletes all pages, with their lines and items.
 
@@ -141,6 +144,12 @@ public:
     void RemoveEmptyOssiaStaves(CEditTransaction& transaction);
     /// Also deletes the bars that this leaves empty.
     void DeleteSelection(CEditTransaction& transaction);
+    void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
+    /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the next
+    /// free one with its instrument, or to a new one.
+    void PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context);
+    /// Gives each staff the instrument that the map has in the place of its present one.
+    void RemapInstruments(CEditTransaction& transaction, const std::vector<int>& newIndices);
     /// Always drops the keys and clefs that change nothing, and then does what the options say.
     void UnifyScore(CEditTransaction& transaction, const UnifyOptions& options);
     /// Fills a new part of one empty bar: Templates/NewScore.cpp.

@@ -159,6 +159,8 @@ public:
     void CollectPages(); ///< for the parts, when theirs have changed; steps the layout counter
     /// Gives every part the paper, the templates and the mode of this setup. Pages from scans keep their own formats.
     void ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks);
+    /// Makes the music larger or smaller: bars, staves, and the user's own text styles. The paper stays.
+    void ScaleWithUndo(CEditTransaction& transaction, int percent);
     /// Tells a context, whose page layout was just reset, where all pages and staff lines are.
     void RegisterPages(ScoreDrawContext& context);
 

@@ -15,9 +15,11 @@ class CEditTransaction;
 class CEnfOutStream;
 class CLongChunkData;
 class CMeasure;
+class CMeasureChunk;
 class CPart;
 class CSystemManager;
 class InstrumentTable;
+class PasteContext;
 struct InstrumentEntry;
 
 /// One staff through the whole of its part: a measure in each bar, and what belongs to the staff as a whole.
@@ -154,6 +156,7 @@ public:
     void SetLineLayoutRange(CEditTransaction& transaction, int firstBar, int lastBar, int32_t lineCount,
                             int32_t bottomLine, uint32_t hiddenLines);
     void SetAllMeasuresVisibleWithUndo(CEditTransaction& transaction, bool on);
+    void ShowMeasuresWithUndo(CEditTransaction& transaction, int firstBar, int lastBar, bool withRests);
     void RemoveRedundantClefs(CEditTransaction& transaction);
     void RemoveRedundantKeySignatures(CEditTransaction& transaction);
     // The clef, or the key, of its first visible measure becomes its only one.
@@ -165,6 +168,23 @@ public:
     /// Shows an ossia staff where it has an ossia, and empties and hides it elsewhere. False when it has none at all.
     bool CleanUpOssia(CEditTransaction& transaction);
     void FixEdgeSpanners(CEditTransaction& transaction); ///< See CMeasure::FixLeadingMarkers.
+
+    // Pasting: Edits/PartPaste.cpp
+
+    /// Makes its measures and spanners anew on a staff of another score, which also gets its names and its instrument.
+    /// Bars that are missing there are appended.
+    void PasteInto(CEditTransaction& transaction, CStaff& target, int barIndex, PasteContext& context);
+    /// Makes those spanners anew whose measures or notes the context has seen pasted.
+    void PasteSpannersInto(CEditTransaction& transaction, CStaff& target, PasteContext& context) const;
+
+    // Along all its measures: StaffSearches.cpp
+
+    // These begin behind or before an element, or at the end of the staff for null. They return null when there is none.
+    CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
+    CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
+    bool HasVoice(int voice) const;
+    bool HasSelection(RecordTag wanted) const;
+    void MarkVoices(const std::vector<int>& voices, bool clearOthers); ///< See CMeasure::MarkVoices.
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Edits/PasteContext.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/ScoreViewState.h"
@@ -159,5 +160,22 @@ void Unify(CEditTransaction& transaction, CPart& part)
     part.UnifyScore(transaction, {UnifyOptions::KeysOfTopStaff, true, true, &model});
 }
 BENCHMARK_CAPTURE(EditAndLayOut, Unify, Unify)->Apply(Orchestras);
+
+void PasteFiftyBars(benchmark::State& state)
+{
+    CScoreDocument source;
+    ComposedFile({QStringLiteral("--bars=50")}).Load(source);
+    for (auto _ : state) {
+        CScoreDocument copy;
+        copy.SetScore(CScore::CloneForDocument(source.GetScore(), copy, nullptr));
+        CScoreDocument target;
+        const EditLevel level(target.GetTransaction(), undo::Paste);
+        CPart& part = *target.GetScore().InsertPartWithUndo(target.GetTransaction(), 0);
+        PasteContext context;
+        context.options.barPaste = context.options.insertBars = true;
+        copy.GetScore().GetParts().front()->PasteInto(target.GetTransaction(), part, 0, context);
+    }
+}
+BENCHMARK(PasteFiftyBars)->Unit(benchmark::kMillisecond);
 
 } // namespace

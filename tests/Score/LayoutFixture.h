@@ -55,11 +55,15 @@ protected:
         return setup;
     }
 
+    static CVerticalEventChunk& AddNote(CMeasure& measure, int32_t position, int32_t code, int step, CEditTransaction& transaction)
+    {
+        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, position);
+        InsertNote(transaction, *GetOrInsertStem(transaction, event, 0, code), NotePositionAt(step));
+        return event;
+    }
     CVerticalEventChunk& AddNote(CMeasure& measure, int32_t position, int32_t code, int step = 2)
     {
-        CVerticalEventChunk& event = InsertVerticalEvent(building, measure, position);
-        InsertNote(building, *GetOrInsertStem(building, event, 0, code), NotePositionAt(step));
-        return event;
+        return AddNote(measure, position, code, step, building);
     }
 
     /// The number of bars in each line: "4 4 | 2" has a second page with one line.

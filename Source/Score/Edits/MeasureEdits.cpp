@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 namespace vx {
 
@@ -88,6 +90,11 @@ void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
     DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
     SetVisibleWithUndo(transaction, true);
     SetRepeatLastWithUndo(transaction, true);
+}
+
+void CMeasure::InsertWholeRest(CEditTransaction& transaction)
+{
+    InsertRest(transaction, InsertVerticalEvent(transaction, *this, MeasureWidth / 2), 0, duration::Whole);
 }
 
 // Keys and clefs

@@ -10,6 +10,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include "Score/Edits/PasteContext.h"
 
 namespace vx {
 
@@ -101,6 +102,36 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     }
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);
+}
+
+void CPart::ExpandMultiRests(CEditTransaction& transaction)
+{
+    const CSystemManager::UpdatePause pause(*systemManager);
+    for (int i = 0; i < systemManager->GetSystemCount(); ++i) {
+        CSystem& first = *systemManager->GetSystem(i);
+        const int count = first.GetMultiRestCount();
+        if (count < 2)
+            continue;
+        first.SetMultiRestWithUndo(transaction, 0);
+        first.ShowAllMeasuresWithUndo(transaction);
+        for (int added = 1; added < count; ++added)
+            first.CopyLayoutTo(transaction, *systemManager->InsertSystemWithUndo(transaction, i + added, true), true, false);
+        for (int bar = i; bar < i + count; ++bar) {
+            for (const auto& measure : systemManager->GetSystem(bar)->GetMeasures()) {
+                if (!measure->GetStaff().IsOssia())
+                    measure->InsertWholeRest(transaction);
+            }
+        }
+    }
+}
+
+void CPart::RemapInstruments(CEditTransaction& transaction, const std::vector<int>& newIndices)
+{
+    for (const auto& staff : systemManager->GetStaves()) {
+        const int newIndex = MapIndex(newIndices, staff->GetInstrumentIndex());
+        if (newIndex != staff->GetInstrumentIndex())
+            staff->SetTemplateWithUndo(transaction, newIndex);
+    }
 }
 
 } // namespace vx

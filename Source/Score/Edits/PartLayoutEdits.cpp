@@ -11,6 +11,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include "Score/Operations/ScoreOperations.h"
 
 namespace vx {
 
@@ -102,6 +103,18 @@ void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSet
         DocumentPageSetup own = setup;
         own.pages = part->pageSetup.pages;
         part->SetPageSetupWithUndo(transaction, own, keepLineBreaks);
+    }
+}
+
+void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
+{
+    CETextStyleMgr scaled = textStyles;
+    for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
+        scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
+    transaction.Run<COpScoreTextStylesChange>(*this, scaled);
+    for (const auto& part : parts) {
+        for (const auto& bar : part->GetSystemManager().GetSystems())
+            bar->ScaleWithUndo(transaction, percent);
     }
 }
 

@@ -54,6 +54,17 @@ void CStaff::SetAllMeasuresVisibleWithUndo(CEditTransaction& transaction, bool o
     }
 }
 
+void CStaff::ShowMeasuresWithUndo(CEditTransaction& transaction, int firstBar, int lastBar, bool withRests)
+{
+    for (CMeasure* measure : MeasuresInRange(*this, firstBar, lastBar)) {
+        if (measure->IsVisible())
+            continue;
+        measure->SetVisibleWithUndo(transaction, true);
+        if (withRests && measure->CountVerticalEvents() == 0)
+            measure->InsertWholeRest(transaction);
+    }
+}
+
 // Clefs and keys
 
 void CStaff::RemoveRedundantClefs(CEditTransaction& transaction)

@@ -1,0 +1,312 @@
+// A measure of a copy, and all its elements, are made anew in a measure of the score.
+
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/PasteContext.h"
+#include "Score/Files/LoadedObjects.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChordOperations.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/ScoreUpdates.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int StepsInOctave = 7;
+
+/// The key of a copied note without octave lines, from what its record says: the copy lacks the notes around it.
+int WrittenKeyOf(const CNoteChunk& note)
+{
+    constexpr int SemitonesOfStep[StepsInOctave] = {0, 2, 4, 5, 7, 9, 11};
+    const int step = std::max(note.GetStoredDiatonicStep(), 0);
+    return 12 * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
+}
+
+/// Whatever leads from an event to others would be lost in a merge.
+bool HangsOnOthers(const CVerticalEventChunk& event)
+{
+    const auto isJoined = [](const CDurationChunk* voice) { return voice->HasBeam() || voice->IsTremoloPart(); };
+    const auto isLinked = [](const CNoteBaseChunk* anyNote) {
+        const auto* note = dynamic_cast<const CNoteChunk*>(anyNote);
+        return note != nullptr && (note->GetIncomingTie() || note->GetOutgoingTie() || note->GetIncomingGlissando() ||
+                                   note->GetOutgoingGlissando());
+    };
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+    return event.GetArpeggio() != nullptr || std::any_of(voices.begin(), voices.end(), isJoined) ||
+           std::any_of(notes.begin(), notes.end(), isLinked);
+}
+
+class EventPaster
+{
+public:
+    EventPaster(CEditTransaction& transaction, PasteContext& context, CMeasure& measure)
+        : transaction(transaction), context(context), measure(measure)
+    {}
+
+    void Paste(const CVerticalEventChunk& source, int32_t position)
+    {
+        CVerticalEventChunk* neighbour = FindEventToMergeWith(source, position);
+        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, position);
+        context.newEvents.insert(event.GetId());
+        if (source.IsGrace())
+            transaction.Run<COpVeGrace>(event, source.GetGraceKind());
+        for (const CDurationChunk* voice : source.CollectVoices())
+            PasteVoice(*voice, event);
+
+        if (neighbour != nullptr)
+            event.MergeVoicesInto(transaction, *neighbour);
+        if (!event.IsNonEmpty()) {
+            event.DeleteWithUndo(transaction);
+            if (neighbour != nullptr)
+                PasteLyrics(source, *neighbour);
+            return;
+        }
+        context.AddAssociation(source.GetId(), event);
+        PasteLyrics(source, event);
+        if (source.GetArpeggio() != nullptr)
+            source.GetArpeggio()->PasteOnto(transaction, event, context);
+    }
+
+private:
+    CVerticalEventChunk* FindEventToMergeWith(const CVerticalEventChunk& source, int32_t position) const
+    {
+        CVerticalEventChunk* nearest = nullptr;
+        int32_t distance = measure.GetLayoutClearance();
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (context.newEvents.count(event->GetId()) == 0 && std::abs(event->GetPosition() - position) < distance) {
+                nearest = event;
+                distance = std::abs(event->GetPosition() - position);
+            }
+        }
+        return nearest != nullptr && nearest->IsGrace() == source.IsGrace() && !HangsOnOthers(source) ? nearest : nullptr;
+    }
+
+    void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
+    {
+        for (int verse = 0; verse < static_cast<int>(source.GetLyrics().size()); ++verse) {
+            if (!source.GetLyric(verse).IsEmpty())
+                transaction.Run<COpVeLyric>(event, verse, source.GetLyric(verse));
+        }
+    }
+
+    void PasteVoice(const CDurationChunk& source, CVerticalEventChunk& event)
+    {
+        CDurationChunk* copy = nullptr;
+        if (const auto* rest = dynamic_cast<const CRestChunk*>(&source))
+            copy = PasteRest(*rest, event);
+        else if (measure.GetStaff().IsTablature())
+            copy = PasteAsFrets(source, event);
+        else
+            copy = PasteAsChord(source, event);
+        if (copy == nullptr)
+            return;
+
+        context.AddAssociation(source.GetId(), *copy);
+        for (const int param : {CDurationChunk::Dots, CDurationChunk::LayoutOrder, CDurationChunk::Fermata,
+                                CDurationChunk::PlaybackValue, CDurationChunk::HookDirection}) {
+            if (copy->GetParam(param) != source.GetParam(param))
+                copy->SetParamWithUndo(transaction, param, source.GetParam(param));
+        }
+        if (source.GetPermanentVoice() != CDurationChunk::NoVoice)
+            copy->ChangePermanentVoice(transaction, source.GetPermanentVoice());
+        if (source.IsHidden())
+            copy->HideWithUndo(transaction, true);
+    }
+
+    CDurationChunk* PasteRest(const CRestChunk& source, CVerticalEventChunk& event)
+    {
+        CRestChunk* rest = InsertRest(transaction, event, source.GetVoice(), source.GetDurationCode());
+        if (rest != nullptr && rest->GetPitch() != source.GetPitch())
+            transaction.Run<COpRestBasePitch>(*rest, OnExistingStaff(source.GetPitch()));
+        return rest;
+    }
+
+    CDurationChunk* PasteAsFrets(const CDurationChunk& source, CVerticalEventChunk& event)
+    {
+        if (source.GetVoice() >= CTabulatureStemChunk::VoiceCount)
+            return nullptr;
+        CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, source.GetVoice(), source.GetDurationCode());
+        for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
+            const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
+            const bool keepsString = fret != nullptr && fret->GetString() < measure.GetLineCount();
+            CTabulatureNoteChunk* copy = keepsString ? &InsertTabNote(transaction, stem, fret->GetString())
+                                                     : InsertTabNoteForKey(transaction, stem, note->GetStoredKey());
+            if (keepsString)
+                copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
+            if (copy != nullptr)
+                PasteVelocity(*note, *copy);
+        }
+        if (source.tag != tags::TabulatureStem)
+            event.RelayoutTablature(transaction);
+        // Chords that no string can play leave nothing behind.
+        event.DeleteEmptyVoices(transaction);
+        return event.GetVoiceChunk(source.GetVoice());
+    }
+
+    CDurationChunk* PasteAsChord(const CDurationChunk& source, CVerticalEventChunk& event)
+    {
+        CStemChunk* stem = GetOrInsertStem(transaction, event, source.GetVoice(), source.GetDurationCode());
+        if (stem == nullptr)
+            return nullptr;
+        for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
+            const auto* head = dynamic_cast<const CNoteChunk*>(note);
+            CNoteChunk& copy = head != nullptr ? PasteHead(*head, *stem) : InsertNote(transaction, *stem, NotePositionAt(4));
+            if (head == nullptr)
+                copy.SetMidiKeyWithUndo(transaction, note->GetStoredKey());
+            context.AddAssociation(note->GetId(), copy);
+            PasteVelocity(*note, copy);
+        }
+        if (const auto* chord = dynamic_cast<const CStemChunk*>(&source)) {
+            transaction.Run<COpStemHeight>(*stem, chord->GetStoredLength());
+            transaction.Run<COpStemArticulationChg>(*stem, chord->GetArticulations());
+        }
+        return stem;
+    }
+
+    /// In whole bars a note keeps its place on the staff. Pasted at a position it keeps its sound, whatever the clef and
+    /// the key are there.
+    CNoteChunk& PasteHead(const CNoteChunk& source, CStemChunk& stem)
+    {
+        const bool keepsSound = !context.options.barPaste && !context.options.structureCopy &&
+                                !measure.GetStaff().IsPercussion() && !source.GetMeasure()->GetStaff().IsPercussion();
+        int32_t position = OnExistingStaff(source.GetPosition());
+        if (keepsSound) {
+            const CClefChunk& clef = stem.GetVerticalEvent()->GetClefForStaff(position);
+            position += source.GetStoredDiatonicStep() - clef.PositionToStep(position & ~PositionFlags);
+        }
+        CNoteChunk& note = InsertNote(transaction, stem, position);
+        if (source.GetAccidental() != CNoteChunk::NoAccidental)
+            note.SetParamWithUndo(transaction, CNoteBaseChunk::AccidentalParam, source.GetAccidental());
+        if (source.GetHeadKind() != 0)
+            note.SetHeadKindWithUndo(transaction, source.GetHeadKind());
+        if (keepsSound && source.GetIncomingTie() == nullptr && note.ComputeAlteration() != source.GetStoredAlteration())
+            note.SetMidiKeyWithUndo(transaction, WrittenKeyOf(source) + 12 * stem.GetOctaveShift());
+        return note;
+    }
+
+    void PasteVelocity(const CNoteBaseChunk& source, CNoteBaseChunk& copy)
+    {
+        if (copy.GetStoredVelocity() != source.GetStoredVelocity())
+            copy.SetVelocityWithUndo(transaction, source.GetStoredVelocity());
+    }
+
+    /// A note on a neighbouring staff that the target does not have comes to the own staff.
+    int32_t OnExistingStaff(int32_t notePosition) const
+    {
+        const int32_t staff = notePosition & PositionFlags;
+        const bool isMissing = (staff == PositionOnStaffAbove && measure.GetPrevStaffMeasure() == nullptr) ||
+                               (staff == PositionOnStaffBelow && measure.GetNextStaffMeasure() == nullptr);
+        return isMissing ? (notePosition & ~PositionFlags) | PositionOnOwnStaff : notePosition;
+    }
+
+    CEditTransaction& transaction;
+    PasteContext& context;
+    CMeasure& measure;
+};
+
+CMeasureChunk* PasteText(CEditTransaction& transaction, const CTextChunk& source, MeasurePosition place,
+                         PasteContext& context)
+{
+    auto* copy = static_cast<CTextChunk*>(InsertCopyOfChunk(transaction, *place.measure, source, place.position));
+    const int style = MapIndex(context.textStyleMap, source.GetTextData().styleIndex);
+    context.usedTextStyles.insert(style);
+    copy->SetStyleWithUndo(transaction, style);
+    return copy;
+}
+
+CMeasureChunk* PasteMidiEvent(CEditTransaction& transaction, const CMidiChunk& source, MeasurePosition place,
+                              int32_t offset)
+{
+    if (source.tag == tags::MetaEvent && source.GetSubkind() == CMetaEvChunk::TrackName)
+        return nullptr;
+    // The event plays at its own time, wherever it stands: that moves as far as the event does.
+    const std::unique_ptr<CScoreObject> made = MakeScoreObject(source.tag, 0);
+    auto& moved = static_cast<CMidiChunk&>(*made);
+    MidiChunkData data = source.GetEventData();
+    const int32_t length = std::max(place.measure->GetMeasureLength(), 1);
+    const int64_t shift = int64_t{length} * (place.position - source.GetPosition()) / MeasureWidth;
+    data.time = offset == 0 ? data.time : static_cast<int32_t>(std::clamp<int64_t>(data.time + shift, 0, length - 1));
+    moved.SetEventData(data);
+    return InsertCopyOfChunk(transaction, *place.measure, moved, place.position);
+}
+
+CMeasureChunk* PasteClef(CEditTransaction& transaction, const CClefChunk& source, MeasurePosition place)
+{
+    if (CClefChunk* old = place.position == 0 ? place.measure->FindClefAtStart() : nullptr)
+        old->DeleteWithUndo(transaction);
+    return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
+}
+
+/// Returns the copy; null for an element that is not pasted, or not by itself as markers are.
+CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& source, MeasurePosition place,
+                            int32_t offset, PasteContext& context)
+{
+    if (const auto* text = dynamic_cast<const CTextChunk*>(&source))
+        return PasteText(transaction, *text, place, context);
+    if (const auto* event = dynamic_cast<const CMidiChunk*>(&source))
+        return PasteMidiEvent(transaction, *event, place, offset);
+    if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
+        return context.options.CarriesSignatures() ? PasteClef(transaction, *clef, place) : nullptr;
+    const bool isTempo = source.tag == tags::TempoSymbol || source.tag == tags::TempoMark || source.tag == tags::TempoRubato;
+    if (isTempo && (source.tag == tags::TempoSymbol || context.options.CarriesSignatures()))
+        return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
+    return source.PasteInto(transaction, *place.measure, place.position, context);
+}
+
+} // namespace
+
+void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, int32_t offset, PasteContext& context)
+{
+    CMeasure* target = &firstTarget;
+    for (; offset >= MeasureWidth && target != nullptr; offset -= MeasureWidth)
+        target = target->GetNextSystemMeasure();
+    if (target == nullptr)
+        return;
+    context.AddMeasureAssociation(GetId(), {target, offset});
+
+    {
+        const ScoreUpdates::Pause pause(target->FindScore());
+        if (visible != target->visible && (visible || context.options.structureCopy))
+            target->SetVisibleWithUndo(transaction, visible);
+        if (offset == 0 && repeatLast != target->repeatLast)
+            target->SetRepeatLastWithUndo(transaction, repeatLast);
+        if (context.options.CarriesSignatures()) {
+            CopySettingsTo(transaction, *target, false, false);
+            if (BeginsKeySignature())
+                keySignature->CopyToMeasure(transaction, *target);
+        }
+
+        for (const auto& chunk : chunks) {
+            std::optional<MeasurePosition> place = context.FindPastedPlace(*this, chunk->GetPosition());
+            if (!place.has_value())
+                continue;
+            if (dynamic_cast<const CMeasureSimplePosChunk*>(chunk.get()) == nullptr)
+                place->position = std::clamp(place->position, 0, MeasureWidth);
+            if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get()))
+                EventPaster(transaction, context, *place->measure).Paste(*event, place->position);
+            else if (CMeasureChunk* copy = PasteElement(transaction, *chunk, *place, offset, context))
+                context.AddAssociation(chunk->GetId(), *copy);
+        }
+    }
+    if (!target->GetSystemManager().IsUpdatePaused())
+        target->UpdateVoices(transaction);
+}
+
+} // namespace vx

@@ -1,0 +1,255 @@
+// The bars of a copy, or one of its staves, are made anew in a part of the score.
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/PasteContext.h"
+#include "Score/Measure.h"
+#include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+void CopyParams(CEditTransaction& transaction, const CSystem& from, CSystem& to,
+                std::initializer_list<CSystem::Param> params)
+{
+    for (const CSystem::Param param : params)
+        to.SetParamWithUndo(transaction, param, from.GetParam(param));
+}
+
+void PasteTimeSignature(CEditTransaction& transaction, const CSystem& source, CSystem& target)
+{
+    if (!source.BeginsTimeSignature())
+        return;
+    const CTimeSignatureChunk& metre = *source.GetTimeSignature();
+    CTimeSignatureChunk& copy =
+        target.BeginsTimeSignature() ? *target.GetTimeSignature() : *CTimeSignatureChunk::Insert(transaction, target);
+    copy.ChangeWithUndo(transaction, metre.GetWrittenNumerator(), metre.GetWrittenDenominator(), metre.ShowsAtSystemEnd());
+    if (copy.IsHidden() != metre.IsHidden())
+        copy.SetHiddenWithUndo(transaction, metre.IsHidden());
+}
+
+void PasteBarline(CEditTransaction& transaction, const CBarlineChunk& source, CBarlineChunk& target)
+{
+    source.CopyPropertiesTo(target, transaction);
+    if (target.GetRepeatCount() != source.GetRepeatCount())
+        target.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam, source.GetRepeatCount());
+}
+
+void CopyIdentity(CEditTransaction& transaction, const CStaff& source, CStaff& target, int instrument)
+{
+    target.SetTemplateWithUndo(transaction, instrument);
+    target.SetNamesWithUndo(transaction, source.GetName(), source.GetShortName());
+    target.SetBracketingWithUndo(transaction, source.GetBracketing());
+    target.SetDrumSetWithUndo(transaction, source.GetDrumSetMap());
+    StaffProgramSetting program;
+    for (program.which = 0; program.which < CStaff::VoiceCount; ++program.which) {
+        if (program.Get(source) != program.Get(target))
+            transaction.Run<COpStaffVoiceInstr>(target, program.which, program.Get(source));
+    }
+}
+
+void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
+{
+    for (const auto& spanner : source.GetSpanners())
+        spanner->CopyToStaff(transaction, target, context);
+}
+
+/// The metre, keys and clefs that hold at the start of a bar, so that new bars before it do not change its music.
+class SignaturesInForce
+{
+public:
+    explicit SignaturesInForce(CSystem& bar) : bar(bar)
+    {
+        if (const CTimeSignatureChunk* own = bar.GetTimeSignature().get())
+            metre = {own->GetWrittenNumerator(), own->GetWrittenDenominator()};
+        for (const auto& measure : bar.GetMeasures()) {
+            const CClefChunk* clef = measure->GetStartClef();
+            const CKeySignatureChunk* key = measure->GetKeySignature().get();
+            staves.push_back({measure.get(), clef == nullptr ? CClefChunk::Treble : clef->GetKind(),
+                              key == nullptr ? 0 : key->GetKeyValue()});
+        }
+    }
+
+    void Restore(CEditTransaction& transaction) const
+    {
+        if (metre.has_value())
+            bar.SetTimeSignatureWithUndo(transaction, metre->numerator, metre->denominator);
+        for (const auto& [measure, clef, key] : staves) {
+            if (measure->GetStartClef() != nullptr && measure->GetStartClef()->GetKind() != clef)
+                CClefChunk::Insert(transaction, *measure, 0, clef);
+            if (measure->GetKeySignature() != nullptr)
+                measure->SetKeySignatureWithUndo(transaction, key, false);
+        }
+    }
+
+private:
+    struct OfStaff
+    {
+        CMeasure* measure;
+        CClefChunk::Kind clef;
+        int key;
+    };
+
+    CSystem& bar;
+    std::optional<CTimeSignatureChunk::Metre> metre;
+    std::vector<OfStaff> staves;
+};
+
+class BarPaster
+{
+public:
+    BarPaster(CEditTransaction& transaction, const CSystemManager& source, CSystemManager& target, PasteContext& context)
+        : transaction(transaction), source(source), target(target), context(context), options(context.options)
+    {}
+
+    void Run(int firstIndex)
+    {
+        {
+            const CSystemManager::UpdatePause pause(target);
+            CSystem* following = options.insertBars ? target.GetSystem(firstIndex) : nullptr;
+            const std::optional<SignaturesInForce> resumed =
+                following == nullptr ? std::nullopt : std::make_optional<SignaturesInForce>(*following);
+
+            MatchStaves();
+            for (const auto& bar : source.GetSystems())
+                PasteBar(*bar, firstIndex + bar->GetIndex());
+            if (resumed.has_value()) {
+                if (firstIndex == 0)
+                    following->HandOverSignatures(transaction, *target.GetFirstSystem());
+                resumed->Restore(transaction);
+            }
+            for (const auto& [from, to] : staves) {
+                if (options.insertBars)
+                    to->GetMeasure(firstIndex)->RemoveRedundantClefs(transaction);
+                PasteSpanners(transaction, *from, *to, context);
+            }
+            target.GetPart().UpdateStaffBracketing(transaction);
+        }
+        for (int i = 0; i < source.GetSystemCount() && !target.IsUpdatePaused(); ++i)
+            target.GetSystem(firstIndex + i)->UpdateVoices(transaction);
+    }
+
+private:
+    /// Each staff goes to the next free one with its instrument, or to a new one at the bottom.
+    void MatchStaves()
+    {
+        for (const auto& from : source.GetStaves()) {
+            if (from->GetFirstVisibleMeasure() == nullptr && !options.structureCopy)
+                continue;
+            const int instrument = MapIndex(context.instrumentMap, from->GetInstrumentIndex());
+            context.usedInstruments.insert(instrument);
+            const auto isFree = [&](const auto& staff) {
+                return staff->GetInstrumentIndex() == instrument && staff->GetKind() == from->GetKind() &&
+                       std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.second == staff.get(); });
+            };
+            const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isFree);
+            CStaff* to = found == target.GetStaves().end() ? nullptr : found->get();
+            if (to == nullptr) {
+                to = target.InsertStaffWithUndo(transaction, from->GetKind(), target.GetStaffCount());
+                CopyIdentity(transaction, *from, *to, instrument);
+                if (const CClefChunk* clef = from->GetMeasure(0)->GetStartClef())
+                    InsertCopyOfChunk(transaction, *to->GetMeasure(0), *clef, 0);
+            }
+            staves.emplace_back(from.get(), to);
+        }
+    }
+
+    void PasteBar(CSystem& from, int index)
+    {
+        const bool isNew = options.insertBars || index >= target.GetSystemCount();
+        CSystem& to = isNew ? *target.InsertSystemWithUndo(transaction, index, options.beforeBarline || !options.insertBars)
+                            : *target.GetSystem(index);
+        if (isNew) {
+            to.ResizeWithUndo(transaction, from.GetNominalWidth());
+            CopyParams(transaction, from, to, {CSystem::FollowMetre});
+        }
+        if (options.CarriesSignatures())
+            PasteTimeSignature(transaction, from, to);
+
+        for (const auto& [fromStaff, toStaff] : staves) {
+            CMeasure& measure = *to.GetMeasure(toStaff->GetIndex());
+            if (options.replaceContent)
+                measure.DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+            from.GetMeasure(fromStaff->GetIndex())->PasteInto(transaction, measure, 0, context);
+        }
+
+        CopyParams(transaction, from, to, {CSystem::LineSpacing, CSystem::LabelPosition});
+        const CSystem* neighbour = to.GetNextSystem() != nullptr ? to.GetNextSystem() : to.GetPrevSystem();
+        if (const CSystem* indented = options.structureCopy ? &from : isNew ? neighbour : nullptr)
+            CopyParams(transaction, *indented, to, {CSystem::LeftIndent, CSystem::RightIndent});
+        if (!options.structureCopy && options.beforeBarline)
+            PasteBarline(transaction, *from.GetStartBarline(), *to.GetStartBarline());
+        else if (!options.structureCopy)
+            PasteBarline(transaction, *from.GetEndBarline(), *to.GetEndBarline());
+
+        // A rest over several bars is not pasted onto notes that stay: it would delete them.
+        const bool hasNotes = std::any_of(to.GetMeasures().begin(), to.GetMeasures().end(),
+                                          [](const auto& measure) { return measure->CountVerticalEvents() > 0; });
+        const int32_t restCount = hasNotes ? 0 : from.GetMultiRestCount();
+        if (to.GetMultiRestCount() != restCount)
+            to.SetMultiRestWithUndo(transaction, restCount);
+    }
+
+    CEditTransaction& transaction;
+    const CSystemManager& source;
+    CSystemManager& target;
+    PasteContext& context;
+    const PasteOptions& options;
+    std::vector<std::pair<CStaff*, CStaff*>> staves; ///< of the copy, and where each goes
+};
+
+} // namespace
+
+void CPart::PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context)
+{
+    CSystemManager& bars = target.GetSystemManager();
+    BarPaster(transaction, *systemManager, bars, context).Run(std::clamp(barIndex, 0, bars.GetSystemCount()));
+}
+
+void CStaff::PasteSpannersInto(CEditTransaction& transaction, CStaff& target, PasteContext& context) const
+{
+    const CSystemManager::UpdatePause pause(*target.manager);
+    PasteSpanners(transaction, *this, target, context);
+}
+
+void CStaff::PasteInto(CEditTransaction& transaction, CStaff& target, int barIndex, PasteContext& context)
+{
+    CSystemManager& bars = *target.manager;
+    barIndex = std::clamp(barIndex, 0, bars.GetSystemCount());
+    const bool shapesBars = context.options.structureCopy && context.options.firstStructureStaff;
+    const CSystemManager::UpdatePause pause(bars);
+    for (CMeasure* measure : measures) {
+        const CSystem& from = measure->GetSystem();
+        const int toIndex = barIndex + from.GetIndex();
+        const bool isNew = toIndex >= bars.GetSystemCount();
+        CSystem& to = isNew ? *bars.InsertSystemWithUndo(transaction, toIndex, true) : *bars.GetSystem(toIndex);
+        if (isNew || shapesBars) {
+            to.ResizeWithUndo(transaction, from.GetNominalWidth());
+            CopyParams(transaction, from, to, {CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent});
+        }
+        CopyParams(transaction, from, to, {CSystem::LineSpacing});
+        PasteTimeSignature(transaction, from, to);
+        measure->PasteInto(transaction, *to.GetMeasure(target.index), 0, context);
+    }
+    for (int i = 0; i <= static_cast<int>(measures.size()); ++i) {
+        const auto barline = [i](const CSystemManager& part, int first) -> CBarlineChunk& {
+            return *(i == 0 ? part.GetSystem(first)->GetStartBarline() : part.GetSystem(first + i - 1)->GetEndBarline());
+        };
+        PasteBarline(transaction, barline(*manager, 0), barline(bars, barIndex));
+    }
+    PasteSpanners(transaction, *this, target, context);
+    CopyIdentity(transaction, *this, target, MapIndex(context.instrumentMap, instrumentIndex));
+}
+
+} // namespace vx

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Score/Chunks/PasteAssociations.h"
+
+#include <set>
+#include <unordered_set>
+#include <vector>
+
+namespace vx {
+
+/// How a paste treats what is there already.
+struct PasteOptions
+{
+    // When whole bars are pasted
+    bool barPaste = false;
+    bool insertBars = false;   ///< They are new bars. Otherwise their contents go into the bars that are there.
+    bool beforeBarline = true; ///< New bars go before the barline that the user chose, not behind it.
+    bool replaceContent = false;
+
+    // When a score is put together from the staves of others
+    bool structureCopy = false;
+    bool firstStructureStaff = false; ///< The first staff of a part also gives the bars their widths and indents.
+
+    /// Whether clefs, keys, metres and the sizes of staves come with the notes.
+    bool CarriesSignatures() const { return structureCopy || (barPaste && insertBars); }
+};
+
+/// An index outside the map counts as 0. An empty map leaves all as they are.
+inline int MapIndex(const std::vector<int>& map, int index)
+{
+    return map.empty() ? index : map[index >= 0 && static_cast<size_t>(index) < map.size() ? index : 0];
+}
+
+/// All that one paste needs to know and to remember. The clipboard makes one for each paste, and hands it to the
+/// PasteInto of the part, the staves or the measures that it holds.
+class PasteContext : public CPasteAssociationsMap
+{
+public:
+    PasteOptions options;
+
+    // For each index in the tables of the copy, the index in the target's: see MapIndex
+    std::vector<int> textStyleMap;
+    std::vector<int> instrumentMap;
+    // The indices in the target's tables that the paste has used
+    std::set<int> usedTextStyles;
+    std::set<int> usedInstruments;
+
+    std::unordered_set<int32_t> newEvents; ///< Their ids. Pasted notes merge only with events that were there before.
+};
+
+} // namespace vx

@@ -1,0 +1,488 @@
+#include "Score/Edits/ScorePass.h"
+
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+#include <type_traits>
+
+namespace vx {
+
+namespace {
+
+using Event = CVerticalEventChunk;
+
+/// Returns the elements of a measure, the voices of its events, or their arpeggios: whichever the class is.
+template <class Element>
+std::vector<Element*> Collect(const CMeasure& measure)
+{
+    std::vector<Element*> found;
+    const auto add = [&](CChunk* chunk) {
+        if (auto* element = dynamic_cast<Element*>(chunk))
+            found.push_back(element);
+    };
+    if constexpr (std::is_base_of_v<CMeasureChunk, Element>) {
+        for (const auto& chunk : measure.GetChunks())
+            add(chunk.get());
+    }
+    else {
+        for (const Event* event : measure.CollectVerticalEvents()) {
+            for (CDurationChunk* voice : event->CollectVoices())
+                add(voice);
+            add(event->GetArpeggio());
+        }
+    }
+    return found;
+}
+
+/// Draws values toward the middle between the least and the greatest of them.
+template <class Element, class Get, class Set>
+bool Smooth(const std::vector<Element*>& elements, double share, Get get, Set set)
+{
+    if (share <= 0 || share >= 1 || elements.empty())
+        return false;
+    const auto [least, greatest] = std::minmax_element(
+        elements.begin(), elements.end(), [&](const Element* a, const Element* b) { return get(*a) < get(*b); });
+    const int32_t middle = (get(**least) + get(**greatest)) / 2;
+    bool changed = false;
+    for (Element* element : elements) {
+        const auto change = static_cast<int32_t>((middle - get(*element)) * share + 0.5);
+        if (change != 0)
+            set(*element, get(*element) + change);
+        changed |= change != 0;
+    }
+    return changed;
+}
+
+bool IsBeamed(const std::vector<CDurationChunk*>& chunks, size_t first, size_t end, ScorePass::BeamedAs wanted)
+{
+    switch (wanted) {
+    case ScorePass::BeamedAs::OneGroup:
+        return IsWholeBeam(chunks, first, end);
+    case ScorePass::BeamedAs::PartOfGroup:
+        return CommonBeam(chunks, first, end) != nullptr && !IsWholeBeam(chunks, first, end);
+    case ScorePass::BeamedAs::NotBeamed:
+        return !AnyBeamed(chunks, first, end);
+    default:
+        return true;
+    }
+}
+
+/// Returns true when all of them had one and the same beam.
+bool Unbeam(CEditTransaction& transaction, const std::vector<CDurationChunk*>& stems)
+{
+    const bool sharedOne = std::all_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+        return stem->HasBeam() && stem->GetBeam() == stems.front()->GetBeam();
+    });
+    for (CDurationChunk* stem : stems) {
+        if (stem->HasBeam())
+            stem->GetBeam()->DeassociateWithUndo(transaction, *stem);
+    }
+    return sharedOne;
+}
+
+/// Grace notes get beams of their own.
+void BeamByVoice(CEditTransaction& transaction, CStaff& staff, const std::vector<CDurationChunk*>& stems)
+{
+    std::map<std::pair<int, bool>, std::vector<CDurationChunk*>> groups;
+    for (CDurationChunk* stem : stems) {
+        if (stem->GetDurationCode() >= duration::Eighth)
+            groups[{stem->GetVoice(), stem->GetVerticalEvent()->IsGrace()}].push_back(stem);
+    }
+    for (const auto& [voice, group] : groups) {
+        if (group.size() < 2)
+            continue;
+        CBeamChunkData& beam = CreateBeam(transaction, staff);
+        for (CDurationChunk* stem : group)
+            beam.AssociateWithUndo(transaction, *stem);
+        beam.FitToStems(transaction);
+    }
+}
+
+} // namespace
+
+// What it reaches
+
+ScorePass::ScorePass(CEditTransaction& transaction, const CScore& score) : transaction(transaction)
+{
+    for (const auto& part : score.GetParts()) {
+        const ScorePass ofPart(transaction, *part);
+        measures.insert(measures.end(), ofPart.measures.begin(), ofPart.measures.end());
+        staves.insert(staves.end(), ofPart.staves.begin(), ofPart.staves.end());
+    }
+}
+
+ScorePass::ScorePass(CEditTransaction& transaction, const CPart& part) : transaction(transaction)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        measures.insert(measures.end(), staff->GetMeasures().begin(), staff->GetMeasures().end());
+        staves.push_back(staff.get());
+    }
+}
+
+ScorePass::ScorePass(CEditTransaction& transaction, const CStaff& staff)
+    : transaction(transaction), measures(staff.GetMeasures()), staves{staff.GetManager().GetStaff(staff.GetIndex())}
+{}
+
+ScorePass::ScorePass(CEditTransaction& transaction, const CSystem& bar) : transaction(transaction)
+{
+    for (const auto& measure : bar.GetMeasures())
+        measures.push_back(measure.get());
+}
+
+ScorePass::ScorePass(CEditTransaction& transaction, CMeasure& measure) : transaction(transaction), measures{&measure} {}
+
+/// The one walk of all passes. The edit may delete the element that it gets, but no other of that class.
+template <class Element, class Edit>
+void ScorePass::ForEach(Edit edit)
+{
+    const ScoreUpdates::Pause pause(measures.empty() ? nullptr : measures.front()->FindScore());
+    if constexpr (std::is_base_of_v<CLongChunkData, Element>) {
+        for (const CStaff* staff : staves) {
+            for (const auto& spanner : staff->GetSpanners()) {
+                if (auto* element = dynamic_cast<Element*>(spanner.get()))
+                    edit(*element);
+            }
+        }
+    }
+    else {
+        for (const CMeasure* measure : measures) {
+            for (Element* element : Collect<Element>(*measure))
+                edit(*element);
+        }
+    }
+}
+
+void ScorePass::UpdateVoices()
+{
+    for (CMeasure* measure : measures) {
+        if (measure->HasSelection(0))
+            measure->UpdateVoices(transaction);
+    }
+}
+
+// Properties
+
+void ScorePass::ApplyAccelerandoProperties(int32_t begin, int32_t end, int32_t kind)
+{
+    ForEach<CAccelerandoChunkData>([&](auto& line) {
+        if (line.GetKind() == kind)
+            line.ChangeValuesWithUndo(transaction, begin, end);
+    });
+}
+
+void ScorePass::ApplyDynamicChangeProperties(RecordTag tag, int32_t beginPermill, int32_t endPermill, int32_t kind)
+{
+    ForEach<CRelativeDynamicChunkData>([&](auto& change) {
+        if (change.tag == tag && change.GetKind() == kind)
+            change.ChangePermillsWithUndo(transaction, beginPermill, endPermill);
+    });
+}
+
+void ScorePass::ApplyDynamicSymbolProperties(int32_t volume, int32_t kind)
+{
+    ForEach<CDynaSymbolChunk>([&](auto& mark) {
+        if (mark.GetKind() == kind)
+            mark.SetVolumeWithUndo(transaction, volume);
+    });
+}
+
+void ScorePass::ApplySlurProperties(int percent, bool on)
+{
+    ForEach<CSlurChunkData>([&](auto& slur) { slur.ChangeSlurProperties(transaction, percent, on); });
+}
+
+void ScorePass::ApplyTempoProperties(int32_t quartersPerMinute, int32_t kind)
+{
+    ForEach<CTempoSymbolChunk>([&](auto& word) {
+        if (word.GetKind() == kind)
+            word.SetTempoValueWithUndo(transaction, quartersPerMinute);
+    });
+}
+
+void ScorePass::ApplyTrillProperties(uint16_t notesInQuarter)
+{
+    ForEach<CTrillChunkData>([&](auto& trill) { trill.ChangeTrillSpeed(transaction, notesInQuarter); });
+}
+
+void ScorePass::SetArpeggioSpread(uint8_t spread)
+{
+    ForEach<CArpeggioChunk>([&](auto& arpeggio) { arpeggio.SetSpreadWithUndo(transaction, spread); });
+}
+
+void ScorePass::SetDurationParam(int param, int32_t value, bool ofStems, bool ofRests)
+{
+    ForEach<CDurationChunk>([&](auto& chunk) {
+        if ((ofStems && chunk.tag == tags::Stem) || (ofRests && chunk.tag == tags::Rest))
+            chunk.SetParamWithUndo(transaction, param, value);
+    });
+}
+
+void ScorePass::SetSimilarNoteHeads(const CNoteChunk* model, uint8_t kind)
+{
+    ForEach<Event>([&](auto& event) { event.SetHeadKindOfMatching(transaction, model, kind); });
+}
+
+// Tuplets
+
+void ScorePass::RenameTuplets(int actual, int normal, const CString& text)
+{
+    ForEach<CTupletChunkData>([&](auto& tuplet) {
+        if (tuplet.GetActualCount() == actual && tuplet.GetNormalCount() == normal)
+            tuplet.ChangeTupletData(transaction, actual, normal, text);
+    });
+}
+
+void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text, BeamedAs beaming)
+{
+    const std::string wanted = static_cast<const char*>(pattern);
+    const size_t count = wanted.size() / 2;
+    for (CMeasure* measure : measures) {
+        std::vector<CDurationChunk*> chunks;
+        std::string written;
+        for (const Event* event : measure->CollectVerticalEvents()) {
+            if (CDurationChunk* chunk = event->GetVoiceChunk(0)) {
+                chunks.push_back(chunk);
+                written += static_cast<char>((chunk->tag == tags::Rest ? 96 : 64) + chunk->GetDurationCode());
+                written += static_cast<char>('0' + chunk->GetDots());
+            }
+        }
+        for (size_t first = 0; count > 0 && first + count <= chunks.size(); ++first) {
+            if (written.compare(2 * first, wanted.size(), wanted) != 0 || chunks[first]->GetTuplet(0) != nullptr ||
+                !IsBeamed(chunks, first, first + count, beaming))
+                continue;
+            CreateTuplet(transaction, {measure, chunks[first]->GetPosition() - 1},
+                         {measure, chunks[first + count - 1]->GetPosition() + 1})
+                .ChangeTupletData(transaction, actual, normal, text);
+            first += count - 1;
+        }
+    }
+}
+
+void ScorePass::HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData& first, bool hide)
+{
+    bool found = true;
+    for (const CMeasure* measure = first.GetStartMarker()->GetMeasure(); measure != nullptr && found;
+         measure = measure->GetNextSystemMeasure()) {
+        found = false;
+        for (const CLongChunkEnd* marker : Collect<CLongChunkEnd>(*measure)) {
+            auto* tuplet = dynamic_cast<CTupletChunkData*>(marker->GetData());
+            if (tuplet == nullptr || tuplet->GetStartMarker() != marker || tuplet->GetActualCount() != first.GetActualCount() ||
+                tuplet->GetNormalCount() != first.GetNormalCount() ||
+                marker->GetBarPositionKey() < first.GetStartMarker()->GetBarPositionKey())
+                continue;
+            tuplet->HideWithUndo(transaction, hide);
+            found = true;
+        }
+    }
+}
+
+// How it is played
+
+bool ScorePass::RemoveRubatos()
+{
+    bool changed = false;
+    ForEach<CTempoRubatoChunk>([&](auto& rubato) { changed |= rubato.DeleteWithUndo(transaction); });
+    return changed;
+}
+
+bool ScorePass::ResetVelocities()
+{
+    const auto isChanged = [](const CNoteBaseChunk* note) { return note->GetStoredVelocity() != note->DefaultVelocity; };
+    bool changed = false;
+    ForEach<Event>([&](auto& event) {
+        const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+        if (std::any_of(notes.begin(), notes.end(), isChanged)) {
+            event.SetVelocity(transaction, CNoteBaseChunk::DefaultVelocity);
+            changed = true;
+        }
+    });
+    return changed;
+}
+
+bool ScorePass::SmoothVelocities(double share)
+{
+    bool changed = false;
+    for (const CMeasure* measure : measures) {
+        std::vector<Event*> chords = measure->CollectVerticalEvents();
+        chords.erase(std::remove_if(chords.begin(), chords.end(), [](const Event* event) { return event->GetNoteCount() == 0; }),
+                     chords.end());
+        changed |= Smooth(
+            chords, share, [](const Event& event) { return event.AveragePlayedVelocity(); },
+            [&](Event& event, int32_t velocity) { event.SetRelativeVelocity(transaction, velocity); });
+    }
+    return changed;
+}
+
+bool ScorePass::SmoothTempoMarks(double share)
+{
+    bool changed = false;
+    for (const CMeasure* measure : measures) {
+        changed |= Smooth(
+            Collect<CTempoMarkChunk>(*measure), share, [](const CTempoMarkChunk& mark) { return mark.GetBeatsPerMinute(); },
+            [&](CTempoMarkChunk& mark, int32_t beats) {
+                mark.ChangeWithUndo(transaction, mark.GetBeatUnit(), mark.GetBeatDots(), beats);
+            });
+    }
+    return changed;
+}
+
+// Texts
+
+void ScorePass::RemapTextStyles(const std::map<int32_t, int32_t>& newStyles)
+{
+    ForEach<CTextChunk>([&](auto& text) {
+        if (const auto found = newStyles.find(text.GetTextData().styleIndex); found != newStyles.end())
+            text.SetStyleWithUndo(transaction, found->second);
+    });
+}
+
+// The selection
+
+void ScorePass::SetSelectedArticulation(ArticulationKind kind, bool above)
+{
+    ForEach<Event>([&](auto& event) { event.ToggleSelectedArticulation(transaction, kind, above); });
+}
+
+void ScorePass::ClearSelectedArticulations()
+{
+    ForEach<Event>([&](auto& event) { event.ResetSelectedArticulations(transaction); });
+}
+
+void ScorePass::SetSelectedNoteHeads(uint8_t kind)
+{
+    ForEach<Event>([&](auto& event) { event.SetSelectedHeadKind(transaction, kind); });
+}
+
+void ScorePass::ToggleSelectedHalfBeams()
+{
+    ForEach<Event>([&](auto& event) { event.ToggleSelectedHalfBeams(transaction); });
+}
+
+void ScorePass::ExchangeSelectedVoices()
+{
+    ForEach<Event>([&](auto& event) { event.SeparateVoices(transaction); });
+}
+
+void ScorePass::ReleaseSelectedVoices()
+{
+    ForEach<CDurationChunk>([&](auto& chunk) {
+        if (chunk.IsSelected())
+            chunk.ClearPermanentVoice(transaction);
+    });
+    UpdateVoices();
+}
+
+void ScorePass::SplitSelectedChords()
+{
+    ForEach<CStemChunk>([&](auto& stem) {
+        if (stem.IsSelected())
+            stem.SplitChord(transaction);
+    });
+}
+
+bool ScorePass::FlipSelectedStems()
+{
+    bool changed = false;
+    ForEach<CStemChunk>([&](auto& stem) {
+        if (stem.IsSelected()) {
+            stem.FlipStem(transaction);
+            changed = true;
+        }
+    });
+    UpdateVoices();
+    return changed;
+}
+
+void ScorePass::TransposeSelected(int steps, int staffSteps)
+{
+    ForEach<Event>([&](auto& event) { event.TransposeSelected(transaction, steps, staffSteps); });
+}
+
+void ScorePass::Rebeam()
+{
+    std::map<int32_t, std::vector<CDurationChunk*>> selected; // by the id of their staff
+    ForEach<CDurationChunk>([&](auto& chunk) {
+        if (chunk.IsSelected() && chunk.HoldsNotes())
+            selected[chunk.GetMeasure()->GetStaff().GetId()].push_back(&chunk);
+    });
+    for (const auto& [staffId, stems] : selected) {
+        CStaff& staff = stems.front()->GetMeasure()->GetStaff();
+        if (!Unbeam(transaction, stems))
+            BeamByVoice(transaction, staff, stems);
+        staff.DeleteIncompleteSpanners(transaction);
+    }
+}
+
+void ScorePass::ApplyVoicePass()
+{
+    int selectedCount = 0;
+    for (const CMeasure* measure : measures)
+        selectedCount += measure->CountSelectedVerticalEvents();
+    for (CMeasure* measure : measures) {
+        if (selectedCount == 1)
+            measure->SplitSelectedEvents(transaction);
+        else
+            measure->CombineSelectedEvents(transaction);
+    }
+    UpdateVoices();
+}
+
+// All chords
+
+void ScorePass::FlipOddSlotStems()
+{
+    ForEach<CStemChunk>([&](auto& stem) {
+        if (stem.GetVoice() % 2 == 1)
+            stem.FlipStem(transaction);
+    });
+}
+
+void ScorePass::RepairTies()
+{
+    ForEach<Event>([&](auto& event) { event.RelinkTies(transaction); });
+}
+
+void ScorePass::CleanUp()
+{
+    for (CMeasure* measure : measures)
+        measure->CleanUp(transaction);
+    for (CStaff* staff : staves)
+        staff->DeleteIncompleteSpanners(transaction);
+}
+
+// Bars
+
+bool ScorePass::RespaceMarkedBars()
+{
+    std::set<const CSystem*> done;
+    for (const CMeasure* measure : measures) {
+        if (measure->IsMeasureSelected() && done.insert(&measure->GetSystem()).second)
+            measure->GetSystem().Respace(transaction);
+    }
+    return !done.empty();
+}
+
+} // namespace vx

@@ -1,0 +1,162 @@
+// Bars, staves and measures of a copy are made anew in a score.
+
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/PasteContext.h"
+#include "Score/LayoutFixture.h"
+#include "Score/ScoreFiles.h"
+
+#include <QTemporaryDir>
+
+namespace vx {
+namespace {
+
+class PasteTest : public LayoutFixture
+{
+protected:
+    /// Takes the score as the copy, through its records as the clipboard does, and leaves the score without parts.
+    void Cut()
+    {
+        copy.SetScore(CScore::CloneForDocument(score, copy, nullptr));
+        while (!score.GetParts().empty())
+            score.RemovePartAt(0);
+    }
+    CPart& Copy() { return *copy.GetScore().GetParts().front(); }
+
+    void PasteBars(int barIndex, bool insert, bool replace)
+    {
+        PasteContext context;
+        context.options = {true, insert, true, replace};
+        Copy().PasteInto(edit, Part(), barIndex, context);
+    }
+
+    /// The first staff of the copy.
+    void PasteAt(CMeasure& target, int32_t offset, PasteContext context = {})
+    {
+        const CStaff& source = *Copy().GetSystemManager().GetStaff(0);
+        for (CMeasure* measure : source.GetMeasures())
+            measure->PasteInto(edit, target, offset + measure->GetIndex() * MeasureWidth, context);
+        source.PasteSpannersInto(edit, target.GetStaff(), context);
+    }
+
+    std::vector<int> Keys(int staff, int bar)
+    {
+        std::vector<int> keys;
+        for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                keys.push_back(note->GetMidiKey());
+        }
+        return keys;
+    }
+
+    /// The records of the first part's elements and spanners. All ids are the same in them, so the order of records tells
+    /// nothing either: they are sorted.
+    static std::vector<std::string> ListContents(CScore& listed)
+    {
+        CEnfOutStream stream;
+        listed.Write(stream);
+        const QTemporaryDir folder;
+        const QString path = folder.filePath(QStringLiteral("score.enf"));
+        WriteBytes(path, stream.GetBytes());
+        std::vector<std::string> lines;
+        const QString listing = QString::fromStdString(RunTool(QStringLiteral("enf.py"), {QStringLiteral("list"), path}));
+        for (const QString& line : listing.split(QLatin1Char('\n')))
+            lines.push_back(line.toStdString());
+        return lines;
+    }
+
+    CScoreDocument copy;
+};
+
+TEST_F(PasteTest, NotesKeepTheirSoundUnderAnotherClefAndKey)
+{
+    BuildPart(1, 1);
+    Measure(0, 0).SetKeySignatureWithUndo(building, 1, false);
+    for (const int step : {0, 1, 2})
+        AddNote(Measure(0, 0), (step + 1) * MeasureWidth / 4, duration::Quarter, step);
+    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {&Measure(0, 0), 100}, {&Measure(0, 0), MeasureWidth - 100});
+    TextData words("dolce", 7);
+    AddChunk<CTextChunk>(Measure(0, 0), 500).SetTextData(words);
+    ASSERT_EQ(Keys(0, 0), (std::vector<int>{64, 66, 67}));
+    Cut();
+
+    BuildPart(1, 3);
+    Measure(0, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::Bass);
+    Measure(0, 0).SetKeySignatureWithUndo(building, -2, false);
+    PasteContext styled;
+    styled.textStyleMap = {0, 1, 2, 3, 4, 5, 6, 2};
+    CheckEach({
+        {"across a barline", [&] { PasteAt(Measure(0, 1), MeasureWidth * 3 / 8, styled); },
+         [&] {
+             EXPECT_EQ(Keys(0, 1), (std::vector<int>{64, 66}));
+             EXPECT_EQ(Keys(0, 2), std::vector<int>{67});
+             EXPECT_EQ(Measure(0, 2).GetNextVerticalEvent(nullptr)->GetPosition(), MeasureWidth / 8);
+             EXPECT_EQ(Measure(0, 1).GetStartClef()->GetKind(), CClefChunk::Bass);
+             EXPECT_EQ(Staff(0).GetSpanners().at(0)->GetCovered().size(), 3U);
+             const auto& text = static_cast<const CTextChunk&>(*Measure(0, 1).FindChunkByTag(tags::Text));
+             EXPECT_TRUE(text.GetTextData().lines == words.lines && text.GetTextData().styleIndex == 2);
+         }},
+        {"what finds no bar is left out", [&] { PasteAt(Measure(0, 2), MeasureWidth * 3 / 8); },
+         [&] { EXPECT_TRUE(Keys(0, 2).size() == 2 && Staff(0).GetSpanners().empty()); }},
+        {"onto notes that are there",
+         [&] {
+             AddNote(Measure(0, 1), MeasureWidth / 4 + 9, duration::Half, 0, edit);
+             PasteAt(Measure(0, 1), 0);
+         },
+         [&] { EXPECT_TRUE(Keys(0, 1).size() == 4 && Measure(0, 1).CountVerticalEvents() == 3); }},
+    });
+}
+
+TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
+{
+    BuildPart(2, 1);
+    Bar(0).SetTimeSignatureWithUndo(building, 3, 4);
+    Measure(0, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::Bass);
+    Measure(0, 0).SetKeySignatureWithUndo(building, 4, false);
+    for (const int staff : {0, 1}) {
+        Staff(staff).SetInstrumentIndex(5 + staff);
+        AddNote(Measure(staff, 0), 9000, duration::Half, staff);
+    }
+    Cut();
+
+    BuildPart(2, 3);
+    Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    Staff(1).SetInstrumentIndex(5);
+    AddNote(Measure(1, 0), 20000, duration::Half, 6);
+    const auto expectOldSignaturesIn = [&](int bar) {
+        EXPECT_EQ(Measure(1, bar).GetStartClef()->GetKind(), CClefChunk::Treble);
+        EXPECT_EQ(Measure(1, bar).GetMeasureLength(), WholeNote);
+        EXPECT_TRUE(!Measure(1, bar).GetKeySignature() || Measure(1, bar).GetKeySignature()->GetKeyValue() == 0);
+    };
+    CheckEach({
+        {"merge", [&] { PasteBars(0, false, false); },
+         [&] {
+             ASSERT_EQ(Manager().GetStaffCount(), 3);
+             EXPECT_EQ(Staff(2).GetInstrumentIndex(), 6);
+             EXPECT_TRUE(Keys(0, 0).empty() && Keys(1, 0).size() == 2 && Keys(2, 0).size() == 1);
+             expectOldSignaturesIn(0);
+         }},
+        {"replace", [&] { PasteBars(0, false, true); },
+         [&] {
+             EXPECT_EQ(Keys(1, 0), std::vector<int>{64});
+             expectOldSignaturesIn(2);
+         }},
+        {"insert", [&] { PasteBars(1, true, false); },
+         [&] {
+             EXPECT_EQ(Keys(1, 1), std::vector<int>{44});
+             EXPECT_EQ(Measure(1, 1).GetMeasureLength(), WholeNote * 3 / 4);
+             expectOldSignaturesIn(2);
+         }},
+        {"insert before the first bar", [&] { PasteBars(0, true, false); },
+         [&] {
+             EXPECT_NE(Measure(0, 0).GetStartClef(), nullptr); // also on the staff that got nothing
+             expectOldSignaturesIn(1);
+         }},
+        {"beyond the end", [&] { PasteBars(3, false, false); }, [&] { EXPECT_EQ(Keys(1, 3).size(), 1U); }},
+    });
+}
+
+} // namespace
+} // namespace vx
