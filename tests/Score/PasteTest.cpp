@@ -1,6 +1,5 @@
 // Bars, staves and measures of a copy are made anew in a score.
 
-#include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -51,20 +50,37 @@ protected:
         return keys;
     }
 
-    /// The records of the first part's elements and spanners. All ids are the same in them, so the order of records tells
-    /// nothing either: they are sorted.
-    static std::vector<std::string> ListContents(CScore& listed)
+    /// Pastes all bars of a file's first part into the same file's score with a new part in its place, and returns what
+    /// differs between the two scores but for ids.
+    static std::string PasteIntoEmptyScore(const FileBytes& file)
     {
-        CEnfOutStream stream;
-        listed.Write(stream);
+        const LoadedScore source = LoadScore(file);
+        const LoadedScore target = LoadScore(file);
+        CPart& from = *source.document->GetScore().GetParts().front();
+        CEditTransaction& transaction = target.document->GetTransaction();
+        target.document->GetScore().RemovePartAt(0);
+        CPart& to = *target.document->GetScore().InsertPartWithUndo(transaction, 0);
+        to.name = from.name;
+        to.showTitle = from.showTitle;
+        to.showComposer = from.showComposer;
+        to.pageSetup = from.pageSetup;
+        for (const auto& staff : from.GetSystemManager().GetStaves()) // The names of tracks are never pasted.
+            staff->GetMeasure(0)->DeleteChunksByTag(source.document->GetTransaction(), tags::MetaEvent);
+
+        PasteContext context;
+        context.options.barPaste = context.options.insertBars = true;
+        const CStaff& top = *from.GetSystemManager().GetStaff(0);
+        to.GetSystemManager().GetStaff(0)->SetInstrumentIndex(top.GetInstrumentIndex());
+        to.GetSystemManager().GetStaff(0)->SetName(top.GetOwnName());
+        from.PasteInto(transaction, to, 0, context);
+        to.GetSystemManager().GetLastSystem()->DeleteWithUndo(transaction);
+
         const QTemporaryDir folder;
-        const QString path = folder.filePath(QStringLiteral("score.enf"));
-        WriteBytes(path, stream.GetBytes());
-        std::vector<std::string> lines;
-        const QString listing = QString::fromStdString(RunTool(QStringLiteral("enf.py"), {QStringLiteral("list"), path}));
-        for (const QString& line : listing.split(QLatin1Char('\n')))
-            lines.push_back(line.toStdString());
-        return lines;
+        const QString a = folder.filePath(QStringLiteral("source.enf"));
+        const QString b = folder.filePath(QStringLiteral("pasted.enf"));
+        WriteBytes(a, SaveScore(source));
+        WriteBytes(b, SaveScore(target));
+        return RunTool(QStringLiteral("enf.py"), {QStringLiteral("compare"), a, b});
     }
 
     CScoreDocument copy;
@@ -108,6 +124,16 @@ TEST_F(PasteTest, NotesKeepTheirSoundUnderAnotherClefAndKey)
          [&] { EXPECT_TRUE(Keys(0, 1).size() == 4 && Measure(0, 1).CountVerticalEvents() == 3); }},
     });
 }
+
+TEST_F(PasteTest, AnOrchestraComesOutAsItWentIn)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("orchestra.enf"));
+    RunTool(QStringLiteral("enf_orchestra.py"), {path, QStringLiteral("--staves=5"), QStringLiteral("--bars=8")});
+    EXPECT_EQ(PasteIntoEmptyScore(ReadBytes(path)), "");
+}
+
+TEST_F(PasteTest, TMP) { EXPECT_EQ(PasteIntoEmptyScore(ComposeScore(QStringLiteral("elements.txt"))), ""); }
 
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {

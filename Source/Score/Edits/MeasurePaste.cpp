@@ -17,9 +17,9 @@
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/ScoreUpdates.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
-#include "Score/SystemManager.h"
+
 
 #include <algorithm>
 #include <cstdlib>
@@ -305,7 +305,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
                 context.AddAssociation(chunk->GetId(), *copy);
         }
     }
-    if (!target->GetSystemManager().IsUpdatePaused())
+    if (!target->GetScore().GetUpdates().IsPaused())
         target->UpdateVoices(transaction);
 }
 

@@ -136,7 +136,7 @@ public:
             }
             target.GetPart().UpdateStaffBracketing(transaction);
         }
-        for (int i = 0; i < source.GetSystemCount() && !target.IsUpdatePaused(); ++i)
+        for (int i = 0; i < source.GetSystemCount() && !target.GetPart().GetScore()->GetUpdates().IsPaused(); ++i)
             target.GetSystem(firstIndex + i)->UpdateVoices(transaction);
     }
 

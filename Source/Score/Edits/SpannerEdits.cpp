@@ -132,7 +132,7 @@ namespace {
 
 struct PastedMarker
 {
-    RecordTag tag;
+    const CLongChunkEnd* source;
     MeasurePosition place;
 };
 
@@ -149,13 +149,24 @@ PastedAnchors FindPastedAnchors(const CLongChunkData& spanner, const CPasteAssoc
     for (const CScoreObject* anchor : spanner.GetAnchors()) {
         if (const auto* marker = dynamic_cast<const CLongChunkEnd*>(anchor)) {
             if (const auto place = pasted.FindPastedPlace(*marker->GetMeasure(), marker->GetPosition()))
-                found.markers.push_back({marker->tag, *place});
+                found.markers.push_back({marker, *place});
         }
         else if (auto* chunk = pasted.Find<CChunk>(IdOf(anchor))) {
             found.chunks.push_back(chunk);
         }
     }
     return found;
+}
+
+/// A new marker stands behind all elements at its position, but their order decides which of them the spanner covers:
+/// those that followed the source go behind it again.
+void RestoreOrderBehind(CEditTransaction& transaction, const CLongChunkEnd& source, const CPasteAssociationsMap& pasted)
+{
+    const CMeasureChunk* next = &source;
+    while ((next = source.GetMeasure()->FindNextChunkByTag(next, 0)) && next->GetPosition() == source.GetPosition()) {
+        if (auto* copy = pasted.Find<CMeasureChunk>(next->GetId()))
+            copy->MoveToMeasure(transaction, *copy->GetMeasure(), copy->GetPosition());
+    }
 }
 
 } // namespace
@@ -174,13 +185,18 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
     }
 
     CLongChunkData* copy = CreateWithUndo(transaction, target, tag, GetKind());
+    std::vector<CLongChunkEnd*> markers;
     for (const PastedMarker& marker : anchors.markers)
-        copy->CreateMarkerWithUndo(transaction, marker.tag, marker.place);
+        markers.push_back(copy->CreateMarkerWithUndo(transaction, marker.source->tag, marker.place));
     for (CChunk* chunk : anchors.chunks)
         copy->AssociateWithUndo(transaction, *chunk);
     if (!copy->IsComplete() || !copy->IsValid()) { // The target turned its notes into frets, for instance.
         copy->DeleteWithUndo(transaction);
         return nullptr;
+    }
+    for (size_t i = 0; i < markers.size(); ++i) {
+        pasted.AddAssociation(anchors.markers[i].source->GetId(), *markers[i]);
+        RestoreOrderBehind(transaction, *anchors.markers[i].source, pasted);
     }
     copy->CopyAttributesWithUndo(transaction, *this);
     pasted.AddAssociation(GetId(), *copy);

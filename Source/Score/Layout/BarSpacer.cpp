@@ -52,18 +52,29 @@ CVerticalEventChunk* AsEvent(CMeasureChunk& chunk)
 
 int32_t TimeKeyOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
-/// A position keeps its share of the way between the elements around it; the ends of the bar stay where they are.
-int32_t Interpolate(const std::vector<Move>& moves, int32_t position)
+/// An element that takes no room of its own, and the index of the move of the next one that does.
+struct Follower
 {
-    const auto next = std::find_if(moves.begin(), moves.end(), [&](const Move& move) { return move.from >= position; });
-    const Move before = next == moves.begin() ? Move{nullptr, 0, 0} : next[-1];
-    const Move after = next == moves.end() ? Move{nullptr, MeasureWidth, MeasureWidth} : *next;
-    if (position <= 0 || position > MeasureWidth)
+    CMeasureChunk* chunk;
+    int32_t position;
+    size_t nextMove;
+};
+
+/// It keeps its share of the way between the elements around it; the ends of the bar stay where they are.
+int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower)
+{
+    const int32_t position = follower.position;
+    const bool isFirst = follower.nextMove == 0;
+    const bool isLast = follower.nextMove == moves.size();
+    const Move before = isFirst ? Move{nullptr, 0, 0} : moves[follower.nextMove - 1];
+    const Move after = isLast ? Move{nullptr, MeasureWidth, MeasureWidth} : moves[follower.nextMove];
+    const bool isOutside = position < 0 || position > MeasureWidth || (isFirst && position == 0);
+    if (isOutside || (before.from == before.to && after.from == after.to))
         return position;
-    // What stands right beside an element, as markers do, stays there.
-    if (after.from - position <= 1)
-        return after.to - (after.from - position);
-    if (position - before.from == 1)
+    // What stands right beside an element, as markers do, stays on its side of it.
+    if (!isLast && after.from - position <= 1)
+        return std::max(after.to - 1, before.to);
+    if (position - before.from <= 1)
         return before.to + 1;
     const int64_t way = int64_t{after.to - before.to} * (position - before.from) / (after.from - before.from);
     return before.to + std::max(static_cast<int32_t>(way), 1);
@@ -163,13 +174,13 @@ private:
     void Apply(CMeasure& measure)
     {
         std::vector<Move> moves; // of the elements that keep their order
-        std::vector<Move> followers;
+        std::vector<Follower> followers;
         for (const auto& chunk : measure.GetChunks()) {
             const int32_t position = chunk->GetPosition();
             if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
                 moves.push_back({chunk.get(), position, position});
             else if (chunk->tag != tags::Clef && chunk->tag != tags::Text) // Texts stay where the user put them.
-                followers.push_back({chunk.get(), position, position});
+                followers.push_back({chunk.get(), position, moves.size()});
         }
         FindTargets(moves, measure.GetNominalClearance());
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
@@ -186,10 +197,10 @@ private:
             if (move.to < move.from)
                 move.chunk->SetPositionWithUndo(transaction, move.to);
         }
-        for (const Move& follower : followers) {
-            const bool wentWithItsNote = follower.chunk->GetPosition() != follower.from;
-            const int32_t position = Interpolate(moves, follower.from);
-            if (!wentWithItsNote && position != follower.from)
+        for (const Follower& follower : followers) {
+            const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
+            const int32_t position = Interpolate(moves, follower);
+            if (!wentWithItsNote && position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }
     }
