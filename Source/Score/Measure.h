@@ -271,7 +271,7 @@ public:
     void ClearWithUndo(CEditTransaction& transaction, bool hide);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< the staff and the spaces around it
     void MakeRepeatLastWithUndo(CEditTransaction& transaction);     ///< The sign takes the place of all its elements.
-    void InsertWholeRest(CEditTransaction& transaction); ///< In its middle, for the first voice.
+    void InsertWholeRest(CEditTransaction& transaction);            ///< In its middle, for the first voice.
     /// Flats are below 0. With thisBarOnly the key that was in force comes back in the next bar.
     CKeySignatureChunk& SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, bool thisBarOnly);
     /// The kind is a CClefChunk::Kind; the clef that was in force comes back at the end of the range. Returns the new

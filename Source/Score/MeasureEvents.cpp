@@ -6,10 +6,10 @@
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 
-#include <algorithm>
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include <algorithm>
 
 namespace vx {
 

@@ -14,10 +14,10 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
-#include <algorithm>
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include <algorithm>
 
 namespace vx {
 

@@ -145,8 +145,8 @@ public:
     /// Also deletes the bars that this leaves empty.
     void DeleteSelection(CEditTransaction& transaction);
     void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
-    /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the next
-    /// free one with its instrument, or to a new one.
+    /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the
+    /// next free one with its instrument, or to a new one.
     void PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context);
     /// Gives each staff the instrument that the map has in the place of its present one.
     void RemapInstruments(CEditTransaction& transaction, const std::vector<int>& newIndices);

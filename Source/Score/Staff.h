@@ -179,7 +179,8 @@ public:
 
     // Along all its measures: StaffSearches.cpp
 
-    // These begin behind or before an element, or at the end of the staff for null. They return null when there is none.
+    // These begin behind or before an element, or at the end of the staff for null. They return null when there is
+    // none.
     CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
     CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
     bool HasVoice(int voice) const;

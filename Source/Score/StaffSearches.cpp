@@ -22,7 +22,8 @@ CMeasureChunk* CStaff::FindNextChunkByTag(const CMeasureChunk* after, RecordTag 
 
 CMeasureChunk* CStaff::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const
 {
-    const CMeasure* measure = before == nullptr ? GetMeasure(static_cast<int>(measures.size()) - 1) : before->GetMeasure();
+    const CMeasure* measure =
+        before == nullptr ? GetMeasure(static_cast<int>(measures.size()) - 1) : before->GetMeasure();
     for (; measure != nullptr; measure = measure->GetPrevSystemMeasure(), before = nullptr) {
         if (CMeasureChunk* chunk = measure->FindPrevChunkByTag(before, wanted))
             return chunk;
@@ -32,7 +33,8 @@ CMeasureChunk* CStaff::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag
 
 bool CStaff::HasVoice(int voice) const
 {
-    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) { return measure->HasVoice(voice); });
+    return std::any_of(measures.begin(), measures.end(),
+                       [&](const CMeasure* measure) { return measure->HasVoice(voice); });
 }
 
 bool CStaff::HasSelection(RecordTag wanted) const

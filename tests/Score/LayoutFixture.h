@@ -55,7 +55,8 @@ protected:
         return setup;
     }
 
-    static CVerticalEventChunk& AddNote(CMeasure& measure, int32_t position, int32_t code, int step, CEditTransaction& transaction)
+    static CVerticalEventChunk& AddNote(CMeasure& measure, int32_t position, int32_t code, int step,
+                                        CEditTransaction& transaction)
     {
         CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, position);
         InsertNote(transaction, *GetOrInsertStem(transaction, event, 0, code), NotePositionAt(step));

@@ -69,7 +69,7 @@ protected:
 
         PasteContext context;
         context.options.barPaste = context.options.insertBars = true;
-        const CStaff& top = *from.GetSystemManager().GetStaff(0);
+        const CStaff& top = *from.GetSystemManager().GetNormalStaff(0);
         to.GetSystemManager().GetStaff(0)->SetInstrumentIndex(top.GetInstrumentIndex());
         to.GetSystemManager().GetStaff(0)->SetName(top.GetOwnName());
         from.PasteInto(transaction, to, 0, context);
@@ -92,7 +92,8 @@ TEST_F(PasteTest, NotesKeepTheirSoundUnderAnotherClefAndKey)
     Measure(0, 0).SetKeySignatureWithUndo(building, 1, false);
     for (const int step : {0, 1, 2})
         AddNote(Measure(0, 0), (step + 1) * MeasureWidth / 4, duration::Quarter, step);
-    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {&Measure(0, 0), 100}, {&Measure(0, 0), MeasureWidth - 100});
+    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {&Measure(0, 0), 100},
+                                   {&Measure(0, 0), MeasureWidth - 100});
     TextData words("dolce", 7);
     AddChunk<CTextChunk>(Measure(0, 0), 500).SetTextData(words);
     ASSERT_EQ(Keys(0, 0), (std::vector<int>{64, 66, 67}));
@@ -132,8 +133,6 @@ TEST_F(PasteTest, AnOrchestraComesOutAsItWentIn)
     RunTool(QStringLiteral("enf_orchestra.py"), {path, QStringLiteral("--staves=5"), QStringLiteral("--bars=8")});
     EXPECT_EQ(PasteIntoEmptyScore(ReadBytes(path)), "");
 }
-
-TEST_F(PasteTest, TMP) { EXPECT_EQ(PasteIntoEmptyScore(ComposeScore(QStringLiteral("elements.txt"))), ""); }
 
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {

@@ -42,7 +42,8 @@ protected:
                         beam.AssociateWithUndo(building, *event.GetVoiceChunk(0));
                 }
                 if (CMeasure* before = measure->GetPrevSystemMeasure())
-                    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {before, 7 * Eighth - 1}, {measure, Eighth + 1});
+                    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {before, 7 * Eighth - 1},
+                                                   {measure, Eighth + 1});
             }
         }
     }
@@ -54,7 +55,10 @@ protected:
             positions.push_back(event->GetPosition());
         return positions;
     }
-    CStemChunk& Stem(int staff, int bar, size_t index) { return *Measure(staff, bar).CollectVerticalEvents().at(index)->CollectStems().at(0); }
+    CStemChunk& Stem(int staff, int bar, size_t index)
+    {
+        return *Measure(staff, bar).CollectVerticalEvents().at(index)->CollectStems().at(0);
+    }
     int StepOfNotes(int staff, int bar) { return Stem(staff, bar, 0).GetTopNotePosition() - NotePositionAt(0); }
     int Key(int staff, int bar) { return Measure(staff, bar).GetKeySignature()->GetKeyValue(); }
     int Clef(int staff, int bar, int32_t position = 0) { return Measure(staff, bar).GetClefAt(position)->GetKind(); }
@@ -121,11 +125,14 @@ TEST_F(StructureEditsTest, KeysAndClefsHoldForTheirRange)
 {
     Compose(4);
     CheckEach({
-        {"a key from here on", [&] { Measure(0, 1).SetKeySignatureWithUndo(edit, 2, false); }, [&] { EXPECT_EQ(Key(0, 3), 2); }},
+        {"a key from here on", [&] { Measure(0, 1).SetKeySignatureWithUndo(edit, 2, false); },
+         [&] { EXPECT_EQ(Key(0, 3), 2); }},
         {"a key for one bar", [&] { Measure(0, 1).SetKeySignatureWithUndo(edit, -3, true); },
          [&] { EXPECT_TRUE(Key(0, 1) == -3 && Key(0, 2) == 0); }},
         {"a clef inside a bar", [&] { Measure(0, 1).SetClefInRange(edit, CClefChunk::Bass, 2 * Eighth, 4 * Eighth); },
-         [&] { EXPECT_TRUE(Clef(0, 1, 3 * Eighth) == CClefChunk::Bass && Clef(0, 1, 4 * Eighth) == CClefChunk::Treble); }},
+         [&] {
+             EXPECT_TRUE(Clef(0, 1, 3 * Eighth) == CClefChunk::Bass && Clef(0, 1, 4 * Eighth) == CClefChunk::Treble);
+         }},
         {"a clef to the end of a bar", [&] { Measure(0, 1).SetClefInRange(edit, CClefChunk::Bass, -1, -1); },
          [&] { EXPECT_TRUE(Clef(0, 1, MeasureWidth) == CClefChunk::Bass && Clef(0, 2) == CClefChunk::Treble); }},
         {"the repeat sign keeps the clef", [&] { Measure(0, 0).MakeRepeatLastWithUndo(edit); },
@@ -180,20 +187,27 @@ TEST_F(StructureEditsTest, StavesChangePlacesAndKeepTheirGroups)
     Staff(1).SetBracketing(Brace.member | Brace.ends | Barlines.member | Barlines.ends);
     const auto flags = [&](int staff) { return Staff(staff).GetBracketing(); };
     CheckEach({
-        {"a cycle of three", [&] { CSystem::ReorderStavesWithUndo(edit, {&Bar(0), &Bar(1), &Bar(2)}, {1, 2, 0}); },
+        {"a cycle of three",
+         [&] {
+             CSystem::ReorderStavesWithUndo(edit, {&Bar(0), &Bar(1), &Bar(2)}, {1, 2, 0});
+         },
          [&] {
              EXPECT_TRUE(StepOfNotes(0, 1) == 2 && StepOfNotes(1, 1) == 0 && StepOfNotes(2, 1) == 1);
              ExpectSlursOverTwoNotes(0, 2);
              EXPECT_EQ(Stem(0, 2, 0).GetBeam()->GetStaff(), &Staff(0));
          }},
-        {"slurs that would cross staves go", [&] { CSystem::ReorderStavesWithUndo(edit, {&Bar(2)}, {0, 2, 1}); },
+        {"slurs that would cross staves go",
+         [&] {
+             CSystem::ReorderStavesWithUndo(edit, {&Bar(2)}, {0, 2, 1});
+         },
          [&] {
              ExpectSlursOverTwoNotes(0, 2);
              ExpectSlursOverTwoNotes(1, 1);
          }},
         {"an ossia follows its staff",
          [&] {
-             AddNote(*Staff(0).GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, Staff(0))->GetMeasure(1), 5, duration::Half, 9, edit);
+             AddNote(*Staff(0).GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, Staff(0))->GetMeasure(1), 5,
+                     duration::Half, 9, edit);
              CSystem::ReorderStavesWithUndo(edit, {&Bar(1)}, {2, 1, 0});
          },
          [&] {
@@ -208,10 +222,12 @@ TEST_F(StructureEditsTest, StavesChangePlacesAndKeepTheirGroups)
          }},
         {"an ossia does not", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::OssiaBelow, &Staff(1)); },
          [&] { EXPECT_TRUE(flags(2) == Barlines.all && (flags(1) & Brace.ends)); }},
-        {"the group closes again", [&] { Staff(0).DeleteWithUndo(edit); }, [&] { EXPECT_EQ(flags(0), Brace.all | Barlines.all); }},
+        {"the group closes again", [&] { Staff(0).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(flags(0), Brace.all | Barlines.all); }},
         {"the last staff stays",
          [&] {
-             while (Staff(0).DeleteWithUndo(edit)) {}
+             while (Staff(0).DeleteWithUndo(edit)) {
+             }
          },
          [&] { EXPECT_EQ(Manager().GetStaffCount(), 1); }},
     });
@@ -355,7 +371,8 @@ private:
             key = measure.GetKeySignature().get();
         }
         for (const auto& spanner : staff.GetSpanners()) {
-            if (!spanner->IsComplete() || (spanner->GetStartMarker() && spanner->GetStartMarker()->GetStaff() != &staff))
+            if (!spanner->IsComplete() ||
+                (spanner->GetStartMarker() && spanner->GetStartMarker()->GetStaff() != &staff))
                 return "the ends of a spanner";
         }
         return "";
@@ -425,10 +442,14 @@ private:
             {"respace", [this] { AnyBar().Respace(edit); }},
             {"scale", [this] { AnyBar().ScaleWithUndo(edit, 80 + Below(40)); }},
             {"key", [this] { AnyMeasure().SetKeySignatureWithUndo(edit, Below(5) - 2, Coin()); }},
-            {"clef", [this, anyClef] { AnyMeasure().SetClefInRange(edit, anyClef(), Below(3) * Eighth, Coin() ? -1 : 5 * Eighth); }},
+            {"clef",
+             [this, anyClef] {
+                 AnyMeasure().SetClefInRange(edit, anyClef(), Below(3) * Eighth, Coin() ? -1 : 5 * Eighth);
+             }},
             {"repeat last", [this] { AnyMeasure().MakeRepeatLastWithUndo(edit); }},
             {"hide", [this] { AnyMeasure().ClearAndHideWithUndo(edit); }},
-            {"delete range", [this] { AnyMeasure().DeleteChunksInRange(edit, 0, Below(MeasureWidth), MeasureWidth, Coin()); }},
+            {"delete range",
+             [this] { AnyMeasure().DeleteChunksInRange(edit, 0, Below(MeasureWidth), MeasureWidth, Coin()); }},
             {"delete voice", [this] { AnyMeasure().DeleteVoiceWithUndo(edit, 0); }},
             {"hand over",
              [this] {
@@ -448,7 +469,10 @@ private:
             {"fix start", [this] { AnyStaff().FixStartOfStaff(edit); }},
             {"fix edges", [this] { AnyNormalStaff().FixEdgeSpanners(edit); }},
             {"unify",
-             [this] { Part().UnifyScore(edit, {UnifyOptions::Keys(Below(3)), Below(4) == 0, Below(4) == 0, Coin() ? &AnyBar() : nullptr}); }},
+             [this] {
+                 Part().UnifyScore(
+                     edit, {UnifyOptions::Keys(Below(3)), Below(4) == 0, Below(4) == 0, Coin() ? &AnyBar() : nullptr});
+             }},
             {"bars per line", [this] { Part().SetBarsPerLine(edit, AnyBar().GetIndex(), 30, 2 + Below(4)); }},
             {"paste bars", [this] { PasteBars(); }},
             {"paste notes", [this] { PasteAtPosition(); }},

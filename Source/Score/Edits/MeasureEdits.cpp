@@ -7,10 +7,10 @@
 #include "Score/Operations/MeasureOperations.h"
 #include "Score/Staff.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 

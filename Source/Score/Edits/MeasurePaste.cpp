@@ -20,7 +20,6 @@
 #include "Score/Score.h"
 #include "Score/Staff.h"
 
-
 #include <algorithm>
 #include <cstdlib>
 
@@ -95,7 +94,8 @@ private:
                 distance = std::abs(event->GetPosition() - position);
             }
         }
-        return nearest != nullptr && nearest->IsGrace() == source.IsGrace() && !HangsOnOthers(source) ? nearest : nullptr;
+        return nearest != nullptr && nearest->IsGrace() == source.IsGrace() && !HangsOnOthers(source) ? nearest
+                                                                                                      : nullptr;
     }
 
     void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
@@ -142,7 +142,8 @@ private:
     {
         if (source.GetVoice() >= CTabulatureStemChunk::VoiceCount)
             return nullptr;
-        CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, source.GetVoice(), source.GetDurationCode());
+        CTabulatureStemChunk& stem =
+            *GetOrInsertTabStem(transaction, event, source.GetVoice(), source.GetDurationCode());
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
             const bool keepsString = fret != nullptr && fret->GetString() < measure.GetLineCount();
@@ -167,7 +168,8 @@ private:
             return nullptr;
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* head = dynamic_cast<const CNoteChunk*>(note);
-            CNoteChunk& copy = head != nullptr ? PasteHead(*head, *stem) : InsertNote(transaction, *stem, NotePositionAt(4));
+            CNoteChunk& copy =
+                head != nullptr ? PasteHead(*head, *stem) : InsertNote(transaction, *stem, NotePositionAt(4));
             if (head == nullptr)
                 copy.SetMidiKeyWithUndo(transaction, note->GetStoredKey());
             context.AddAssociation(note->GetId(), copy);
@@ -180,8 +182,8 @@ private:
         return stem;
     }
 
-    /// In whole bars a note keeps its place on the staff. Pasted at a position it keeps its sound, whatever the clef and
-    /// the key are there.
+    /// In whole bars a note keeps its place on the staff. Pasted at a position it keeps its sound, whatever the clef
+    /// and the key are there.
     CNoteChunk& PasteHead(const CNoteChunk& source, CStemChunk& stem)
     {
         const bool keepsSound = !context.options.barPaste && !context.options.structureCopy &&
@@ -196,7 +198,8 @@ private:
             note.SetParamWithUndo(transaction, CNoteBaseChunk::AccidentalParam, source.GetAccidental());
         if (source.GetHeadKind() != 0)
             note.SetHeadKindWithUndo(transaction, source.GetHeadKind());
-        if (keepsSound && source.GetIncomingTie() == nullptr && note.ComputeAlteration() != source.GetStoredAlteration())
+        if (keepsSound && source.GetIncomingTie() == nullptr &&
+            note.ComputeAlteration() != source.GetStoredAlteration())
             note.SetMidiKeyWithUndo(transaction, WrittenKeyOf(source) + 12 * stem.GetOctaveShift());
         return note;
     }
@@ -264,7 +267,8 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
         return PasteMidiEvent(transaction, *event, place, offset);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
         return context.options.CarriesSignatures() ? PasteClef(transaction, *clef, place) : nullptr;
-    const bool isTempo = source.tag == tags::TempoSymbol || source.tag == tags::TempoMark || source.tag == tags::TempoRubato;
+    const bool isTempo =
+        source.tag == tags::TempoSymbol || source.tag == tags::TempoMark || source.tag == tags::TempoRubato;
     if (isTempo && (source.tag == tags::TempoSymbol || context.options.CarriesSignatures()))
         return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
     return source.PasteInto(transaction, *place.measure, place.position, context);

@@ -9,8 +9,8 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
-#include <algorithm>
 #include "Score/Edits/PasteContext.h"
+#include <algorithm>
 
 namespace vx {
 
@@ -115,7 +115,8 @@ void CPart::ExpandMultiRests(CEditTransaction& transaction)
         first.SetMultiRestWithUndo(transaction, 0);
         first.ShowAllMeasuresWithUndo(transaction);
         for (int added = 1; added < count; ++added)
-            first.CopyLayoutTo(transaction, *systemManager->InsertSystemWithUndo(transaction, i + added, true), true, false);
+            first.CopyLayoutTo(transaction, *systemManager->InsertSystemWithUndo(transaction, i + added, true), true,
+                               false);
         for (int bar = i; bar < i + count; ++bar) {
             for (const auto& measure : systemManager->GetSystem(bar)->GetMeasures()) {
                 if (!measure->GetStaff().IsOssia())

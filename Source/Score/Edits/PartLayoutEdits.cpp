@@ -10,8 +10,8 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
-#include <algorithm>
 #include "Score/Operations/ScoreOperations.h"
+#include <algorithm>
 
 namespace vx {
 

@@ -34,7 +34,8 @@ void PasteTimeSignature(CEditTransaction& transaction, const CSystem& source, CS
     const CTimeSignatureChunk& metre = *source.GetTimeSignature();
     CTimeSignatureChunk& copy =
         target.BeginsTimeSignature() ? *target.GetTimeSignature() : *CTimeSignatureChunk::Insert(transaction, target);
-    copy.ChangeWithUndo(transaction, metre.GetWrittenNumerator(), metre.GetWrittenDenominator(), metre.ShowsAtSystemEnd());
+    copy.ChangeWithUndo(transaction, metre.GetWrittenNumerator(), metre.GetWrittenDenominator(),
+                        metre.ShowsAtSystemEnd());
     if (copy.IsHidden() != metre.IsHidden())
         copy.SetHiddenWithUndo(transaction, metre.IsHidden());
 }
@@ -109,7 +110,8 @@ private:
 class BarPaster
 {
 public:
-    BarPaster(CEditTransaction& transaction, const CSystemManager& source, CSystemManager& target, PasteContext& context)
+    BarPaster(CEditTransaction& transaction, const CSystemManager& source, CSystemManager& target,
+              PasteContext& context)
         : transaction(transaction), source(source), target(target), context(context), options(context.options)
     {}
 
@@ -141,35 +143,68 @@ public:
     }
 
 private:
-    /// Each staff goes to the next free one with its instrument, or to a new one at the bottom.
+    /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.
     void MatchStaves()
     {
+        const auto isOpen = [&](const CStaff& staff) {
+            return (options.structureCopy || staff.GetFirstVisibleMeasure() != nullptr) &&
+                   std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.first == &staff; });
+        };
         for (const auto& from : source.GetStaves()) {
-            if (from->GetFirstVisibleMeasure() == nullptr && !options.structureCopy)
+            if (from->IsOssia() || !isOpen(*from))
                 continue;
-            const int instrument = MapIndex(context.instrumentMap, from->GetInstrumentIndex());
-            context.usedInstruments.insert(instrument);
-            const auto isFree = [&](const auto& staff) {
-                return staff->GetInstrumentIndex() == instrument && staff->GetKind() == from->GetKind() &&
-                       std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.second == staff.get(); });
-            };
-            const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isFree);
-            CStaff* to = found == target.GetStaves().end() ? nullptr : found->get();
-            if (to == nullptr) {
-                to = target.InsertStaffWithUndo(transaction, from->GetKind(), target.GetStaffCount());
-                CopyIdentity(transaction, *from, *to, instrument);
-                if (const CClefChunk* clef = from->GetMeasure(0)->GetStartClef())
-                    InsertCopyOfChunk(transaction, *to->GetMeasure(0), *clef, 0);
-            }
-            staves.emplace_back(from.get(), to);
+            CStaff& to = MatchStaff(*from);
+            for (int i = 0; i < from->CountOssiasAbove(); ++i)
+                MatchOssia(*from->GetOssiaAbove(i), to, i);
+            for (int i = 0; i < from->CountOssiasBelow(); ++i)
+                MatchOssia(*from->GetOssiaBelow(i), to, i);
         }
+        for (const auto& from : source.GetStaves()) {
+            if (isOpen(*from))
+                MatchStaff(*from);
+        }
+    }
+
+    /// The next free staff with its instrument, or a new one at the bottom.
+    CStaff& MatchStaff(CStaff& from)
+    {
+        const int instrument = MapIndex(context.instrumentMap, from.GetInstrumentIndex());
+        context.usedInstruments.insert(instrument);
+        const auto isFree = [&](const auto& staff) {
+            return staff->GetInstrumentIndex() == instrument && !staff->IsOssia() &&
+                   std::none_of(staves.begin(), staves.end(),
+                                [&](const auto& pair) { return pair.second == staff.get(); });
+        };
+        const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isFree);
+        CStaff* to = found == target.GetStaves().end() ? nullptr : found->get();
+        if (to == nullptr) {
+            to = target.InsertStaffWithUndo(transaction, CStaff::Normal, target.GetStaffCount());
+            CopyIdentity(transaction, from, *to, instrument);
+            CopyFirstClef(from, *to);
+        }
+        return *staves.emplace_back(&from, to).second;
+    }
+
+    void MatchOssia(CStaff& from, CStaff& targetStaff, int number)
+    {
+        CStaff& to = *targetStaff.GetOrCreateOssia(transaction, from.GetKind(), number, from);
+        if (to.GetMeasure(0)->GetStartClef() == nullptr)
+            CopyFirstClef(from, to);
+        staves.emplace_back(&from, &to);
+    }
+
+    void CopyFirstClef(const CStaff& from, const CStaff& to)
+    {
+        if (const CClefChunk* clef = from.GetMeasure(0)->GetStartClef())
+            InsertCopyOfChunk(transaction, *to.GetMeasure(0), *clef, 0);
     }
 
     void PasteBar(CSystem& from, int index)
     {
         const bool isNew = options.insertBars || index >= target.GetSystemCount();
-        CSystem& to = isNew ? *target.InsertSystemWithUndo(transaction, index, options.beforeBarline || !options.insertBars)
-                            : *target.GetSystem(index);
+        CSystem& to =
+            isNew ? *target.InsertSystemWithUndo(transaction, index, options.beforeBarline || !options.insertBars)
+                  : *target.GetSystem(index);
         if (isNew) {
             to.ResizeWithUndo(transaction, from.GetNominalWidth());
             CopyParams(transaction, from, to, {CSystem::FollowMetre});
@@ -244,7 +279,8 @@ void CStaff::PasteInto(CEditTransaction& transaction, CStaff& target, int barInd
     }
     for (int i = 0; i <= static_cast<int>(measures.size()); ++i) {
         const auto barline = [i](const CSystemManager& part, int first) -> CBarlineChunk& {
-            return *(i == 0 ? part.GetSystem(first)->GetStartBarline() : part.GetSystem(first + i - 1)->GetEndBarline());
+            return *(i == 0 ? part.GetSystem(first)->GetStartBarline()
+                            : part.GetSystem(first + i - 1)->GetEndBarline());
         };
         PasteBarline(transaction, barline(*manager, 0), barline(bars, barIndex));
     }

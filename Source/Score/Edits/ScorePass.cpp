@@ -255,7 +255,8 @@ void ScorePass::RenameTuplets(int actual, int normal, const CString& text)
     });
 }
 
-void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text, BeamedAs beaming)
+void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text,
+                                   BeamedAs beaming)
 {
     const std::string wanted = static_cast<const char*>(pattern);
     const size_t count = wanted.size() / 2;
@@ -289,7 +290,8 @@ void ScorePass::HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData&
         found = false;
         for (const CLongChunkEnd* marker : Collect<CLongChunkEnd>(*measure)) {
             auto* tuplet = dynamic_cast<CTupletChunkData*>(marker->GetData());
-            if (tuplet == nullptr || tuplet->GetStartMarker() != marker || tuplet->GetActualCount() != first.GetActualCount() ||
+            if (tuplet == nullptr || tuplet->GetStartMarker() != marker ||
+                tuplet->GetActualCount() != first.GetActualCount() ||
                 tuplet->GetNormalCount() != first.GetNormalCount() ||
                 marker->GetBarPositionKey() < first.GetStartMarker()->GetBarPositionKey())
                 continue;
@@ -310,7 +312,9 @@ bool ScorePass::RemoveRubatos()
 
 bool ScorePass::ResetVelocities()
 {
-    const auto isChanged = [](const CNoteBaseChunk* note) { return note->GetStoredVelocity() != note->DefaultVelocity; };
+    const auto isChanged = [](const CNoteBaseChunk* note) {
+        return note->GetStoredVelocity() != note->DefaultVelocity;
+    };
     bool changed = false;
     ForEach<Event>([&](auto& event) {
         const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
@@ -327,8 +331,9 @@ bool ScorePass::SmoothVelocities(double share)
     bool changed = false;
     for (const CMeasure* measure : measures) {
         std::vector<Event*> chords = measure->CollectVerticalEvents();
-        chords.erase(std::remove_if(chords.begin(), chords.end(), [](const Event* event) { return event->GetNoteCount() == 0; }),
-                     chords.end());
+        chords.erase(
+            std::remove_if(chords.begin(), chords.end(), [](const Event* event) { return event->GetNoteCount() == 0; }),
+            chords.end());
         changed |= Smooth(
             chords, share, [](const Event& event) { return event.AveragePlayedVelocity(); },
             [&](Event& event, int32_t velocity) { event.SetRelativeVelocity(transaction, velocity); });
@@ -341,7 +346,8 @@ bool ScorePass::SmoothTempoMarks(double share)
     bool changed = false;
     for (const CMeasure* measure : measures) {
         changed |= Smooth(
-            Collect<CTempoMarkChunk>(*measure), share, [](const CTempoMarkChunk& mark) { return mark.GetBeatsPerMinute(); },
+            Collect<CTempoMarkChunk>(*measure), share,
+            [](const CTempoMarkChunk& mark) { return mark.GetBeatsPerMinute(); },
             [&](CTempoMarkChunk& mark, int32_t beats) {
                 mark.ChangeWithUndo(transaction, mark.GetBeatUnit(), mark.GetBeatDots(), beats);
             });
