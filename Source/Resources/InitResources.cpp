@@ -33,10 +33,11 @@ void RegisterFonts()
 void InitResources()
 {
     RegisterFiles();
-    static QPointer<QCoreApplication> hasFonts; // they go with the application
-    if (qGuiApp && hasFonts != qApp) {
+    static QPointer<QGuiApplication> hasFonts; // they go with the application
+    auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
+    if (application != nullptr && hasFonts != application) {
         RegisterFonts();
-        hasFonts = qApp;
+        hasFonts = application;
     }
 }
 
