@@ -139,7 +139,8 @@ bool CVexmora4App::CreateMainWindow()
 {
     auto& registrations = Shell().CommandRegistrations;
     registrations.insert(registrations.end(), {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
-                                               &CEMFFrame::RegisterCommands, &CVexmora4View::RegisterCommands});
+                                               &CVexmora4Doc::RegisterCommands, &CEMFFrame::RegisterCommands,
+                                               &CVexmora4View::RegisterCommands});
     frame = std::make_unique<CMainFrame>();
     if (frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr))
         return true;

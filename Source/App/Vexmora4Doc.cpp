@@ -1,9 +1,16 @@
 #include "App/Vexmora4Doc.h"
 
 #include "App/Vexmora4App.h"
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiPart.h"
+#include "Resources/Commands.h"
 #include "Score/Score.h"
+#include "UI/Dialogs/Document/NewEmfDlg.h"
+#include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -40,10 +47,34 @@ bool CVexmora4Doc::ShowPreferences()
     if (WriteSettings(*this).GetBytes() == before.GetBytes())
         return false;
     SetModified(true);
+    GetMidi().RerenderAll();
     return true;
 }
 
-void CVexmora4Doc::BecomeScoreDocument() { isScore = true; }
+void CVexmora4Doc::RegisterCommands()
+{
+    RegisterCommandTable<CVexmora4Doc>(
+        CommandTarget::Document,
+        {{commands::DefaultTempo, &CVexmora4Doc::OnDefaultTempo, [](CVexmora4Doc* document, CCmdUI* ui) {
+              ui->SetEnabled(document->IsScoreDocument() && !document->IsBusy());
+          }}});
+}
+
+void CVexmora4Doc::OnDefaultTempo()
+{
+    const DefaultTempo& tempo = GetScore().GetDefaultTempo();
+    CTempoDlg dialog;
+    dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
+    if (dialog.RunModal() == answer::Ok)
+        GetScore().SetDefaultTempoWithUndo(GetTransaction(),
+                                           {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+}
+
+void CVexmora4Doc::BecomeScoreDocument()
+{
+    isScore = true;
+    GetMidi().AttachScore(&GetScore());
+}
 
 // New documents
 
@@ -52,14 +83,34 @@ bool CVexmora4Doc::OnNewDocument()
     const BusyScope busy(*this);
     if (!CDocument::OnNewDocument())
         return false;
+    if (TheApp().TakeMode(mode::NewMidi))
+        return NewMidiDocument();
     return NewScore();
 }
 
 bool CVexmora4Doc::NewScore()
 {
-    GetScore().InsertPartAt(
-        0, {NextObjectId(), NextObjectId(), NextObjectId(), NextObjectId(), NextObjectId(), NextObjectId()});
+    CNewEmfDlg dialog;
+    if (TheApp().TakeMode(mode::DrumTemplate))
+        dialog.params.nSystemType = dialog.templates.Find("IDR_ST_SYSTEM_DRUM");
+    else if (dialog.RunModal() != answer::Ok)
+        return false;
+    if (!GetScore().CreateFromTemplate(dialog.params, dialog.layout, dialog.pageSetup, dialog.templates))
+        return false;
+    // The template's file has brought settings and styles of its own; a new score begins with the user's.
+    RestoreDefaults();
+    ReloadFromProfile();
+    GetScore().textStyles.SetDefaults();
+    SetModified(false);
     BecomeScoreDocument();
+    return true;
+}
+
+bool CVexmora4Doc::NewMidiDocument()
+{
+    CMidiPart& part = GetMidi().CreatePart(0);
+    part.AppendTrack();
+    part.AppendSystem();
     return true;
 }
 

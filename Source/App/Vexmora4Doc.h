@@ -32,6 +32,8 @@ public:
     void SetModified(bool on) override { CDocument::SetModified(on); }
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
+    static void RegisterCommands();
+
     // New documents. The application's mode flags say what kind.
 
     bool OnNewDocument() override;
@@ -66,10 +68,14 @@ private:
         int& count;
     };
 
+    void OnDefaultTempo();
+
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();
+    bool NewMidiDocument();
 
     bool OpenEnf(const CString& filePath);
+    bool OpenMidi(const CString& filePath);
 
     SaveFormat GetOwnFormat() const;
     bool WriteFile(const CString& filePath, SaveFormat format, bool silent);

@@ -6,6 +6,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
+#include "MIDI/Files/MidiFileReader.h"
 #include "Resources/ResourceTables.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -14,6 +15,7 @@ namespace vx {
 
 namespace {
 
+constexpr TextId MidiFileTitle = 314;
 constexpr TextId UnknownFormat = 61728;
 
 } // namespace
@@ -23,6 +25,9 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     using Reader = bool (CVexmora4Doc::*)(const CString&);
     constexpr std::pair<const char*, Reader> Readers[] = {
         {".enf", &CVexmora4Doc::OpenEnf},
+        {".mid", &CVexmora4Doc::OpenMidi},
+        {".midi", &CVexmora4Doc::OpenMidi},
+        {".rmi", &CVexmora4Doc::OpenMidi},
     };
 
     const BusyScope busy(*this);
@@ -48,6 +53,15 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
     TheApp().SetString(app_setting::LastScoreFile, filePath);
     TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));
     return true;
+}
+
+bool CVexmora4Doc::OpenMidi(const CString& filePath)
+{
+    CMidiFileReader reader(filePath);
+    if (reader.ReadFile(GetMidi()))
+        return true;
+    GetMainWindow()->ShowMessageBox(reader.GetErrorMessage(), StringTableText(MidiFileTitle), box::Error);
+    return false;
 }
 
 } // namespace vx

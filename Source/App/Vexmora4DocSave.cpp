@@ -8,6 +8,8 @@
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/Platform/Log.h"
+#include "MIDI/Files/MidiFileWriter.h"
+#include "MIDI/Midi.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 
@@ -15,6 +17,10 @@ namespace vx {
 
 namespace {
 
+constexpr TextId NeverAskAgain = 30;
+constexpr TextId ArticulationsQuestion = 303;
+constexpr TextId RemoveArticulations = 304;
+constexpr TextId LeaveArticulations = 305;
 constexpr TextId SaveFailed = 24680;
 constexpr TextId UnnamedScore = 63527;
 
@@ -40,6 +46,23 @@ SaveFormat ChooseFormat(const CString& path, uint32_t offeredTypes, uint32_t cho
     return otherwise;
 }
 
+bool AskWhetherToKeepArticulations()
+{
+    using namespace app_setting;
+    CVexmora4App& app = TheApp();
+    const bool keptLastTime = app.GetPageInt(MidiArticulations) == WithArticulations;
+    if (!app.GetPageBool(AskMidiArticulations))
+        return keptLastTime;
+    bool neverAgain = false;
+    const bool keep =
+        CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, ArticulationsQuestion, NeverAskAgain,
+                                             {RemoveArticulations, LeaveArticulations}, box::Question, neverAgain,
+                                             keptLastTime ? 2 : 1) != answer::Yes;
+    app.SetPageInt(MidiArticulations, keep ? WithArticulations : WithoutArticulations);
+    app.SetPageBool(AskMidiArticulations, !neverAgain);
+    return keep;
+}
+
 } // namespace
 
 bool CVexmora4Doc::Save()
@@ -53,7 +76,7 @@ bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat
 
 bool CVexmora4Doc::OnFileSaveAs()
 {
-    const uint32_t offered = file_type::Score;
+    const uint32_t offered = file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score : 0);
     uint32_t chosen = 0;
     const CString target =
         AskSaveFileName(offered, isScore ? file_type::Score : file_type::MidiFormat0, DefaultSaveName(), &chosen);
@@ -71,7 +94,12 @@ CString CVexmora4Doc::DefaultSaveName() const
     return folder + "/" + (name.IsEmpty() ? StringTableText(UnnamedScore) : name);
 }
 
-SaveFormat CVexmora4Doc::GetOwnFormat() const { return SaveFormat::Enf; }
+SaveFormat CVexmora4Doc::GetOwnFormat() const
+{
+    if (isScore)
+        return SaveFormat::Enf;
+    return GetMidi().GetFileFormat() == 0 ? SaveFormat::MidiFormat0 : SaveFormat::MidiFormat1;
+}
 
 bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool silent)
 {
@@ -93,7 +121,7 @@ bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool
     return false;
 }
 
-bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool)
+bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool silent)
 {
     if (format == SaveFormat::Enf) {
         const BusyState busy;
@@ -101,7 +129,10 @@ bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool)
         GetScore().Write(stream);
         return stream.SaveFile();
     }
-    return false;
+    const bool asNotated = isScore && !silent && !AskWhetherToKeepArticulations();
+    const BusyState busy;
+    CMidiFileWriter(GetMidi()).WriteFile(filePath, {format == SaveFormat::MidiFormat0 ? 0 : 1, asNotated});
+    return true;
 }
 
 void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)

@@ -2,10 +2,312 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="de_DE">
 <context>
+    <name>CDialogDocumentPageSetup</name>
+    <message>
+        <source>Document Page Setup</source>
+        <translation>Seiteneinrichtung des Dokuments</translation>
+    </message>
+    <message>
+        <source>Page Margins</source>
+        <translation>Seitenränder</translation>
+    </message>
+    <message>
+        <source>Page Types</source>
+        <translation>Seitenarten</translation>
+    </message>
+    <message>
+        <source>Page Orientation</source>
+        <translation>Seitenformat</translation>
+    </message>
+    <message>
+        <source>Page Layout</source>
+        <translation>Seitenlayout</translation>
+    </message>
+    <message>
+        <source>Front Page</source>
+        <translation>Titelseite</translation>
+    </message>
+    <message>
+        <source>Left Page</source>
+        <translation>Linke Seite</translation>
+    </message>
+    <message>
+        <source>Right Page</source>
+        <translation>Rechte Seite</translation>
+    </message>
+    <message>
+        <source>Page Alignment</source>
+        <translation>Ausrichtung der Seite</translation>
+    </message>
+    <message>
+        <source>Set these settings in all score-parts</source>
+        <translation>Diese Einstellungen für alle Parts übernehmen</translation>
+    </message>
+    <message>
+        <source>Available Page Layouts</source>
+        <translation>Vorhandene Seitenlayouts</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Edit</source>
+        <translation>Bearbeiten</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Fit to Page</source>
+        <translation>An Seite anpassen</translation>
+    </message>
+    <message>
+        <source>Format Score</source>
+        <translation>Partitur formatieren</translation>
+    </message>
+    <message>
+        <source>The page layouts could not be saved in %1.</source>
+        <translation>Die Seitenlayouts konnten nicht in %1 gespeichert werden.</translation>
+    </message>
+</context>
+<context>
     <name>CFrameWnd</name>
     <message>
         <source>Ready</source>
         <translation>Bereit</translation>
+    </message>
+</context>
+<context>
+    <name>CNewEmfDlg</name>
+    <message>
+        <source>New Vexmora Document</source>
+        <translation>Neues Vexmora-Dokument</translation>
+    </message>
+    <message>
+        <source>Title</source>
+        <translation>Titel</translation>
+    </message>
+    <message>
+        <source>Composer</source>
+        <translation>Komponist</translation>
+    </message>
+    <message>
+        <source>Part name</source>
+        <translation>Name des Parts</translation>
+    </message>
+    <message>
+        <source>System Type in Score</source>
+        <translation>Systemtyp in der Partitur</translation>
+    </message>
+    <message>
+        <source>Solo / Part</source>
+        <translation>Solo / Einzelstimme</translation>
+    </message>
+    <message>
+        <source>Piano</source>
+        <translation>Klavier</translation>
+    </message>
+    <message>
+        <source>Vocal, Piano</source>
+        <translation>Gesang, Klavier</translation>
+    </message>
+    <message>
+        <source>Solo, Piano</source>
+        <translation>Solo, Klavier</translation>
+    </message>
+    <message>
+        <source>TAB</source>
+        <translation>Tabulatur</translation>
+    </message>
+    <message>
+        <source>Guitar and TAB</source>
+        <translation>Gitarre und Tabulatur</translation>
+    </message>
+    <message>
+        <source>SA, TB</source>
+        <translation>SA, TB</translation>
+    </message>
+    <message>
+        <source>Duet</source>
+        <translation>Duett</translation>
+    </message>
+    <message>
+        <source>Organ</source>
+        <translation>Orgel</translation>
+    </message>
+    <message>
+        <source>Drum</source>
+        <translation>Schlagzeug</translation>
+    </message>
+    <message>
+        <source>Custom</source>
+        <translation>Benutzerdefiniert</translation>
+    </message>
+    <message>
+        <source>Settings</source>
+        <translation>Einstellungen</translation>
+    </message>
+    <message>
+        <source>Staves per System</source>
+        <translation>Notenzeilen je System</translation>
+    </message>
+    <message>
+        <source>Number of Systems</source>
+        <translation>Anzahl der Systeme</translation>
+    </message>
+    <message>
+        <source>Measures in System</source>
+        <translation>Takte je System</translation>
+    </message>
+    <message>
+        <source>Staff Spacing</source>
+        <translation>Notenzeilenabstand</translation>
+    </message>
+    <message>
+        <source>System Spacing</source>
+        <translation>Systemabstand</translation>
+    </message>
+    <message>
+        <source>Line Spacing</source>
+        <translation>Linienabstand</translation>
+    </message>
+    <message>
+        <source>Insert Clef Signs Automatically</source>
+        <translation>Notenschlüssel automatisch einfügen</translation>
+    </message>
+    <message>
+        <source>Page Setup...</source>
+        <translation>Seite einrichten...</translation>
+    </message>
+    <message>
+        <source>Tempo...</source>
+        <translation>Tempo...</translation>
+    </message>
+</context>
+<context>
+    <name>CPDFtoTIFFDlg</name>
+    <message>
+        <source>PDF to Tiff conversion</source>
+        <translation>PDF in TIFF umwandeln</translation>
+    </message>
+    <message>
+        <source>Vexmora is converting the PDF file to TIF:</source>
+        <translation>Vexmora wandelt die PDF-Datei in TIFF um:</translation>
+    </message>
+    <message>
+        <source>Converted file will be saved as </source>
+        <translation>Die umgewandelte Datei wird gespeichert als </translation>
+    </message>
+    <message>
+        <source>Please wait...</source>
+        <translation>Bitte warten...</translation>
+    </message>
+</context>
+<context>
+    <name>CPageTemplateSettings</name>
+    <message>
+        <source>Page Margins</source>
+        <translation>Seitenränder</translation>
+    </message>
+    <message>
+        <source>Page Layout</source>
+        <translation>Seitenlayout</translation>
+    </message>
+    <message>
+        <source>Type of Page:</source>
+        <translation>Seitenart:</translation>
+    </message>
+    <message>
+        <source>Letter (8.5 x 11 in.)</source>
+        <translation>Letter (8,5 x 11 Zoll)</translation>
+    </message>
+    <message>
+        <source>A4 (210 x 297 mm)</source>
+        <translation>A4 (210 x 297 mm)</translation>
+    </message>
+    <message>
+        <source>Legal (8.5 x 14 in.)</source>
+        <translation>Legal (8,5 x 14 Zoll)</translation>
+    </message>
+    <message>
+        <source>Custom</source>
+        <translation>Benutzerdefiniert</translation>
+    </message>
+    <message>
+        <source>Orientation:</source>
+        <translation>Ausrichtung:</translation>
+    </message>
+    <message>
+        <source>Portrait</source>
+        <translation>Hochformat</translation>
+    </message>
+    <message>
+        <source>Landscape</source>
+        <translation>Querformat</translation>
+    </message>
+    <message>
+        <source>Page Width:</source>
+        <translation>Seitenbreite:</translation>
+    </message>
+    <message>
+        <source>Page Height:</source>
+        <translation>Seitenhöhe:</translation>
+    </message>
+    <message>
+        <source>Margins</source>
+        <translation>Ränder</translation>
+    </message>
+    <message>
+        <source>Top:</source>
+        <translation>Oben:</translation>
+    </message>
+    <message>
+        <source>Bottom:</source>
+        <translation>Unten:</translation>
+    </message>
+    <message>
+        <source>Left:</source>
+        <translation>Links:</translation>
+    </message>
+    <message>
+        <source>Right:</source>
+        <translation>Rechts:</translation>
+    </message>
+</context>
+<context>
+    <name>CPartNameDlg</name>
+    <message>
+        <source>Part Name</source>
+        <translation>Name des Parts</translation>
+    </message>
+    <message>
+        <source>Part Name:</source>
+        <translation>Name des Parts:</translation>
+    </message>
+</context>
+<context>
+    <name>CPdfToTiffFileExistDlg</name>
+    <message>
+        <source>PDF to Tiff conversion</source>
+        <translation>PDF in TIFF umwandeln</translation>
+    </message>
+    <message>
+        <source>File already exists:</source>
+        <translation>Die Datei ist schon vorhanden:</translation>
+    </message>
+    <message>
+        <source>It seems to be previously converted version of this pdf.</source>
+        <translation>Sie scheint früher aus dieser PDF-Datei erzeugt worden zu sein.</translation>
+    </message>
+    <message>
+        <source>Delete this file and convert PDF again.</source>
+        <translation>Diese Datei löschen und die PDF-Datei erneut umwandeln.</translation>
+    </message>
+    <message>
+        <source>Don&apos;t convert PDF, just use this file.</source>
+        <translation>Nicht umwandeln, sondern diese Datei verwenden.</translation>
     </message>
 </context>
 <context>
@@ -25,6 +327,60 @@
     <message>
         <source>Total</source>
         <translation>Insgesamt</translation>
+    </message>
+</context>
+<context>
+    <name>CRotateDlg</name>
+    <message>
+        <source>Rotate</source>
+        <translation>Drehen</translation>
+    </message>
+    <message>
+        <source>Angle in degress</source>
+        <translation>Winkel in Grad</translation>
+    </message>
+    <message>
+        <source>Mode</source>
+        <translation>Modus</translation>
+    </message>
+    <message>
+        <source>Clip image</source>
+        <translation>Bild beschneiden</translation>
+    </message>
+    <message>
+        <source>Expand image</source>
+        <translation>Bild vergrößern</translation>
+    </message>
+</context>
+<context>
+    <name>CTempoDlg</name>
+    <message>
+        <source>Tempo</source>
+        <translation>Tempo</translation>
+    </message>
+    <message>
+        <source>Tempo value</source>
+        <translation>Tempowert</translation>
+    </message>
+    <message>
+        <source>Base note</source>
+        <translation>Zählzeit</translation>
+    </message>
+    <message>
+        <source>eighth</source>
+        <translation>Achtel</translation>
+    </message>
+    <message>
+        <source>quarter</source>
+        <translation>Viertel</translation>
+    </message>
+    <message>
+        <source>dotted quarter</source>
+        <translation>punktierte Viertel</translation>
+    </message>
+    <message>
+        <source>half</source>
+        <translation>Halbe</translation>
     </message>
 </context>
 <context>
@@ -113,10 +469,219 @@
     </message>
 </context>
 <context>
+    <name>CThresholdDlg</name>
+    <message>
+        <source>Thresholding</source>
+        <translation>Schwellenwert</translation>
+    </message>
+    <message>
+        <source>This image was scanned and saved as a gray image and need to be converted to black and white.</source>
+        <translation>Dieses Bild wurde in Graustufen gescannt und gespeichert. Es muss in Schwarzweiß umgewandelt werden.</translation>
+    </message>
+    <message>
+        <source>Please select threshold level:</source>
+        <translation>Bitte wählen Sie den Schwellenwert:</translation>
+    </message>
+    <message>
+        <source>Lightest</source>
+        <translation>Am hellsten</translation>
+    </message>
+    <message>
+        <source>Darkest</source>
+        <translation>Am dunkelsten</translation>
+    </message>
+    <message>
+        <source>Apply to all pages</source>
+        <translation>Auf alle Seiten anwenden</translation>
+    </message>
+    <message>
+        <source>Preview</source>
+        <translation>Vorschau</translation>
+    </message>
+</context>
+<context>
+    <name>CUnifyScoreDlg</name>
+    <message>
+        <source>Unify Score</source>
+        <translation>Partitur vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Unify Key Signatures</source>
+        <translation>Tonarten vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Based on Topmost Staffline</source>
+        <translation>Nach der obersten Notenzeile</translation>
+    </message>
+    <message>
+        <source>Based on First Measure</source>
+        <translation>Nach dem ersten Takt</translation>
+    </message>
+    <message>
+        <source>Unify Time Signatures</source>
+        <translation>Taktarten vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Unify Clef Signs</source>
+        <translation>Notenschlüssel vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Parse for changes</source>
+        <translation>Nach Wechseln suchen</translation>
+    </message>
+    <message>
+        <source>Unify System, Staff and Line Spacing</source>
+        <translation>System-, Notenzeilen- und Linienabstand vereinheitlichen</translation>
+    </message>
+    <message>
+        <source>Based on active System</source>
+        <translation>Nach dem aktiven System</translation>
+    </message>
+    <message>
+        <source>Based on 1st System</source>
+        <translation>Nach dem ersten System</translation>
+    </message>
+    <message>
+        <source>Do not launch Unify Score after Recognition</source>
+        <translation>Nach der Erkennung nicht automatisch öffnen</translation>
+    </message>
+    <message>
+        <source>Note: Uncheck Unify Key Signatures if this is an orchestral score with transposed instruments</source>
+        <translation>Hinweis: Vereinheitlichen Sie die Tonarten nicht, wenn die Partitur transponierende Instrumente enthält.</translation>
+    </message>
+</context>
+<context>
     <name>CZoomWnd</name>
     <message>
         <source>Scan View Window</source>
         <translation>Scan-Fenster</translation>
+    </message>
+</context>
+<context>
+    <name>Preferences</name>
+    <message>
+        <source>Pages</source>
+        <translation>Seiten</translation>
+    </message>
+    <message>
+        <source>Horizontal</source>
+        <translation>Nebeneinander</translation>
+    </message>
+    <message>
+        <source>Vertical</source>
+        <translation>Untereinander</translation>
+    </message>
+    <message>
+        <source>Facing</source>
+        <translation>Doppelseiten</translation>
+    </message>
+    <message>
+        <source>Long View</source>
+        <translation>Endlosansicht</translation>
+    </message>
+    <message>
+        <source>Recognized scores</source>
+        <translation>Erkannte Partituren</translation>
+    </message>
+    <message>
+        <source>View TIFF and ENF</source>
+        <translation>TIFF und ENF zeigen</translation>
+    </message>
+    <message>
+        <source>View TIFF only</source>
+        <translation>Nur TIFF zeigen</translation>
+    </message>
+    <message>
+        <source>View ENF only</source>
+        <translation>Nur ENF zeigen</translation>
+    </message>
+    <message>
+        <source>Suppress auto-open of Symbol Selector</source>
+        <translation>Symbolauswahl nicht automatisch öffnen</translation>
+    </message>
+    <message>
+        <source>Channels</source>
+        <translation>Kanäle</translation>
+    </message>
+    <message>
+        <source>Mono</source>
+        <translation>Mono</translation>
+    </message>
+    <message>
+        <source>Stereo</source>
+        <translation>Stereo</translation>
+    </message>
+    <message>
+        <source>Joint Stereo</source>
+        <translation>Joint Stereo</translation>
+    </message>
+    <message>
+        <source>Bit rate</source>
+        <translation>Bitrate</translation>
+    </message>
+    <message>
+        <source>192 kbit/s (Common, high quality)</source>
+        <translation>192 kbit/s (üblich, hohe Qualität)</translation>
+    </message>
+    <message>
+        <source>224 kbit/s (High quality)</source>
+        <translation>224 kbit/s (hohe Qualität)</translation>
+    </message>
+    <message>
+        <source>256 kbit/s (Highest)</source>
+        <translation>256 kbit/s (höchste Qualität)</translation>
+    </message>
+    <message>
+        <source>Encoder</source>
+        <translation>Kodierung</translation>
+    </message>
+    <message>
+        <source>OK quality, really fast</source>
+        <translation>Ausreichende Qualität, sehr schnell</translation>
+    </message>
+    <message>
+        <source>Good quality, fast</source>
+        <translation>Gute Qualität, schnell</translation>
+    </message>
+    <message>
+        <source>Near-best quality, not too slow</source>
+        <translation>Fast beste Qualität, nicht zu langsam</translation>
+    </message>
+    <message>
+        <source>Gain</source>
+        <translation>Verstärkung</translation>
+    </message>
+    <message>
+        <source>Velocity</source>
+        <translation>Anschlag</translation>
+    </message>
+    <message>
+        <source>Range in percent</source>
+        <translation>Umfang in Prozent</translation>
+    </message>
+    <message>
+        <source>Crescendo</source>
+        <translation>Crescendo</translation>
+    </message>
+    <message>
+        <source>Decrescendo</source>
+        <translation>Decrescendo</translation>
+    </message>
+    <message>
+        <source>Auto-spacing</source>
+        <translation>Automatische Abstände</translation>
+    </message>
+    <message>
+        <source>Constrain measure widths</source>
+        <translation>Taktbreiten beibehalten</translation>
+    </message>
+    <message>
+        <source>Each staff under a brace has its own dynamics</source>
+        <translation>Jede Notenzeile unter einer Klammer hat ihre eigene Dynamik</translation>
+    </message>
+    <message>
+        <source>Document Preferences</source>
+        <translation>Einstellungen des Dokuments</translation>
     </message>
 </context>
 <context>
@@ -7930,6 +8495,83 @@ Partitur</translation>
         <source>%s has been successfully added to text styles library and can be imported to each ENF document.</source>
         <translation>%s wurde in die Textstil-Bibliothek aufgenommen und kann in jedes ENF-Dokument übernommen werden.</translation>
     </message>
+    <message>
+        <source>Reset to Factory Settings</source>
+        <translation>Auf Werkseinstellungen zurücksetzen</translation>
+    </message>
+    <message>
+        <source>This will reset all your preferences to default settings.
+
+Are you sure you want to proceed?</source>
+        <translation>Alle Ihre Einstellungen werden auf die Vorgaben zurückgesetzt.
+
+Möchten Sie fortfahren?</translation>
+    </message>
+    <message>
+        <source>You must restart the application for the changes to take effect.</source>
+        <translation>Die Änderungen werden nach einem Neustart des Programms wirksam.</translation>
+    </message>
+    <message>
+        <source>Page %1 of %2 is damaged. What could not be read has been left white.</source>
+        <translation>Seite %1 von %2 ist beschädigt. Was nicht gelesen werden konnte, ist weiß geblieben.</translation>
+    </message>
+    <message>
+        <source>Manual not found in # directory</source>
+        <translation>Das Handbuch wurde im Ordner # nicht gefunden</translation>
+    </message>
+    <message>
+        <source>Quick Reference Manual not found</source>
+        <translation>Die Kurzanleitung wurde nicht gefunden</translation>
+    </message>
+    <message>
+        <source>Quick-keys Map PDF not found in # directory</source>
+        <translation>Die Übersicht der Tastenkürzel wurde im Ordner # nicht gefunden</translation>
+    </message>
+    <message>
+        <source>Document {document} is already open.</source>
+        <translation>Das Dokument {document} ist bereits geöffnet.</translation>
+    </message>
+    <message>
+        <source>Converting PDF pages to TIFF pages</source>
+        <translation>PDF-Seiten werden in TIFF-Seiten umgewandelt</translation>
+    </message>
+    <message>
+        <source>To create a new drum accompaniment style:
+1) Build your new rhythmic pattern here (Pay attention to the time signature).
+2) Push &quot;Open Map&quot; to reassign drum sounds. Hit spacebar to test. Push &quot;Save Pattern&quot; when done.
+3) Give your new pattern a name in the &quot;Name&quot; field. Push &quot;Generate&quot; to save.
+
+You will then be able to select it from the Automatic Drum Pattern Library.</source>
+        <translation>So erstellen Sie einen neuen Schlagzeug-Begleitstil:
+1) Schreiben Sie hier Ihr rhythmisches Muster (achten Sie auf die Taktart).
+2) Mit „Zuordnung öffnen“ weisen Sie andere Klänge zu. Die Leertaste spielt das Muster ab. Klicken Sie danach auf „Muster speichern“.
+3) Geben Sie dem Muster im Feld „Name“ einen Namen und speichern Sie es mit „Erzeugen“.
+
+Danach steht es in der Bibliothek der Schlagzeugmuster zur Wahl.</translation>
+    </message>
+    <message>
+        <source>%1 cannot be read.</source>
+        <translation>%1 kann nicht gelesen werden.</translation>
+    </message>
+    <message>
+        <source>This page has no image.</source>
+        <translation>Zu dieser Seite gibt es kein Bild.</translation>
+    </message>
+</context>
+<context>
+    <name>StatusTexts</name>
+    <message>
+        <source> Part %d / %d</source>
+        <translation> Part %d / %d</translation>
+    </message>
+    <message>
+        <source> Page %d / %d</source>
+        <translation> Seite %d / %d</translation>
+    </message>
+    <message>
+        <source> %.2lf,%.2lf inches</source>
+        <translation> %.2lf,%.2lf Zoll</translation>
+    </message>
 </context>
 <context>
     <name>VXQtFileDialog</name>
@@ -8020,6 +8662,17 @@ Partitur</translation>
     <message>
         <source>Save as</source>
         <translation>Speichern unter</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CMainFrame</name>
+    <message>
+        <source>Vexmora 64 Quick-keys Map</source>
+        <translation>Tastenkürzel von Vexmora 64</translation>
+    </message>
+    <message>
+        <source>Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?</source>
+        <translation>Möchten Sie die Übersicht der Tastenkürzel von Vexmora 64 öffnen?</translation>
     </message>
 </context>
 </TS>

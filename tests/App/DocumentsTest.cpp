@@ -1,12 +1,9 @@
+#include "App/FullDisk.h"
 #include "App/ProgramTest.h"
 #include "App/VexmoraMultiDocTemplate.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
-
-#include <sys/resource.h>
-
-#include <csignal>
 
 namespace vx {
 
@@ -23,23 +20,6 @@ protected:
         ASSERT_TRUE(document.IsModified());
     }
     static int TempoOf(const CVexmora4Doc* document) { return document->GetScore().GetDefaultTempo().beatsPerMinute; }
-};
-
-/// Lets no file of this process grow beyond a size.
-class FullDisk
-{
-public:
-    FullDisk()
-    {
-        signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &old);
-        const rlimit small = {20, old.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old); }
-
-private:
-    rlimit old;
 };
 
 } // namespace
@@ -133,6 +113,31 @@ TEST_F(Documents, ACopyIsUntitledAndItsFirstSaveAsksForAName)
     Run(commands::Save);
     EXPECT_EQ(copy.GetPathName(), PathOf("Op.12.enf"));
     EXPECT_TRUE(Contents(copy.GetPathName()).startsWith("ENF "));
+}
+
+TEST_F(Documents, AScoreExportedAsMidiKeepsItsNameAndTheFileOpens)
+{
+    const CString path = MakeScore("a.enf");
+    CVexmora4Doc& score = *Open(path);
+    ChangeTempo(score, 77);
+    const Reply keepArticulations = [](QWidget& question) { question.close(); };
+    replies = {ChooseFile(PathOf("chosen"), "MIDI Format 0"), keepArticulations, ChooseFile(PathOf("typed.mid")),
+               keepArticulations};
+    Run(commands::SaveAs);
+    Run(commands::SaveAs);
+    EXPECT_TRUE(score.IsModified());
+    EXPECT_EQ(score.GetPathName(), path);
+    constexpr int FormatByte = 9;
+    EXPECT_EQ(Contents(PathOf("chosen.mid")).at(FormatByte), 0);
+    EXPECT_EQ(Contents(PathOf("typed.mid")).at(FormatByte), 1);
+
+    CVexmora4Doc* midi = Open(PathOf("typed.mid"));
+    ASSERT_NE(midi, nullptr);
+    EXPECT_FALSE(midi->IsScoreDocument());
+    midi->SetModified(true);
+    Run(commands::Save);
+    EXPECT_FALSE(midi->IsModified());
+    EXPECT_EQ(Contents(PathOf("typed.mid")).left(FormatByte + 1), QByteArray::fromHex("4d546864000000060001"));
 }
 
 } // namespace vx

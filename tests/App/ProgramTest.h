@@ -24,6 +24,7 @@
 
 #include <deque>
 #include <functional>
+#include <stdexcept>
 
 void PrintTo(const QString& text, std::ostream* out); // in TestMain.cpp
 
@@ -95,6 +96,23 @@ protected:
     static Reply Press(QDialogButtonBox::StandardButton button)
     {
         return [=](QWidget& window) { window.findChild<QDialogButtonBox*>()->button(button)->click(); };
+    }
+
+    template <class Widget>
+    static Widget& Find(QWidget& window, const char* name)
+    {
+        auto* found = window.findChild<Widget*>(QLatin1String(name));
+        if (found == nullptr)
+            throw std::logic_error(std::string("no widget ") + name);
+        return *found;
+    }
+
+    /// Presses the button once this reply is over, so that the window that it opens gets the next one.
+    static Reply Click(const char* button)
+    {
+        return [=](QWidget& window) {
+            QMetaObject::invokeMethod(&Find<QAbstractButton>(window, button), "click", Qt::QueuedConnection);
+        };
     }
 
     static Reply ChooseFile(const CString& path, const char* filterBeginning = "")

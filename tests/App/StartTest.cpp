@@ -96,7 +96,9 @@ TEST_F(Starting, PreferencesReachNewScoresButNotOpenOnes)
     Run(commands::DocumentPreferences);
     EXPECT_TRUE(score.IsModified());
     EXPECT_EQ(score.GetPageInt(setting::PartNames), setting::PartNumbers);
-    EXPECT_EQ(CScoreDocument().GetPageInt(setting::PartNames), setting::NamesOnly);
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::New);
+    EXPECT_EQ(ActiveDocument()->GetPageInt(setting::PartNames), setting::NamesOnly);
     EXPECT_EQ(app->GetPageInt(app_setting::FirstDynamicVelocity), 0);
 }
 

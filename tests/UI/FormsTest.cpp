@@ -1,6 +1,14 @@
 #include "Framework/FormCheck.h"
 
 #include "Framework/GuiTest.h"
+#include "Score/ScoreDocument.h"
+#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
+#include "UI/Dialogs/Document/DialogUndoRedo.h"
+#include "UI/Dialogs/Document/NewEmfDlg.h"
+#include "UI/Dialogs/Document/PageTemplateSettings.h"
+#include "UI/Dialogs/Document/PartNameDlg.h"
+#include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/Document/UnifyScoreDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
@@ -12,8 +20,16 @@ using namespace vx;
 TEST_F(GuiTest, EveryFormIsWhole)
 {
     const CETextStyleMgr styles;
+    const CScoreDocument document;
     CheckForms("UI",
                {
+                   {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
+                   {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+                   {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
+                   {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
+                   {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
+                   {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
+                   {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
                    {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},
                    {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
                    {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},

@@ -1,6 +1,7 @@
 #include "Framework/Dialogs/FileDialogs.h"
 
 #include "Framework/Dialogs/SaveFileDialog.h"
+#include "Framework/WinApi/Compatibility.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -62,24 +63,24 @@ CString BuildFilterList(uint32_t types) { return FilterList(types); }
 CString AskOpenFileName(uint32_t types, uint32_t selected, const CString& folder)
 {
     QString filter = FilterList(selected);
-    return QFileDialog::getOpenFileName(QApplication::activeWindow(), VXQtFileDialog::tr("Open"), folder.ToQString(),
+    return QFileDialog::getOpenFileName(GetActiveWindow(), VXQtFileDialog::tr("Open"), folder.ToQString(),
                                         FilterList(types), &filter);
 }
 
 std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const CString& folder)
 {
     QString filter = FilterList(selected);
-    const QStringList paths = QFileDialog::getOpenFileNames(QApplication::activeWindow(),
-                                                            VXQtFileDialog::tr("Select one or more files to open"),
-                                                            folder.ToQString(), FilterList(types), &filter);
+    const QStringList paths =
+        QFileDialog::getOpenFileNames(GetActiveWindow(), VXQtFileDialog::tr("Select one or more files to open"),
+                                      folder.ToQString(), FilterList(types), &filter);
     return {paths.begin(), paths.end()};
 }
 
 CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath, uint32_t* chosen)
 {
     QString filter = FilterList(selected);
-    const CString path = AskSavePath(QApplication::activeWindow(), VXQtFileDialog::tr("Save as"), startPath.ToQString(),
-                                     FiltersOf(types), &filter);
+    const CString path =
+        AskSavePath(GetActiveWindow(), VXQtFileDialog::tr("Save as"), startPath.ToQString(), FiltersOf(types), &filter);
     if (chosen != nullptr) {
         *chosen = file_type::All;
         for (const FileTypeFilter& each : FileTypeFilters)

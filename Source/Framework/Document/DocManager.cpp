@@ -5,6 +5,7 @@
 #include "Framework/Document/Document.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/Document/View.h"
+#include "Framework/WinApi/Compatibility.h"
 
 #include <QApplication>
 #include <QDir>
@@ -98,8 +99,7 @@ bool CDocManager::PromptFileName(CString& name, const CDocTemplate* docTemplate)
 
     // Leaves an absolute path as it is.
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    const QString path =
-        AskSavePath(QApplication::activeWindow(), QString(), folder.filePath(name.ToQString()), filters);
+    const QString path = AskSavePath(GetActiveWindow(), QString(), folder.filePath(name.ToQString()), filters);
     if (path.isEmpty())
         return false;
     name = path;

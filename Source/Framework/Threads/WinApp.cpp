@@ -10,6 +10,7 @@
 #include "Framework/Platform/ProgramStyle.h"
 #include "Framework/Threads/Guard.h"
 #include "Framework/Threads/GuiTasks.h"
+#include "Framework/WinApi/Compatibility.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/VirtualKeys.h"
@@ -163,7 +164,7 @@ int CWinApp::ShowAppMessageBox(const CString& text, uint32_t style)
 {
     if ((style & box::IconMask) == 0)
         style |= box::Warning;
-    QWidget* parent = activeWindow();
+    QWidget* parent = GetActiveWindow();
     if (!parent && GetMainWindow())
         parent = GetMainWindow()->GetWidget();
     return ShowMessageBox(parent, text, name, style);
@@ -189,7 +190,7 @@ void CWinApp::ShowPrintSetup()
 {
     QPrinter printer(QPrinter::ScreenResolution);
     ApplyPrintSetup(printer);
-    QPageSetupDialog dialog(&printer, activeWindow());
+    QPageSetupDialog dialog(&printer, GetActiveWindow());
     if (dialog.exec() == QDialog::Accepted)
         chosenPaper = printer.pageLayout();
 }

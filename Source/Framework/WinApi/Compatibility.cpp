@@ -3,10 +3,20 @@
 #include "Framework/Windows/Wnd.h"
 
 #include <QApplication>
+#include <QWidget>
 
 namespace vx {
 
-QWidget* GetActiveWindow() { return QApplication::activeWindow(); }
+/// For Qt a dialog that has ended stays active until the window system has chosen another window. It is deleted soon,
+/// with whatever was made its child.
+QWidget* GetActiveWindow()
+{
+    QWidget* window = QApplication::activeWindow();
+    while (window != nullptr && !window->isVisible())
+        window = window->parentWidget() != nullptr ? window->parentWidget()->window() : nullptr;
+    return window;
+}
+
 QWidget* GetFocus() { return QApplication::focusWidget(); }
 QWidget* GetLastActivePopup(QWidget* window) { return window == GetActiveWindow() ? window : nullptr; }
 

@@ -158,9 +158,14 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         if (!file.LoadFile() || Load(file) != ScoreLoadResult::Loaded)
             return false;
         instrumentTable.ResetToBuiltIn();
+        CPart& part = *parts.front();
+        part.showTitle = part.showTitle && params.bTitle;
+        part.showComposer = part.showComposer && params.bComposer;
+        if (!params.strPartName.IsEmpty())
+            part.name = params.strPartName;
         ApplyPageSetup(building, setup, true);
         if (model.resourceId == DrumTemplate)
-            AddDrumStyleHelpText(*parts.front());
+            AddDrumStyleHelpText(part);
     }
 
     title = params.strTitle;

@@ -61,6 +61,7 @@ public:
 
     static void RegisterCommands();
     void GoToPage(int index); ///< Among the pages of all parts. Makes it the current one and scrolls to it.
+    void ShowEditedScore();   ///< Lays it out anew, for all views of the document.
 
 private:
     void UpdateScrollExtents();
@@ -73,6 +74,9 @@ private:
     void MakeVisiblePageCurrent();
 
     void OnDocumentPreferences();
+    void OnTextStyles();
+    void OnPageSetup();
+    void InsertPart(int offset); ///< 0 before the current part, 1 after it.
 
     std::unique_ptr<ScoreContext> context;
     bool isImagePane = false;

@@ -1,0 +1,63 @@
+#include "UI/Dialogs/Document/UnifyScoreDlg.h"
+
+#include "Framework/Dialogs/DataExchange.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/SystemManager.h"
+#include "forms/ui_CUnifyScoreDlg.h"
+
+namespace vx {
+
+namespace {
+
+enum UnifyControl
+{
+    KeysBox = 1040,
+    TimeSignaturesBox = 1041,
+    ClefsBox = 1042,
+    SpacingBox = 1043,
+    KeyBasisGroup = 1056,
+    SpacingBasisGroup = 1058,
+    ParseBox = 1158
+};
+
+void EnableWhileChecked(QWidget* options, QCheckBox* box, bool isChecked)
+{
+    options->setEnabled(isChecked);
+    QObject::connect(box, &QCheckBox::toggled, options, &QWidget::setEnabled);
+}
+
+} // namespace
+
+CUnifyScoreDlg::CUnifyScoreDlg(const CScore& score, CWnd* parentWindow) : CDialog(parentWindow)
+{
+    // A larger ensemble is likely to have transposing instruments, whose keys differ.
+    constexpr int MostStavesInOneKey = 5;
+    for (const auto& part : score.GetParts())
+        if (part->GetSystemManager().GetStaffCount() > MostStavesInOneKey)
+            keyBasis = FirstMeasure;
+
+    SetSizePolicy(Size::Fixed, Size::Fixed);
+    SetForm<Ui::CUnifyScoreDlg>(*this, [this](Ui::CUnifyScoreDlg& form) {
+        EnableWhileChecked(form.keyOptions, form.unifyKeySignaturesCheckBox, unifyKeys);
+        EnableWhileChecked(form.clefOptions, form.unifyClefSignsCheckBox, unifyClefs);
+        EnableWhileChecked(form.spacingOptions, form.unifySystemCheckBox, unifySpacing);
+        form.doNotLaunchCheckBox->setChecked(!ProgramSettings().GetPageBool(app_setting::UnifyAfterRecognition));
+        connect(form.doNotLaunchCheckBox, &QCheckBox::clicked, this,
+                [](bool isChecked) { ProgramSettings().SetPageBool(app_setting::UnifyAfterRecognition, !isChecked); });
+    });
+}
+
+void CUnifyScoreDlg::ExchangeData(DataExchangeContext& exchange)
+{
+    DataExchangeCheck(exchange, KeysBox, unifyKeys);
+    DataExchangeRadio(exchange, KeyBasisGroup, keyBasis);
+    DataExchangeCheck(exchange, TimeSignaturesBox, unifyTimeSignatures);
+    DataExchangeCheck(exchange, ClefsBox, unifyClefs);
+    DataExchangeCheck(exchange, ParseBox, parseForClefChanges);
+    DataExchangeCheck(exchange, SpacingBox, unifySpacing);
+    DataExchangeRadio(exchange, SpacingBasisGroup, spacingBasis);
+}
+
+} // namespace vx
