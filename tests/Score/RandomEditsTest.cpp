@@ -58,7 +58,7 @@ protected:
             pause.reset();
             edit.EndOperation();
             if (history.UndoCount() == stepsBefore) {
-                ASSERT_TRUE(Store() == states.back()) << "changed without undo: " << story;
+                ASSERT_TRUE(IsStoredAs(states.back())) << "changed without undo: " << story;
                 continue;
             }
             states.push_back(Store());
@@ -68,11 +68,11 @@ protected:
         for (int round = 0; round < 2; ++round) {
             for (size_t i = 0; i < stories.size() && round > 0; ++i) {
                 history.Redo();
-                ASSERT_TRUE(history.GetFailureCount() == 0 && Store() == states[i + 1]) << "redo of " << stories[i];
+                ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i + 1])) << "redo of " << stories[i];
             }
             for (size_t i = stories.size(); i-- > 0;) {
                 history.Undo();
-                ASSERT_TRUE(history.GetFailureCount() == 0 && Store() == states[i]) << "undo of " << stories[i];
+                ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i])) << "undo of " << stories[i];
             }
         }
     }

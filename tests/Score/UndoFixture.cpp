@@ -13,6 +13,9 @@
 #include "Score/Files/EnfReadContext.h"
 #include "Score/ScoreFiles.h"
 
+#include <QStringList>
+#include <QTemporaryDir>
+
 namespace vx {
 
 void UndoFixture::SetUp()
@@ -79,6 +82,20 @@ UndoFixture::Bytes UndoFixture::Store()
     return stream.GetBytes();
 }
 
+bool UndoFixture::IsStoredAs(const Bytes& wanted)
+{
+    const Bytes stored = Store();
+    if (stored == wanted)
+        return true;
+    const QTemporaryDir folder;
+    const QString wantedFile = folder.filePath(QStringLiteral("wanted.enf"));
+    const QString storedFile = folder.filePath(QStringLiteral("stored.enf"));
+    WriteBytes(wantedFile, wanted);
+    WriteBytes(storedFile, stored);
+    RunTool(QStringLiteral("enf.py"), {QStringLiteral("compare"), wantedFile, storedFile});
+    return false;
+}
+
 void UndoFixture::CheckEach(const std::vector<EditCase>& edits)
 {
     for (const EditCase& row : edits)
@@ -109,14 +126,14 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
         for (size_t i = edits.size(); i-- > 0;) {
             history.Undo();
             ASSERT_EQ(history.GetFailureCount(), 0U) << "undo failed: " << edits[i].name;
-            ASSERT_TRUE(Store() == states[i]) << "other bytes after undo: " << edits[i].name;
+            ASSERT_TRUE(IsStoredAs(states[i])) << "other bytes after undo: " << edits[i].name;
         }
     };
     ASSERT_NO_FATAL_FAILURE(undoAll());
     for (size_t i = 0; i < edits.size(); ++i) {
         history.Redo();
         ASSERT_EQ(history.GetFailureCount(), 0U) << "redo failed: " << edits[i].name;
-        ASSERT_TRUE(Store() == states[i + 1]) << "other bytes after redo: " << edits[i].name;
+        ASSERT_TRUE(IsStoredAs(states[i + 1])) << "other bytes after redo: " << edits[i].name;
         checkResult(edits[i]);
     }
     undoAll();

@@ -53,6 +53,8 @@ protected:
     void CheckInTurn(const std::vector<EditCase>& edits);
 
     Bytes Store();
+    /// When the score is stored otherwise, this also fails the test with the fields that differ.
+    bool IsStoredAs(const Bytes& wanted);
 
     // The first part
     CPart& Part() { return *score.GetParts().front(); }

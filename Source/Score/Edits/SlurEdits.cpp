@@ -49,7 +49,8 @@ void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
         return;
     const auto heightAt = [&](const CDurationChunk* stem) {
         const CVerticalEventChunk& event = *stem->GetVerticalEvent();
-        return below ? event.GetBottom() - Distance : event.GetTop() + Distance;
+        // A beam from a file may lack the flag of its staff, which a slur gets whenever it is read, as by an undo.
+        return CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
     };
     SetDirection(transaction, !below);
     SetEndHeight(transaction, true, heightAt(GetCovered().front()));
