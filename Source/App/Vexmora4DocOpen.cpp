@@ -1,15 +1,22 @@
+#include "App/MissingImages.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
+#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
 #include "MIDI/Files/MidiFileReader.h"
+#include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "UI/Dialogs/Document/ImageAssociateNotFoundDlg.h"
+
+#include <QStandardPaths>
 
 namespace vx {
 
@@ -17,6 +24,32 @@ namespace {
 
 constexpr TextId MidiFileTitle = 314;
 constexpr TextId UnknownFormat = 61728;
+
+void SearchImagesInPicturesFolder(CScore& score)
+{
+    const CString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    CProgressInterface job([&](CProgressInterface& progress) {
+        progress.SetProgressText(QObject::tr("Searching associated image files"));
+        return SearchImagesBelow(score, folder, progress);
+    });
+    if (job.RunProgressJob() || job.IsProgressCancelled())
+        return;
+    const CString failure = QObject::tr("Searching failed.\nThe TIF image associated with this file was not found in "
+                                        "home directory.\nYou may reconnect TIF/ENF files here: VIEW > Associate "
+                                        "Image Files.");
+    MessageBoxText(failure, box::Warning);
+}
+
+void AskAboutMissingImages(CScore& score)
+{
+    CImageAssociateNotFoundDlg question;
+    if (question.RunModal() != answer::Ok)
+        return;
+    if (question.choice == CImageAssociateNotFoundDlg::Search)
+        SearchImagesInPicturesFolder(score);
+    else if (question.choice == CImageAssociateNotFoundDlg::AssociateByHand)
+        GetAcceleratorManager().PostCommand(commands::AssociateImageFiles);
+}
 
 } // namespace
 
@@ -49,6 +82,8 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
     }
     if (!GetScore().LoadWithDialog(stream))
         return false;
+    if (!FindImagesBesideDocument(GetScore(), filePath) && (TheApp().modeFlags & mode::Silent) == 0)
+        AskAboutMissingImages(GetScore());
     BecomeScoreDocument();
     TheApp().SetString(app_setting::LastScoreFile, filePath);
     TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));

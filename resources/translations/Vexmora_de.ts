@@ -80,6 +80,29 @@
     </message>
 </context>
 <context>
+    <name>CImageAssociateNotFoundDlg</name>
+    <message>
+        <source>Associated Image File</source>
+        <translation>Zugehörige Bilddatei</translation>
+    </message>
+    <message>
+        <source>The TIF image associated with this file was not found in its original location.</source>
+        <translation>Das TIF-Bild, das zu dieser Datei gehört, wurde an seinem ursprünglichen Ort nicht gefunden.</translation>
+    </message>
+    <message>
+        <source>Search my computer for missing .TIF file</source>
+        <translation>Die fehlende TIF-Datei auf diesem Computer suchen</translation>
+    </message>
+    <message>
+        <source>Open &quot;View &gt; Associate Image Files&quot;</source>
+        <translation>„Ansicht &gt; Bilddateien zuordnen“ öffnen</translation>
+    </message>
+    <message>
+        <source>Ignore the .TIF image. Open just the ENF file</source>
+        <translation>Nur die ENF-Datei öffnen, ohne das TIF-Bild</translation>
+    </message>
+</context>
+<context>
     <name>CNewEmfDlg</name>
     <message>
         <source>New Vexmora Document</source>
@@ -8556,6 +8579,18 @@ Danach steht es in der Bibliothek der Schlagzeugmuster zur Wahl.</translation>
     <message>
         <source>This page has no image.</source>
         <translation>Zu dieser Seite gibt es kein Bild.</translation>
+    </message>
+    <message>
+        <source>Searching associated image files</source>
+        <translation>Die zugehörigen Bilddateien werden gesucht</translation>
+    </message>
+    <message>
+        <source>Searching failed.
+The TIF image associated with this file was not found in home directory.
+You may reconnect TIF/ENF files here: VIEW &gt; Associate Image Files.</source>
+        <translation>Die Suche war erfolglos.
+Das TIF-Bild, das zu dieser Datei gehört, wurde im persönlichen Ordner nicht gefunden.
+Unter „Ansicht &gt; Bilddateien zuordnen“ können Sie TIF- und ENF-Dateien neu verbinden.</translation>
     </message>
 </context>
 <context>

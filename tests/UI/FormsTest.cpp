@@ -4,6 +4,7 @@
 #include "Score/ScoreDocument.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/DialogUndoRedo.h"
+#include "UI/Dialogs/Document/ImageAssociateNotFoundDlg.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Document/PageTemplateSettings.h"
 #include "UI/Dialogs/Document/PartNameDlg.h"
@@ -25,6 +26,7 @@ TEST_F(GuiTest, EveryFormIsWhole)
                {
                    {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
                    {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+                   {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
                    {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
                    {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
                    {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},

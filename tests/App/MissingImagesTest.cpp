@@ -1,0 +1,72 @@
+#include "App/ProgramTest.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+
+#include <QImage>
+#include <QStandardPaths>
+
+namespace vx {
+
+namespace {
+
+class MissingImages : public ProgramTest
+{
+protected:
+    /// The score "song.enf" was recognised from a file that is gone.
+    MissingImages()
+    {
+        Start({MakeScore("song.enf")});
+        Images() = {{"C:\\Scans\\page [1].bmp", 0}};
+        ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    }
+
+    PageImageList& Images() const { return ActiveDocument()->GetScore().GetParts().front()->pageImages; }
+
+    CString ImageAfterOpening()
+    {
+        Run(commands::Close);
+        Open(PathOf("song.enf"));
+        EXPECT_TRUE(replies.empty());
+        return Images().front().path;
+    }
+
+    static CString MakePicture(const CString& path)
+    {
+        QImage picture(40, 40, QImage::Format_RGB32);
+        picture.fill(Qt::white);
+        QFileInfo(path.ToQString()).dir().mkpath(QStringLiteral("."));
+        EXPECT_TRUE(picture.save(path.ToQString(), "bmp"));
+        return path;
+    }
+};
+
+} // namespace
+
+TEST_F(MissingImages, AreFoundBesideTheScoreWithoutAQuestion)
+{
+    MakeFile("song.TIF", "no picture");
+    MakePicture(PathOf("song.bmp"));
+    EXPECT_EQ(ImageAfterOpening(), PathOf("song.bmp"));
+    MakePicture(PathOf("page [1].bmp"));
+    EXPECT_EQ(ImageAfterOpening(), PathOf("page [1].bmp"));
+}
+
+TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)
+{
+    const Reply ok = Press(QDialogButtonBox::Ok);
+    const Reply search = [](QWidget& window) { Find<QAbstractButton>(window, "radioButtonSearch").click(); };
+    replies = {search, ok};
+    const CString old = ImageAfterOpening();
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages.front().startsWith(QLatin1String("Searching failed")));
+
+    const CString moved = MakePicture(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) +
+                                      QStringLiteral("/old/page [1].bmp"));
+    replies = {ok};
+    EXPECT_EQ(ImageAfterOpening(), old);
+    replies = {search, ok};
+    EXPECT_EQ(ImageAfterOpening(), moved);
+    EXPECT_EQ(messages.size(), 1);
+}
+
+} // namespace vx
