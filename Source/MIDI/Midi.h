@@ -74,6 +74,7 @@ public:
     // Changes are collected and worked off together. The document does it at the end of each edit; call it yourself to
     // see what a change of the score has done to the model before then.
     void FlushChanges();
+    bool playsMarks = true; ///< While it is off, measures are derived without their slurs, ornaments and so on.
     void RerenderAll();
     void RegisterStructureChange() { structureChanged = true; } ///< parts, bars or staves of the score came or went
     void RegisterInstrumentChange() { instrumentsChanged = true; }

@@ -8,6 +8,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Performance/MidiNoteGroup.h"
 #include "Score/Measure.h"
 
 #include <algorithm>

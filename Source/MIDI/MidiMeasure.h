@@ -96,6 +96,8 @@ public:
 
     // Rendering (Performance/MeasureRendering.cpp)
     const std::vector<CMidiNoteGroup*>& GetGroups() const { return groups; }
+    /// Takes over the groups that were made for its marks. The former ones go, with all that they have generated.
+    void SetOwnGroups(std::vector<std::unique_ptr<CMidiNoteGroup>> made);
     void RegisterChange(); ///< the next CMidi::FlushChanges derives and renders it anew
     void Refresh();        ///< lets its groups act on the events as they were derived
 
@@ -126,6 +128,7 @@ private:
     CMidiSystem& system;
     std::vector<std::unique_ptr<CMidiTrackEvent>> events;
     std::vector<CMidiNoteGroup*> groups;
+    std::vector<std::unique_ptr<CMidiNoteGroup>> ownGroups;
     bool repeatsPrevious = false;
     bool inChangeList = false;
 };

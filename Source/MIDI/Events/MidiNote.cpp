@@ -213,7 +213,7 @@ bool CMidiNote::NeedsEndEvent() const
 void CMidiNote::OnDurationChanged()
 {
     UpdateEndEvent();
-    if (IsDerived() && nextTied != nullptr)
+    if ((IsDerived() || GetGeneratingGroup() != nullptr) && nextTied != nullptr)
         GetLastTiedNote().UpdateEndEvent();
 }
 

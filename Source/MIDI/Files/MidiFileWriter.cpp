@@ -14,6 +14,7 @@
 #include "Score/PlayOrder.h"
 
 #include <algorithm>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
 
@@ -161,6 +162,39 @@ void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
     file.EndChunk(chunk);
 }
 
+/// Ornaments and slurs make and break ties, so the written notes are found only while no mark is played.
+class WithoutMarks
+{
+public:
+    explicit WithoutMarks(CMidi& midi) : midi(midi)
+    {
+        for (const auto& part : midi.GetParts()) {
+            for (const auto& track : part->GetTracks()) {
+                for (const auto& measure : track->GetMeasures()) {
+                    if (!measure->GetGroups().empty())
+                        marked.push_back(measure.get());
+                }
+            }
+        }
+        Render(false);
+    }
+    ~WithoutMarks() { Render(true); }
+    WithoutMarks(const WithoutMarks&) = delete;
+    WithoutMarks& operator=(const WithoutMarks&) = delete;
+
+private:
+    void Render(bool withMarks)
+    {
+        midi.playsMarks = withMarks;
+        for (CMidiMeasure* measure : marked)
+            measure->RegisterChange();
+        midi.FlushChanges();
+    }
+
+    CMidi& midi;
+    std::vector<CMidiMeasure*> marked;
+};
+
 } // namespace
 
 MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
@@ -170,6 +204,9 @@ MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
     midi.FlushChanges();
 
     const ValueMode mode = options.notated ? ValueMode::Original : ValueMode::Current;
+    std::optional<WithoutMarks> asWritten;
+    if (options.notated)
+        asWritten.emplace(midi);
     const MeasureSorting sorting(midi, mode);
     std::vector<TrackContents> tracks = CollectTracks(midi, mode);
     if (options.format == 0)

@@ -75,10 +75,15 @@ void CMidiMeasure::Refresh()
     }
 }
 
+void CMidiMeasure::SetOwnGroups(std::vector<std::unique_ptr<CMidiNoteGroup>> made) { ownGroups = std::move(made); }
+
 void CMidiMeasure::ReleaseGroups()
 {
-    while (!groups.empty())
+    ownGroups.clear();
+    while (!groups.empty()) {
+        groups.back()->RegisterAllChanges(); // its other measures sound different without this one
         groups.back()->RemoveMeasure(*this);
+    }
 }
 
 void CMidiMeasure::ResolveNoteOverlaps()

@@ -9,6 +9,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Performance/MidiMarkGroup.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -417,6 +418,7 @@ void PartDeriver::Derive(CMidiMeasure& measure)
         return;
     ApplyBarSettings(system);
 
+    measure.SetOwnGroups({});
     MeasureDeriver deriver(measure);
     if (measure.GetTrack().IsSpecial()) {
         if (system.GetPrevious() != nullptr)
@@ -425,6 +427,8 @@ void PartDeriver::Derive(CMidiMeasure& measure)
     }
     else if (const CMeasure* source = measure.GetScoreMeasure()) {
         deriver.DeriveStaff(*source);
+        if (part.GetMidi().playsMarks)
+            measure.SetOwnGroups(MakeMarkGroups(measure));
         const CMidiMeasure* next = measure.GetNext();
         if (next != nullptr && next->GetScoreMeasure() != nullptr &&
             ContextOf(*next->GetScoreMeasure()) != next->derivedContext)

@@ -1,0 +1,312 @@
+// How articulations, ornaments, trills and slurs sound.
+
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Performance/MidiMarkGroup.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+
+namespace vx {
+
+namespace {
+
+using Kind = CMidiNoteGroup::Kind;
+
+constexpr int SforzatoPercent = 30;
+constexpr uint8_t SwitchedOff = 0x80; // in a percentage of StemArticulations
+
+CMidiNote* MidiNoteOf(const CNoteChunk& note) { return static_cast<CMidiNote*>(note.GetPartner()); }
+
+int32_t EndOffset(const CMidiNote& note) { return note.GetTimeOffset() + note.GetDuration(); }
+
+/// Returns the key so many staff steps from the note.
+int32_t NeighbourKey(const CMidiNote& note, int steps, uint8_t accidental)
+{
+    const auto& head = static_cast<const CNoteChunk&>(*note.GetNoteChunk());
+    return head.ComputeMidiKey(head.GetPosition() + steps, accidental);
+}
+
+// Louder
+
+class CMidiAccent : public CMidiMarkGroup
+{
+public:
+    CMidiAccent(CMidiMeasure& home, Kind kind, int percent) : CMidiMarkGroup(kind, home), percent(percent) {}
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        const int32_t written = note.GetVelocity(ValueMode::Original);
+        note.SetCurrentVelocity(written + written * percent / 100, false);
+    }
+
+    const int percent;
+};
+
+// Shorter and longer. Of tied notes only the last one changes.
+
+class CMidiStaccatoTenuto : public CMidiMarkGroup
+{
+public:
+    /// The percentage is that of the played length in the written one.
+    CMidiStaccatoTenuto(CMidiMeasure& home, Kind kind, int percent) : CMidiMarkGroup(kind, home), percent(percent)
+    {
+        if (percent > 100)
+            ReachIntoNextMeasure();
+    }
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        if (note.GetNextTiedNote() == nullptr)
+            SetPlayedLength(note, std::max(note.GetDuration() * percent / 100, 1));
+    }
+
+    const int percent;
+};
+
+/// Each note reaches into the next one, but none beyond the end of the slur.
+class CMidiSlur : public CMidiMarkGroup
+{
+public:
+    CMidiSlur(CMidiMeasure& home, const CSlurChunkData& slur)
+        : CMidiMarkGroup(Kind::Slur, home), percent(slur.GetExtendDuration())
+    {
+        const int bar = home.GetScoreMeasure()->GetIndex();
+        const std::vector<CDurationChunk*>& covered = slur.GetCovered();
+        for (auto stem = covered.rbegin(); stem != covered.rend() && (*stem)->GetMeasure()->GetIndex() > bar; ++stem) {
+            ReachIntoNextMeasure();
+            if ((*stem)->GetMeasure()->GetIndex() > bar + 1) {
+                end = std::numeric_limits<int32_t>::max();
+                AddMeasure(*home.GetTrack().GetMeasure((*stem)->GetMeasure()->GetIndex())); // to hear when that note goes
+                break;
+            }
+            const int32_t stemEnd = std::max((*stem)->GetStartTime(), 0) + std::max((*stem)->GetLength(false), 0);
+            end = std::max(end, home.GetDuration() + home.GetNext()->GetSystem().ScoreLengthToTicks(stemEnd));
+        }
+    }
+
+private:
+    void Prepare() override
+    {
+        for (const CMidiNote* note : GetNotes())
+            end = std::max(end, EndOffset(*note));
+    }
+
+    void Play(CMidiNote& note) override
+    {
+        if (note.GetNextTiedNote() == nullptr)
+            SetPlayedLength(note, std::min(note.GetDuration() * (100 + percent) / 100, end - note.GetTimeOffset()));
+    }
+
+    const int percent;
+    int32_t end = 0; ///< Of the slur's last note, in ticks from the start of this measure.
+};
+
+// Ornaments. A note that is too short for one sounds as it is written.
+
+class CMidiTrill : public CMidiMarkGroup
+{
+public:
+    CMidiTrill(CMidiMeasure& home, const CTrillChunkData& trill)
+        : CMidiMarkGroup(Kind::Trill, home), speed(trill.GetSpeed()), accidental(trill.GetAccidental())
+    {}
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        const int32_t length = note.GetDuration();
+        const int32_t halfNote = 2 * home.GetMidi().GetDivision();
+        const int32_t pairs = (speed * length + halfNote - 1) / halfNote;
+        const int32_t each = length / (2 * pairs);
+        if (each == 0)
+            return;
+        const int32_t upper = NeighbourKey(note, 1, accidental);
+        std::vector<Stroke> strokes;
+        for (int32_t start = 0; start + each <= length; start += each)
+            strokes.push_back({start, each, strokes.size() % 2 == 0 ? note.GetPitch() : upper});
+        strokes.back().length = length - strokes.back().start;
+        Replace(note, strokes);
+    }
+
+    const int speed; ///< Notes in a quarter; at least 1.
+    const uint8_t accidental;
+};
+
+class CMidiMordent : public CMidiMarkGroup
+{
+public:
+    CMidiMordent(CMidiMeasure& home, Kind kind, uint8_t accidental) : CMidiMarkGroup(kind, home), accidental(accidental)
+    {}
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        const int32_t each = note.GetDuration() / 8;
+        const int32_t main = note.GetPitch();
+        const int32_t neighbour = NeighbourKey(note, GetKind() == Kind::Mordent ? 1 : -1, accidental);
+        if (each > 0)
+            Replace(note, {{0, each, main}, {each, each, neighbour}, {2 * each, note.GetDuration() - 2 * each, main}});
+    }
+
+    const uint8_t accidental;
+};
+
+class CMidiTurn : public CMidiMarkGroup
+{
+public:
+    CMidiTurn(CMidiMeasure& home, const StemArticulations& marks) : CMidiMarkGroup(Kind::Turn, home), marks(marks) {}
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        const int32_t each = note.GetDuration() / 5;
+        const int32_t main = note.GetPitch();
+        if (each == 0)
+            return;
+        Replace(note, {{0, each, main},
+                       {each, each, NeighbourKey(note, -1, marks.lowerAccidental)},
+                       {2 * each, each, main},
+                       {3 * each, each, NeighbourKey(note, 1, marks.upperAccidental)},
+                       {4 * each, note.GetDuration() - 4 * each, main}});
+    }
+
+    const StemArticulations marks;
+};
+
+/// One stroke through the stem repeats in eighths, two in sixteenths. Each repetition sounds for two thirds of its time.
+class CMidiTremolo : public CMidiMarkGroup
+{
+public:
+    CMidiTremolo(CMidiMeasure& home, int strokeCount)
+        : CMidiMarkGroup(Kind::Tremolo, home), interval(std::ldexp(home.GetMidi().GetDivision(), -strokeCount))
+    {}
+
+private:
+    void Play(CMidiNote& note) override
+    {
+        const auto played = static_cast<int32_t>(std::lround(interval * 2 / 3));
+        if (interval < 1 || interval >= note.GetDuration())
+            return;
+        std::vector<Stroke> strokes;
+        for (int count = 0; (count + 1) * interval <= note.GetDuration(); ++count)
+            strokes.push_back({static_cast<int32_t>(std::lround(count * interval)), played, note.GetPitch()});
+        Replace(note, strokes);
+    }
+
+    const double interval; ///< In ticks.
+};
+
+/// Goes through the chords of a measure. Of several ornaments on a note the one that is made first is played.
+class GroupMaker
+{
+public:
+    explicit GroupMaker(CMidiMeasure& measure) : measure(measure) {}
+
+    std::vector<std::unique_ptr<CMidiNoteGroup>> Run()
+    {
+        for (const CVerticalEventChunk* event : measure.GetScoreMeasure()->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems()) {
+                AddSpanners(*stem);
+                AddArticulations(*stem);
+                AddOrnaments(*stem);
+            }
+        }
+        return std::move(groups);
+    }
+
+private:
+    template <class Group, class... Arguments>
+    CMidiNoteGroup& Make(const Arguments&... arguments)
+    {
+        return *groups.emplace_back(std::make_unique<Group>(measure, arguments...));
+    }
+
+    static void AddNote(CMidiNoteGroup& group, const CNoteChunk& note)
+    {
+        if (CMidiNote* played = MidiNoteOf(note))
+            group.AddNote(*played);
+    }
+
+    static void AddChord(CMidiNoteGroup& group, const CStemChunk& stem)
+    {
+        for (const auto& note : stem.GetNotes())
+            AddNote(group, *note);
+    }
+
+    /// Returns null for a spanner that does not sound in this way, or is switched off.
+    CMidiNoteGroup* MakeForSpanner(const CLongChunkData& spanner)
+    {
+        if (const auto* slur = dynamic_cast<const CSlurChunkData*>(&spanner); slur != nullptr && !slur->IsExtendOff())
+            return &Make<CMidiSlur>(*slur);
+        if (const auto* trill = dynamic_cast<const CTrillChunkData*>(&spanner); trill != nullptr && trill->GetSpeed() > 0)
+            return &Make<CMidiTrill>(*trill);
+        return nullptr;
+    }
+
+    void AddSpanners(const CStemChunk& stem)
+    {
+        for (const CLongChunkData* spanner : stem.GetSpanners()) {
+            const auto [entry, isNew] = ofSpanners.try_emplace(spanner);
+            if (isNew)
+                entry->second = MakeForSpanner(*spanner);
+            if (entry->second != nullptr)
+                AddChord(*entry->second, stem);
+        }
+    }
+
+    void AddArticulations(const CStemChunk& stem)
+    {
+        const StemArticulations& marks = stem.GetArticulations();
+        const auto sounds = [](int8_t side, uint8_t percent) { return side != 0 && (percent & SwitchedOff) == 0; };
+        if (marks.sforzato != 0)
+            AddChord(Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent), stem);
+        if (sounds(marks.softAccent, marks.accentPercent))
+            AddChord(Make<CMidiAccent>(Kind::SoftAccent, marks.accentPercent), stem);
+        if (sounds(marks.accent, marks.accentPercent))
+            AddChord(Make<CMidiAccent>(Kind::Accent, marks.accentPercent), stem);
+        if (sounds(marks.staccato, marks.staccatoPercent))
+            AddChord(Make<CMidiStaccatoTenuto>(Kind::Staccato, marks.staccatoPercent), stem);
+        if (sounds(marks.tenuto, marks.tenutoPercent))
+            AddChord(Make<CMidiStaccatoTenuto>(Kind::Tenuto, 100 + marks.tenutoPercent), stem);
+    }
+
+    /// Mordents and turns belong to the top note, a tremolo to the whole chord.
+    void AddOrnaments(const CStemChunk& stem)
+    {
+        const StemArticulations& marks = stem.GetArticulations();
+        if (!stem.IsNonEmpty())
+            return;
+        const CNoteChunk& top = *stem.GetNotes().back();
+        if (marks.mordent != 0)
+            AddNote(Make<CMidiMordent>(Kind::Mordent, marks.upperAccidental), top);
+        if (marks.invertedMordent != 0)
+            AddNote(Make<CMidiMordent>(Kind::InvertedMordent, marks.lowerAccidental), top);
+        if (marks.tremoloStrokes != 0)
+            AddChord(Make<CMidiTremolo>(marks.tremoloStrokes), stem);
+        if (marks.turn != 0)
+            AddNote(Make<CMidiTurn>(marks), top);
+    }
+
+    CMidiMeasure& measure;
+    std::vector<std::unique_ptr<CMidiNoteGroup>> groups;
+    std::map<const CLongChunkData*, CMidiNoteGroup*> ofSpanners;
+};
+
+} // namespace
+
+std::vector<std::unique_ptr<CMidiNoteGroup>> MakeMarkGroups(CMidiMeasure& measure) { return GroupMaker(measure).Run(); }
+
+} // namespace vx
