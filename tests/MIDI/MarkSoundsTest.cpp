@@ -118,7 +118,9 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
 
 TEST_F(MarkSoundsTest, AccentsRaiseTheVelocity)
 {
-    const auto velocityOf = [&](size_t note) { return static_cast<CMidiNote*>(heads[note]->GetPartner())->GetVelocity(); };
+    const auto velocityOf = [&](size_t note) {
+        return static_cast<CMidiNote*>(heads[note]->GetPartner())->GetVelocity();
+    };
     for (const size_t note : {0, 1, 2})
         heads[note]->SetVelocityWithUndo(edit, 64);
     for (const size_t note : {1, 2})

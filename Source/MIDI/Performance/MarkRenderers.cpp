@@ -90,7 +90,8 @@ public:
             ReachIntoNextMeasure();
             if ((*stem)->GetMeasure()->GetIndex() > bar + 1) {
                 end = std::numeric_limits<int32_t>::max();
-                AddMeasure(*home.GetTrack().GetMeasure((*stem)->GetMeasure()->GetIndex())); // to hear when that note goes
+                AddMeasure(
+                    *home.GetTrack().GetMeasure((*stem)->GetMeasure()->GetIndex())); // to hear when that note goes
                 break;
             }
             const int32_t stemEnd = std::max((*stem)->GetStartTime(), 0) + std::max((*stem)->GetLength(false), 0);
@@ -186,7 +187,8 @@ private:
     const StemArticulations marks;
 };
 
-/// One stroke through the stem repeats in eighths, two in sixteenths. Each repetition sounds for two thirds of its time.
+/// One stroke through the stem repeats in eighths, two in sixteenths. Each repetition sounds for two thirds of its
+/// time.
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
@@ -251,7 +253,8 @@ private:
     {
         if (const auto* slur = dynamic_cast<const CSlurChunkData*>(&spanner); slur != nullptr && !slur->IsExtendOff())
             return &Make<CMidiSlur>(*slur);
-        if (const auto* trill = dynamic_cast<const CTrillChunkData*>(&spanner); trill != nullptr && trill->GetSpeed() > 0)
+        if (const auto* trill = dynamic_cast<const CTrillChunkData*>(&spanner);
+            trill != nullptr && trill->GetSpeed() > 0)
             return &Make<CMidiTrill>(*trill);
         return nullptr;
     }

@@ -89,7 +89,8 @@ void CMidiMarkGroup::Replace(CMidiNote& note, const std::vector<Stroke>& strokes
         last->SetNextOrnamentNote(&next);
         last = &next;
     }
-    if (tied != nullptr && tied->GetPitch() == last->GetPitch() && strokes.back().start + strokes.back().length == length)
+    if (tied != nullptr && tied->GetPitch() == last->GetPitch() &&
+        strokes.back().start + strokes.back().length == length)
         last->SetNextTiedNote(tied);
     else
         last->SetNextOrnamentNote(tied);

@@ -29,7 +29,8 @@ protected:
     virtual void Prepare() {}               ///< Runs before the first note is changed.
     virtual void Play(CMidiNote& note) = 0; ///< Gets each of its notes that sounds and has no earlier ornament.
 
-    /// Goes on beyond the barline with a tied note, at most to the end of the next measure. Ornaments end at the barline.
+    /// Goes on beyond the barline with a tied note, at most to the end of the next measure. Ornaments end at the
+    /// barline.
     void SetPlayedLength(CMidiNote& note, int32_t length);
 
     /// One note of an ornament, in ticks from the start of the written note.

@@ -5,6 +5,8 @@
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -35,6 +37,8 @@ void CMeasureChunk::MoveToTime(CEditTransaction& transaction, CMeasure& target, 
 CMidiChunk* CMidiChunk::Insert(CEditTransaction& transaction, CMeasure& measure, RecordTag kind,
                                const MidiChunkData& values)
 {
+    if (values.bytes.size() > MostBytes)
+        return nullptr;
     auto* chunk = dynamic_cast<CMidiChunk*>(
         InsertChunk(transaction, measure, kind, PositionOf(kind, measure, values.time), values.value1));
     if (chunk != nullptr)
@@ -42,9 +46,10 @@ CMidiChunk* CMidiChunk::Insert(CEditTransaction& transaction, CMeasure& measure,
     return chunk;
 }
 
-void CMidiChunk::SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData)
+bool CMidiChunk::SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData)
 {
-    transaction.Run<COpMidiChunkChg>(*this, newData);
+    const bool fits = newData.bytes.size() <= std::max(MostBytes, data.bytes.size());
+    return fits && transaction.Run<COpMidiChunkChg>(*this, newData);
 }
 
 void CMidiChunk::MoveToTime(CEditTransaction& transaction, CMeasure& target, int32_t time)

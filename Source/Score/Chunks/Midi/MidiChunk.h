@@ -27,10 +27,12 @@ public:
     void SetEventData(const MidiChunkData& newData) { data = newData; }
 
     // Edits: Edits/MidiChunkEdits.cpp
-    /// Returns null for a tag that is no MIDI event's.
+    static constexpr size_t MostBytes = 65000; ///< A record of a score file cannot hold much more.
+    /// Returns null for a tag that is no MIDI event's, and for too many bytes.
     static CMidiChunk* Insert(CEditTransaction& transaction, CMeasure& measure, RecordTag kind,
                               const MidiChunkData& values);
-    void SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData);
+    /// Returns false, and changes nothing, for too many bytes.
+    bool SetEventDataWithUndo(CEditTransaction& transaction, const MidiChunkData& newData);
     void MoveToTime(CEditTransaction& transaction, CMeasure& target, int32_t time) override;
     void ChangeVoice(CEditTransaction& transaction, int voice) override;
 

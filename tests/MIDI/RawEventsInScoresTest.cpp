@@ -1,0 +1,75 @@
+// Events without notation, which a score keeps as they are.
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "MIDI/MidiFixture.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Files/EnfReadContext.h"
+
+namespace vx {
+
+namespace {
+
+using RawEventsInScoresTest = MidiFixture;
+
+/// Lists those after the start, where a score puts programs of its own, without their channels.
+std::string ListRawEvents(const CMidiTrack& track)
+{
+    std::string text;
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        if (event->GetChunkTag() == 0 || event->GetAbsoluteTime() == 0 || event->IsMeta(meta::EndOfTrack))
+            continue;
+        CMidiFileBuffer buffer;
+        event->WriteEvent(buffer, ValueMode::Current);
+        MidiBytes bytes = buffer.TakeBytes();
+        bytes[0] = static_cast<uint8_t>(event->GetKind());
+        text += std::to_string(event->GetAbsoluteTime()) + ":" + testing::PrintToString(bytes) + "\n";
+    }
+    return text;
+}
+
+TEST_F(RawEventsInScoresTest, ComeBackFromItsFileAsTheyWereInTheMidiFile)
+{
+    MidiComposer composer;
+    composer.Track().Track().Note(0, 960, 60).At(60, {0xC0, 68}).At(125, {0xE0, 0x12, 0x50});
+    composer.Text(480, meta::Marker, "Coda").At(613, {0xF0, 5, 0x7E, 0x7F, 0x09, 0x01, 0xF7});
+    CScoreDocument file;
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(file.GetMidi(), composer.Finish()));
+    const CMidiTrack& source = *file.GetMidi().GetPart(0)->GetTrack(1);
+    const std::string wanted = ListRawEvents(source);
+    ASSERT_EQ(std::count(wanted.begin(), wanted.end(), '\n'), 4) << wanted;
+
+    MakeScore(1, 2);
+    for (const CMidiTrackEvent* event : source.CollectEvents()) {
+        if (event->GetChunkTag() != 0 && !event->IsMeta(meta::EndOfTrack))
+            event->CopyToMeasure(edit, MidiMeasure(1, event->GetMeasure()->GetSystem().GetIndex()),
+                                 event->GetTimeOffset());
+    }
+    CEnfOutStream saved;
+    document.GetScore().Write(saved);
+
+    CScoreDocument loaded;
+    auto context = std::make_shared<EnfReadContext>();
+    context->document = &loaded;
+    CEnfInStream stream(saved, context);
+    ASSERT_EQ(loaded.GetScore().Load(stream), ScoreLoadResult::Loaded);
+    loaded.GetMidi().AttachScore(&loaded.GetScore());
+    EXPECT_EQ(ListRawEvents(*loaded.GetMidi().GetPart(0)->GetTrack(1)), wanted);
+}
+
+TEST_F(RawEventsInScoresTest, AreRefusedWhenTheFileCouldNotHoldThem)
+{
+    MakeScore(1, 1);
+    MidiChunkData data;
+    data.value1 = status::SysEx;
+    data.bytes.resize(CMidiChunk::MostBytes);
+    CMidiChunk* largest = CMidiChunk::Insert(edit, Measure(0, 0), tags::SysExEvent, data);
+    ASSERT_NE(largest, nullptr);
+    data.bytes.push_back(0);
+    EXPECT_FALSE(largest->SetEventDataWithUndo(edit, data));
+    EXPECT_EQ(CMidiChunk::Insert(edit, Measure(0, 0), tags::SysExEvent, data), nullptr);
+}
+
+} // namespace
+
+} // namespace vx
