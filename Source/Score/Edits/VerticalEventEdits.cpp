@@ -1,6 +1,7 @@
 // Undoable edits of a vertical event: its place in the measure, and its voices together.
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
@@ -255,6 +256,15 @@ void CVerticalEventChunk::MergeVoicesInto(CEditTransaction& transaction, CVertic
     for (CDurationChunk* chunk : CollectVoices()) {
         if (other.FirstFreeVoice() < 0 || SharesBeamWith(*chunk, other))
             continue;
+        auto* frets = dynamic_cast<CTabulatureStemChunk*>(chunk);
+        auto* otherFrets = dynamic_cast<CTabulatureStemChunk*>(other.GetVoiceChunk(chunk->GetVoice()));
+        if (frets != nullptr && otherFrets != nullptr) {
+            // A tablature makes one chord of both. Notes whose strings are taken stay where they are.
+            otherFrets->MergeFrom(transaction, *frets);
+            if (!frets->IsNonEmpty())
+                frets->DeleteWithUndo(transaction);
+            continue;
+        }
         const std::vector<CDurationChunk*> present = other.CollectVoices();
         const auto rival = std::find_if(present.begin(), present.end(), [&](const CDurationChunk* voice) {
             return voice->GetLayoutOrder() == chunk->GetLayoutOrder();

@@ -181,6 +181,8 @@ TEST_F(TablatureTest, FretsAreTypedMovedAndDeleted)
              Stem(2, 0).MergeFrom(edit, Stem(2, 0, 1));
          },
          [&] { EXPECT_EQ(Grip(2, 0), "xx5433"); }},
+        {"merge two events into one chord", [&] { Event(1, 1).MergeVoicesInto(edit, Event(2, 0)); },
+         [&] { EXPECT_EQ(Event(2, 0).CountVoices(), 1); }},
         {"erase one of a chord", [&] { erase(Note(2, 0, 1)); }, [&] { EXPECT_EQ(Grip(2, 0), "xx5x33"); }},
         {"erase a beamed note", [&] { erase(Note(0, 1)); }, [&] { EXPECT_EQ(Measure(1, 0).CountVerticalEvents(), 3); }},
     });

@@ -22,7 +22,6 @@ struct LyricSyllable
     CString text;
     char separator = EndOfWord; ///< Says what joins it to the next syllable.
     int32_t line = 0;           ///< The index of its verse.
-    int32_t width = 0;          ///< The width that layout measured last.
 
     bool IsEmpty() const { return text.IsEmpty(); }
     /// Joins the syllables of two events that become one. Returns false when both are empty.

@@ -181,8 +181,8 @@ void CBeamChunkData::ReadBody(CEnfInStream& stream)
 {
     CLongChunkData::ReadBody(stream);
     SetLinks(ChunkIds, stream.ReadIntArray());
-    startHeight = stream.Read<int32_t>();
-    endHeight = stream.Read<int32_t>();
+    startHeight = LimitHeight(stream.Read<int32_t>());
+    endHeight = LimitHeight(stream.Read<int32_t>());
 }
 
 void CBeamChunkData::ResolveLinks(LoadedObjects& loaded)
