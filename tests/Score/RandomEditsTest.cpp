@@ -1,14 +1,18 @@
 // Steps of several random edits, undone and redone to the last byte. A long run: RANDOM_RUNS=5000 in the environment.
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
-#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/UndoFixture.h"
@@ -86,6 +90,7 @@ private:
     CSystem& AnyBar() { return Bar(Below(Manager().GetSystemCount())); }
     CStaff& AnyStaff() { return Staff(Below(Manager().GetStaffCount())); }
     CMeasure& AnyMeasure(const CStaff& staff) { return *staff.GetMeasure(Below(staff.GetMeasures().size())); }
+    MeasurePosition AnyPlace(const CStaff& staff) { return {&AnyMeasure(staff), AnyPosition()}; }
     CMeasure& AnyMeasure() { return AnyMeasure(AnyStaff()); }
 
     /// Makes an edit of one object of the class, if the part has any. It is often the one that was edited last.
@@ -158,6 +163,37 @@ private:
             {"height",
              OnAny<CMeasureChunk>([this](auto& chunk) { chunk.SetPitchWithUndo(edit, HeightAt(Below(20))); })},
             {"delete element", OnAny<CMeasureChunk>([this](auto& chunk) { chunk.DeleteWithUndo(edit); })},
+            {"line",
+             [this] {
+                 constexpr RecordTag Lines[] = {tags::Hairpin, tags::Crescendo, tags::OctaveLine, tags::Accelerando};
+                 CStaff& staff = AnyStaff();
+                 CLongChunkData::CreateWithUndo(edit, Lines[Below(4)], 1, AnyPlace(staff), AnyPlace(staff));
+             }},
+            {"pedal line",
+             [this] {
+                 CStaff& staff = AnyStaff();
+                 CLongPedalChunkData::CreateWithUndo(edit, CLongPedalChunkData::Ramp, AnyPlace(staff), AnyPlace(staff));
+             }},
+            {"pedal step", OnAny<CLongPedalChunkData>(
+                               [this](auto& line) { line.InsertStepWithUndo(edit, AnyPlace(*line.GetStaff())); })},
+            {"drag marker", OnAny<CLongChunkEnd>([this](auto& marker) {
+                 const auto& row = marker.GetStaff()->GetMeasures();
+                 marker.MoveToPosition(edit, AnyPosition() * 3 - MeasureWidth / 2, *row.front(), *row.back());
+             })},
+            {"spanner's voice", OnAny<CLongChunkData>([this](auto& spanner) { spanner.ChangeVoice(edit, Below(2)); })},
+            {"tremolo", OnAny<CStemChunk>([this](auto& stem) {
+                 if (CStemChunk* partner = stem.FindTremoloPartnerCandidate())
+                     CLongTremoloChunkData::CreateWithUndo(edit, stem, *partner);
+             })},
+            {"arpeggio", OnAny<CVerticalEventChunk>([this](auto& event) {
+                 CArpeggioChunk* arpeggio = InsertArpeggio(edit, event, CArpeggioChunk::Plain);
+                 const CMeasure* below = event.GetMeasure()->GetNextStaffMeasure();
+                 CVerticalEventChunk* other = below == nullptr ? nullptr : below->GetNextVerticalEvent(nullptr);
+                 if (arpeggio != nullptr && other != nullptr && other->GetArpeggio() == nullptr)
+                     arpeggio->ConnectWithUndo(edit, *InsertArpeggio(edit, *other, CArpeggioChunk::Plain));
+             })},
+            {"delete arpeggio", OnAny<CArpeggioChunk>([this](auto& arpeggio) { arpeggio.DeleteWithUndo(edit); })},
+            {"dynamic", [this] { InsertDynamic(edit, AnyMeasure(), 1 + Below(8), AnyPosition()); }},
             {"delete spanner", OnAny<CLongChunkData>([this](auto& spanner) { spanner.DeleteWithUndo(edit); })},
             {"split bar",
              [this] {
@@ -184,8 +220,7 @@ private:
             {"slur",
              [this] {
                  CStaff& staff = AnyStaff();
-                 CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, {&AnyMeasure(staff), AnyPosition()},
-                                                {&AnyMeasure(staff), AnyPosition()});
+                 CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, AnyPlace(staff), AnyPlace(staff));
              }},
             {"tuplet",
              [this] {

@@ -74,8 +74,8 @@ int32_t CTempoRubatoChunk::GetBaseTempo() const
 
 void CTempoRubatoChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
-    const int32_t base = std::max(GetBaseTempo(), 1);
-    if (quarters == ApplyTo(base))
+    const int32_t base = GetBaseTempo();
+    if (base <= 0 || quarters == ApplyTo(base))
         return;
     // ApplyTo cuts its result off towards the base, so a slower tempo needs a little more.
     const int64_t permill = (int64_t{quarters - base} * 1000 - (quarters < base ? 500 + base - 1 : 0)) / base;

@@ -8,34 +8,6 @@
 
 namespace vx {
 
-namespace {
-
-/// Returns the measures of the same bar under the same brace, this one among them.
-std::vector<CMeasure*> FindBracedMeasures(const CMeasure& measure)
-{
-    std::vector<CMeasure*> braced;
-    for (const auto& member : measure.GetSystem().GetMeasures()) {
-        if (member.get() == &measure ||
-            (member != nullptr && member->GetStaff().IsInGrandStaffWith(measure.GetStaff())))
-            braced.push_back(member.get());
-    }
-    return braced;
-}
-
-} // namespace
-
-std::vector<CLongPedalStepChunk*> CollectPedalSteps(const CMeasure& measure)
-{
-    std::vector<CLongPedalStepChunk*> steps;
-    for (const CMeasure* member : FindBracedMeasures(measure)) {
-        for (const auto& chunk : member->GetChunks()) {
-            if (chunk->tag == tags::PedalStep)
-                steps.push_back(static_cast<CLongPedalStepChunk*>(chunk.get()));
-        }
-    }
-    return steps;
-}
-
 CLongPedalChunkData* CLongPedalStepChunk::GetLine() const { return static_cast<CLongPedalChunkData*>(GetData()); }
 
 CLongPedalStepChunk::Action CLongPedalStepChunk::GetAction() const
@@ -66,8 +38,8 @@ void CLongPedalStepChunk::TellOtherStaves() const
 {
     if (GetMeasure() == nullptr || GetMeasure()->FindScore() == nullptr)
         return;
-    for (CMeasure* member : FindBracedMeasures(*GetMeasure())) {
-        if (member != GetMeasure())
+    for (const auto& member : GetMeasure()->GetSystem().GetMeasures()) {
+        if (member != nullptr && member.get() != GetMeasure() && member->GetStaff().IsInGrandStaffWith(*GetStaff()))
             IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *member);
     }
 }

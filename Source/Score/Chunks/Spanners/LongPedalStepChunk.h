@@ -8,13 +8,10 @@ namespace vx {
 
 class CLongPedalChunkData;
 
-/// One place of a pedal line. The staves under one brace share their pedal, so a step acts on all of them: see
-/// CollectPedalSteps.
+/// One place of a pedal line. The staves under one brace share their pedal, so a step acts on all of them.
 class CLongPedalStepChunk : public CLongChunkEnd
 {
 public:
-    static constexpr int DamperController = 64;
-
     explicit CLongPedalStepChunk(int32_t id) : CLongChunkEnd(id, tags::PedalStep) {}
 
     CLongPedalChunkData* GetLine() const; ///< null while it belongs to none
@@ -41,8 +38,5 @@ public:
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 };
-
-/// Returns the steps that move the damper of a measure: its own, and those of the other staves under the same brace.
-std::vector<CLongPedalStepChunk*> CollectPedalSteps(const CMeasure& measure);
 
 } // namespace vx

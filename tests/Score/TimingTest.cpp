@@ -1,0 +1,266 @@
+// When notes begin, which bars do not add up, and which voice a note belongs to.
+
+#include "Score/Chunks/ChunkListManager.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Notes/ChordFixture.h"
+
+#include <string>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+using namespace duration;
+
+class LoadedRhythms : public UndoFixture
+{
+protected:
+    void SetUp() override { LoadListing("rhythms.txt"); }
+
+    std::vector<CDurationChunk*> ListChunks()
+    {
+        std::vector<CDurationChunk*> chunks;
+        for (const CMeasure* measure : Staff(0).GetMeasures()) {
+            for (CDurationChunk* chunk = nullptr; (chunk = measure->GetNextReadingChunk(chunk)) != nullptr;)
+                chunks.push_back(chunk);
+        }
+        return chunks;
+    }
+};
+
+TEST_F(LoadedRhythms, GetTheTimesThatAreWritten)
+{
+    std::string table = "\n";
+    for (const CDurationChunk* chunk : ListChunks()) {
+        table += QString::asprintf("%3d %6d %6d %5d %6d\n", chunk->GetMeasure()->GetIndex() + 1, chunk->GetStartTime(),
+                                   chunk->GetLength(false), chunk->GetVoice(), chunk->GetDynamicsSource()->GetVolume())
+                     .toStdString();
+    }
+    // A quarter note has 43008 units. The columns are bar, time, length, voice and the velocity in force.
+    EXPECT_EQ(table, R"(
+  1      0  64512     0     60
+  1      0  43008     1     60
+  1  43008  43008     1     60
+  1  64512  21504     0     60
+  2      0  21504     0     60
+  2  21504  21504     0     60
+  2  34407   8601     0     60
+  2  43008  14336     0     90
+  2  57344  14336     0     90
+  2  71680  14336     0     90
+  3      0   3584     0     90
+  3   3584   3584     0     90
+  3   7168  35840     0     90
+  3  43008  43008     0     90
+  3  43008  43008     1     90
+)");
+    for (const auto& bar : Manager().GetSystems())
+        EXPECT_FALSE(bar->AnyDurationError());
+    EXPECT_EQ(ListChunks()[3]->GetBeam()->GetPieces().size(), 2U);
+    EXPECT_EQ(Measure(0, 1).GetDurationDivisions() % 6, 0) << "for eighths and their triplets";
+}
+
+TEST_F(LoadedRhythms, FollowEditsOfEarlierElements)
+{
+    const auto lastChunk = [this] { return ListChunks().back(); };
+    CheckEach({
+        {"delete the triplet's bracket", [&] { Measure(0, 1).FindPiece(tags::Tuplet)->DeleteWithUndo(edit); },
+         [&] {
+             EXPECT_EQ(Measure(0, 1).GetContentLength(), QuarterNote * 5 / 2);
+             EXPECT_TRUE(Measure(0, 1).HasDurationError());
+         }},
+        {"delete the loud mark", [&] { lastChunk()->GetDynamicsSource()->DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetVolume(), 60); }},
+        {"delete the loud mark's bar", [&] { Bar(1).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetVolume(), 60); }},
+    });
+    EXPECT_FALSE(Measure(0, 1).HasDurationError());
+    EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetMeasure(), &Measure(0, 1));
+}
+
+class TimingTest : public ChordFixture
+{
+protected:
+    enum Sound
+    {
+        Sung,
+        Silent
+    };
+    struct Written
+    {
+        int place;
+        int32_t code;
+        int voice = 0;
+        Sound sound = Sung;
+        int dots = 0;
+    };
+
+    void Write(int staff, int bar, const std::vector<Written>& music)
+    {
+        for (const Written& written : music) {
+            CVerticalEventChunk& event = Event({staff, bar, written.place});
+            if (written.sound == Silent)
+                InsertRest(edit, event, written.voice, written.code);
+            else
+                InsertNote(edit, *GetOrInsertStem(edit, event, written.voice, written.code), NotePositionAt(4));
+            event.GetVoiceChunk(written.voice)->ChangeDots(edit, written.dots, false);
+        }
+    }
+
+    /// Returns one sign for each measure, staff after staff.
+    std::string ListMarks()
+    {
+        std::string marks;
+        for (int staff : {0, 1}) {
+            for (const CMeasure* measure : Staff(staff).GetMeasures())
+                marks += measure->HasDurationError() ? '!' : '.';
+        }
+        return marks;
+    }
+};
+
+TEST_F(TimingTest, OnlyBarsThatDoNotAddUpAreMarked)
+{
+    const struct
+    {
+        const char* name;
+        int beats;
+        std::vector<Written> music;
+        bool marked;
+    } cases[] = {
+        {"full", 4, {{0, Half, 0, Sung, 1}, {12, Quarter}}, false},
+        {"too short", 4, {{0, Half}, {8, Quarter, 0, Sung, 1}}, true},
+        {"too long", 3, {{0, Half}, {8, Half}}, true},
+        {"whole rest in a shorter bar", 3, {{7, Whole, 0, Silent}}, false},
+        {"whole rest in a longer bar", 5, {{7, Whole, 0, Silent}}, false},
+        {"whole note in a shorter bar", 3, {{0, Whole}}, true},
+        {"whole rest and a note", 5, {{0, Whole, 0, Silent}, {12, Quarter}}, false},
+        {"second voice ends early", 4, {{0, Whole}, {0, Half, 1}}, true},
+        {"second voice enters late", 4, {{0, Half}, {8, Half}, {8, Half, 1}}, false},
+        {"second voice has a gap",
+         3,
+         {{0, Quarter}, {0, Quarter, 1}, {4, Quarter}, {8, Quarter}, {8, Quarter, 1}},
+         true},
+        {"one rest for two voices",
+         3,
+         {{0, Quarter}, {0, Quarter, 1}, {4, Quarter, 0, Silent}, {8, Quarter}, {8, Quarter, 1}},
+         false},
+        {"half rest amid its time", 2, {{0, Quarter}, {2, Half, 1, Silent}, {4, Quarter}}, false},
+    };
+    for (const auto& row : cases) {
+        {
+            const EditLevel step(edit, undo::Properties);
+            Bar(1).SetTimeSignatureWithUndo(edit, row.beats, 4);
+            Write(0, 1, row.music);
+        }
+        EXPECT_EQ(ListMarks(), row.marked ? ".!.........." : "............") << row.name;
+        history.Undo();
+        EXPECT_EQ(ListMarks(), "............") << row.name;
+    }
+}
+
+TEST_F(TimingTest, TupletsThatDivideUnevenlyStillFillTheBar)
+{
+    for (int place = 0; place < 5; ++place)
+        Chord({0, 0, place}, Quarter, {4});
+    EXPECT_TRUE(Measure(0, 0).HasDurationError());
+    CreateTuplet(edit, Before({0, 0, 0}), After({0, 0, 4})).SetTupletRatioWithText(edit, 5, 4);
+    EXPECT_LT(Measure(0, 0).GetContentLength(), 4 * QuarterNote);
+    EXPECT_FALSE(Measure(0, 0).HasDurationError());
+}
+
+TEST_F(TimingTest, AnotherMetreChecksAllItsBarsAnew)
+{
+    Write(0, 0, {{0, Whole}});
+    Write(1, 4, {{0, Half, 0, Sung, 1}});
+    EXPECT_EQ(ListMarks(), "..........!.");
+    CheckEach({{"three beats", [&] { Bar(0).SetTimeSignatureWithUndo(edit, 3, 4); },
+                [&] { EXPECT_EQ(ListMarks(), "!..........."); }}});
+    EXPECT_EQ(ListMarks(), "..........!.");
+}
+
+TEST_F(TimingTest, WithoutAMetreTheStavesAreHeldAgainstEachOther)
+{
+    Bar(0).GetTimeSignature()->DeleteWithUndo(edit);
+    Write(0, 0, {{0, Whole}, {8, Quarter}});
+    Write(1, 0, {{0, Whole}, {8, Quarter}});
+    Write(0, 1, {{0, Half}});
+    Write(1, 1, {{0, Quarter}});
+    Write(0, 2, {{0, Quarter}});
+    Write(1, 2, {{0, Half}});
+    EXPECT_EQ(ListMarks(), ".!!....!!...");
+    EXPECT_EQ(Bar(0).GetContentLength(), 5 * QuarterNote);
+}
+
+TEST_F(TimingTest, TimesLieBetweenTheEventsAroundThem)
+{
+    Write(0, 1, {{2, Half}, {4, Half}});
+    const CMeasure& measure = Measure(0, 1);
+    const int32_t first = PositionOf({0, 1, 2});
+    const int32_t second = PositionOf({0, 1, 4});
+    for (const auto convert : {&CMeasure::TimeToPosition, &CMeasure::TimeToSymbolPosition}) {
+        EXPECT_EQ((measure.*convert)(QuarterNote), (first + second) / 2);
+        EXPECT_EQ((measure.*convert)(2 * QuarterNote), second);
+        EXPECT_EQ((measure.*convert)(3 * QuarterNote), (second + MeasureWidth) / 2);
+    }
+    EXPECT_EQ(measure.TimeToPosition(0), first);
+    EXPECT_EQ(measure.TimeToSymbolPosition(0), 0);
+    EXPECT_EQ(InsertDynamic(edit, Measure(0, 1), 5, second).GetTime(), 2 * QuarterNote);
+}
+
+TEST_F(TimingTest, VoicesGoOnWhereTheyEnded)
+{
+    // All three are written into the first free voice, and the lower one first.
+    CStemChunk& low = Chord({0, 0, 0}, Half, {0}, Down);
+    CStemChunk& high = Chord({0, 0, 0}, Whole, {8});
+    CStemChunk& next = Chord({0, 0, 8}, Half, {1}, Down);
+    CheckInTurn({{"assign voices", [&] { Measure(0, 0).UpdateVoices(edit); },
+                  [&] {
+                      EXPECT_EQ(high.GetVoice(), 0);
+                      EXPECT_EQ(low.GetVoice(), 1);
+                      EXPECT_EQ(next.GetVoice(), 1);
+                      EXPECT_EQ(next.GetStartTime(), 2 * QuarterNote);
+                      EXPECT_FALSE(Measure(0, 0).HasDurationError());
+                  }}});
+}
+
+TEST_F(TimingTest, AFixedVoiceTakesItsBeamAlongAndStays)
+{
+    Chord({0, 0, 14}, Eighth, {2}).JoinBeamNext(edit);
+    CStemChunk& downbeat = Chord({0, 1, 0}, Eighth, {3});
+    downbeat.JoinBeamPrevious(edit);
+    ASSERT_TRUE(downbeat.HasBeam());
+    CheckInTurn({{"third voice",
+                  [&] {
+                      Stem({0, 0, 14}).ChangeVoice(edit, 2);
+                      Measure(0, 0).UpdateVoices(edit);
+                  },
+                  [&] {
+                      EXPECT_NE(Event({0, 0, 14}).GetVoiceChunk(2), nullptr);
+                      EXPECT_EQ(downbeat.GetVoice(), 2);
+                  }}});
+}
+
+TEST_F(TimingTest, ASelectionIsNarrowedAndSortedForACommand)
+{
+    CStemChunk& late = Chord({0, 1, 0}, Whole, {9});
+    CStemChunk& elsewhere = Chord({1, 0, 0}, Whole, {20});
+    CStemChunk& early = Chord({0, 0, 8}, Whole, {-2});
+    CStemListManager stems;
+    EXPECT_EQ(stems.CollectChunks({&late, &Rest({0, 0, 0}, Half), &elsewhere, &early}), 3U);
+    EXPECT_EQ(stems.KeepStaff(Staff(0)), 2U);
+    stems.Sort();
+    EXPECT_EQ(stems.GetChunks(), (std::vector{&early, &late}));
+    EXPECT_EQ(stems.GetHighestTop(), late.GetTop());
+    EXPECT_EQ(stems.GetLowestBottom(), early.GetBottom());
+}
+
+} // namespace
+
+} // namespace vx
