@@ -1,5 +1,6 @@
 // What pedal lines and rubato marks do to playback. A quarter note lasts 120 ticks.
 
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiFixture.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
