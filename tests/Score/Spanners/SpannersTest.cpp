@@ -14,9 +14,13 @@
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 #include "StoredPicture.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -66,6 +70,8 @@ protected:
             Chord({staff, bar, 8}, Half, {3});
         }
     }
+
+    void WriteAllKinds();
 
     /// Gives all values that its kind has another content than a new one.
     void ChangeEverything(CLongChunkData& spanner)
@@ -334,7 +340,7 @@ TEST_F(SpannersTest, CopiesOnAnotherStaffAreTheOriginalsMoved)
                   }}});
 }
 
-TEST_F(SpannersTest, LookAsTheyAreEngraved)
+void SpannersTest::WriteAllKinds()
 {
     for (int bar : {0, 1, 2, 3}) {
         Chord({0, bar, 0}, Half, {1 + bar, 3 + bar, 5 + bar});
@@ -377,9 +383,59 @@ TEST_F(SpannersTest, LookAsTheyAreEngraved)
     chord.SetBarreEnd(0, 5);
     chord.SetStringFret(1, 3, CGuitarChunkData::Finger);
     CGuitarChordChunk::Insert(edit, Measure(0, 0), PositionOf({0, 0, 8}), chord);
+}
 
+TEST_F(SpannersTest, LookAsTheyAreEngraved)
+{
+    WriteAllKinds();
     const QImage page = PagePrinter(score, 150).Render(0);
     EXPECT_TRUE(MatchesStoredPicture(page.copy(0, 0, page.width(), page.height() * 6 / 11), "lines-and-dynamics"));
+}
+
+TEST_F(SpannersTest, EachHandleFollowsTheMouse)
+{
+    WriteAllKinds();
+    const auto layOut = [&] {
+        Part().Paginate(false);
+        std::vector<PaintItem*> handles;
+        for (const SystemLine* system : Part().CollectLines()) {
+            for (const auto& line : system->GetStaffLines()) {
+                line->BuildHandles();
+                for (PaintItem* handle : line->GetHandles()) {
+                    const CChunk& chunk = handle->GetChunk();
+                    if (dynamic_cast<const CLongChunk*>(&chunk) != nullptr || chunk.tag == tags::PedalStep ||
+                        chunk.tag == tags::Arpeggio)
+                        handles.push_back(handle);
+                }
+            }
+        }
+        return handles;
+    };
+
+    const Bytes start = Store();
+    const size_t count = layOut().size();
+    ASSERT_GE(count, 24U) << "two for each of the eight lines and four beams";
+    for (size_t index = 0; index < count; ++index) {
+        PaintItem& handle = *layOut()[index];
+        const HandleKey key = handle.GetKey();
+        const CPoint goal(handle.x + ((handle.value & PaintItem::Horizontally) != 0 ? 300 : 0),
+                          handle.y + ((handle.value & PaintItem::Vertically) != 0 ? HeightOfStep : 0));
+        SCOPED_TRACE(testing::Message() << "tag " << std::hex << handle.GetChunk().tag << ", kind " << key.kind);
+        {
+            const EditLevel level(edit, undo::Properties);
+            handle.DragTo(handle.GetStaffLine().GetRect().left + goal.x, goal.y, edit);
+        }
+
+        const std::vector<PaintItem*> handles = layOut();
+        ASSERT_EQ(handles.size(), count);
+        const auto moved =
+            std::find_if(handles.begin(), handles.end(), [&](auto* one) { return one->GetKey() == key; });
+        ASSERT_NE(moved, handles.end());
+        EXPECT_NEAR((*moved)->x, goal.x, 2);
+        EXPECT_EQ((*moved)->y, goal.y);
+        history.Undo();
+        ASSERT_TRUE(Store() == start);
+    }
 }
 
 } // namespace
