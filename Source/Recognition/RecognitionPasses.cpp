@@ -2,20 +2,48 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/PageRecognizer.h"
+#include "Recognition/neural/ImageOperations.h"
+#include "Recognition/neural/PageImage.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
+#include "Recognition/signatures/ClefDetection.h"
 
 #include <QScopeGuard>
 
 namespace vx {
 
-bool CPageRecognizer::RecognizePage(const RecogPageRequest&, CProgressInterface& progress)
+namespace {
+
+/// The page as the networks want it: dark ink on white paper.
+std::shared_ptr<trevakin::Image> EngineImage(const RecogPageRequest& request, const CRunLengthImage& runs)
 {
+    const auto image =
+        std::make_shared<trevakin::Image>(request.grey ? trevakin::ImageOfPage(*request.grey) : MakePageInkImage(runs));
+    if (request.grey && trevakin::IsPageMostlyDark(*image))
+        trevakin::InvertGreyImage(*image);
+    return image;
+}
+
+} // namespace
+
+bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressInterface& progress)
+{
+    trevakin::Trevakin engine;
+    engine.SetPageImage(EngineImage(request, image));
+    engine.LoadNets();
+    symbols.engine = &engine;
+    symbols.SetUpStaffGeometry();
+
     struct Pass
     {
         const char* name;
         std::function<void()> run;
     };
     const Pass passes[] = {
-        {"geometry", [&] { symbols.SetUpStaffGeometry(); }},
+        {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
+        {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
+        {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
+        {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
     };
 

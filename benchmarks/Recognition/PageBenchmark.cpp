@@ -1,5 +1,6 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/notes/CandidateSelection.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
 
@@ -56,6 +57,16 @@ void Barlines(benchmark::State& state)
     }
 }
 BENCHMARK(Barlines)->Unit(benchmark::kMillisecond);
+
+void SelectAmongHundredCandidates(benchmark::State& state)
+{
+    std::vector<ScoredCandidate> candidates;
+    for (int i = 0; i < 100; ++i) // two columns of heads along a stem
+        candidates.push_back({600 + i * 37 % 300, {CPoint(i % 2 * 24, i), CSize(24, 20)}});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(SelectCandidates(candidates));
+}
+BENCHMARK(SelectAmongHundredCandidates)->Unit(benchmark::kMillisecond);
 
 void WholePage(benchmark::State& state, const char* name)
 {

@@ -20,11 +20,7 @@ PageReading Read(ToolkitImage page)
     return reading;
 }
 
-PageReading Expected(const QString& name)
-{
-    QFile file(QStringLiteral(TEST_DATA "/pages/%1.bars").arg(name));
-    return PageReading::FromText(file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "");
-}
+PageReading Expected(const QString& name) { return PageReading::Expected(TEST_DATA "/pages/" + name.toStdString()); }
 
 /// A word for each staff: what joins it to the next one.
 std::string Links(const std::string& page, int staffCount)
@@ -47,9 +43,9 @@ class CleanPage : public testing::TestWithParam<const char*>
 
 TEST_P(CleanPage, HasAllItsStavesAndBarlines)
 {
-    const std::string expected = Expected(QLatin1String(GetParam())).ToText();
+    const std::string expected = Expected(QLatin1String(GetParam())).BarsText();
     ASSERT_NE(expected, "");
-    EXPECT_EQ(Read(TestPage(GetParam())).ToText(), expected);
+    EXPECT_EQ(Read(TestPage(GetParam())).BarsText(), expected);
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, CleanPage,
@@ -67,6 +63,29 @@ TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
     EXPECT_GE(total.systems.Percent(), 99.5);
     EXPECT_GE(total.barlines.Percent(), 98);
     EXPECT_GE(total.kinds.Percent(), 95);
+    EXPECT_GE(total.clefs.Percent(), 98);
+    EXPECT_GE(total.keys.Percent(), 97);
+}
+
+class SignaturePage : public testing::TestWithParam<const char*>
+{};
+
+TEST_P(SignaturePage, HasAllItsClefsKeysAndTimes)
+{
+    const std::string expected = Expected(QLatin1String(GetParam())).SignsText();
+    ASSERT_NE(expected, "");
+    EXPECT_EQ(Read(TestPage(GetParam())).SignsText(), expected);
+}
+
+INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
+                         testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes",
+                                         "percussion"));
+
+TEST(PageRecognizer, ReadsTimeSignaturesAndAnnouncedOnesOnlyOnce)
+{
+    const Tally times = PageScore::Of(Expected(QStringLiteral("times")), Read(TestPage("times"))).times;
+    EXPECT_GE(times.right, 36) << "the network does not know the number 1, which three of the 39 have";
+    EXPECT_EQ(times.invented, 0);
 }
 
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
@@ -75,7 +94,7 @@ TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
         CGear gear;
         gear.SetPageImage(TestPage(name));
         gear.RotatePage(degrees, true);
-        EXPECT_EQ(Read(std::move(gear.GetPage())).ToText(), Expected(QLatin1String(name)).ToText()) << name;
+        EXPECT_EQ(Read(std::move(gear.GetPage())).BarsText(), Expected(QLatin1String(name)).BarsText()) << name;
     }
 }
 

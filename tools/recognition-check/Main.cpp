@@ -17,9 +17,9 @@ namespace {
 
 const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER] FILE-OR-FOLDER...
 
-Prints for each page the staves, systems, barlines and kinds of barlines that were found, and that NAME.bars
-beside it expects. NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
-  --show    also prints what was found, system by system
+Prints for each page the staves, systems, barlines, their kinds, and the clefs, key and time signatures that were
+found, and that NAME.bars and NAME.signs beside it expect. NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
+  --show    also prints what was found, system by system and staff by staff
   --turn    turns the pages first
   --paint   writes a picture of what each pass has found into the folder
 )";
@@ -75,20 +75,16 @@ PageReading ReadFile(const QFileInfo& file, const Options& options)
                 picture.save(QDir(options.paintFolder).filePath(name), nullptr, 80);
         });
         all.systems.insert(all.systems.end(), reading.systems.begin(), reading.systems.end());
+        all.signs.insert(all.signs.end(), reading.signs.begin(), reading.signs.end());
     }
     return all;
-}
-
-PageReading Expectation(const QFileInfo& page)
-{
-    QFile file(page.dir().filePath(page.baseName() + QStringLiteral(".bars")));
-    return PageReading::FromText(file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "");
 }
 
 void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
 {
     std::printf("%-32s", name.c_str());
-    for (const Tally& tally : {score.staves, score.systems, score.barlines, score.kinds}) {
+    for (const Tally& tally :
+         {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times}) {
         if (inPercent)
             std::printf(" %10.1f %%", tally.Percent());
         else
@@ -112,14 +108,16 @@ int main(int argc, char** argv)
     if (!options.paintFolder.isEmpty())
         QDir().mkpath(options.paintFolder);
 
-    std::printf("%-32s %12s %12s %12s %12s\n", "right/expected +invented", "staves", "systems", "barlines", "kinds");
+    std::printf("%-32s %12s %12s %12s %12s %12s %12s %12s\n", "right/expected +invented", "staves", "systems",
+                "barlines", "kinds", "clefs", "keys", "times");
     std::map<std::string, PageScore> totals;
     for (const QFileInfo& file : options.files) {
-        const PageReading found = ReadFile(file, options), expected = Expectation(file);
+        const PageReading found = ReadFile(file, options),
+                          expected = PageReading::Expected(file.dir().filePath(file.baseName()).toStdString());
         const PageScore score = PageScore::Of(expected, found);
         PrintScore(file.fileName().toStdString(), score, false);
         if (options.show)
-            std::fputs(found.ToText().c_str(), stdout);
+            std::fputs((found.BarsText() + found.SignsText()).c_str(), stdout);
         if (!expected.systems.empty())
             totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
     }

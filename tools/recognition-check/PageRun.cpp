@@ -4,6 +4,8 @@
 #include "ImageEditor/ImageRotation.h"
 #include "Recognition/page/PagePreparation.h"
 
+#include <fstream>
+#include <map>
 #include <sstream>
 
 namespace vx {
@@ -38,6 +40,45 @@ Tally Compare(const std::vector<std::string>& expected, const std::vector<std::s
     return {int(expected.size()), CommonLength(expected, found), std::max(0, int(found.size() - expected.size()))};
 }
 
+std::string FileText(const std::string& path)
+{
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+std::vector<std::string> SignsOfStaff(const CLocMgrSet& set, int staff)
+{
+    const char* const clefWords[] = {"", "G", "F", "C2", "C3", "C4", "", "", "", "", "drum"};
+    std::multimap<int, std::string> byColumn;
+    for (int i = 0; i < set.clefs.GetCount(); ++i)
+        if (const auto& clef = set.clefs.GetAt(i); clef.staff == staff)
+            byColumn.emplace(clef.rect.left, clefWords[clef.value & ClefCode::KindBits]);
+    for (int i = 0; i < set.keySignatures.GetCount(); ++i)
+        if (const auto& key = set.keySignatures.EntryAt(i); key.staff == staff)
+            byColumn.emplace(key.rect.left, std::to_string(key.Count()) + (key.Count() == 0 ? ""
+                                                                           : key.flat       ? "b"
+                                                                                            : "#"));
+    for (int i = 0; i < set.timeSignatures.GetCount(); ++i) {
+        const auto& time = set.timeSignatures.EntryAt(i);
+        const std::string numbers = std::to_string(time.numerator) + "/" + std::to_string(time.denominator);
+        if (set.SystemOfStaff(time.staff).first == staff && !set.timeSignatures.IsTrailingCourtesy(time))
+            byColumn.emplace(time.rect.left, numbers == "0/4" ? "C" : numbers == "0/2" ? "cut" : numbers);
+    }
+    std::vector<std::string> signs;
+    for (const auto& [column, word] : byColumn)
+        signs.push_back(word);
+    return signs;
+}
+
+/// The tally that a sign counts for.
+Tally PageScore::*KindOfSign(const std::string& word)
+{
+    if (word == "C" || word == "cut" || word.find('/') != std::string::npos)
+        return &PageScore::times;
+    return std::isdigit(word[0]) ? &PageScore::keys : &PageScore::clefs;
+}
+
 } // namespace
 
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
@@ -65,6 +106,8 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
     const StaffTable& table = recognizer.Staves();
     const CLocMgrBarline& barlines = recognizer.Symbols().barlines;
     PageReading reading;
+    for (int staff = 0; staff < recognizer.Symbols().StaffCount(); ++staff)
+        reading.signs.push_back(SignsOfStaff(recognizer.Symbols(), staff));
     for (const StaffRange& range : table.Systems()) {
         System& system = reading.systems.emplace_back();
         for (int i = range.first; i < range.end; ++i)
@@ -84,17 +127,35 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
     return reading;
 }
 
-PageReading PageReading::FromText(const std::string& text)
+PageReading PageReading::Expected(const std::string& path)
+{
+    return FromText(FileText(path + ".bars"), FileText(path + ".signs"));
+}
+
+PageReading PageReading::FromText(const std::string& bars, const std::string& signs)
 {
     PageReading reading;
-    std::istringstream stream(text);
+    std::istringstream stream(bars), signLines(signs);
+    for (std::string line; std::getline(signLines, line);)
+        reading.signs.push_back(Words(line));
     for (std::string line; std::getline(stream, line);)
         if (const size_t tab = line.find('\t'); tab != std::string::npos)
             reading.systems.push_back({line.substr(0, tab), Words(line.substr(tab))});
     return reading;
 }
 
-std::string PageReading::ToText() const
+std::string PageReading::SignsText() const
+{
+    std::string text;
+    for (const std::vector<std::string>& staff : signs) {
+        for (size_t i = 0; i < staff.size(); ++i)
+            text += (i == 0 ? "" : " ") + staff[i];
+        text += "\n";
+    }
+    return text;
+}
+
+std::string PageReading::BarsText() const
 {
     std::string text;
     for (const System& system : systems) {
@@ -132,12 +193,24 @@ PageScore PageScore::Of(const PageReading& expected, const PageReading& found)
         score.barlines += {kinds.expected, both, kinds.invented};
         score.kinds += {both, kinds.right, 0};
     }
+    for (size_t staff = 0; staff < expected.signs.size(); ++staff)
+        for (const auto kind : {&PageScore::clefs, &PageScore::keys, &PageScore::times}) {
+            const auto signsOf = [&](const PageReading& reading) {
+                std::vector<std::string> signs;
+                if (staff < reading.signs.size())
+                    std::copy_if(reading.signs[staff].begin(), reading.signs[staff].end(), std::back_inserter(signs),
+                                 [&](const std::string& word) { return KindOfSign(word) == kind; });
+                return signs;
+            };
+            score.*kind += Compare(signsOf(expected), signsOf(found));
+        }
     return score;
 }
 
 void PageScore::operator+=(const PageScore& other)
 {
     staves += other.staves, systems += other.systems, barlines += other.barlines, kinds += other.kinds;
+    clefs += other.clefs, keys += other.keys, times += other.times;
 }
 
 } // namespace vx

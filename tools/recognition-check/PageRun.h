@@ -20,11 +20,16 @@ struct PageReading
         std::vector<std::string> bars; ///< the barline at the end of each: | || |. .|: :|. :|.|:
     };
     std::vector<System> systems;
+    /// For each staff its clefs (G F C2 C3 C4 drum), keys (3# 2b 0) and times (3/4 C cut), from left to right.
+    std::vector<std::vector<std::string>> signs;
 
     static PageReading Of(const CPageRecognizer& recognizer);
     /// A line for each system: its staves, a tab, its barlines.
-    static PageReading FromText(const std::string& text);
-    std::string ToText() const;
+    static PageReading FromText(const std::string& bars, const std::string& signs = {});
+    /// From NAME.bars and NAME.signs, which has a line for each staff.
+    static PageReading Expected(const std::string& pathWithoutEnding);
+    std::string BarsText() const;
+    std::string SignsText() const;
 };
 
 /// How much of what was expected has been found.
@@ -44,7 +49,7 @@ struct Tally
 
 struct PageScore
 {
-    Tally staves, systems, barlines, kinds;
+    Tally staves, systems, barlines, kinds, clefs, keys, times;
 
     static PageScore Of(const PageReading& expected, const PageReading& found);
     void operator+=(const PageScore& other);

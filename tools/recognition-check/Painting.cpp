@@ -13,7 +13,7 @@ namespace {
 
 void Mark(QPainter& painter, const CRect& rect, QColor colour)
 {
-    colour.setAlpha(150);
+    colour.setAlpha(110);
     painter.fillRect(rect.ToQRect(), colour);
 }
 
@@ -79,10 +79,26 @@ void PaintBarlines(QPainter& painter, const CPageRecognizer& recognizer)
     }
 }
 
+/// Clefs green, times orange, sharps and flats blue, the naturals of a cancellation red.
+void PaintSignatures(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const CLocMgrSet& set = recognizer.Symbols();
+    for (int i = 0; i < set.clefs.GetCount(); ++i)
+        Mark(painter, set.clefs.GetAt(i).rect, Qt::green);
+    for (int i = 0; i < set.timeSignatures.GetCount(); ++i)
+        for (const CRect& element : set.timeSignatures.EntryAt(i).elements)
+            Mark(painter, element, QColor(255, 140, 0));
+    for (int i = 0; i < set.keySignatures.GetCount(); ++i) {
+        for (const CRect& accidental : set.keySignatures.EntryAt(i).accidentals)
+            Mark(painter, accidental, Qt::blue);
+        for (const CRect& natural : set.keySignatures.EntryAt(i).naturals)
+            Mark(painter, natural, Qt::red);
+    }
+}
+
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},
-    {"strokes", PaintStrokes},
-    {"barlines", PaintBarlines},
+    {"staves", PaintStaves},    {"strokes", PaintStrokes}, {"clefs", PaintSignatures},
+    {"times", PaintSignatures}, {"keys", PaintSignatures}, {"barlines", PaintBarlines},
 };
 
 } // namespace

@@ -11,6 +11,7 @@ void CLocMgrSet::ResetPage()
     for (CLocMgr* manager : managers)
         manager->RemoveAll();
     staffData.clear();
+    engine = nullptr;
 }
 
 void CLocMgrSet::ClipToPage(XYWHRect& box) const
@@ -89,9 +90,26 @@ std::vector<int> CLocMgrSet::StavesOverlapping(const XYWHRect& box) const
 {
     std::vector<int> met;
     for (const auto& staff : staffData)
-        if (OverlapsStaff(*staff, box))
+        if (staff->OverlapsStaff(box))
             met.push_back(staff->staffIndex);
     return met;
+}
+
+StaffRange CLocMgrSet::SystemOfStaff(int staff) const
+{
+    for (const StaffRange& system : staves.Systems())
+        if (system.Contains(staff))
+            return system;
+    throw CLocExc_BadNumStave(staff);
+}
+
+void CLocMgrSet::RemoveStemRecord(int staff, int stem) { StaffData(staff).RemoveStemAt(stem); }
+
+void CLocMgrSet::RemoveStemsUnder(int staff, const CRect& rect)
+{
+    for (int stem = StaffData(staff).StemCount() - 1; stem >= 0; --stem)
+        if (RectIntersectionArea(RectToXYWH(StemRecordOf(staff, stem).stemRect), RectToXYWH(rect)) > 0)
+            RemoveStemRecord(staff, stem);
 }
 
 int CLocMgrSet::StaffGapY(int staff, int x) const

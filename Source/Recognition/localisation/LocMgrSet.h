@@ -2,9 +2,15 @@
 
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
+#include "Recognition/signatures/LocMgrKeySign.h"
+#include "Recognition/signatures/LocMgrTimeSign.h"
 #include "Recognition/staves/LocMgrBarline.h"
 
 namespace vx {
+
+namespace trevakin {
+class Trevakin;
+}
 
 /// Everything that has been located on a page, by kind and by staff. Each page recogniser owns one and empties it
 /// between pages; the passes look staves up in it and leave in it what they find.
@@ -44,11 +50,21 @@ public:
     StaffLocData* NearestStaff(const CRect& rect) const;
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;
     int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
+    StaffRange SystemOfStaff(int staff) const;
     int MedianLineInk(const StaffRecord& staff) const;
+
+    // Their stems
+    CLocStem& StemRecordOf(int staff, int stem) const { return StaffData(staff).StemRecordAt(stem); }
+    void RemoveStemRecord(int staff, int stem);
+    void RemoveStemsUnder(int staff, const CRect& rect);
+
+    const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
     // Its symbols
     CLocMgrBarline barlines{*this};
     CLocMgrClef clefs{*this};
+    CLocMgrKeySign keySignatures{*this};
+    CLocMgrTimeSign timeSignatures{*this};
     CLocMgrJumps jumps{*this};
     CLocMgrMultiMeasureRests multiMeasureRests{*this};
     CLocMgrMeasureRepeat measureRepeats{*this};

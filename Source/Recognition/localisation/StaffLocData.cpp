@@ -1,13 +1,92 @@
 #include "Recognition/localisation/StaffLocData.h"
 
+#include "Recognition/localisation/LocExc.h"
+
 namespace vx {
 
-bool OverlapsStaff(const StaffLocData& staff, const XYWHRect& box)
+namespace {
+
+XYWHRect BandAt(const StaveParams& staff, int x)
 {
-    const StaffRecord& record = *staff.context.record;
-    const StaffSegment lines = StaffLinesAt(record, box.CentreX());
-    return RectIntersectionArea(box,
-                                {record.xStart, lines.Top(), record.xEnd - record.xStart + 1, lines.Height() + 1}) > 0;
+    const StaffSegment lines = staff.LinesAt(x);
+    return {staff.record->xStart, lines.Top(), staff.record->xEnd - staff.record->xStart + 1, lines.Height() + 1};
+}
+
+} // namespace
+
+CLocStem& StaffLocData::StemRecordAt(int index)
+{
+    if (index < 0 || index >= StemCount())
+        throw CLocExc_BadNumStem(index);
+    return stems[index];
+}
+
+void StaffLocData::InsertStemAt(int index, const CLocStem& stem)
+{
+    if (index < 0 || index > StemCount())
+        throw CLocExc_BadNumStem(index);
+    if (StemCount() == MostStems)
+        throw CLocExc_NoEmptyStem();
+    stems.insert(stems.begin() + index, stem);
+}
+
+int StaffLocData::InsertSharedStem(CLocStem& stem)
+{
+    if (StemCount() == MostStems)
+        return -1;
+    stem.shared = true;
+    const auto isLeftOfIt = [&](const CLocStem& other) { return other.stemRect.left < stem.stemRect.left; };
+    const int index = int(std::find_if(stems.begin(), stems.end(), isLeftOfIt) - stems.begin());
+    InsertStemAt(index, stem);
+    return index;
+}
+
+void StaffLocData::RemoveStemAt(int index)
+{
+    StemRecordAt(index);
+    stems.erase(stems.begin() + index);
+}
+
+std::vector<CLocStem*> StaffLocData::StemOrder()
+{
+    std::vector<CLocStem*> order;
+    for (std::vector<CLocStem>* list : {&stems, &extraStems})
+        for (CLocStem& stem : *list)
+            order.push_back(&stem);
+    std::stable_sort(order.begin(), order.end(), [](auto a, auto b) { return a->stemRect.left > b->stemRect.left; });
+    return order;
+}
+
+CLocNote* StaffLocData::FindNoteAtPosition(CPoint point)
+{
+    const int position = StaffPositionOf(context, {point, point});
+    const std::vector<CLocStem*> order = StemOrder();
+    for (auto stem = order.rbegin(); stem != order.rend(); ++stem) {
+        if ((*stem)->stemRect.left <= point.x)
+            continue;
+        if ((*stem)->notesRect.left > point.x + 3 * context.Space())
+            break;
+        for (CLocNote& note : (*stem)->notes)
+            if (note.position == position)
+                return &note;
+    }
+    return nullptr;
+}
+
+bool StaffLocData::InStaffBand(const CRect& rect, int margin) const
+{
+    const StaffSegment lines = context.LinesAt(rect.Center().x);
+    return rect.top >= lines.Top() - margin && rect.bottom <= lines.Bottom() + margin;
+}
+
+bool StaffLocData::OverlapsStaff(const XYWHRect& box) const
+{
+    return RectIntersectionArea(box, BandAt(context, box.CentreX())) > 0;
+}
+
+int StaffLocData::DistanceToStaff(const XYWHRect& box) const
+{
+    return VerticalGap(box, BandAt(context, box.CentreX()));
 }
 
 } // namespace vx

@@ -51,6 +51,33 @@ double Determinant(Column3 a, Column3 b, Column3 c)
 
 } // namespace
 
+int Profile::Sum(Span span) const
+{
+    int sum = 0;
+    for (int i = span.first; i < span.end; ++i)
+        sum += (*this)[i];
+    return sum;
+}
+
+int Profile::Mean(Span span) const { return span.IsEmpty() ? 0 : (Sum(span) + span.Length() / 2) / span.Length(); }
+
+int Profile::Min(Span span) const
+{
+    int least = span.IsEmpty() ? 0 : (*this)[span.first];
+    for (int i = span.first; i < span.end; ++i)
+        least = std::min(least, (*this)[i]);
+    return least;
+}
+
+int Profile::IndexOfMax(Span span) const
+{
+    int best = span.first;
+    for (int i = span.first; i < span.end; ++i)
+        if ((*this)[i] > (*this)[best])
+            best = i;
+    return best;
+}
+
 int Profile::LastAtLeast(int threshold) const
 {
     int i = Size() - 1;

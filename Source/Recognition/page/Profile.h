@@ -36,6 +36,13 @@ struct Profile : ProfileStats
     /// What was not measured is 0, so a test may look beyond both ends.
     int operator[](int index) const { return index >= 0 && index < Size() ? counts[index] : 0; }
 
+    // Of a span; 0 for an empty one
+    int Sum(Span span) const;
+    int Mean(Span span) const; ///< rounded
+    int Min(Span span) const;
+    int Max(Span span) const { return span.IsEmpty() ? 0 : (*this)[IndexOfMax(span)]; }
+    int IndexOfMax(Span span) const; ///< the first of equals
+
     // Searching from the end; -1 when there is no such count
     int LastAtLeast(int threshold) const;
     int LastBelow(int threshold) const;

@@ -203,6 +203,37 @@ const Profile& CRunLengthImage::ColumnProfile(const Rect16& rect, Profile& buffe
     return buffer;
 }
 
+Profile CRunLengthImage::Rows(const Rect16& rect) const
+{
+    Profile profile;
+    int* counts = Emptied(profile, rect.Height());
+    if (!rect.IsEmpty())
+        static_cast<ProfileStats&>(profile) = Measure(rows, rect.top, profile.Size(), rect.left, rect.right, counts);
+    return profile;
+}
+
+Profile CRunLengthImage::Columns(const Rect16& rect) const
+{
+    Profile profile;
+    int* counts = Emptied(profile, rect.Width());
+    if (!rect.IsEmpty())
+        static_cast<ProfileStats&>(profile) =
+            Measure(columns, rect.left, profile.Size(), rect.top, rect.bottom, counts);
+    return profile;
+}
+
+Run CRunLengthImage::BlackRunFrom(int x, int y) const
+{
+    const Run run = RowRunAt(std::max(x, 0), y);
+    return run.black ? run : RowRunAt(run.end, y);
+}
+
+Run CRunLengthImage::BlackRunUpTo(int x, int y) const
+{
+    const Run run = RowRunAt(std::min(x, Width() - 1), y);
+    return run.black ? run : RowRunAt(run.start - 1, y);
+}
+
 int CRunLengthImage::BlackCount(const Rect16& rect) const
 {
     return (rect.Width() < rect.Height() ? ColumnProfile(rect) : RowProfile(rect)).total;

@@ -127,6 +127,9 @@ public:
     // The run, black or white, that holds a pixel
     Run RowRunAt(int x, int y) const { return rows.RunAt(y, x); }
     Run ColumnRunAt(int x, int y) const { return columns.RunAt(x, y); }
+    // The black run that holds a pixel, or else the next one in a direction; an empty one when there is none
+    Run BlackRunFrom(int x, int y) const;
+    Run BlackRunUpTo(int x, int y) const;
     bool IsBlack(int x, int y) const { return rows.RunAt(y, x).black; }
 
     /// Calls visit with every black run that meets the rows from top to bottom - 1.
@@ -154,6 +157,10 @@ public:
     ProfileStats ColumnProfile(const Rect16& rect) const;
     const Profile& RowProfile(const Rect16& rect, Profile& buffer) const;
     const Profile& ColumnProfile(const Rect16& rect, Profile& buffer) const;
+
+    // The same by value; here only what lies outside the page is white
+    Profile Rows(const Rect16& rect) const;
+    Profile Columns(const Rect16& rect) const;
 
     int BlackCount(const Rect16& rect) const;
     int BlackCount(const XYWHRect& box) const { return BlackCount(RectFromXYWH(box)); }

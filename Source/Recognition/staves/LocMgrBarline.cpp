@@ -79,6 +79,17 @@ void CLocMgrBarline::AddSorted(int staff, const CRect& rect, bool markerOnly, Ba
     records.insert(place, std::move(record));
 }
 
+void CLocMgrBarline::RemoveBarlinesIn(int staff, const CRect& symbol)
+{
+    if (set.SystemOfStaff(staff).Count() > 1)
+        return;
+    const int slack = set.Staves()[staff].space / 4, left = symbol.left - set.Staves()[staff].First().x;
+    RemoveIf([&](const TLocMgrData& record) {
+        return record.staff == staff && !static_cast<const Record&>(record).markerOnly &&
+               record.rect.left >= left - slack && record.rect.left < left + symbol.Width();
+    });
+}
+
 void CLocMgrBarline::Complete()
 {
     const StaffTable& table = set.Staves();

@@ -30,6 +30,9 @@ public:
     /// Keeps the records staff by staff and from left to right, until they are sorted.
     void AddSorted(int staff, const CRect& rect, bool markerOnly, BarlineStyle style);
     const Record& BarlineAt(int index) const { return static_cast<Record&>(GetAt(index)); }
+    /// Takes back what splits a bar within a symbol, such as the bars of a C clef. Only on a staff that stands alone:
+    /// in a system the other staves have vouched for it.
+    void RemoveBarlinesIn(int staff, const CRect& symbol);
     void AddCandidate(const XYWHRect& stroke) { candidates.push_back(stroke); }
 
     /// Makes a system barline wherever candidates run through every staff of a system.

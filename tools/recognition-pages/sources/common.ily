@@ -51,6 +51,17 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
                  (car (ly:grob-spanned-column-rank-interval system)) words))))
 #(define (column grob) (car (ly:grob-spanned-column-rank-interval grob)))
 
+#(define (report-sign grob what value)
+   (if (and (grob::is-live? grob) (ly:stencil? (ly:grob-property grob 'stencil)))
+       (report grob what (ly:grob-get-vertical-axis-group-index grob) (column grob) value)))
+
+% A time signature that changes nothing: the bars keep their four quarters
+shownTime = #(define-music-function (fraction) (fraction?) #{ \time #fraction \set Timing.measureLength = #(ly:make-moment 1) #})
+% A line for each of the fifteen keys
+everyKey = { \set Staff.printKeyCancellation = ##f \set Staff.explicitKeySignatureVisibility = #begin-of-line-visible
+  #@(map (lambda (fifths) #{ \key #(ly:make-pitch 0 (modulo (* 4 fifths) 7) (/ (floor (/ (+ fifths 1) 7)) 2)) \major s1*4 \break #})
+         (iota 15 -7)) }
+
 \header { tagline = ##f }
 \paper { print-page-number = ##f ragged-last-bottom = ##f page-count = 1 }
 \layout {
@@ -61,5 +72,14 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
       (report grob "staff" (ly:grob-get-vertical-axis-group-index grob) (ly:grob-property grob 'line-count)))
     \override BarLine.after-line-breaking = #(lambda (grob)
       (report grob "barline" (column grob) (ly:grob-property grob 'glyph-name)))
+    \override Clef.after-line-breaking = #(lambda (grob)
+      (report-sign grob "clef" (format #f "~a~a" (ly:grob-property grob 'glyph) (ly:grob-property grob 'staff-position))))
+    \override KeySignature.after-line-breaking = #(lambda (grob)
+      (report-sign grob "key" (* 2 (apply + (map cdr (ly:grob-property grob 'alteration-alist))))))
+    \override KeyCancellation.after-line-breaking = #(lambda (grob) (report-sign grob "cancel" 0))
+    \override TimeSignature.after-line-breaking = #(lambda (grob)
+      (let ((fraction (ly:grob-property grob 'fraction)))
+        (if (>= (ly:item-break-dir grob) 0)
+            (report-sign grob "time" (format #f "~a~a/~a" (ly:grob-property grob 'style) (car fraction) (cdr fraction))))))
   }
 }

@@ -1,0 +1,154 @@
+#pragma once
+
+#include "Recognition/beams/BeamLine.h"
+
+#include <array>
+#include <cstdint>
+
+namespace vx {
+
+/// The height of a head on its staff is a position code: 132 in the middle, and one more for each half space upwards.
+constexpr int MiddlePosition = 132;
+/// Of a step counted down from the top line of five.
+constexpr int PositionOfStep(int step) { return 136 - step; }
+
+/// The position of the middle of a rectangle.
+int StaffPositionOf(const StaveParams& staff, const CRect& rect);
+
+/// The accidentals of located heads. The score knows them by the same numbers.
+namespace AccidentalCode {
+enum : int
+{
+    None = -1,
+    Natural = 8,
+    Flat = 32,
+    DoubleFlat = 48,
+    Sharp = 128,
+    DoubleSharp = 192,
+};
+}
+
+/// A list that has its room in itself, so that a stem never allocates.
+template <class Item, int Capacity>
+class FixedList
+{
+public:
+    int Count() const { return count; }
+    bool IsFull() const { return count == Capacity; }
+    Item* begin() { return items.data(); }
+    Item* end() { return items.data() + count; }
+    const Item* begin() const { return items.data(); }
+    const Item* end() const { return items.data() + count; }
+    Item& operator[](int index) { return items[index]; }
+    const Item& operator[](int index) const { return items[index]; }
+
+    bool Add(const Item& item) ///< false when it is full
+    {
+        if (IsFull())
+            return false;
+        items[count++] = item;
+        return true;
+    }
+    void Erase(Item* first, Item* last) { count = int(std::move(last, end(), first) - begin()); }
+    void Clear() { count = 0; }
+
+private:
+    std::array<Item, Capacity> items{};
+    int count = 0;
+};
+
+/// A place beside a stem where a head may be.
+struct NoteSlot
+{
+    CRect rect;
+    bool rightOfStem = false;
+    int position = 0;
+};
+
+/// A located head, with what stands before and behind it.
+struct CLocNote
+{
+    CRect headRect;
+    int position = 0;
+    bool leftOfStem = false;
+    bool filled = false;
+    bool taken = false; ///< accepted; cleared when a conflict marks it for removal
+    bool fromNetwork = false;
+    int fill = 0;     ///< per mille of its rectangle that is black
+    double score = 0; ///< the higher wins among heads at one position
+
+    int accidental = AccidentalCode::None;
+    CRect accRect;
+    int dots = 0;
+    CRect dotsRect;
+    int staffShift = 0; ///< -1 or +1 when it belongs to the neighbouring staff into which its stem reaches
+};
+
+/// The beams at one end of a stem.
+struct StemEnd
+{
+    std::array<int, 2> beams{};     ///< the lines that leave it to the left and to the right
+    int beamY = 0;                  ///< where the outermost one meets the stem
+    std::array<int, 2> lastBeamY{}; ///< and the innermost ones
+    int beamThickness = 0;          ///< negative at the lower end
+    double slope = 0;
+
+    bool HasBeams() const { return beams[0] > 0 || beams[1] > 0; }
+};
+
+/// A located stem with its heads and all that hangs on them; or heads without a stem. Its staff's StaffLocData owns it.
+struct CLocStem
+{
+    static constexpr int MostNotes = 16, MostSlots = 56, MarkKinds = 16;
+    enum End
+    {
+        Upper,
+        Lower
+    };
+
+    // Its heads. An index outside them throws CLocExc_BadNumNote.
+    CLocNote& NoteAt(int index);
+    void AddStemlessNote(int position, const CRect& head); ///< throws CLocExc_NoEmptyNote when there is no room
+    void RemoveNoteAt(int index);
+    void RemoveNotesByFill(bool keepFilled);
+    bool HasPosition(int position) const;
+    int LeftNotes() const;
+    int RightNotes() const { return notes.Count() - LeftNotes(); }
+    /// Their indices from the top down; of two at one position, the right one first.
+    FixedList<int, MostNotes> OrderedNotes() const;
+
+    // What follows from the heads
+    void UpdateNoteRects();
+    void UpdateBoundRect(); ///< and those of the notes
+    void UpdateDirection();
+    void UpdateDots();
+
+    bool valid = false;   ///< it has been localised
+    bool shared = false;  ///< it reaches into a neighbouring staff, which has a copy
+    bool probe = false;   ///< it is localised only as a test, which must leave no trace
+    bool emitted = false; ///< it is in the score
+    bool stemless = false;
+    bool pointsDown = false;
+    bool filledHeads = true; ///< at least one is filled
+
+    CRect stemRect;
+    CRect notesRect;
+    CRect notesAccRect; ///< with the accidentals
+    CRect boundRect;    ///< with dots, marks and flags too
+
+    std::array<StemEnd, 2> ends{};
+    std::array<BeamLine, 2> segments{}; ///< the beam or flag traced from each end
+    FixedList<NoteSlot, MostSlots> noteSlots;
+    FixedList<CLocNote, MostNotes> notes;
+
+    int ledgerCount = 0;
+    CRect ledgerRect;
+    int dots = 0;
+    int dotsRight = 0;
+    int flags = 0;
+    CRect flagRect;
+    std::uint32_t marks = 0;                  ///< a bit for each kind of articulation
+    std::array<CRect, MarkKinds> markRects{}; ///< by bit
+};
+
+} // namespace vx

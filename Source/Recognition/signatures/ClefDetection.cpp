@@ -1,0 +1,236 @@
+// Cuts the columns of a staff into glyphs, in a way of its own for each kind of clef, and lets the scorers judge them.
+
+#include "Recognition/signatures/ClefDetection.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+// The scores that a clef must exceed
+constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
+constexpr double InsideStaff = 0.86; // among notes there is much that looks a little like one
+
+/// The stretches above a level. They go on through a few columns that are slightly lighter.
+std::vector<Span> SpansAbove(const Profile& columns, int level)
+{
+    std::vector<Span> spans;
+    for (int x = 0; x < columns.Size(); ++x) {
+        if (columns[x] <= level)
+            continue;
+        const int first = x;
+        for (int light = 0; columns[x] > 5 * level / 6 && light <= level / 4; ++x)
+            light = columns[x] > level ? light / 4 : light + 1;
+        spans.push_back({first, x});
+    }
+    return spans;
+}
+
+/// The humps of a profile: each rises out of a flat stretch or a valley, and ends in the next.
+std::vector<Span> Humps(Profile columns, int leastWidth)
+{
+    for (int pass = 0; pass < 2; ++pass)
+        for (int x = 1; x + 1 < columns.Size(); ++x)
+            columns.counts[x] = (columns[x - 1] + 2 * columns[x] + columns[x + 1] + 2) / 4;
+
+    std::vector<Span> humps;
+    int start = 0, direction = 0, flatSince = 0;
+    const auto endAt = [&](int x) {
+        if (x - start >= leastWidth)
+            humps.push_back({start, x + 1}), start = x;
+        direction = 0;
+    };
+    for (int x = 2; x < columns.Size(); ++x) {
+        const auto [low, high] = std::minmax({columns[x - 2], columns[std::max(0, x - 3)]});
+        const bool rises = columns[x] >= low + 3, falls = columns[x] <= high - 3;
+        if (rises && direction < 0)
+            endAt(x - 1);
+        if (rises || falls)
+            direction = rises ? 1 : -1, flatSince = x + 1;
+        else if (direction < 0 && x - flatSince > 2)
+            endAt(x - 3);
+        else if (direction == 0 || (x - flatSince >= 3 && x - flatSince > 3 * std::abs(columns[x] - columns[start])))
+            direction = 0, start = x;
+    }
+    endAt(columns.Size() - 1);
+    return humps;
+}
+
+class ClefScanner
+{
+public:
+    ClefScanner(const CRunLengthImage& image, const StaffRecord& staff, int left, int right, ClefPlace place)
+        : image(image), staff(staff), place(place), scan(OnStaff(left, right)), h(scan.Height()),
+          columns(image.Columns(scan))
+    {}
+
+    std::vector<FoundClef> ScanFClefCandidates() const
+    {
+        std::vector<FoundClef> found;
+        for (const std::vector<Span>& spans : {Humps(columns, h / 8 - 1), InkedSpans()})
+            for (const Rect16& candidate : Candidates(spans, h / 8, h))
+                found.push_back({ScoreFClef(image, staff, candidate, place), ClefCode::Bass});
+        return found;
+    }
+
+    /// Its bowl may stand out better from its neighbours than the whole of it.
+    std::vector<FoundClef> ScanGClefCandidates() const
+    {
+        int level = (5 * h + 8) / 16 + (h < 30);
+        if (const int lines = columns.min; lines > 2)
+            level = std::min(
+                {std::max(level, lines + (h + 4) / 7), (5 * lines + 1) / 2 - 1, lines + (h - lines) / 6 * 3 / 2});
+        const Profile lower = image.Columns({scan.left, scan.top + (5 * h + 4) / 8, scan.right, scan.bottom});
+        const int lowerLevel = std::max({(level - 1) / 2 - 2, (h + 5) / 10 + 1, lower.min + 1});
+
+        std::vector<FoundClef> found;
+        for (const std::vector<Span>& spans : {SpansAbove(columns, level), SpansAbove(lower, lowerLevel)})
+            for (const Rect16& candidate : Candidates(spans, h / 2, h))
+                found.push_back({ScoreGClef(image, candidate, place), ClefCode::Treble});
+        return found;
+    }
+
+    std::vector<FoundClef> ScanCClefCandidates() const
+    {
+        std::vector<FoundClef> found;
+        std::vector<Rect16> candidates = Candidates(SpansAbove(MiddleBand(), (5 * h + 8) / 16), h / 2, h);
+        for (const Rect16& whole : Candidates(InkedSpans(), h / 8, h))
+            candidates.push_back(whole);
+        for (const Rect16& candidate : candidates) {
+            const ClefScore clef = ScoreCClef(image, candidate);
+            const int lowness = (clef.box.top - candidate.top) - (candidate.bottom - clef.box.bottom);
+            found.push_back({clef, std::abs(lowness) < (h + 2) / 4 ? ClefCode::Alto
+                                   : lowness < 0                   ? ClefCode::Tenor
+                                                                   : ClefCode::MezzoSoprano});
+        }
+        return found;
+    }
+
+    /// Two bars close together, a space above and below the middle of the staff.
+    FoundClef TestPercussionClef() const
+    {
+        const int s = staff.space, middle = scan.Center().y;
+        const auto isBar = [&](Span span) {
+            const Run run = image.ColumnRunAt(scan.left + (span.first + span.end) / 2, middle);
+            const auto endsWell = [&](int reach) { return reach > s * 4 / 5 && reach < s * 3 / 2; };
+            return run.black && endsWell(middle - run.start) && endsWell(run.end - middle);
+        };
+        const std::vector<Span> bars =
+            image.Columns({scan.left, middle - s, scan.right, middle + s}).StretchesAtLeast(s * 9 / 5);
+        for (size_t i = 1; i < bars.size(); ++i)
+            if (bars[i].first - bars[i - 1].end < s && isBar(bars[i - 1]) && isBar(bars[i]))
+                return {{1, {scan.left + bars[i - 1].first, middle - s, scan.left + bars[i].end, middle + s}},
+                        ClefCode::Percussion};
+        return {};
+    }
+
+private:
+    Rect16 OnStaff(int left, int right) const
+    {
+        const StaffSegment lines = StaffLinesAt(staff, (left + right) / 2);
+        const int toFiveLines = std::max(0, 5 - lines.lineCount) * staff.space / 2;
+        return {left, lines.Top() - toFiveLines, right, lines.Bottom() + toFiveLines};
+    }
+
+    /// A large clef has more humps than are ever joined; on a clean page it is simply what holds more than the lines.
+    std::vector<Span> InkedSpans() const { return columns.StretchesAtLeast(staff.lineSum + std::max(2, h / 24)); }
+
+    Profile MiddleBand() const
+    {
+        return image.Columns({scan.left, scan.top + (h + 2) / 4, scan.right, scan.bottom - (h + 2) / 4});
+    }
+
+    /// Each span, and each with the one or two before it.
+    std::vector<Rect16> Candidates(const std::vector<Span>& spans, int widestGap, int widest) const
+    {
+        std::vector<Rect16> candidates;
+        for (int last = 0; last < int(spans.size()); ++last)
+            for (int first = last; first >= std::max(0, last - 2); --first) {
+                const int width = spans[last].end - spans[first].first;
+                if (width > widest || (first < last && spans[first + 1].first - spans[first].end > widestGap))
+                    break;
+                if (width >= h / 4)
+                    candidates.push_back(OnStaff(scan.left + spans[first].first, scan.left + spans[last].end));
+            }
+        return candidates;
+    }
+
+    const CRunLengthImage& image;
+    const StaffRecord& staff;
+    const ClefPlace place;
+    const Rect16 scan;
+    const int h;
+    const Profile columns;
+};
+
+bool HasLowerScore(const FoundClef& a, const FoundClef& b) { return a.score < b.score; }
+
+FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
+{
+    const auto best = std::max_element(clefs.begin(), clefs.end(), HasLowerScore);
+    return best != clefs.end() && best->score > least ? *best : FoundClef();
+}
+
+} // namespace
+
+FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff)
+{
+    const int height = 4 * staff.space, left = staff.xStart + 2 * image.Scale().unit; // behind the opening line
+    const ClefScanner scanner(image, staff, left, staff.xStart + height * 5 / 4, ClefPlace::Start);
+    const FoundClef best = std::max({BestAbove(GAtStart, scanner.ScanGClefCandidates()),
+                                     BestAbove(FAtStart, scanner.ScanFClefCandidates()),
+                                     BestAbove(CAtStart, scanner.ScanCClefCandidates())},
+                                    HasLowerScore);
+    return best.kind != ClefCode::None ? best : scanner.TestPercussionClef();
+}
+
+std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const StaffRecord& staff, int left, int right)
+{
+    const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
+    std::vector<FoundClef> likely;
+    for (const auto& clefs :
+         {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates(), scanner.ScanCClefCandidates()})
+        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely),
+                     [](const FoundClef& clef) { return clef.score > InsideStaff; });
+
+    // Of those at one place, the best
+    std::stable_sort(likely.rbegin(), likely.rend(), HasLowerScore);
+    std::vector<FoundClef> changes;
+    for (const FoundClef& clef : likely)
+        if (std::none_of(changes.begin(), changes.end(),
+                         [&](const FoundClef& better) { return OverlapsHorizontally(better.box, clef.box); }))
+            changes.push_back(clef);
+    std::sort(changes.begin(), changes.end(),
+              [](const FoundClef& a, const FoundClef& b) { return a.box.left < b.box.left; });
+    return changes;
+}
+
+void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
+{
+    for (int index = 0; index < set.Staves().Count(); ++index) {
+        const StaffRecord& staff = set.Staves()[index];
+        const FoundClef start = DetectStartClef(set.Image(), staff);
+        if (start.kind != ClefCode::None)
+            set.clefs.Add(index, start.box, start.kind);
+        if (staff.LineCount() != 5)
+            continue;
+        const BarlineRow& row = barlines[index];
+        for (size_t i = 0; i < row.size(); ++i) {
+            const int left = std::max({row[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});
+            const int right = i + 1 < row.size() ? row[i + 1].x0 : staff.xEnd;
+            if (right - left < 2 * staff.space)
+                continue;
+            for (const FoundClef& change : DetectClefChanges(set.Image(), staff, left, right))
+                if (!set.clefs.Overlaps(RectToXYWH(change.box))) {
+                    set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
+                    if (change.kind != ClefCode::Treble && change.kind != ClefCode::Bass)
+                        set.barlines.RemoveBarlinesIn(index, change.box);
+                }
+        }
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Recognition/localisation/SmallManagers.h"
+#include "Recognition/signatures/ClefScorers.h"
+#include "Recognition/staves/BarlineTable.h"
+
+namespace vx {
+
+struct FoundClef : ClefScore
+{
+    int kind = ClefCode::None;
+};
+
+FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff);
+
+/// The clefs between two columns of a five-line staff, from left to right.
+std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const StaffRecord& staff, int left, int right);
+
+/// Stores the clef at the start of every staff, and those that change it, in the set.
+void FindClefs(CLocMgrSet& set, const BarlineTable& barlines);
+
+} // namespace vx

@@ -1,0 +1,120 @@
+#include "Recognition/signatures/LocMgrTimeSign.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/signatures/TimeSignatureSweep.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int LeastShareOfStaves = 4; // a time signature is seen on at least this part of its system's staves
+
+constexpr double WidestGapBefore = 2.5; // spaces, to the symbol that it follows
+constexpr int WidestHeader = 14;        // spaces: a clef and seven accidentals, which may not have been read
+
+} // namespace
+
+bool CLocMgrTimeSign::HasElementAt(const CRect& rect) const
+{
+    for (int i = 0; i < GetCount(); ++i)
+        for (const CRect& element : EntryAt(i).elements)
+            if (RectsMeet(element, rect))
+                return true;
+    return false;
+}
+
+void CLocMgrTimeSign::CollectSignatures()
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const FoundTimeSignature& found : FindTimeSignaturesOnStaff(set, staff))
+            AddCandidate(staff, RectFromXYWH(found.box), found.numerator, found.denominator);
+    RemoveDuplicates();
+    RemoveIf([&](const TLocMgrData& record) {
+        const int seen = int(static_cast<const TimeSignatureEntry&>(record).elements.size());
+        return LeastShareOfStaves * seen < set.SystemOfStaff(record.staff).Count();
+    });
+}
+
+bool CLocMgrTimeSign::AreAtOnePlace(const TLocMgrData& entry, int staff, const CRect& rect) const
+{
+    return set.SystemOfStaff(staff).Contains(entry.staff) &&
+           HorizontalOverlap(RectToXYWH(entry.rect), RectToXYWH(rect)) > 0;
+}
+
+void CLocMgrTimeSign::AddCandidate(int staff, const CRect& rect, int numerator, int denominator)
+{
+    TimeSignatureEntry* entry = nullptr;
+    for (int i = 0; i < GetCount() && !entry; ++i)
+        if (TimeSignatureEntry& other = EntryAt(i);
+            other.numerator == numerator && other.denominator == denominator && AreAtOnePlace(other, staff, rect))
+            entry = &other;
+    if (!entry) {
+        entry = &Append<TimeSignatureEntry>(staff, rect);
+        entry->numerator = numerator;
+        entry->denominator = denominator;
+    }
+    if (std::none_of(entry->elements.begin(), entry->elements.end(),
+                     [&](const CRect& element) { return RectsMeet(element, rect); }))
+        entry->elements.push_back(rect);
+    entry->rect.UnionWith(rect);
+}
+
+void CLocMgrTimeSign::RemoveDuplicates()
+{
+    for (int i = 0; i < GetCount(); ++i)
+        for (int j = i + 1; j < GetCount(); ++j) {
+            if (!AreAtOnePlace(EntryAt(i), EntryAt(j).staff, EntryAt(j).rect))
+                continue;
+            if (EntryAt(i).elements.size() < EntryAt(j).elements.size())
+                std::swap(records[i], records[j]);
+            RemoveAt(j);
+            j = i;
+        }
+}
+
+void CLocMgrTimeSign::DropMisplaced(const BarlineTable& barlines)
+{
+    std::vector<const TLocMgrData*> misplaced;
+    for (int i = 0; i < GetCount(); ++i) {
+        const TimeSignatureEntry& entry = EntryAt(i);
+        const StaffRecord& staff = set.Staves()[entry.staff];
+        const StaffRange system = set.SystemOfStaff(entry.staff);
+        const auto follows = [&](int x) {
+            return x < entry.rect.right && entry.rect.left - x < WidestGapBefore * staff.space;
+        };
+        const auto isBehind = [&](const CLocMgr& symbols) {
+            for (int k = 0; k < symbols.GetCount(); ++k)
+                if (system.Contains(symbols.GetAt(k).staff) && follows(symbols.GetAt(k).rect.right))
+                    return true;
+            return false;
+        };
+        const BarlineRow& row = barlines[entry.staff];
+        const bool isBehindBarline =
+            std::any_of(row.begin(), row.end(), [&](const BarlineEntry& line) { return follows(line.x1); });
+        const bool opensSystem = entry.rect.left - staff.xStart < WidestHeader * staff.space &&
+                                 std::none_of(records.begin(), records.end(), [&](const auto& other) {
+                                     return system.Contains(other->staff) && other->rect.left < entry.rect.left;
+                                 });
+        if (!isBehindBarline && !opensSystem && !isBehind(set.keySignatures) && !isBehind(set.clefs))
+            misplaced.push_back(&entry);
+    }
+    RemoveIf([&](const TLocMgrData& record) { return std::count(misplaced.begin(), misplaced.end(), &record) > 0; });
+}
+
+void CLocMgrTimeSign::RemoveNotesUnderTimeSignatures()
+{
+    for (int i = 0; i < GetCount(); ++i) {
+        const StaffRange system = set.SystemOfStaff(EntryAt(i).staff);
+        for (const CRect& element : EntryAt(i).elements)
+            for (int staff = system.first; staff < system.end; ++staff)
+                set.RemoveStemsUnder(staff, element);
+    }
+}
+
+bool CLocMgrTimeSign::IsTrailingCourtesy(const TimeSignatureEntry& entry) const
+{
+    const StaffRecord& staff = set.Staves()[entry.staff];
+    return entry.rect.right > staff.xEnd - staff.Last().OuterHeight();
+}
+
+} // namespace vx

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Recognition/localisation/LocMgr.h"
+#include "Recognition/staves/BarlineTable.h"
+
+namespace vx {
+
+/// The time signatures of a page. One entry stands for all staves of a system that show it.
+class CLocMgrTimeSign : public CLocMgr
+{
+public:
+    /// Its staff is the first on which it was seen, and its rectangle holds all its elements.
+    struct TimeSignatureEntry : TLocMgrData
+    {
+        using TLocMgrData::TLocMgrData;
+
+        int numerator = 0;           ///< 0 for the signs of common time and cut time
+        int denominator = 0;         ///< for those signs, 4 and 2
+        std::vector<CRect> elements; ///< one for each staff
+    };
+
+    using CLocMgr::CLocMgr;
+
+    TimeSignatureEntry& EntryAt(int index) const { return static_cast<TimeSignatureEntry&>(GetAt(index)); }
+    bool HasElementAt(const CRect& rect) const;
+
+    /// Sweeps every staff for them. Where the staves of a system disagree, the most frequent reading stays. Needs the
+    /// clefs.
+    void CollectSignatures();
+    /// Adds it to the entry that says the same at that place of the system, if there is one.
+    void AddCandidate(int staff, const CRect& rect, int numerator, int denominator);
+    void RemoveDuplicates();
+    /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system.
+    void DropMisplaced(const BarlineTable& barlines);
+
+    void RemoveNotesUnderTimeSignatures(); ///< when the stems have been found
+
+    /// Whether it only announces the time of the next system.
+    bool IsTrailingCourtesy(const TimeSignatureEntry& entry) const;
+
+private:
+    bool AreAtOnePlace(const TLocMgrData& entry, int staff, const CRect& rect) const;
+};
+
+} // namespace vx

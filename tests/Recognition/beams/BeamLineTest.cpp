@@ -1,0 +1,71 @@
+#include "Recognition/beams/BeamLine.h"
+
+#include "Recognition/DrawnPage.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+class Beams : public testing::Test
+{
+protected:
+    /// From (100, top) to the right, a row lower every five columns.
+    void DrawBeam(int top, int thickness, int right = 250)
+    {
+        for (int x = 100; x < right; ++x)
+            page.Fill({x, top + (x - 100) / 5, x + 1, top + (x - 100) / 5 + thickness});
+        staff.Build(record, page.Runs(), NoteheadSizePair::Of(record), 0);
+    }
+
+    DrawnPage page{500, 400};
+    const StaffRecord record = page.Staff(10, 490, 250);
+    StaveParams staff;
+};
+
+TEST_F(Beams, AreTracedBothWaysFromAStemAndJoined)
+{
+    DrawBeam(100, 10);
+    const BeamLine left = TraceBeam({175, 115}, 0, 300, staff), right = TraceBeam({175, 115}, 499, 300, staff);
+    const BeamLine whole = JoinBeamHalves(left, right);
+    ASSERT_TRUE(whole.valid);
+    EXPECT_NEAR(whole.x1, 100, 1);
+    EXPECT_NEAR(whole.x2, 249, 1);
+    EXPECT_NEAR(whole.y2, 129, 1);
+    EXPECT_NEAR(whole.slope, 0.2, 0.03);
+    EXPECT_EQ(whole.thickness, 10);
+    EXPECT_EQ(staff.beamThickness.Mean(), 10) << "it was 9 before";
+    EXPECT_FALSE(TraceBeam({400, 250}, 499, 390, staff).valid) << "a staff line is no beam";
+}
+
+TEST_F(Beams, CountLinesThatHaveRunIntoEachOther)
+{
+    DrawBeam(100, 22);
+    BeamLine line = TraceBeam({100, 121}, 499, 0, staff);
+    EXPECT_EQ(line.lineCount, 2);
+    EXPECT_EQ(line.thickness, -11);
+    line.Normalize();
+    EXPECT_EQ(line.y1, 110);
+}
+
+TEST_F(Beams, MergeOnlyAcrossInk)
+{
+    DrawBeam(100, 10, 200);
+    BeamLine first = BeamLine::FromPoints({100, 100}, {140, 108}, 10);
+    EXPECT_TRUE(first.TryMerge(BeamLine::FromPoints({150, 110}, {199, 120}, 10), 20, staff));
+    EXPECT_EQ(first.x2, 199);
+    EXPECT_FALSE(first.TryMerge(BeamLine::FromPoints({215, 123}, {250, 130}, 10), 20, staff));
+}
+
+TEST_F(Beams, FindTheirSecondLine)
+{
+    DrawBeam(100, 10);
+    BeamRows rows{114, 124};
+    EXPECT_FALSE(FindSlantedBand(page.Runs(), rows, 100, 120, 0.2));
+    DrawBeam(116, 10);
+    EXPECT_TRUE(FindSlantedBand(page.Runs(), rows, 100, 120, 0.2));
+    EXPECT_NEAR(rows.outer, 116, 2);
+}
+
+} // namespace
+} // namespace vx
