@@ -78,15 +78,8 @@ TEST_P(SignaturePage, HasAllItsClefsKeysAndTimes)
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
-                         testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes",
+                         testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "times",
                                          "percussion"));
-
-TEST(PageRecognizer, ReadsTimeSignaturesAndAnnouncedOnesOnlyOnce)
-{
-    const Tally times = PageScore::Of(Expected(QStringLiteral("times")), Read(TestPage("times"))).times;
-    EXPECT_GE(times.right, 36) << "the network does not know the number 1, which three of the 39 have";
-    EXPECT_EQ(times.invented, 0);
-}
 
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
 {
@@ -161,11 +154,11 @@ PageOutcome OutcomeOf(DrawnPage& page)
 
 TEST(PageRecognizer, RefusesPagesWithoutMusic)
 {
-    DrawnPage blank(800, 1000), black(800, 1000), noise(800, 1000), pixel(1, 1), strip(40000, 20);
+    DrawnPage blank(800, 1000), black(800, 1000), noise(2400, 1500), pixel(1, 1), strip(40000, 20);
     black.Fill({0, 0, 800, 1000});
     std::mt19937 random(1);
-    for (int y = 0; y < 1000; ++y)
-        std::generate_n(ImageRow(noise.bitmap, y), 100, random);
+    for (int y = 0; y < 1500; ++y)
+        std::generate_n(ImageRow(noise.bitmap, y), 300, random);
     for (DrawnPage* page : {&blank, &black, &noise, &pixel})
         EXPECT_EQ(OutcomeOf(*page), PageOutcome::NoStaves);
     EXPECT_EQ(OutcomeOf(strip), PageOutcome::TooLarge);

@@ -116,6 +116,17 @@ private:
         });
     }
 
+    /// The network does not know it: a thick upright stroke in the middle, with nothing beside its waist.
+    bool IsDigitOne(const Rect16& number) const
+    {
+        const std::vector<Span> strokes = set.Image().Columns(number).StretchesAtLeast(number.Height() * 7 / 8);
+        if (strokes.size() != 1 || strokes[0].Length() < s / 3 || strokes[0].Length() > s * 3 / 4 ||
+            std::abs(strokes[0].first + strokes[0].end - number.Width()) > s * 3 / 4)
+            return false;
+        const int waist = number.top + number.Height() * 5 / 8;
+        return set.Image().Rows({number.left, waist, number.right, waist + s / 4}).max <= strokes[0].Length() + s / 4;
+    }
+
     void ReadDigits(Span extent)
     {
         if (extent.Length() < s || extent.Length() > 3 * s + s / 2 || HasHole(extent))
@@ -127,6 +138,8 @@ private:
         const auto numberBetween = [&](int upperLine, int lowerLine) {
             XYWHRect window{box.x, lines.lineY[upperLine], box.width,
                             lines.lineY[lowerLine] - lines.lineY[upperLine] + 1};
+            if (IsDigitOne(RectFromXYWH(window)))
+                return 1;
             window.Inflate((s + 1) / 4, (s + 1) / 4);
             return trevakin::TimeSignNumberOfCode(set.engine->RecognizeTimeSignNumber(window).code);
         };

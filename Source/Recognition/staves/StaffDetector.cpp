@@ -405,6 +405,10 @@ void CStaffDetector::RepairStaves()
         for (DetectedLine& line : traced)
             staff.AddLine(tracedLines.emplace_back(std::move(line)));
     }
+    for (DetectedStaff& staff : staves)
+        if (!tracer.StandsOut(staff))
+            Dissolve(staff);
+    RemoveEmptyStaves();
 }
 
 /// Such as an ossia or the notes of an ornament: it is no part of a system.

@@ -6,13 +6,14 @@ namespace vx {
 
 namespace {
 
-constexpr int SampleStep = 3;          // columns
-constexpr int LeastTracedLines = 4;    // fewer may be ledger lines
-constexpr int LeastInkPercent = 45;    // along a staff line, however badly it is printed
-constexpr int LeastRelativeInk = 85;   // per cent of the staff's median line; ledger lines have less
-constexpr int LeastSingleLineInk = 90; // per cent; the feet of a line of words have less
-constexpr int LeastBarePercent = 15;   // of a line is free of symbols
-constexpr int LongestHole = 2;         // spacings in which most lines of a staff are missing
+constexpr int SampleStep = 3;           // columns
+constexpr int LeastTracedLines = 4;     // fewer may be ledger lines
+constexpr int LeastInkPercent = 45;     // along a staff line, however badly it is printed
+constexpr int LeastRelativeInk = 85;    // per cent of the staff's median line; ledger lines have less
+constexpr int LeastSingleLineInk = 90;  // per cent; the feet of a line of words have less
+constexpr int LeastBarePercent = 15;    // of a line is free of symbols
+constexpr int LeastLeadOverSpaces = 20; // per cent of the columns
+constexpr int LongestHole = 2;          // spacings in which most lines of a staff are missing
 
 int Median(std::vector<int> values)
 {
@@ -102,6 +103,20 @@ bool StaffTracer::IsSound(const DetectedStaff& staff) const
     const bool isEven = staff.LargestGap() - staff.SmallestGap() <= std::max(2, gap / 4) &&
                         4 * gap <= 7 * metrics.spacing && 2 * gap >= metrics.spacing;
     return isEven && !GoesOn(staff, staff.bounds.left, -1) && !GoesOn(staff, staff.bounds.right, +1);
+}
+
+bool StaffTracer::StandsOut(const DetectedStaff& staff) const
+{
+    const int toSpace = (staff.LineCount() > 1 ? staff.MeanGap() : metrics.spacing) / 2;
+    int samples = 0, lead = 0;
+    for (const DetectedLine* line : staff.lines) {
+        const Path path = PathOf(*line, staff.bounds.left, staff.bounds.right);
+        for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples) {
+            const int x = path.left + int(i);
+            lead += HasInk(x, path.rows[i]) - HasInk(x, path.rows[i] + toSpace);
+        }
+    }
+    return 100 * lead >= LeastLeadOverSpaces * samples;
 }
 
 /// The distances from a path of the lines that run beside it and form a staff with it.

@@ -16,6 +16,9 @@ public:
     /// Whether the lines are evenly spaced and printed, and no line goes on beside, above or below them.
     bool IsSound(const DetectedStaff& staff) const;
 
+    /// Whether its lines hold clearly more ink than its spaces. In noise, lines can be found anywhere.
+    bool StandsOut(const DetectedStaff& staff) const;
+
     /// The lines of the staff that a piece of line belongs to, from the top down; none when there is no such staff.
     std::vector<DetectedLine> Trace(const DetectedLine& seed) const;
 
