@@ -154,6 +154,8 @@ void CMeasure::SetParam(Param param, int32_t value)
         value = std::clamp(value, 1, UINT16_MAX);
     else if (param == LineCount)
         value = std::clamp(value, 0, MostLines);
+    else if (param == TopLinePosition)
+        value = std::clamp(value, 0, UINT16_MAX);
     params[param] = value;
 }
 

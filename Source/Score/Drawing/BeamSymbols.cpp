@@ -1,6 +1,7 @@
 // The beams of NoteSymbols.h.
 #include "Score/Drawing/NoteSymbols.h"
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 
@@ -15,6 +16,15 @@ namespace {
 constexpr double BeamThickness = 0.48;
 constexpr double BeamPitch = 375.0 / 512;
 constexpr double BeyondStemEnds = 0.06; // so that no corner of a stem shows on a slanted beam
+
+bool IsStaffLine(const ScoreDrawContext& context, int row)
+{
+    constexpr int TopLine = 8;
+    for (int step = 0; step <= TopLine; step += 2)
+        if (context.DeviceYOfPosition(NotePositionAt(step)) == row)
+            return true;
+    return false;
+}
 
 /// Paints the beams along one line. Their ends are flush with the outer edges of the stems.
 class BeamPainter
@@ -32,6 +42,9 @@ public:
         const double run = context.DeviceX(line.left + line.width) - context.DeviceX(line.left);
         const double fall = context.InkYOfHeight(line.height + line.rise) - context.InkYOfHeight(line.height);
         slope = run > 0 ? fall / run : 0;
+        // On a small staff a line can fill the gap between the first two beams, which then look like one.
+        if (level && LevelPitch() - LevelRows() == 1 && IsStaffLine(context, RowOfFirstGap()))
+            start.ry() -= inward;
     }
 
     /// Beam 0 is the outermost one. The weight is its share of the usual thickness.
@@ -41,8 +54,7 @@ public:
         if (level) {
             // In whole pixels, with paper between all beams
             const int rows = qRound(thickness);
-            const int pitch = std::max(qRound(BeamPitch * space), qRound(BeamThickness * space) + 1);
-            const int edge = qRound(start.y()) + inward * index * pitch;
+            const int edge = qRound(start.y()) + inward * index * LevelPitch();
             ink.FillBox(left, edge, right, edge + inward * rows);
             return;
         }
@@ -53,6 +65,10 @@ public:
     }
 
 private:
+    int LevelRows() const { return std::max(1, qRound(BeamThickness * space)); }
+    int LevelPitch() const { return std::max(qRound(BeamPitch * space), LevelRows() + 1); }
+    int RowOfFirstGap() const { return qRound(start.y()) + (inward > 0 ? LevelRows() : -LevelPitch()); }
+
     QPointF PointAt(double x, int index) const
     {
         return {x, start.y() + (x - start.x()) * slope + inward * index * BeamPitch * space};

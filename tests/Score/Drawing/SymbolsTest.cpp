@@ -158,6 +158,21 @@ TEST_P(SymbolsAtZoom, StemsTouchHeadsFlagsAndBeams)
     }
 }
 
+TEST_P(SymbolsAtZoom, NoStaffLineMakesOneBeamOfTwo)
+{
+    for (const bool below : {false, true}) {
+        for (int height = HeightAt(0); height < HeightAt(8); height += HeightOfStep / 4) {
+            const BeamLine line = {3 * Space, height, 5 * Space, 0, 3 * Space, 8 * Space, below};
+            const QRect beams = InkBox(Paint([&](ScoreDrawContext& context) { DrawBeams(context, 2, line, false); }));
+            const QImage onStaff = Paint([&](ScoreDrawContext& context) {
+                DrawMeasureStaffLines(context, {5, ReferenceStep, 0, 10 * Space});
+                DrawBeams(context, 2, line, false);
+            });
+            EXPECT_GE(CountBlots(onStaff.copy(beams), 0.5), 2) << height << (below ? ", below" : ", above");
+        }
+    }
+}
+
 TEST_P(SymbolsAtZoom, BarlinesEndOnTheOuterLines)
 {
     const QRect staff = InkBox(PaintLine(0)) | InkBox(PaintLine(8));
