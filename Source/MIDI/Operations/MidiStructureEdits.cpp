@@ -92,7 +92,13 @@ CMidiSystem* InsertMidiSystemOp(CEditTransaction& transaction, CMidiPart& part, 
     MidiIdPath path = MidiIdPath::To(part);
     path.system = transaction.NextObjectId();
     path.systemIndex = index;
-    return transaction.Run<COpMidiSystemIns>(MidiSystemPlace{path}) ? part.GetSystem(index) : nullptr;
+    transaction.Run<COpMidiSystemIns>(MidiSystemPlace{path});
+    // The new bar may have come between the end of a track and an event on the same barline.
+    if (index + 1 < part.GetSystemCount()) {
+        for (const auto& track : part.GetTracks())
+            track->UpdateEndOfTrack(transaction);
+    }
+    return part.GetSystem(index);
 }
 
 CMidiSystem* CMidiPart::SplitRepeatedSystems(CEditTransaction& transaction, int32_t time, int32_t length)
