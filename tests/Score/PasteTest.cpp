@@ -9,6 +9,8 @@
 
 #include <QTemporaryDir>
 
+#include <algorithm>
+
 namespace vx {
 namespace {
 
@@ -132,6 +134,50 @@ TEST_F(PasteTest, AnOrchestraComesOutAsItWentIn)
     const QString path = folder.filePath(QStringLiteral("orchestra.enf"));
     RunTool(QStringLiteral("enf_orchestra.py"), {path, QStringLiteral("--staves=5"), QStringLiteral("--bars=8")});
     EXPECT_EQ(PasteIntoEmptyScore(ReadBytes(path)), "");
+}
+
+TEST_F(PasteTest, ACopyIsTrimmedAndItsStaffPastedWhole)
+{
+    BuildPart(3, 5, 7777);
+    Measure(1, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::Bass);
+    Measure(1, 0).SetKeySignatureWithUndo(building, -1, false);
+    Staff(1).SetName("Horn");
+    Staff(1).GetVoiceInstrument(2).SetPan(9);
+    for (const int bar : {1, 3})
+        AddNote(Measure(1, bar), 9000, duration::Whole, 2);
+    Part().RemoveEmptyStaves(building);
+    Part().RemoveEmptyEdgeBars(building);
+    ASSERT_TRUE(Manager().GetStaffCount() == 1 && Manager().GetSystemCount() == 3);
+    Cut();
+
+    BuildPart(2, 1);
+    PasteContext context;
+    context.options.structureCopy = true;
+    Copy().GetSystemManager().GetStaff(0)->PasteInto(building, Staff(1), 0, context);
+
+    ASSERT_EQ(Manager().GetSystemCount(), 3);
+    EXPECT_EQ(Keys(1, 2), std::vector<int>{46});
+    EXPECT_EQ(Staff(1).GetName(), "Horn");
+    EXPECT_EQ(Staff(1).GetVoiceInstrument(2).GetPan(), 9);
+    EXPECT_TRUE(Bar(0).GetNominalWidth() == CSystem::DefaultWidth && Bar(1).GetNominalWidth() == 7777);
+}
+
+TEST_F(PasteTest, AChordGoesToATablatureAndBackWithItsKeys)
+{
+    BuildPart(1, 1);
+    CStemChunk& stem = *AddNote(Measure(0, 0), 9000, duration::Half, 0).CollectStems().front();
+    InsertNote(building, stem, NotePositionAt(4));
+    const std::vector<int> keys = Keys(0, 0);
+    for (const CClefChunk::Kind clef : {CClefChunk::Tablature, CClefChunk::Alto}) {
+        Cut();
+        BuildPart(1, 1);
+        Measure(0, 0).SetStaffLineCount(clef == CClefChunk::Tablature ? 6 : 5);
+        Measure(0, 0).GetStartClef()->ChangeKindWithUndo(building, clef);
+        PasteAt(Measure(0, 0), 0);
+        std::vector<int> pasted = Keys(0, 0);
+        std::sort(pasted.begin(), pasted.end());
+        EXPECT_EQ(pasted, keys);
+    }
 }
 
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)

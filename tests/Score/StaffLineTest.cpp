@@ -1,14 +1,21 @@
 // The items of a staff line, what the mouse finds among them, and the edits of lines.
 
 #include "Framework/GDI/DC.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/LayoutFixture.h"
+#include "Score/StaffBracketing.h"
+#include "StoredPicture.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -24,6 +31,7 @@ protected:
     /// Two staves in two lines of three bars.
     void SetUp() override
     {
+        InitResources();
         BuildPart(2, 6, BarWidth);
         Part().pageSetup = LooseLeaves(3 * BarWidth, 50000);
         for (int bar = 0; bar < 6; ++bar) {
@@ -116,6 +124,41 @@ TEST_F(StaffLineTest, BarlinesStandAtTheSamePlacesAtEveryResolution)
         for (int i = 0; i < 3; ++i)
             EXPECT_NEAR(places[i], (Margin + (i + 1.0) * BarWidth) / UnitsPerInch, 0.02) << dotsPerInch;
     }
+}
+
+TEST_F(StaffLineTest, APageShowsItsHeadersNamesAndTheMarksOfTheView)
+{
+    using namespace bracketing;
+    score.title = "Two Lines";
+    score.composer = "Anonymous";
+    Part().showTitle = Part().showComposer = true;
+    Part().pageSetup = LooseLeaves(3 * BarWidth, 40000);
+    document.SetPageInt(setting::PartNames, setting::NamesAndAbbreviations);
+    document.SetPageInt(setting::PageNumbers, setting::NumberAllPages);
+    document.SetPageInt(setting::PageNumberSide, setting::PageNumberOutside);
+    Staff(0).SetBracketing(Bracket.member | Bracket.starts | Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Bracket.member | Brace.member); // The line closes both groups.
+    Staff(1).SetInstrumentIndex(1);
+    for (const auto& bar : Manager().GetSystems())
+        bar->SetParam(CSystem::LeftIndent, 9000);
+    Part().SetBarsPerLine(building, 0, 5, 3);
+    CTempoMarkChunk::Insert(building, Measure(0, 1), 100);
+    CTempoRubatoChunk::Insert(building, Measure(1, 2), 20000, 120);
+    CLongChunkData::CreateWithUndo(building, tags::Hairpin, 1, {&Measure(1, 3), 0}, {&Measure(1, 5), MeasureWidth});
+
+    ScoreViewState view;
+    view.currentPage = Part().FirstPage();
+    view.currentLine = &Line(1);
+    view.currentStaffLine = Line(1).LastStaff();
+    view.isStaffLineActive = [&](const StaffLine& staffLine) { return &staffLine != &Upper(1); };
+    view.showsMargins = view.showsHandles = view.showsVelocities = view.showsTempo = true;
+    view.showsSystemBackground = view.showsStaffRange = view.showsSystemMarkers = true;
+    EXPECT_TRUE(MatchesStoredPicture(Draw(view).copy(60, 60, 1280, 880), "page-marks"));
+
+    const PaintItem& handle = **Line(1).LastStaff()->GetHandles().begin();
+    EXPECT_EQ(Line(1).LastStaff()->HandleNear(handle.devicePoint + CSize(3, -3)), &handle);
+    const SystemStaffItem& marker = *Line(1).FindStaffPosition(Staff(1));
+    EXPECT_EQ(Line(1).StaffPositionAt(marker.marker.Center()), &marker);
 }
 
 TEST_F(StaffLineTest, ItemsGoWithTheirElementsAndBackToTheirPools)

@@ -3,9 +3,8 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
-#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Layout/StaffLine.h"
@@ -73,11 +72,9 @@ int32_t ShownVelocity(const CVerticalEventChunk& event)
                 continue;
             const CVerticalEventChunk& first = *change->GetCovered().front()->GetVerticalEvent();
             const CVerticalEventChunk& last = *change->GetCovered().back()->GetVerticalEvent();
-            const int64_t rise = int64_t{change->GetEndPermill()} - change->GetBeginPermill();
+            const int64_t rise = change->GetEndVelocity() - change->GetBeginVelocity();
             const int64_t length = std::max<int64_t>(DistanceBetween(first, last), 1);
-            const int64_t permill = change->GetBeginPermill() + rise * DistanceBetween(first, event) / length;
-            return static_cast<int32_t>(
-                std::clamp<int64_t>(first.AveragePlayedVelocity() * permill / 1000, 0, HighestVelocity));
+            return change->GetBeginVelocity() + static_cast<int32_t>(rise * DistanceBetween(first, event) / length);
         }
     }
     return own;
@@ -96,12 +93,6 @@ int32_t LevelOfRubato(int32_t rubato)
 {
     constexpr int32_t Most = CTempoRubatoChunk::MostRubato;
     return LowestLevel + (std::clamp(rubato, -Most, Most) + Most) * (HighestLevel - LowestLevel) / (2 * Most);
-}
-
-int32_t TempoOf(const CMeasureChunk& chunk)
-{
-    return chunk.tag == tags::TempoMark ? static_cast<const CTempoMarkChunk&>(chunk).GetBeatsPerMinute()
-                                        : static_cast<const CTempoSymbolChunk&>(chunk).GetTempoValue();
 }
 
 /// Of all staves, from left to right.
@@ -178,7 +169,7 @@ void StaffLine::DrawTempoCurve(ScoreDrawContext& context) const
         DrawStaffGuideLine(context, x, step.x, level, RubatoColour);
         DrawStaffMarkerLine(context, step.x, level, step.level, RubatoColour);
         if (step.chunk->tag != tags::TempoRubato) {
-            const int32_t tempo = TempoOf(*step.chunk);
+            const int32_t tempo = dynamic_cast<const ITempoChange&>(*step.chunk).GetTempo();
             DrawStaffMarkerLine(context, step.x, LowestLevel, LevelOfRubato(RubatoOfFlagTop), TempoColour);
             DrawStaffLabel(context, step.x, HighestLevel, CString(QStringLiteral("BPM=%1").arg(tempo)));
         }

@@ -126,6 +126,43 @@ void CPart::ExpandMultiRests(CEditTransaction& transaction)
     }
 }
 
+void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
+{
+    const auto isEmpty = [](const CSystem& bar) {
+        return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
+    };
+    while (isEmpty(*systemManager->GetLastSystem()) && systemManager->GetLastSystem()->DeleteWithUndo(transaction)) {}
+    while (isEmpty(*systemManager->GetFirstSystem()) && systemManager->GetFirstSystem()->DeleteWithUndo(transaction)) {}
+}
+
+void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
+{
+    const auto isEmpty = [](const CStaff* staff) {
+        return std::all_of(staff->GetMeasures().begin(), staff->GetMeasures().end(),
+                           [](const CMeasure* measure) { return measure->IsEmpty() && !measure->RepeatsLast(); });
+    };
+    for (int i = systemManager->GetStaffCount() - 1; i >= 0; --i) {
+        CStaff* staff = systemManager->GetStaff(i); // Null when it went with the staff below it.
+        const std::vector<CStaff*> going = staff == nullptr ? std::vector<CStaff*>() : staff->CollectWithOssias();
+        if (staff != nullptr && std::all_of(going.begin(), going.end(), isEmpty))
+            staff->DeleteWithUndo(transaction);
+    }
+}
+
+void CPart::DeleteVoices(CEditTransaction& transaction, const std::vector<std::array<bool, 4>>& kept)
+{
+    const CSystemManager::UpdatePause pause(*systemManager);
+    for (const auto& staff : systemManager->GetStaves()) {
+        const size_t row = staff->GetIndex();
+        for (int voice = 0; voice < CStaff::VoiceCount && row < kept.size(); ++voice) {
+            if (kept[row][voice])
+                continue;
+            for (CMeasure* measure : staff->GetMeasures())
+                measure->DeleteVoiceWithUndo(transaction, voice);
+        }
+    }
+}
+
 void CPart::RemapInstruments(CEditTransaction& transaction, const std::vector<int>& newIndices)
 {
     for (const auto& staff : systemManager->GetStaves()) {

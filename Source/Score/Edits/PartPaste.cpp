@@ -60,6 +60,20 @@ void CopyIdentity(CEditTransaction& transaction, const CStaff& source, CStaff& t
     }
 }
 
+/// The mixer's settings are no part of the undo history, here as everywhere.
+void CopyMixerSettings(CStaff& source, CStaff& target)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        const CMidiInstrument& from = source.GetVoiceInstrument(voice);
+        CMidiInstrument& to = target.GetVoiceInstrument(voice);
+        to.CopySettings(from);
+        if (from.IsVolumeSet())
+            to.SetVolume(from.GetVolume());
+        if (from.IsPanSet())
+            to.SetPan(from.GetPan());
+    }
+}
+
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
     for (const auto& spanner : source.GetSpanners())
@@ -286,6 +300,7 @@ void CStaff::PasteInto(CEditTransaction& transaction, CStaff& target, int barInd
     }
     PasteSpanners(transaction, *this, target, context);
     CopyIdentity(transaction, *this, target, MapIndex(context.instrumentMap, instrumentIndex));
+    CopyMixerSettings(*this, target);
 }
 
 } // namespace vx
