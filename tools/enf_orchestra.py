@@ -101,7 +101,7 @@ class Orchestra:
         """Four beamed eighths: their events, each with its stem and note."""
         beam = f"beam{first}{measure}"
         stems = [next(self.names) for _ in range(4)]
-        heights = {"startHeight": 1792, "endHeight": 1792}
+        heights = {"startHeight": 0x8800E00, "endHeight": 0x8800E00}
         self.spanners[staff].append(record("bea-", beam, staff=f"staff{staff}", stems=stems, **heights))
         return [self.note(staff, measure, stem, beam, (first + index) * 0x1000) for index, stem in enumerate(stems)]
 

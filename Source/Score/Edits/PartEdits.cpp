@@ -131,8 +131,10 @@ void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
     const auto isEmpty = [](const CSystem& bar) {
         return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
     };
-    while (isEmpty(*systemManager->GetLastSystem()) && systemManager->GetLastSystem()->DeleteWithUndo(transaction)) {}
-    while (isEmpty(*systemManager->GetFirstSystem()) && systemManager->GetFirstSystem()->DeleteWithUndo(transaction)) {}
+    while (isEmpty(*systemManager->GetLastSystem()) && systemManager->GetLastSystem()->DeleteWithUndo(transaction)) {
+    }
+    while (isEmpty(*systemManager->GetFirstSystem()) && systemManager->GetFirstSystem()->DeleteWithUndo(transaction)) {
+    }
 }
 
 void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
