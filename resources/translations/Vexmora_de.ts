@@ -723,20 +723,6 @@ Möchten Sie sie ersetzen?</translation>
 <context>
     <name>QObject</name>
     <message>
-        <source>To create a new drum accompaniment style:
-1) Build your new rhythmic pattern here (Pay attention to the time signature).
-2) Push &quot;Open Map&quot; to reassign drum sounds. Hit spacebar to test. Push &quot;Save Pattern&quot; when done.
-3) Give your new pattern a name in the &quot;Name&quot; field. Push &quot;Generate&quot; to save.
-
-You will then be able to select it from the Automatic Drum Pattern Library.</source>
-        <translation>So entsteht ein neuer Schlagzeugstil:
-1) Schreiben Sie hier Ihr neues Rhythmusmuster (achten Sie auf die Taktart).
-2) Mit &quot;Belegung öffnen&quot; ordnen Sie die Klänge neu zu, mit der Leertaste hören Sie es an. Klicken Sie dann auf &quot;Muster speichern&quot;.
-3) Geben Sie dem Muster im Feld &quot;Name&quot; einen Namen und speichern Sie es mit &quot;Erzeugen&quot;.
-
-Danach können Sie es in der Bibliothek der automatischen Schlagzeugmuster wählen.</translation>
-    </message>
-    <message>
         <source>Ctrl+Q</source>
         <translation>Ctrl+Q</translation>
     </message>
