@@ -28,8 +28,10 @@ template <size_t Size>
 void StoreText(char (&field)[Size], std::string_view text)
 {
     const std::string kept(text.substr(0, Size - 1));
-    if (kept != TextOf(field))
-        std::strncpy(field, kept.c_str(), Size);
+    if (kept == TextOf(field))
+        return;
+    std::fill_n(field, Size, '\0');
+    kept.copy(field, kept.size());
 }
 
 std::string NameOfNote(uint8_t note)
