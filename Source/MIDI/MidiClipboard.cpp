@@ -131,7 +131,7 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track)
     return copied;
 }
 
-bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex)
+bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source)
 {
     int32_t start = INT32_MAX;
     int32_t end = 0;
@@ -151,6 +151,7 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex)
     }
     firstTrack = firstIndex;
     length = end - start;
+    division = source.GetDivision();
     return true;
 }
 
@@ -168,14 +169,14 @@ bool MidiClipboard::CopyPart(const CMidiPart& part)
     while (copied.size() > 1 && copied.back().empty())
         copied.pop_back();
     const bool hasOnlySpecialTrack = copied.size() == 1;
-    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex);
+    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part.GetMidi());
 }
 
 bool MidiClipboard::CopyTrack(const CMidiTrack& track)
 {
     std::vector<CopiedTrack> copied(track.IsSpecial() ? 0 : 1);
     copied.push_back(CopySelected(track));
-    return Keep(std::move(copied), track.GetIndex());
+    return Keep(std::move(copied), track.GetIndex(), track.GetMidi());
 }
 
 // Deleting
@@ -224,10 +225,18 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
 
 // Pasting
 
+/// Documents divide a quarter note differently, and it is the note values that a paste keeps.
+int32_t MidiClipboard::ToTicksOf(const CMidi& target, int32_t copiedTicks) const
+{
+    const int64_t ticks = (int64_t{copiedTicks} * target.GetDivision() + division / 2) / division;
+    return static_cast<int32_t>(std::min<int64_t>(ticks, INT32_MAX));
+}
+
 bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
 {
-    const int repetitions = length == 0 ? std::min(options.repetitions, 1) : options.repetitions;
-    const int64_t wantedRoom = int64_t{repetitions} * length;
+    const int32_t step = ToTicksOf(part.GetMidi(), length);
+    const int repetitions = step == 0 ? std::min(options.repetitions, 1) : options.repetitions;
+    const int64_t wantedRoom = int64_t{repetitions} * step;
     const bool makesRoom = options.mode == PasteMode::MakeRoom;
     const int64_t wantedEnd = (makesRoom ? std::max(part.GetEndTime(), options.time) : options.time) + wantedRoom;
     if (IsEmpty() || repetitions < 1 || options.time < 0 || !part.CanReach(wantedEnd))
@@ -257,7 +266,7 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     for (int repetition = 0; repetition < repetitions; ++repetition) {
         for (size_t index = 0; index < targets.size(); ++index) {
             if (targets[index] != nullptr && targets[index]->IsEditable())
-                PasteTrack(tracks[index], *targets[index], options.time + repetition * length);
+                PasteTrack(tracks[index], *targets[index], options.time + repetition * step);
         }
     }
     return true;
@@ -303,14 +312,19 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
                                      (copy.event->IsChannelEvent() && target.GetStaff() == nullptr);
         if (copy.event->IsMeta(meta::TimeSignature) || (isScore && staysOutOfScore))
             continue;
-        CMidiMeasure* measure = target.FindMeasureAt(transaction, time + copy.time);
+        const int32_t offset = ToTicksOf(target.GetMidi(), copy.time);
+        CMidiMeasure* measure = target.FindMeasureAt(transaction, time + offset);
         if (measure == nullptr)
             return;
         const std::unique_ptr<CMidiTrackEvent> model = copy.event->CopyValues();
         if (model->GetKind() == status::ProgramChange)
             static_cast<CMidiProgramChange&>(*model).SetFollowsInstrument(false); // it brings its own program
+        if (CMidiNote* note = AsNote(model.get()); note != nullptr && note->GetDuration() > 0) {
+            const int32_t ticks = std::max(ToTicksOf(target.GetMidi(), copy.time + note->GetDuration()) - offset, 1);
+            note->SetDurations(ticks, ticks);
+        }
         model->SetInstrument(MapInstrument(copy, target));
-        model->CopyToMeasure(transaction, *measure, time + copy.time - measure->GetSystem().GetStartTime());
+        model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
     }
 }
 

@@ -71,7 +71,8 @@ private:
     using CopiedTrack = std::vector<CopiedEvent>;
 
     static CopiedTrack CopySelected(const CMidiTrack& track);
-    bool Keep(std::vector<CopiedTrack> copied, int firstIndex);
+    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source);
+    int32_t ToTicksOf(const CMidi& target, int32_t copiedTicks) const;
     void Delete(const std::vector<CMidiTrack*>& from);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
     static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target);
@@ -81,6 +82,7 @@ private:
     std::vector<CopiedTrack> tracks; ///< The first is the special track.
     int firstTrack = 0;
     int32_t length = 0;
+    int32_t division = 1; ///< The ticks in a quarter note where the events were copied.
     std::vector<MidiIdPath> touched;
 };
 

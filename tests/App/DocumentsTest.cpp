@@ -1,6 +1,7 @@
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
 #include "App/VexmoraMultiDocTemplate.h"
+#include "MIDI/Midi.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -138,6 +139,31 @@ TEST_F(Documents, AScoreExportedAsMidiKeepsItsNameAndTheFileOpens)
     Run(commands::Save);
     EXPECT_FALSE(midi->IsModified());
     EXPECT_EQ(Contents(PathOf("typed.mid")).left(FormatByte + 1), QByteArray::fromHex("4d546864000000060001"));
+}
+
+TEST_F(Documents, AFailedSaveOfAMidiFileIsToldAndChangesNothing)
+{
+    // One note, ended by velocity 0, which a save would turn into a note-off.
+    const QByteArray old = QByteArray::fromHex("4d546864000000060000000100784d54726b0000000b00903c40783c0000ff2f00");
+    const CString path = MakeFile("a.mid", old);
+    CVexmora4Doc* document = Open(path);
+    ASSERT_NE(document, nullptr);
+    document->GetMidi().ChangeDivisionWithUndo(document->GetTransaction(), 240);
+    ASSERT_TRUE(document->IsModified());
+    {
+        const FullDisk disk;
+        Run(commands::Save);
+    }
+    EXPECT_FALSE(document->SaveInFormat(PathOf("no folder/b.mid"), SaveFormat::MidiFormat1));
+    EXPECT_EQ(messages.filter(QStringLiteral("File save failed")).size(), 2);
+    EXPECT_TRUE(document->IsModified());
+    EXPECT_EQ(document->GetPathName(), path);
+    EXPECT_EQ(Contents(path), old);
+    EXPECT_EQ(QDir(PathOf("").ToQString()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+
+    Run(commands::Save);
+    EXPECT_FALSE(document->IsModified());
+    EXPECT_NE(Contents(path), old);
 }
 
 } // namespace vx

@@ -1,6 +1,10 @@
 #include "MIDI/MidiClipboard.h"
+#include "Framework/IO/EnfOutStream.h"
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiFixture.h"
+
+#include <QFile>
+#include <QTemporaryDir>
 
 namespace vx {
 
@@ -52,6 +56,16 @@ protected:
                                               [](auto* event) { return event->Is(status::ControlChange, 91); }));
     }
 
+    QByteArray ScoreFile()
+    {
+        const QTemporaryDir folder;
+        QFile file(folder.filePath(QStringLiteral("score.enf")));
+        CEnfOutStream out{CString(file.fileName())};
+        document.GetScore().Write(out);
+        EXPECT_TRUE(out.SaveFile() && file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    }
+
     MidiClipboard clipboard;
 };
 
@@ -73,6 +87,7 @@ TEST_P(MidiClipboardTest, PastesInEachMode)
         {Mode::Replace, true, nullptr, "960+480:72 4320+480:72 5280+480:72 6240+480:72"},
         {Mode::MakeRoom, true, nullptr, "960+480:72 4320+480:72 5280+480:72 6240+480:72 7200+480:74"},
     };
+    const QByteArray scoreBefore = ScoreFile();
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         midi.DeselectAll(true);
@@ -88,6 +103,7 @@ TEST_P(MidiClipboardTest, PastesInEachMode)
         EXPECT_EQ(clipboard.GetTouchedMeasures(midi).front(), &MidiMeasure(row.mode == Mode::MakeRoom ? 0 : 1, 9));
 
         history.Undo();
+        EXPECT_TRUE(ScoreFile() == scoreBefore);
         EXPECT_EQ(Part().GetSystemCount(), 12);
         EXPECT_EQ(clipboard.GetTouchedMeasures(midi).back()->GetSystem().GetIndex(), 11);
         EXPECT_EQ(First(1, status::NoteOn).GetPartner() != nullptr, GetParam());
@@ -104,6 +120,22 @@ TEST_P(MidiClipboardTest, CutsAndPastesIntoOtherTracks)
     EXPECT_EQ(Notes(2), "0+960:60 0+480:72 4320+480:74");
     CheckStep([&] { clipboard.Paste(Part(), {60, 1, 1, Mode::Add, false, true}); });
     EXPECT_EQ(Notes(3) + "|" + Notes(4), "60+960:60|60+480:72");
+}
+
+TEST_P(MidiClipboardTest, KeepsNoteValuesFromADocumentWithFinerTicks)
+{
+    {
+        CScoreDocument other;
+        CMidi& source = other.GetMidi();
+        ASSERT_TRUE(CMidiFileReader().ReadBytes(
+            source,
+            MidiComposer(1, 960).Track().Track().Note(960, 960, 50).Note(1920, 1, 51).Note(2400, 480, 52).Finish()));
+        source.GetPart(0)->SelectRange(0, 3840, CMidi::AllChannels);
+        source.SaveSelectionAll(false);
+        ASSERT_TRUE(clipboard.CopyPart(*source.GetPart(0)));
+    }
+    CheckStep([&] { clipboard.Paste(Part(), {0, 2, 2}); });
+    EXPECT_EQ(Notes(2), "0+120:50 120+1:51 180+60:52 240+120:50 360+1:51 420+60:52 960+480:72 4320+480:74");
 }
 
 TEST_P(MidiClipboardTest, RefusesWhatCannotBeDone)

@@ -1,5 +1,6 @@
 // Edits of a free model, and their undo. A long random run: RANDOM_RUNS=200 in the environment.
 
+#include "Framework/Controls/ComboBox.h"
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Events/MidiTextEvents.h"
@@ -7,6 +8,8 @@
 #include "MIDI/MidiFixture.h"
 #include "Score/ProgramSettings.h"
 
+#include <QApplication>
+#include <QWidget>
 #include <gmock/gmock.h>
 
 namespace vx {
@@ -323,6 +326,47 @@ TEST_F(MidiParamsTest, EachValueGoesThroughItsTextAndChangesInOneStep)
         }
     }
     EXPECT_GT(changed, 120);
+}
+
+TEST_F(MidiParamsTest, EachValueGoesThroughItsControl)
+{
+    int argumentCount = 0;
+    const QApplication application(argumentCount, nullptr);
+    QWidget window;
+    CWnd form;
+    form.AttachWidget(&window);
+    const CRect place{0, 0, 100, 20};
+
+    for (const int track : {0, 1}) {
+        for (CMidiTrackEvent* event : Track(track).CollectEvents()) {
+            for (int number = 0; number < event->GetParamCount(); ++number) {
+                const auto value = event->CreateParam(number);
+                if (value == nullptr)
+                    continue;
+                SCOPED_TRACE(Row(*event) + std::to_string(number));
+                const auto control = value->CreateEditControl(place, form, 1);
+                auto* list = dynamic_cast<CComboBox*>(control.get());
+                const CString shown = list != nullptr ? list->GetItemText(list->GetCurrentIndex()) : control->GetText();
+                EXPECT_EQ(shown.ToQString(), value->GetValueText().ToQString());
+                EXPECT_TRUE(value->ReadFromControl(*control));
+                EXPECT_FALSE(value->IsModified());
+                if (list != nullptr) {
+                    const int other = list->SetCurrentIndex((list->GetCurrentIndex() + 1) % list->ItemCount());
+                    EXPECT_TRUE(value->ReadFromControl(*control) && value->IsModified());
+                    EXPECT_EQ(value->GetValueText(), list->GetItemText(other));
+                }
+            }
+        }
+    }
+
+    const auto time = First(1, status::NoteOn).CreateParam(param::Time);
+    const auto field = time->CreateEditControl(place, form, 1);
+    field->SetText("0:1:0");
+    EXPECT_FALSE(time->ReadFromControl(*field));
+    field->SetText("2:1:0");
+    ASSERT_TRUE(time->ReadFromControl(*field) && time->Apply(edit));
+    EXPECT_EQ(Notes(1), "360+800:61");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 TEST_F(MidiParamsTest, WrongTextsAreRefused)
