@@ -93,10 +93,12 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
 bool CVexmora4Doc::OpenMidi(const CString& filePath)
 {
     CMidiFileReader reader(filePath);
-    if (reader.ReadFile(GetMidi()))
-        return true;
-    GetMainWindow()->ShowMessageBox(reader.GetErrorMessage(), StringTableText(MidiFileTitle), box::Error);
-    return false;
+    const bool isRead = reader.ReadFile(GetMidi());
+    // A file may open with a track cut short. The user must know that before saving over it.
+    if (reader.GetError() != 0)
+        GetMainWindow()->ShowMessageBox(reader.GetErrorMessage(), StringTableText(MidiFileTitle),
+                                        isRead ? box::Warning : box::Error);
+    return isRead;
 }
 
 } // namespace vx

@@ -149,9 +149,10 @@ void CMidi::RemoveAllParts()
         RemovePart(*parts.back());
 }
 
+// Only the parts behind the one that came or went have moved.
 void CMidi::RenumberParts()
 {
-    for (int index = 0; index < GetPartCount(); ++index)
+    for (int index = GetPartCount() - 1; index >= 0 && parts[index]->GetIndex() != index; --index)
         parts[index]->SetIndex(index);
 }
 

@@ -69,9 +69,16 @@ void CMidiTrack::SetName(const CString& name)
         GetStaff()->SetName(name);
 }
 
-void CMidiTrack::UpdateNameFromEvent()
+// The name event is the first of its kind, so none stands before both it and the measure that has changed.
+void CMidiTrack::UpdateNameFromEvent(const CMidiMeasure& changed)
 {
-    nameEvent = static_cast<CMidiMetaText*>(FindNextEvent(nullptr, status::Meta, meta::TrackName));
+    const CMidiMeasure* named = nameEvent == nullptr ? nullptr : nameEvent->GetMeasure();
+    if (named != nullptr && named->GetSystem().GetIndex() < changed.GetSystem().GetIndex())
+        return;
+    nameEvent = nullptr;
+    for (const CMidiMeasure* measure = &changed; measure != nullptr && nameEvent == nullptr;
+         measure = measure->GetNext())
+        nameEvent = static_cast<CMidiMetaText*>(measure->FindNextEventOfKind(nullptr, status::Meta, meta::TrackName));
 }
 
 // Measures

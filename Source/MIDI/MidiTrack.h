@@ -45,7 +45,7 @@ public:
     const CString& GetOwnName() const { return ownName; }
     void SetName(const CString& name); ///< also renames its staff
     CMidiMetaText* GetNameEvent() const { return nameEvent; }
-    void UpdateNameFromEvent(); ///< for name events, when they come and go
+    void UpdateNameFromEvent(const CMidiMeasure& changed); ///< for name events, when they come and go
 
     // Measures, by the index of their bar. Null outside the range.
     const std::vector<std::unique_ptr<CMidiMeasure>>& GetMeasures() const { return measures; }

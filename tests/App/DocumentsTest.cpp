@@ -77,6 +77,15 @@ TEST_F(Documents, WhatCannotBeReadGivesOneMessageAndNoWindow)
     EXPECT_TRUE(app->GetString(app_setting::LastScoreFile).IsEmpty());
 }
 
+TEST_F(Documents, AMidiFileThatOpensCutShortSaysSo)
+{
+    // The second note lies far behind the last bar that a part can have.
+    const QByteArray file = QByteArray::fromHex("4d546864 00000006 0001 0001 0078 4d54726b 0000000f"
+                                                "00903c40 0a803c40 ffffff7f903e40");
+    EXPECT_NE(Open(MakeFile("long.mid", file)), nullptr);
+    EXPECT_EQ(messages, QStringList(QStringLiteral("Event delta-time too big, track droped at position 22")));
+}
+
 TEST_F(Documents, AFailedSaveIsToldAndChangesNothing)
 {
     const CString path = MakeScore("a.enf");

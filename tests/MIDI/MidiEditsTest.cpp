@@ -163,6 +163,21 @@ TEST_F(MidiEditsTest, EventsKeepTheirTicksWhenBarlinesMove)
     EXPECT_EQ(Notes(1), "400+290:60 990+60:62");
 }
 
+TEST_F(MidiEditsTest, ATrackGoesByItsFirstNameEvent)
+{
+    Open(MidiComposer().Track().Track().Text(500, 3, "a").Text(600, 3, "b").Text(2000, 3, "c").Finish());
+    const auto first = [&]() -> CMidiTrackEvent& { return First(1, status::Meta, meta::TrackName); };
+    EXPECT_EQ(Track(1).GetName(), "a");
+    CheckStep([&] { first().SetAbsoluteTime(edit, 700); });
+    EXPECT_EQ(Track(1).GetName(), "b");
+    CheckStep([&] { first().SetAbsoluteTime(edit, 2100); });
+    EXPECT_EQ(Track(1).GetName(), "a");
+    CheckStep([&] { first().DeleteWithUndo(edit); });
+    EXPECT_EQ(Track(1).GetName(), "c");
+    history.Undo();
+    EXPECT_EQ(Track(1).GetName(), "a");
+}
+
 TEST_F(MidiEditsTest, TheTimeLineHasALimit)
 {
     Open(MidiComposer().Track().Note(0, 10, 60).Finish());

@@ -55,19 +55,19 @@ CString CMidiTrackNameText::GetString() const
                                                                       : CMidiMetaText::GetString();
 }
 
-void CMidiTrackNameText::OnAttached() { GetTrack()->UpdateNameFromEvent(); }
+void CMidiTrackNameText::OnAttached() { GetTrack()->UpdateNameFromEvent(*GetMeasure()); }
 
 void CMidiTrackNameText::OnDetached(CMidiMeasure& former)
 {
     if (former.GetTrack().GetNameEvent() == this)
-        former.GetTrack().UpdateNameFromEvent();
+        former.GetTrack().UpdateNameFromEvent(former);
 }
 
 void CMidiTrackNameText::Resort()
 {
     CMidiMetaText::Resort();
     if (GetTrack() != nullptr)
-        GetTrack()->UpdateNameFromEvent();
+        GetTrack()->UpdateNameFromEvent(*GetMeasure());
 }
 
 // Names of instruments

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <queue>
 #include <set>
 
@@ -134,7 +135,8 @@ public:
         PlaceEvents();
     }
 
-    bool HasDroppedTrack() const { return hasDroppedTrack; }
+    /// Where in the file a track was last cut short, if one was.
+    std::optional<size_t> GetDropPosition() const { return dropPosition; }
 
 private:
     void SkipWrapper();
@@ -165,7 +167,7 @@ private:
     int format = 1;
     int barLimit = MostBars;
     int64_t tiedPieces = 0;
-    bool hasDroppedTrack = false;
+    std::optional<size_t> dropPosition;
     std::vector<TrackState> tracks;
     std::vector<TimeLine> timeLines;
     std::vector<ChannelState> channels{ChannelCount};
@@ -285,7 +287,7 @@ bool FileParser::ReadNextEvent(TrackState& state)
 {
     // One bar is kept in reserve, for a time signature that belongs to the next barline.
     if (state.nextTime > MostTicks - MostTicks / 8 || TimeLineOf(*state.track).BarAt(state.nextTime) >= barLimit - 1) {
-        hasDroppedTrack = true;
+        dropPosition = file.GetPosition();
         return false;
     }
     state.time = static_cast<int32_t>(state.nextTime);
@@ -516,7 +518,8 @@ bool CMidiFileReader::ReadBytes(CMidi& midi, MidiBytes bytes)
             throw ReadError{NoSuchFile};
         FileParser parser(midi, file);
         parser.Read();
-        error = parser.HasDroppedTrack() ? TrackDropped : 0;
+        error = parser.GetDropPosition() ? TrackDropped : 0;
+        errorPosition = parser.GetDropPosition().value_or(0);
         midi.FlushChanges();
         return true;
     }
