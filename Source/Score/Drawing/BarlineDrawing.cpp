@@ -11,6 +11,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 
 #include <algorithm>
@@ -112,8 +113,11 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine);
 
         context.SetCurrentStaff(line.FirstVisibleStaff());
-        if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine))
-            DrawMeasureNumber(context, barNumber);
+        if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
+            const StaffLine* top = line.FirstVisibleStaff();
+            const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
+            DrawMeasureNumber(context, barNumber, opensLine && bracketed);
+        }
         // Where a repeat opens the line, the ending begins with its sign.
         DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,
                    endingCloses && !isRepeatSign);

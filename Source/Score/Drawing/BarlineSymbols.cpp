@@ -187,13 +187,14 @@ void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uin
                          -EndingClosingLength);
 }
 
-void DrawMeasureNumber(ScoreDrawContext& context, int number)
+void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket)
 {
     if (number < 1 || !context.UseStaffFonts())
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
-    context.PutText(context.DeviceX(0), staff.y - staff.lineSpacing / 2, ScoreFont::MeasureNumbers,
-                    QString::number(number));
+    constexpr int HookHeight = 600; // layout units; brackets have one size on all staves
+    const int baseline = staff.y - staff.lineSpacing / 2 - (overBracket ? context.ToDevice(HookHeight) : 0);
+    context.PutText(context.DeviceX(0), baseline, ScoreFont::MeasureNumbers, QString::number(number));
 }
 
 void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind)

@@ -20,6 +20,8 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <vector>
 
 namespace vx {
 
@@ -42,6 +44,19 @@ void AddMarkArea(HitItemList& items, const HitItem& element, int32_t bottom, uin
 {
     constexpr int32_t AreaHeight = Steps(4);
     items.Add(element.GetChunk(), element.left, bottom, element.right, bottom + AreaHeight, element.anchor, area);
+}
+
+/// Returns the notes that the other voices have in the event of a chord.
+std::vector<const CNoteChunk*> NotesBeside(const CStemChunk& chord)
+{
+    std::vector<const CNoteChunk*> others;
+    for (const CStemChunk* stem : chord.GetVerticalEvent()->CollectStems()) {
+        if (stem == &chord || stem->IsHidden())
+            continue;
+        for (const auto& note : stem->GetNotes())
+            others.push_back(note.get());
+    }
+    return others;
 }
 
 } // namespace
@@ -136,20 +151,38 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
 }
 
 /// Dots stand in the spaces of the staff: that of a note on a line goes up, or down when that space is taken.
+/// They keep to the right of a flag that hangs down to them, and of the heads of other voices.
 void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
 {
     std::vector<int> spaces;
     const auto isTaken = [&](int space) { return std::find(spaces.begin(), spaces.end(), space) != spaces.end(); };
+    const std::vector<const CNoteChunk*> others = NotesBeside(*this);
+    const auto isOthers = [&](int space) {
+        return std::any_of(others.begin(), others.end(), [&](auto* other) { return other->GetPosition() == space; });
+    };
     for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
         const int32_t position = (*note)->GetPosition();
         const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetTopLinePosition();
         const bool onLine = (position - bottomLine) % 2 == 0;
-        const int space = !onLine ? position : isTaken(position + 1) ? position - 1 : position + 1;
+        const bool goesDown = isTaken(position + 1) || isOthers(position + 1);
+        const int space = !onLine ? position : goesDown ? position - 1 : position + 1;
         if (!isTaken(space))
             spaces.push_back(space);
     }
-    const int32_t unit = GetGraceKind() == 0 ? item.GetStaffSpace() : item.GetStaffSpace() / 2;
-    vx::DrawDots(context, item.anchor + unit * 3 / 4 + (hasRightColumn ? unit : 0), GetDots(), spaces);
+
+    const int32_t staffSpace = item.GetStaffSpace();
+    const int32_t unit = GetGraceKind() == 0 ? staffSpace : staffSpace / 2;
+    const bool meetsFlag = ShowsFlag() && !IsStemDown() && std::any_of(spaces.begin(), spaces.end(), [&](int space) {
+                               return Steps(space) >= GetFlagBottom();
+                           });
+    int32_t taken = hasRightColumn || meetsFlag ? unit : 0; // from the stem
+    for (const CNoteChunk* other : others) {
+        const auto meetsHead = [&](int space) { return std::abs(space - other->GetPosition()) <= 1; };
+        const int32_t otherStem = other->GetStem()->GetX(staffSpace) - GetX(staffSpace);
+        if (std::any_of(spaces.begin(), spaces.end(), meetsHead))
+            taken = std::max(taken, otherStem + (other->IsLeftOfStem() ? 0 : unit));
+    }
+    vx::DrawDots(context, item.anchor + taken + unit * 3 / 4, GetDots(), spaces);
 }
 
 /// A chord that has left its staff altogether is joined to its neighbours in the voice that have stayed.

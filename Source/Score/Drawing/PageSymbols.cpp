@@ -214,7 +214,8 @@ void DrawSystemBracket(ScoreDrawContext& context, const StaffLine& first, const 
     const int top = range.first->y;
     const int bottom = range.last->BottomY() + context.ThinStroke();
     CDC& dc = *context.GetDC();
-    dc.FillRectColor({left, top, left + stroke, bottom}, dc.GetTextColour());
+    const int overlap = context.ThinStroke(); // with the hooks, so that no seam shows
+    dc.FillRectColor({left, top - overlap, left + stroke, bottom + overlap}, dc.GetTextColour());
     const int unit = context.ToDevice(BracketEndSize);
     context.SetFontScale(&dc, unit, unit, context.GetScale());
     context.PutBracketEnd(true, left, top);

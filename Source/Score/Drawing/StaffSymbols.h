@@ -51,7 +51,8 @@ void DrawTimeSignature(ScoreDrawContext& context, int x, int numerator, int deno
 /// Through all staff lines of a system line, whose first one must be current. The kind is a CBarlineChunk::Kind.
 void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd);
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes);
-void DrawMeasureNumber(ScoreDrawContext& context, int number);
+/// Over a bracket the number stands higher, clear of the hook.
+void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket = false);
 
 void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind); ///< of CJumpChunk::Kind
 

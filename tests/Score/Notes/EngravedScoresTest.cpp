@@ -10,6 +10,8 @@
 #include "Score/ScoreFiles.h"
 #include "StoredPicture.h"
 
+#include <utility>
+
 using namespace vx;
 using namespace vx::duration;
 
@@ -174,6 +176,39 @@ TEST_F(EngravedScoresTest, ChordsKeepTheirBytesAndTheirLooks)
     CMeasure& flute = *AddPart({CClefChunk::Treble}).GetSystemManager().GetSystem(0)->GetMeasure(0);
     InsertNote(edit, *GetOrInsertStem(edit, InsertVerticalEvent(edit, flute, 2000), 0, Whole), NotePositionAt(14));
     ExpectStableThroughFiles("chords", 2);
+}
+
+TEST_F(EngravedScoresTest, NoDotIsHiddenByAFlagARestOrAnotherVoice)
+{
+    const auto inkOnPage = [&] {
+        score.RefreshPageLines();
+        const QImage page = RenderPages(score)[0].convertToFormat(QImage::Format_Grayscale8);
+        double ink = 0;
+        for (int y = 0; y < page.height(); ++y) {
+            const uchar* row = page.constScanLine(y);
+            for (int x = 0; x < page.width(); ++x)
+                ink += 255 - row[x];
+        }
+        return ink;
+    };
+    const auto inkOfDot = [&](CDurationChunk& chunk) {
+        const double before = inkOnPage();
+        chunk.ChangeDots(edit, 1, false);
+        return inkOnPage() - before;
+    };
+    const double wholeDot = inkOfDot(Chord({0, 0, 4}, Quarter, {3}));
+    ASSERT_GT(wholeDot, 0);
+
+    CStemChunk& upper = Chord({0, 1, 4}, Whole, {5});
+    CStemChunk& lower = Chord({0, 1, 4}, Whole, {4});
+    const std::pair<const char*, CDurationChunk*> cases[] = {
+        {"under flags", &Chord({0, 0, 10}, HundredTwentyEighth, {2})},
+        {"short rest", &Rest({1, 0, 4}, HundredTwentyEighth)},
+        {"left of two voices", &upper},
+        {"right of two voices", &lower},
+    };
+    for (const auto& [name, chunk] : cases)
+        EXPECT_NEAR(inkOfDot(*chunk) / wholeDot, 1, 0.05) << name;
 }
 
 TEST_F(EngravedScoresTest, MarksKeepTheirBytesAndTheirLooks)

@@ -27,9 +27,9 @@ const RestShape& ShapeOf(int32_t durationCode)
         {3, 2, 4, 2}, // quarter
         {2, 2, 4, 2}, // eighth
         {2, 3, 4, 2}, // 16th
-        {4, 3, 6, 0}, // 32nd
-        {4, 3, 6, 1}, // 64th
-        {4, 5, 6, 1}, // 128th
+        {4, 3, 6, 1}, // 32nd
+        {4, 3, 6, 2}, // 64th
+        {4, 5, 6, 3}, // 128th
     };
     return shapes[std::clamp(durationCode, duration::Breve, duration::HundredTwentyEighth) - duration::Breve];
 }
