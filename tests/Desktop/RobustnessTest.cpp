@@ -10,6 +10,8 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 
+#include <atomic>
+
 namespace vx {
 
 namespace {
@@ -123,9 +125,17 @@ TEST_F(Robustness, PostedCommandsWaitForAJobWhichMayAskTheUser)
 {
     Start();
     Answer({QMessageBox::Yes});
+    static std::atomic<bool> wasBuiltOnJobThread;
+    const QtMessageHandler before =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+            if (text.contains(QLatin1String("thread")))
+                wasBuiltOnJobThread = true;
+        });
     GetAcceleratorManager().PostCommand(commands::Close);
     CProgressInterface job([&](CProgressInterface&) { return MessageBoxText("Go on?", box::YesNo) == answer::Yes; });
     EXPECT_TRUE(job.RunProgressJob());
+    qInstallMessageHandler(before);
+    EXPECT_FALSE(wasBuiltOnJobThread) << "Qt has warned of it";
     EXPECT_EQ(Documents().size(), 1u);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Documents().empty(); }));
 }

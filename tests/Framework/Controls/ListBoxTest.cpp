@@ -153,6 +153,44 @@ TEST_F(FormTest, RowsWithTabsStandInColumns)
     EXPECT_FALSE(list.SetItemText(2, "new"));
 }
 
+TEST_F(FormTest, EachStyleOfAListShowsInTheRowsThatItIsMeantFor)
+{
+    auto& widget = Add<QListWidget>(1);
+    widget.resize(300, 100);
+    CScrollListBox list;
+    ASSERT_TRUE(list.AttachDialogItem(1, &form));
+    widget.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // a long row would change the picture's size
+    list.SetColumnStops({100});
+    list.AddItem("Viola");
+    list.SetCurrentRow(0);
+    window.show();
+
+    const struct
+    {
+        uint32_t style;
+        const char* text;
+        bool enabled;
+        bool shows;
+    } cases[] = {
+        {CScrollListBox::Shorten, "A name that is too long for its column", true, true},
+        {CScrollListBox::Shorten, "Viola", true, false},
+        {CScrollListBox::NoDisabledHighlight, "Viola", false, true},
+        {CScrollListBox::NoDisabledHighlight, "Viola", true, false},
+        {CScrollListBox::EitherEnables, "Viola", false, true},
+        {CScrollListBox::EitherEnables, "Viola", true, false},
+        {CScrollListBox::KeepTextColor, "Viola", true, true},
+        {CScrollListBox::KeepTextColor, "Viola", false, false},
+    };
+    for (const auto& [style, text, enabled, shows] : cases) {
+        list.SetItemText(0, text);
+        list.SetItemEnabled(0, enabled);
+        list.SetListStyle(0);
+        const QImage plain = widget.viewport()->grab().toImage();
+        list.SetListStyle(style);
+        EXPECT_EQ(widget.viewport()->grab().toImage() != plain, shows) << style << ' ' << text << ' ' << enabled;
+    }
+}
+
 TEST_F(FormTest, RowsCanBeChecked)
 {
     auto& widget = Add<QListWidget>(1);

@@ -32,6 +32,7 @@ enum Setting : uint32_t
     SaveRule = 112,
     Minutes = 116,
     FontName = 8213,
+    MissingFontName = 8214,
     ErrorColor = 1553,
     Swing = 8324,
     Hidden = 8366
@@ -85,6 +86,9 @@ public:
         AddColorPatch();
         DeclareString(FontName, persists, "Times New Roman");
         AddStaticWithText("Font name:");
+        AddComboBoxWithTexts({"Arial", "Times New Roman"});
+        DeclareString(MissingFontName, persists, "Elsewhere Sans");
+        AddStaticWithText("Other font:");
         AddComboBoxWithTexts({"Arial", "Times New Roman"});
         DeclareInt(Swing, persists, 5);
         AddStaticWithText("Start time:");
@@ -149,6 +153,17 @@ TEST_F(SettingsDialog, WhatIsChangedThereIsStillChangedAfterARestart)
         EXPECT_EQ(each->GetPageInt(Swing), 20);
     }
     settings.RestoreDefaults();
+    application.DeleteProfileSection("Settings");
+}
+
+TEST_F(SettingsDialog, AFontThatIsNotInstalledStaysAnEntry)
+{
+    Run(QDialogButtonBox::Ok, [](CWnd& dialog) {
+        const auto& names = Find<QComboBox>(dialog, MissingFontName);
+        EXPECT_EQ(names.currentText().toStdString(), "Elsewhere Sans");
+        EXPECT_EQ(names.count(), 3);
+    });
+    EXPECT_EQ(settings.GetPageString(MissingFontName), "Elsewhere Sans");
     application.DeleteProfileSection("Settings");
 }
 

@@ -1,10 +1,15 @@
 #include "Framework/GuiTest.h"
 
+#include "Framework/WinApi/Compatibility.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/WindowConstants.h"
 
+#include <QApplication>
 #include <QLineEdit>
+
+#include <cstring>
+#include <string>
 
 using namespace vx;
 
@@ -53,4 +58,26 @@ TEST_F(WindowsTest, CursorsAreFoundByNumber)
     EXPECT_EQ(LoadCursorById(32645)->GetQCursor().shape(), Qt::SizeVerCursor);
     EXPECT_EQ(LoadCursorById(1), nullptr);
     ClearCursorCache();
+}
+
+TEST_F(WindowsTest, ADialogThatHasEndedIsNoLongerTheActiveWindow)
+{
+    QWidget window;
+    QWidget dialog(&window, Qt::Dialog);
+    window.show();
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    EXPECT_EQ(GetActiveWindow(), &dialog);
+    EXPECT_EQ(GetLastActivePopup(&window), nullptr);
+    dialog.hide();
+    QApplication::setActiveWindow(&dialog); // as under X11, until another window is chosen
+    EXPECT_EQ(GetActiveWindow(), &window);
+}
+
+TEST_F(WindowsTest, ALongPathIsCutToItsBuffer)
+{
+    char path[300] = {};
+    EXPECT_TRUE(SHGetPathFromIDListA(std::string(290, 'a').c_str(), path));
+    EXPECT_EQ(std::strlen(path), 259u);
+    EXPECT_FALSE(SHGetPathFromIDListA(nullptr, path));
 }
