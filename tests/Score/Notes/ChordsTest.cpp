@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -117,6 +118,31 @@ TEST_F(ChordsTest, AnEventKeepsClearOfItsNeighboursAndOfClefs)
 }
 
 // Sound
+
+TEST_F(ChordsTest, ATiedNoteSoundsLikeTheFirstOfItsChainWhileTheChainIsCutAndJoined)
+{
+    constexpr int Bars = 5;
+    for (int bar = 0; bar < Bars; ++bar)
+        Chord({0, bar, 0}, duration::Whole, {{1, bar == 0 ? CNoteChunk::Sharp : CNoteChunk::NoAccidental}});
+    const auto tie = [&](int bar) { ASSERT_NE(Note({0, bar, 0}).TieToNextWithUndo(edit, false), nullptr); };
+    const auto lastKey = [&] { return Note({0, Bars - 1, 0}).GetMidiKey(); };
+    constexpr int F = 65;
+
+    for (int bar = 1; bar < Bars - 1; ++bar)
+        tie(bar);
+    EXPECT_EQ(lastKey(), F);
+    tie(0);
+    EXPECT_EQ(lastKey(), F + 1);
+    {
+        const EditLevel step(edit, undo::Properties);
+        Bar(1).DeleteWithUndo(edit);
+    }
+    EXPECT_EQ(Note({0, Bars - 2, 0}).GetMidiKey(), F);
+    history.Undo();
+    EXPECT_EQ(lastKey(), F + 1);
+    Note({0, 0, 0}).DeleteWithUndo(edit);
+    EXPECT_EQ(lastKey(), F);
+}
 
 TEST_F(ChordsTest, KeysFollowFromClefKeyAccidentalsTiesAndOtherStaves)
 {

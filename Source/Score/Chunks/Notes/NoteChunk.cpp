@@ -109,10 +109,7 @@ CNoteChunk* CNoteChunk::GetPrevTiedNote() const
 
 const CNoteChunk& CNoteChunk::GetFirstOfChain() const
 {
-    const CNoteChunk* first = this;
-    while (first->GetPrevTiedNote() != nullptr)
-        first = first->GetPrevTiedNote();
-    return *first;
+    return GetPrevTiedNote() == nullptr ? *this : incomingTie->GetFirstOfChain();
 }
 
 std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()

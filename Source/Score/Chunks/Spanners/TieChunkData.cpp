@@ -25,10 +25,33 @@ static bool ComesBefore(const CNoteChunk& first, const CNoteChunk& second)
 
 CTieChunkData::~CTieChunkData()
 {
+    ForgetFirstOfChain();
     if (startNote != nullptr)
         startNote->SetOutgoingTie(nullptr);
     if (endNote != nullptr)
         endNote->SetIncomingTie(nullptr);
+}
+
+const CNoteChunk& CTieChunkData::GetFirstOfChain() const
+{
+    const CTieChunkData* earliest = this;
+    while (earliest->firstOfChain == nullptr && earliest->startNote->GetPrevTiedNote() != nullptr)
+        earliest = earliest->startNote->GetIncomingTie();
+    if (earliest->firstOfChain == nullptr)
+        earliest->firstOfChain = earliest->startNote;
+    for (const CTieChunkData* tie = this; tie != earliest; tie = tie->startNote->GetIncomingTie())
+        tie->firstOfChain = earliest->firstOfChain;
+    return *firstOfChain;
+}
+
+/// The later ties of the chain forget it too, so this runs before the tie leaves a note and after it has taken one.
+void CTieChunkData::ForgetFirstOfChain()
+{
+    CTieChunkData* tie = this;
+    do {
+        tie->firstOfChain = nullptr;
+        tie = tie->endNote == nullptr ? nullptr : tie->endNote->GetOutgoingTie();
+    } while (tie != nullptr && tie->firstOfChain != nullptr);
 }
 
 void CTieChunkData::AddNote(CNoteChunk& note)
@@ -41,10 +64,12 @@ void CTieChunkData::AddNote(CNoteChunk& note)
         endNote = &note;
         note.SetIncomingTie(this);
     }
+    ForgetFirstOfChain();
 }
 
 void CTieChunkData::RemoveNote(CNoteChunk& note)
 {
+    ForgetFirstOfChain();
     if (startNote == &note) {
         startNote = nullptr;
         note.SetOutgoingTie(nullptr);
@@ -139,6 +164,7 @@ void CTieChunkData::ResolveLinks(LoadedObjects& loaded)
         start->SetOutgoingTie(this);
     if (end != nullptr)
         end->SetIncomingTie(this);
+    ForgetFirstOfChain();
 }
 
 void CTieChunkData::AfterLoad(ScoreObjectList& removed)

@@ -16,6 +16,9 @@ public:
     /// Returns null while it is being made, or after its note was removed.
     CNoteChunk* GetStartNote() const { return startNote; }
     CNoteChunk* GetEndNote() const { return endNote; }
+    /// Returns the note where its chain of ties begins, without walking the whole chain each time. The tie must have
+    /// its start note.
+    const CNoteChunk& GetFirstOfChain() const;
     void AddNote(CNoteChunk& note); ///< The first note begins the tie, the next one ends it.
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
@@ -47,8 +50,12 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    void ForgetFirstOfChain();
+
     CNoteChunk* startNote = nullptr;
     CNoteChunk* endNote = nullptr;
+    /// Null until somebody asks. When a tie knows it, so do all earlier ties of the chain.
+    mutable const CNoteChunk* firstOfChain = nullptr;
     bool below = true;
 };
 
