@@ -140,6 +140,20 @@ bool StandsAbove(const CDurationChunk* a, const CDurationChunk* b)
     return DirectionOf(*a) == 1 && DirectionOf(*b) != 1;
 }
 
+/// The order that is most like the wanted one and leaves each beam, tie and tremolo in the voice that it comes in.
+VoiceOrder NearestAllowedOrder(const CVerticalEventChunk& event, const VoiceOrder& wanted)
+{
+    VoiceOrder shuffle = UnchangedVoiceOrder;
+    do {
+        VoiceOrder order = wanted;
+        for (int voice = 0; voice < VoiceCount; ++voice)
+            order[voice] = wanted[shuffle[voice]];
+        if (IsAllowed(VoicesOf(event, order)))
+            return order;
+    } while (std::next_permutation(shuffle.begin(), shuffle.end()));
+    return wanted;
+}
+
 } // namespace
 
 VoiceOrder DefaultOrder(const CVerticalEventChunk& event)
@@ -164,7 +178,7 @@ VoiceOrder AssignVoices(const CVerticalEventChunk& event)
     VoiceOrder best = DefaultOrder(event);
     const std::optional<Predecessors> before = FindPredecessors(event);
     if (!before)
-        return best;
+        return NearestAllowedOrder(event, best);
 
     const Voices byDefault = VoicesOf(event, best);
     std::optional<int64_t> lowestCost;

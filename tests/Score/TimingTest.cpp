@@ -230,6 +230,123 @@ TEST_F(TimingTest, VoicesGoOnWhereTheyEnded)
                   }}});
 }
 
+TEST_F(TimingTest, ThreeAndFourVoicesKeepTheirLines)
+{
+    struct Placed
+    {
+        int place;
+        int32_t code;
+        int step;
+        int direction;
+        int voice; ///< that it must get
+    };
+    // Each note is written into the first free voice, in the order of its row.
+    const struct
+    {
+        const char* name;
+        std::vector<Placed> music;
+    } cases[] = {
+        {"four voices written from below",
+         {{0, Half, -2, Down, 3},
+          {0, Half, 2, Down, 2},
+          {0, Half, 6, Up, 1},
+          {0, Half, 10, Up, 0},
+          {8, Half, 3, Down, 2},
+          {8, Half, 9, Up, 0},
+          {8, Half, -1, Down, 3},
+          {8, Half, 5, Up, 1}}},
+        {"the middle voice moves between two held ones",
+         {{0, Whole, 0, Down, 2}, {0, Half, 4, Up, 1}, {0, Whole, 8, Up, 0}, {8, Half, 8, Up, 1}}},
+        {"the inner voices move between two held ones",
+         {{0, Half, 2, Down, 2},
+          {0, Whole, 10, Up, 0},
+          {0, Whole, -2, Down, 3},
+          {0, Half, 6, Up, 1},
+          {8, Half, -1, Down, 2},
+          {8, Half, 9, Up, 1}}},
+        {"crossing voices are known by their stems",
+         {{0, Whole, 12, Up, 0},
+          {0, Half, 5, Up, 1},
+          {0, Half, 3, Down, 2},
+          {8, Half, 5, Down, 2},
+          {8, Half, 3, Up, 1}}},
+        {"a voice is taken up after another has moved alone",
+         {{0, Whole, 8, Up, 0},
+          {0, Quarter, 4, Up, 1},
+          {0, Half, 0, Down, 2},
+          {4, Quarter, 3, Up, 1},
+          {8, Half, 1, Down, 2},
+          {8, Half, 4, Up, 1}}},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        std::vector<const CStemChunk*> stems;
+        {
+            const EditLevel step(edit, undo::Properties);
+            for (const Placed& note : row.music)
+                stems.push_back(&Chord({0, 0, note.place}, note.code, {note.step}, note.direction));
+            Measure(0, 0).UpdateVoices(edit);
+        }
+        for (size_t i = 0; i < stems.size(); ++i) {
+            EXPECT_EQ(stems[i]->GetVoice(), row.music[i].voice) << "note " << i;
+            EXPECT_EQ(stems[i]->GetStartTime(), row.music[i].place * QuarterNote / 4) << "note " << i;
+        }
+        EXPECT_FALSE(Measure(0, 0).HasDurationError());
+        history.Undo();
+    }
+}
+
+TEST_F(TimingTest, ABeamCarriesTheThirdVoiceOverTheBarline)
+{
+    CStemChunk& upbeat = Chord({0, 0, 14}, Eighth, {0}, Down);
+    upbeat.JoinBeamNext(edit);
+    CStemChunk& downbeat = Chord({0, 1, 0}, Eighth, {7}, Down);
+    downbeat.JoinBeamPrevious(edit);
+    ASSERT_TRUE(downbeat.HasBeam());
+    Chord({0, 0, 14}, Eighth, {4});
+    Chord({0, 0, 14}, Eighth, {8});
+    const CStemChunk& lower = Chord({0, 1, 0}, Eighth, {4});
+    const CStemChunk& upper = Chord({0, 1, 0}, Eighth, {10});
+    CheckInTurn({{"assign voices", [&] { Measure(0, 0).UpdateVoices(edit); },
+                  [&] {
+                      EXPECT_EQ(upbeat.GetVoice(), 2);
+                      EXPECT_EQ(downbeat.GetVoice(), 2);
+                      EXPECT_EQ(upper.GetVoice(), 0);
+                      EXPECT_EQ(lower.GetVoice(), 1);
+                  }}});
+}
+
+TEST_F(TimingTest, ABeamThatOpensABarAloneStaysUnderTheHeldNoteBeforeIt)
+{
+    Chord({0, 0, 0}, Whole, {8});
+    Chord({0, 0, 0}, Half, {0}, Down).ChangeDots(edit, 2, false);
+    CStemChunk& upbeat = Chord({0, 0, 14}, Eighth, {0}, Down);
+    upbeat.JoinBeamNext(edit);
+    CStemChunk& downbeat = Chord({0, 1, 0}, Eighth, {1}, Down);
+    downbeat.JoinBeamPrevious(edit);
+    ASSERT_TRUE(downbeat.HasBeam());
+    Measure(0, 0).UpdateVoices(edit);
+    EXPECT_EQ(upbeat.GetVoice(), 1);
+    EXPECT_EQ(downbeat.GetVoice(), 1);
+    EXPECT_EQ(upbeat.GetStartTime(), QuarterNote * 7 / 2);
+    EXPECT_FALSE(Measure(0, 0).HasDurationError());
+}
+
+TEST_F(TimingTest, OtherVoicesMakeRoomForAFixedOne)
+{
+    const std::vector stems = {&Chord({0, 0, 0}, Whole, {10}), &Chord({0, 0, 0}, Whole, {-2}),
+                               &Chord({0, 0, 0}, Whole, {2}), &Chord({0, 0, 0}, Whole, {6})};
+    CheckInTurn({{"the highest note in the fourth voice",
+                  [&] {
+                      stems[0]->ChangeVoice(edit, 3);
+                      Measure(0, 0).UpdateVoices(edit);
+                  },
+                  [&] {
+                      for (int index = 0; index < 4; ++index)
+                          EXPECT_EQ(stems[index]->GetVoice(), 3 - index);
+                  }}});
+}
+
 TEST_F(TimingTest, AFixedVoiceTakesItsBeamAlongAndStays)
 {
     Chord({0, 0, 14}, Eighth, {2}).JoinBeamNext(edit);

@@ -71,6 +71,26 @@ protected:
 
 TEST_F(SignsOnPageTest, LookAsStored) { EXPECT_TRUE(MatchesStoredPicture(Picture(), "signs-on-a-page")); }
 
+TEST_F(SignsOnPageTest, ABreathMarkIsShownDraggedAndDeleted)
+{
+    const QImage without = Picture();
+    CSimpleMeasureChunk::InsertWithUndo(edit, Measure(Lower, 3), tags::Breath, 0, 20000);
+    const auto breath = [&]() -> CSimpleMeasureChunk& { return Find<CSimpleMeasureChunk>(Lower, 3, tags::Breath); };
+    EXPECT_EQ(breath().GetPitch(), HeightAt(12));
+    const QImage with = Picture();
+    EXPECT_NE(with, without);
+    CheckEach({
+        {"drag it", [&] { Drag(HandleOf(LayOut(0, Lower), tags::Breath), 900, -2); },
+         [&] {
+             EXPECT_GT(breath().GetPosition(), 20000);
+             EXPECT_EQ(breath().GetPitch(), HeightAt(10));
+             EXPECT_NE(Picture(), with);
+         }},
+        {"delete it", [&] { breath().DeleteWithUndo(edit); }, [&] { EXPECT_EQ(Picture(), without); }},
+    });
+    EXPECT_EQ(Picture(), with);
+}
+
 TEST_F(SignsOnPageTest, AreEditedAndDragged)
 {
     Part().Relayout();
