@@ -22,11 +22,13 @@ class CKeySignatureChunk;
 class CLongChunk;
 class CLongChunkData;
 class CMeasureChunk;
+class CNoteChunk;
 class CRestChunk;
 class CScore;
 class CStaff;
 class CSystem;
 class CSystemManager;
+class CTabulatureNoteChunk;
 class CTimeSignatureChunk;
 class CVerticalEventChunk;
 class HitItemList;
@@ -278,6 +280,31 @@ public:
     /// clef, or null when that kind holds there anyway.
     CClefChunk* SetClefInRange(CEditTransaction& transaction, int32_t kind, int32_t from, int32_t to);
     void RemoveRedundantClefs(CEditTransaction& transaction); ///< one at its start that repeats the clef before
+
+    /// Makes the clef at its start one of this CClefChunk::Kind, by changing its own or by writing one.
+    CClefChunk& SetStartClefWithUndo(CEditTransaction& transaction, int32_t kind);
+
+    // Building it from played music: Edits/MeasureBuilding.cpp
+
+    // The fraction is of the measure's length. The length counts 512ths of a whole note: its highest bit is the written
+    // value, and the bits that follow without a gap are dots. A note joins a chord of the same value. These return null
+    // when the voice has something else there. Insert in the order of time, or within a ScoreUpdates::Pause.
+    CNoteChunk* InsertNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length, int voice);
+    /// Also returns null when no string is left that can play the key.
+    CTabulatureNoteChunk* InsertTabNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length,
+                                          int voice);
+    CRestChunk* InsertRestAt(CEditTransaction& transaction, double fraction, int32_t length, int voice);
+    /// Moves its events to the positions that their times have in the other measure.
+    void AlignEventsTo(CEditTransaction& transaction, const CMeasure& other);
+
+    // Beams by the metre: Edits/MeasureBeaming.cpp. These read the times of the events.
+
+    void AutoBeam(CEditTransaction& transaction); ///< Keeps all beams, and joins the stems that have none.
+    void AutoBeamVoice(CEditTransaction& transaction, const std::vector<CDurationChunk*>& stems);
+    /// Also replaces the beams that do not follow the metre. Those of grace notes and those over a barline stay.
+    void Rebeam(CEditTransaction& transaction);
+    /// Beams its stems over the same stretches of time as those of the other measure.
+    void CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other);
 
     // Edits of many elements: Edits/MeasureStructureEdits.cpp
 

@@ -115,6 +115,18 @@ CKeySignatureChunk& CMeasure::SetKeySignatureWithUndo(CEditTransaction& transact
     return *keySignature;
 }
 
+CClefChunk& CMeasure::SetStartClefWithUndo(CEditTransaction& transaction, int32_t kind)
+{
+    if (startClef != nullptr && startClef->GetKind() == kind)
+        return *startClef;
+    // A clef that comes from an earlier measure must stay what it is for that one.
+    CClefChunk* own = FindClefAtStart();
+    if (own == nullptr)
+        return *CClefChunk::Insert(transaction, *this, 0, static_cast<CClefChunk::Kind>(kind));
+    own->ChangeKindWithUndo(transaction, static_cast<CClefChunk::Kind>(kind));
+    return *own;
+}
+
 CClefChunk* CMeasure::SetClefInRange(CEditTransaction& transaction, int32_t kind, int32_t from, int32_t to)
 {
     from = std::max(from, 0);

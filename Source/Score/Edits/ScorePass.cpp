@@ -481,6 +481,18 @@ void ScorePass::CleanUp()
 
 // Bars
 
+bool ScorePass::RebeamMarked()
+{
+    bool any = false;
+    for (CMeasure* measure : measures) {
+        if (measure->IsMeasureSelected() && !measure->GetStaff().IsOssia()) {
+            measure->Rebeam(transaction);
+            any = true;
+        }
+    }
+    return any;
+}
+
 bool ScorePass::RespaceMarkedBars()
 {
     std::set<const CSystem*> done;

@@ -92,6 +92,7 @@ public:
     void CleanUp(); ///< Deletes what is empty, and beams with a single stem.
 
     // Bars
+    bool RebeamMarked();      ///< The measures that are selected as a whole, but not those of ossias.
     bool RespaceMarkedBars(); ///< Those with a measure that is selected as a whole.
 
 private:
