@@ -12,7 +12,6 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PasteContext.h"
-#include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -234,20 +233,26 @@ CMeasureChunk* PasteText(CEditTransaction& transaction, const CTextChunk& source
     return copy;
 }
 
+/// An event plays at its own time, wherever it stands. That time moves by the offset, into the next bar if need be.
 CMeasureChunk* PasteMidiEvent(CEditTransaction& transaction, const CMidiChunk& source, MeasurePosition place,
-                              int32_t offset)
+                              int32_t offset, const PasteContext& context)
 {
     if (source.tag == tags::MetaEvent && source.GetSubkind() == CMetaEvChunk::TrackName)
         return nullptr;
-    // The event plays at its own time, wherever it stands: that moves as far as the event does.
-    const std::unique_ptr<CScoreObject> made = MakeScoreObject(source.tag, 0);
-    auto& moved = static_cast<CMidiChunk&>(*made);
+    if (offset == 0)
+        return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
+
+    const int64_t sourceLength = std::max(source.GetMeasure()->GetMeasureLength(), 1);
+    const int64_t time = std::clamp<int64_t>(source.GetTime(), 0, sourceLength);
+    // One more, so that an event which lands on a barline goes behind it.
+    const auto heard =
+        context.FindPastedPlace(*source.GetMeasure(), static_cast<int32_t>(time * MeasureWidth / sourceLength) + 1);
+    if (!heard.has_value())
+        return nullptr;
     MidiChunkData data = source.GetEventData();
-    const int32_t length = std::max(place.measure->GetMeasureLength(), 1);
-    const int64_t shift = int64_t{length} * (place.position - source.GetPosition()) / MeasureWidth;
-    data.time = offset == 0 ? data.time : static_cast<int32_t>(std::clamp<int64_t>(data.time + shift, 0, length - 1));
-    moved.SetEventData(data);
-    return InsertCopyOfChunk(transaction, *place.measure, moved, place.position);
+    data.time = static_cast<int32_t>(int64_t{heard->measure->GetMeasureLength()} * std::max(heard->position - 1, 0) /
+                                     MeasureWidth);
+    return CMidiChunk::Insert(transaction, *heard->measure, source.tag, data);
 }
 
 CMeasureChunk* PasteClef(CEditTransaction& transaction, const CClefChunk& source, MeasurePosition place)
@@ -264,7 +269,7 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
     if (const auto* text = dynamic_cast<const CTextChunk*>(&source))
         return PasteText(transaction, *text, place, context);
     if (const auto* event = dynamic_cast<const CMidiChunk*>(&source))
-        return PasteMidiEvent(transaction, *event, place, offset);
+        return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
         return context.options.CarriesSignatures() ? PasteClef(transaction, *clef, place) : nullptr;
     const bool isTempo =

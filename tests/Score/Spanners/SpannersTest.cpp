@@ -1,10 +1,12 @@
 // Hairpins, words, octave and pedal lines, glissandi, tremolos and arpeggios: made, changed, copied and deleted.
 
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
@@ -14,6 +16,7 @@
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/PasteContext.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -21,7 +24,9 @@
 #include "StoredPicture.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
+#include <tuple>
 #include <vector>
 
 namespace vx {
@@ -114,6 +119,32 @@ protected:
                              origin);
         }
         return static_cast<const char*>(spanner.GetName()) + testing::PrintToString(values);
+    }
+
+    /// Returns the values of an arpeggio, a chord symbol, a rubato or a MIDI event; nothing for other elements.
+    static std::string Describe(const CMeasureChunk& chunk)
+    {
+        const auto* event = dynamic_cast<const CVerticalEventChunk*>(&chunk);
+        if (const CArpeggioChunk* arpeggio = event == nullptr ? nullptr : event->GetArpeggio())
+            return "arpeggio" + testing::PrintToString(std::tuple(arpeggio->GetKind(), arpeggio->GetSpread()));
+        if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&chunk))
+            return static_cast<const char*>(symbol->BuildDocumentChordName()) +
+                   testing::PrintToString(symbol->GetChord().strings);
+        if (const auto* mark = dynamic_cast<const CTempoRubatoChunk*>(&chunk))
+            return "rubato " + std::to_string(mark->GetRubato());
+        const auto* raw = dynamic_cast<const CMidiChunk*>(&chunk);
+        if (raw == nullptr || raw->tag == tags::MetaEvent)
+            return {};
+        const MidiChunkData& data = raw->GetEventData();
+        return testing::PrintToString(std::tuple(raw->tag, data.voice, data.value2, data.value3));
+    }
+
+    /// Counts positions on from the start of the staff. A MIDI event is where it sounds.
+    static int64_t PlaceOnStaff(const CMeasureChunk& chunk)
+    {
+        const bool isTimed = dynamic_cast<const CMidiChunk*>(&chunk) != nullptr;
+        return int64_t{chunk.GetMeasure()->GetIndex()} * MeasureWidth +
+               (isTimed ? int64_t{chunk.GetTime()} * MeasureWidth / WholeNote : chunk.GetPosition());
     }
 };
 
@@ -383,6 +414,50 @@ void SpannersTest::WriteAllKinds()
     chord.SetBarreEnd(0, 5);
     chord.SetStringFret(1, 3, CGuitarChunkData::Finger);
     CGuitarChordChunk::Insert(edit, Measure(0, 0), PositionOf({0, 0, 8}), chord);
+}
+
+TEST_F(SpannersTest, APassageWithAllKindsIsPastedAsItIsButMoved)
+{
+    constexpr int Bars = 8;
+    constexpr int BarsLater = 9;
+    constexpr int32_t Offset = MeasureWidth / 4;
+    while (Manager().GetSystemCount() <= Bars + BarsLater)
+        Manager().InsertSystemWithUndo(edit, Manager().GetSystemCount(), false);
+    WriteAllKinds();
+    Create(tags::PedalLine, CLongPedalChunkData::Bracket, {0, 5, 0}, {0, 7, 15});
+    CTempoRubatoChunk::Insert(edit, Measure(0, 6), PositionOf({0, 6, 14}), -95);
+    for (const int eighth : {0, 5, 6, 7}) { // The last two go over the barline.
+        for (const RecordTag tag : {tags::ControlEvent, tags::ChannelPressure, tags::KeyPressure})
+            CMidiChunk::Insert(edit, Measure(0, 7), tag, {eighth * QuarterNote / 2, 1, 0, 11, 60 + eighth, {}});
+    }
+
+    const auto list = [](CStaff& staff, int firstBar, int32_t offset) {
+        const int64_t origin = int64_t{firstBar} * MeasureWidth + offset;
+        std::multiset<std::string> lines;
+        for (const auto& spanner : staff.GetSpanners()) {
+            if (spanner->tag != tags::Beam && spanner->GetFirstPiece()->GetMeasure()->GetIndex() >= firstBar)
+                lines.insert(Describe(*spanner, origin));
+        }
+        for (int bar = firstBar; bar <= firstBar + Bars; ++bar) {
+            for (const auto& chunk : staff.GetMeasure(bar)->GetChunks()) {
+                if (const std::string values = Describe(*chunk); !values.empty())
+                    lines.insert(values + " at " + std::to_string(PlaceOnStaff(*chunk) - origin));
+            }
+        }
+        return lines;
+    };
+    const auto originals = list(Staff(0), 0, 0);
+    ASSERT_EQ(originals.size(), 8U + 15U) << "spanners; an arpeggio, a chord symbol, a rubato and twelve events";
+
+    CheckInTurn({{"paste",
+                  [&] {
+                      PasteContext context;
+                      context.options.structureCopy = true; // Rubato goes only with whole staves.
+                      for (int bar = 0; bar < Bars; ++bar)
+                          Measure(0, bar).PasteInto(edit, Measure(1, BarsLater + bar), Offset, context);
+                      Staff(0).PasteSpannersInto(edit, Staff(1), context);
+                  },
+                  [&] { EXPECT_EQ(list(Staff(1), BarsLater, Offset), originals); }}});
 }
 
 TEST_F(SpannersTest, LookAsTheyAreEngraved)

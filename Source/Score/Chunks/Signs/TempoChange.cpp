@@ -63,6 +63,9 @@ void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t 
 
 int32_t CTempoRubatoChunk::GetBaseTempo() const
 {
+    constexpr int32_t TempoOutsideScore = 120;
+    if (GetMeasure() == nullptr || GetMeasure()->FindScore() == nullptr)
+        return TempoOutsideScore;
     int32_t before = GetPosition();
     for (const CSystem* bar = &GetMeasure()->GetSystem(); bar != nullptr;
          bar = bar->GetPrevSystem(), before = INT32_MAX) {

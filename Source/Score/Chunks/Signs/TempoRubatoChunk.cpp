@@ -25,10 +25,16 @@ int32_t CTempoRubatoChunk::HeightFromRubato(int32_t permill)
     return SlowestHeight + (std::clamp(permill, -MostRubato, MostRubato) + MostRubato) * CurveHeight / (2 * MostRubato);
 }
 
+int32_t CTempoRubatoChunk::ApplyTo(int32_t baseTempo) const
+{
+    const int32_t permill = std::clamp(rubato, -MostRubato, MostRubato); // A file may hold any value.
+    return baseTempo + (baseTempo * permill + 500) / 1000;
+}
+
 void CTempoRubatoChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureSimplePosChunk::ReadBody(stream);
-    rubato = std::clamp(stream.Read<int32_t>(), -MostRubato, MostRubato);
+    rubato = stream.Read<int32_t>();
 }
 
 void CTempoRubatoChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const

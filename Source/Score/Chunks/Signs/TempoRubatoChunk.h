@@ -24,7 +24,7 @@ public:
     /// Returns the tempo of the last mark or word before it on any staff. Rubato never builds on rubato.
     int32_t GetBaseTempo() const;
     int32_t GetTempo() const override { return ApplyTo(GetBaseTempo()); }
-    int32_t ApplyTo(int32_t baseTempo) const { return baseTempo + (baseTempo * rubato + 500) / 1000; }
+    int32_t ApplyTo(int32_t baseTempo) const;
     void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // Edits: Edits/TempoEdits.cpp
