@@ -13,12 +13,12 @@ namespace vx {
 class CEditTransaction;
 class CMidiInstrumentList;
 class CMidiPart;
+class CMidiPlaybackSession;
 class CMidiTempo;
 class CMidiTrack;
 class CMidiTrackEvent;
 class CScore;
 class CScoreDocument;
-class IMidiSession;
 
 /// The root of a document's MIDI model: parts, which are grids of bars and tracks, whose measures hold the events. The
 /// document owns it; it owns its parts.
@@ -122,8 +122,8 @@ public:
     int32_t GetPlayRangeStart() const; ///< in ticks; -1 when there is no bar to play
     int32_t GetPlayRangeEnd() const;
 
-    IMidiSession* GetPlaybackSession(); ///< made when first asked for; null in a program without sound output
-    IMidiSession* FindPlaybackSession() const { return session.get(); }
+    CMidiPlaybackSession& GetPlaybackSession(); ///< made when first asked for
+    CMidiPlaybackSession* FindPlaybackSession() const { return session.get(); }
     bool IsPlaying() const;
     bool IsPlayingFromView() const;
     bool IsPlaybackIdle() const; ///< paused: it has played and has not been rewound
@@ -177,7 +177,7 @@ private:
     bool instrumentsChanged = false;
     bool flushing = false;
 
-    std::unique_ptr<IMidiSession> session;
+    std::unique_ptr<CMidiPlaybackSession> session;
     std::array<PortVolume, PortCount> portVolumes;
     int masterTranspose = 0;
     bool nativeDeviceFlag = false;

@@ -4,11 +4,11 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiEventOrder.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Performance/MidiNoteGroup.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -92,7 +92,7 @@ void CMidiMeasure::TakeOver(std::unique_ptr<CMidiTrackEvent> event)
 
 std::unique_ptr<CMidiTrackEvent> CMidiMeasure::RemoveEvent(CMidiTrackEvent& event)
 {
-    if (IMidiSession* session = GetMidi().FindPlaybackSession())
+    if (CMidiPlaybackSession* session = GetMidi().FindPlaybackSession())
         session->OnEventDeleted(event);
     std::unique_ptr<CMidiTrackEvent> removed = TakeOut(events, IndexOfEvent(event));
     event.measure = nullptr;

@@ -9,11 +9,11 @@
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Performance/MidiNoteGroup.h"
 #include "MIDI/Performance/PartDeriver.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/PlayOrder.h"
@@ -110,7 +110,7 @@ CMidiTrack& CMidiPart::InsertTrack(int trackIndex, int32_t trackId, const CStrin
     track.SetName(name);
     for (int system = 0; system < GetSystemCount(); ++system)
         track.InsertMeasure(system);
-    if (IMidiSession* session = midi.FindPlaybackSession())
+    if (CMidiPlaybackSession* session = midi.FindPlaybackSession())
         session->AddTrack(track);
     midi.GetDocument().UpdateMidiViews({MidiHint::TrackInserted, this, &track});
     return track;
@@ -128,7 +128,7 @@ void CMidiPart::RemoveTrack(CMidiTrack& track)
         return;
     midi.StopForEdit();
     midi.GetDocument().UpdateMidiViews({MidiHint::TrackRemoving, this, &track});
-    if (IMidiSession* session = midi.FindPlaybackSession())
+    if (CMidiPlaybackSession* session = midi.FindPlaybackSession())
         session->OnTrackRemoved(track);
     if (drumTrack == &track)
         drumTrack = nullptr;

@@ -3,7 +3,8 @@
 #include "MIDI/Midi.h"
 
 #include "MIDI/MidiInstrumentList.h"
-#include "MIDI/MidiOutput.h"
+#include "MIDI/Playback/MidiPlayback.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 
 #include <algorithm>
 
@@ -31,11 +32,11 @@ int32_t CMidi::GetPlayRangeEnd() const
     return MeasureBeatTickToTime({std::clamp(std::max(playRange.firstBar, playRange.lastBar), 0, barCount - 1) + 1});
 }
 
-IMidiSession* CMidi::GetPlaybackSession()
+CMidiPlaybackSession& CMidi::GetPlaybackSession()
 {
     if (session == nullptr)
-        session = IMidiOutput::Get().CreateSession(*this);
-    return session.get();
+        session = std::make_unique<CMidiPlaybackSession>(*this);
+    return *session;
 }
 
 bool CMidi::IsPlaying() const { return session != nullptr && session->IsPlaying(); }
@@ -50,22 +51,23 @@ void CMidi::PlayFromView() { StartPlaying(true); }
 
 void CMidi::StartPlaying(bool scrubbing)
 {
-    FlushChanges();
-    if (GetPlaybackSession() != nullptr)
-        session->Play(scrubbing);
+    ActivatePlaybackSession();
+    GetMidiPlayback().Stop();
+    session->SetScrubMode(scrubbing);
+    GetMidiPlayback().Play();
 }
 
 void CMidi::ActivatePlaybackSession()
 {
     FlushChanges();
-    if (GetPlaybackSession() != nullptr)
-        session->Activate();
+    if (GetMidiPlayback().GetSession() != &GetPlaybackSession())
+        GetMidiPlayback().SetSession(session.get());
 }
 
 void CMidi::StopPlayback()
 {
     if (IsPlaying())
-        session->Stop();
+        GetMidiPlayback().Stop();
 }
 
 void CMidi::ResetPlayback()
