@@ -13,6 +13,8 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Controls/VXToolBtn.h"
+#include "UI/Theme/Theme.h"
 
 #include <QDropEvent>
 #include <QMenuBar>
@@ -43,7 +45,7 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this))
     setContextMenuPolicy(Qt::PreventContextMenu);
     setAcceptDrops(true);
     setCentralWidget(area);
-    statusBar();
+    statusBar()->setStyleSheet(GetCurrentTheme().MakeStatusBarStyleSheet());
     area->setActivationOrder(QMdiArea::StackingOrder);
     FollowArea(*area);
     AttachWidget(this);
@@ -52,6 +54,9 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this))
     Shell().SetMainMenuBar = [this](CWnd*, uint32_t id) { SetMenuBar(id); };
     Shell().InstallFrameStatusBar = [this](CWnd*, CStatusBarMac* bar) { SetStatusBarWidget(bar); };
     Shell().ShowCommandPrompt = [this](uint32_t command) { ShowCommandPrompt(command); };
+    Shell().MakeToolButton = [](QSize size, uint32_t command, QWidget* bar) {
+        return new CVXToolBtn(size, int(command), bar);
+    };
     GetAcceleratorManager(); // its keys belong to this window
 }
 

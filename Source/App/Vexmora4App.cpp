@@ -19,6 +19,8 @@
 #include "Score/ProgramSettings.h"
 #include "UI/ScoreView/EMFFrame.h"
 #include "UI/ScoreView/Vexmora4View.h"
+#include "UI/Theme/DesktopAppearance.h"
+#include "UI/Theme/Theme.h"
 
 #include <QIcon>
 #include <QSplashScreen>
@@ -51,6 +53,10 @@ CVexmora4App::CVexmora4App(int& argc, char** argv) : CWinApp(ProgramName, argc, 
     if (argc > 1 && argv[1][0] != '-')
         fileArgument = argv[1];
     setWindowIcon(QIcon(QStringLiteral(":/logo/VX64_Window_Logo.tif")));
+    if (IsSystemAppearanceDark())
+        InstallTheme(std::make_unique<CDarkTheme>());
+    else
+        InstallTheme(std::make_unique<CLightTheme>());
 }
 
 CVexmora4App::~CVexmora4App()
