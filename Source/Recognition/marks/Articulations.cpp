@@ -1,0 +1,504 @@
+// The shapes of the marks above and below a note, traced on the runs of the page.
+
+#include "Recognition/marks/Articulations.h"
+
+#include "Recognition/detection/ConvexBlob.h"
+
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr int MarkReach = 6;   // from the staff, or from a note outside it
+constexpr int TenutoReach = 3; // from the note
+
+/// One stroke of a mark from its tip outwards: a run for each row, or for each column.
+using Arm = std::vector<Run>;
+
+/// What each step along an arm counts: for a pixel outwards, for none, and for a pixel back.
+struct Monotony
+{
+    int outward, level, inward;
+};
+constexpr Monotony UpperAccentArm{12, 2, -14}, LowerAccentArm{11, 2, -12}, ArchArm{8, 1, -10};
+
+/// An arm that spreads towards the top or the left is judged by the starts of its runs, the other one by their ends.
+int MonotonyScore(const Arm& arm, int length, int side, const Monotony& weights)
+{
+    int score = 0;
+    for (int i = 1; i < length; ++i) {
+        const int move = side < 0 ? arm[i - 1].start - arm[i].start : arm[i].end - arm[i - 1].end;
+        score += move > 0 ? move * weights.outward : move < 0 ? -move * weights.inward : weights.level;
+    }
+    return score;
+}
+
+/// How many runs of an arm hold the straight line from its tip to its end.
+int RunsOnStraightLine(const Arm& arm, int length, int tip)
+{
+    const int end = (arm[length - 2].Middle() + arm[length - 1].Middle()) / 2;
+    int count = 0;
+    for (int i = 0; i < length; ++i) {
+        const int place = tip + (end - tip) * i / (length - 1);
+        count += arm[i].start <= place && place <= arm[i].end;
+    }
+    return count;
+}
+
+bool IsSameRun(const Run& a, const Run& b) { return a.start == b.start && a.end == b.end; }
+bool AreWithinFactorTwo(int a, int b) { return a <= 2 * b && b <= 2 * a; }
+
+/// Both strokes of a mark. They are kept for the thread, so that no search allocates.
+struct Arms
+{
+    static Arms& Shared()
+    {
+        thread_local Arms arms;
+        return arms;
+    }
+
+    int Longer() const { return int(std::max(first.size(), second.size())); }
+    int Shorter() const { return int(std::min(first.size(), second.size())); }
+    int EvenLength() const { return Shorter() / 2 * 2; }
+
+    int DifferentRuns(int length) const
+    {
+        int count = 0;
+        for (int i = 0; i < length; ++i)
+            count += !IsSameRun(first[i], second[i]);
+        return count;
+    }
+
+    /// The mean thickness of one of them from where they part.
+    int Thickness(const Arm& arm, int length) const
+    {
+        const int parting =
+            int(std::mismatch(first.begin(), first.begin() + length, second.begin(), IsSameRun).first - first.begin());
+        int sum = 0;
+        for (int i = parting; i < length; ++i)
+            sum += arm[i].Length();
+        return parting < length ? (2 * sum + 1) / (2 * (length - parting)) : 0;
+    }
+
+    Arm first, second; ///< the upper and the lower one, or the left and the right one
+};
+
+using Found = std::optional<Rect16>;
+
+/// The detectors, for one box above or below a note. An opening of +1 is downwards, one of -1 upwards.
+class MarkSearch
+{
+public:
+    MarkSearch(const StaveParams& staff, const CRect& note, Span rows)
+        : image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})), s(staff.Space()),
+          headWidth(staff.filledHeadWidth.Mean()), arms(Arms::Shared())
+    {}
+
+    Found DetectAccent() const
+    {
+        return FirstInMiddleColumn([&](const Run& run) { return AccentFrom(run); });
+    }
+    Found DetectArch(int opening) const
+    {
+        return FirstInMiddleColumn([&](const Run& run) { return FermataFrom(run, opening); });
+    }
+    Found DetectWedge(int opening) const
+    {
+        return FirstInMiddleColumn([&](const Run& run) { return WedgeFrom(run, opening); });
+    }
+
+    Found DetectDownBow() const
+    {
+        thread_local Profile rows;
+        image.RowProfile(box, rows);
+        return FirstBand(rows, std::max(1, box.Width() / 2), -1, [&](Span band) { return DownBowAt(band); });
+    }
+
+    /// From the note outwards: down for +1, up for -1.
+    Found DetectTenuto(int direction) const
+    {
+        Rect16 wide = box;
+        image.InflateAndClip(wide, headWidth / 2, 0);
+        thread_local Profile rows;
+        image.RowProfile(wide, rows);
+        std::replace_if(
+            rows.counts.begin(), rows.counts.end(), [&](int ink) { return ink >= wide.Width() - 2; }, 0);
+        return FirstBand(rows, headWidth / 2 + 1, direction, [&](Span band) {
+            return TenutoIn({wide.left, band.first, wide.right, band.end});
+        });
+    }
+
+    Found DetectStaccato() const
+    {
+        const int least = s < 28 ? 4 : (s + 4) / 8;
+        return FindConvexBlob(image, box, {least, s - (s + 2) / 4, least});
+    }
+
+private:
+    template <class Test>
+    Found FirstInMiddleColumn(Test test) const
+    {
+        Found found;
+        if (!box.IsEmpty())
+            image.ForEachBlackRunOfColumn(box.Center().x, box.top, box.bottom, [&](const Run& run) {
+                if (!found)
+                    found = test(run);
+            });
+        return found;
+    }
+
+    /// Tests each stretch of the box's rows that hold so much ink.
+    template <class Test>
+    Found FirstBand(const Profile& rows, int least, int direction, Test test) const
+    {
+        for (int i = direction > 0 ? 0 : rows.Size() - 1; i >= 0 && i < rows.Size(); i += direction) {
+            if (rows[i] < least)
+                continue;
+            const Span band = rows.Widened({i, i}, least);
+            if (const Found found = test(Span{box.top + band.first, box.top + band.end}))
+                return found;
+            i = direction > 0 ? band.end : band.first;
+        }
+        return {};
+    }
+
+    bool HasColumn(int x) const { return x >= box.left && x <= box.right; }
+
+    // The accent: two straight strokes that meet at the right
+
+    Found AccentFrom(const Run& seed) const
+    {
+        const int x = box.Center().x;
+        if (seed.start < box.top || seed.Length() > s || image.RowRunAt(x, seed.start).Length() > 2 * box.Width())
+            return {};
+        const CPoint apex = ApexFrom({x, seed.start});
+        if (!TraceAccentArm(apex, -1, arms.first) || !TraceAccentArm(apex, +1, arms.second))
+            return {};
+        const bool isOneStroke =
+            arms.Longer() == arms.Shorter() && arms.DifferentRuns(arms.Shorter()) < arms.Shorter() / 3;
+        const int length = arms.EvenLength();
+        if (isOneStroke || arms.Longer() > 2 * arms.Shorter() || length < 2 || 4 * length < 3 * headWidth ||
+            length > 3 * headWidth || !HasColumn(apex.x - length / 2))
+            return {};
+
+        const Arm &upper = arms.first, &lower = arms.second;
+        const int half = length / 2, last = length - 1;
+        const bool opens = upper[half].start < upper[0].start && upper[last].start < upper[half].start &&
+                           lower[half].end > lower[0].end && lower[last].end > lower[half].end;
+        if (!opens || MonotonyScore(upper, length, -1, UpperAccentArm) <= 3 * length ||
+            MonotonyScore(lower, length, +1, LowerAccentArm) <= 3 * length ||
+            std::min(RunsOnStraightLine(upper, length, apex.y), RunsOnStraightLine(lower, length, apex.y)) <
+                3 * length / 4)
+            return {};
+        return Rect16(apex.x - length, upper[last].start, apex.x, lower[last].end);
+    }
+
+    /// Follows the ink to its right end.
+    CPoint ApexFrom(CPoint point) const
+    {
+        CPoint apex = point;
+        for (Run run; (run = image.ColumnRunAt(point.x, point.y)).black; ++point.x) {
+            apex = {point.x, run.Middle()};
+            Run farthest;
+            Interval rows;
+            for (int y = run.start; y < run.end; ++y)
+                if (const Run row = image.RowRunAt(point.x, y); row.end > farthest.end)
+                    farthest = row, rows = {y, y};
+                else if (row.end == farthest.end)
+                    rows.last = y;
+            if (farthest.Length() > 2 * box.Width())
+                break;
+            point.y = std::abs(rows.first - apex.y) <= std::abs(rows.last - apex.y) ? rows.first : rows.last;
+        }
+        return apex;
+    }
+
+    /// The upper one for side -1. False when it does not end.
+    bool TraceAccentArm(CPoint apex, int side, Arm& arm) const
+    {
+        arm.clear();
+        Run run = image.ColumnRunAt(apex.x, apex.y);
+        for (int x = apex.x; run.black && run.Length() < box.Height() / 2; --x) {
+            arm.push_back(run);
+            if (int(arm.size()) > 2 * box.Width())
+                return false;
+            int row = side < 0 ? run.start : run.end - 1;
+            for (int i = 0, y = row; i <= run.Length() / 2; ++i, y -= side)
+                if (const Run across = image.RowRunAt(x, y);
+                    across.black && across.start < image.RowRunAt(x, row).start)
+                    row = y;
+            run = image.ColumnRunAt(x - 1, row);
+        }
+        return true;
+    }
+
+    // Fermatas and wedges: two arms that spread from a crown
+
+    /// The column whose ink reaches farthest from a row in a direction; of equals, the one nearest to a preferred one.
+    int FarthestColumn(Span columns, int y, int direction, int preferred) const
+    {
+        int best = preferred, most = 0;
+        for (int x = columns.first; x < columns.end; ++x) {
+            const Run run = image.ColumnRunAt(x, y);
+            const int reach = direction > 0 ? run.end - y : y + 1 - run.start;
+            if (run.black && run.Length() < 3 * headWidth &&
+                (reach > most || (reach == most && std::abs(x - preferred) < std::abs(best - preferred))))
+                best = x, most = reach;
+        }
+        return best;
+    }
+
+    /// The middle of the outermost row of the shape that a run of the middle column belongs to.
+    std::optional<CPoint> CrownFrom(const Run& seed, int opening, int widest) const
+    {
+        CPoint point(box.Center().x, opening > 0 ? seed.start : seed.end - 1);
+        Run row = image.RowRunAt(point.x, point.y);
+        while (row.black && row.Length() >= 3 * headWidth)
+            row = image.RowRunAt(point.x, point.y += opening);
+        if (!row.black)
+            return {};
+        for (;; point.y -= opening) {
+            point.x = FarthestColumn({row.start, row.end}, point.y, -opening, row.Middle());
+            const Run outer = image.RowRunAt(point.x, point.y - opening);
+            if (!outer.black || outer.Length() > 3 * headWidth)
+                break;
+            row = outer;
+        }
+        if (row.Length() > widest || !HasColumn(row.Middle()))
+            return {};
+        return CPoint(row.Middle(), point.y);
+    }
+
+    /// The left one for side -1. False when it does not end.
+    bool TraceArchArm(CPoint point, int opening, int side, Arm& arm) const
+    {
+        arm.clear();
+        for (Run row; (row = image.RowRunAt(point.x, point.y)).black; point.y += opening) {
+            if (row.Length() > 2 * headWidth) { // a staff line crosses it
+                if (arm.empty())
+                    break;
+                row = arm.back();
+            }
+            arm.push_back(row);
+            if (int(arm.size()) > box.Height())
+                return false;
+            const int third = row.Length() / 3 + 1;
+            point.x = side < 0 ? FarthestColumn({row.start, row.start + third}, point.y, opening, row.start)
+                               : FarthestColumn({row.end - third, row.end}, point.y, opening, row.end - 1);
+        }
+        return true;
+    }
+
+    struct ArchLimits
+    {
+        int leastDepth, leastSpan, mostSpan;
+    };
+
+    /// The box of two arms that spread evenly, and are two for most of their length.
+    Found ArmsFrom(CPoint crown, int opening, const ArchLimits& limits) const
+    {
+        if (!TraceArchArm(crown, opening, -1, arms.first) || !TraceArchArm(crown, opening, +1, arms.second))
+            return {};
+        const int depth = arms.EvenLength(), middleRow = crown.y + opening * depth / 2;
+        if (2 * arms.Longer() > 3 * arms.Shorter() || depth < std::max(2, limits.leastDepth) || middleRow < box.top ||
+            middleRow > box.bottom)
+            return {};
+        const Span span{arms.first[depth - 1].start, arms.second[depth - 1].end};
+        if (span.Length() < limits.leastSpan || span.Length() > limits.mostSpan || crown.x < span.first ||
+            crown.x > span.end)
+            return {};
+
+        const int middle = (span.first + span.end) / 2;
+        int evenRows = 0;
+        for (int i = 0; i < depth; ++i)
+            evenRows += AreWithinFactorTwo(middle - arms.first[i].start, arms.second[i].end - middle);
+        if (evenRows <= depth / 2 || MonotonyScore(arms.first, depth, -1, ArchArm) < 2 * depth ||
+            MonotonyScore(arms.second, depth, +1, ArchArm) < 2 * depth || arms.DifferentRuns(depth) < 3 * depth / 5)
+            return {};
+        const int top = opening > 0 ? crown.y : crown.y + 1 - depth;
+        return Rect16(span.first, top, span.end, top + depth);
+    }
+
+    Found FermataFrom(const Run& seed, int opening) const
+    {
+        const std::optional<CPoint> crown = CrownFrom(seed, opening, headWidth);
+        Found arch = crown ? ArmsFrom(*crown, opening, {s / 2, headWidth, 4 * headWidth}) : Found();
+        if (!arch)
+            return {};
+        const int depth = arch->Height(), middleRow = arch->Center().y;
+        if (!AreWithinFactorTwo(arms.Thickness(arms.first, depth), arms.Thickness(arms.second, depth)))
+            return {};
+        const int top = opening > 0 ? middleRow : middleRow - depth;
+        const Rect16 inside(arms.first[3 * depth / 4].end, top, arms.second[3 * depth / 4].start, top + depth);
+        const Found dot = FindConvexBlob(image, inside, {2, arch->Width(), 0});
+        if (!dot)
+            return {};
+        arch->UnionWith(*dot);
+        return arch;
+    }
+
+    Found WedgeFrom(const Run& seed, int opening) const
+    {
+        const std::optional<CPoint> tip = CrownFrom(seed, opening, headWidth / 2);
+        const Found wedge = tip ? ArmsFrom(*tip, opening, {s, headWidth / 2, 3 * headWidth}) : Found();
+        if (!wedge || 2 * wedge->Width() > 3 * box.Width())
+            return {};
+        const int depth = wedge->Height();
+        const int straight =
+            std::min(RunsOnStraightLine(arms.first, depth, tip->x), RunsOnStraightLine(arms.second, depth, tip->x));
+        return straight >= 2 * depth / 3 ? wedge : Found();
+    }
+
+    // The down bow: a bar with two legs
+
+    Found DownBowAt(Span band) const
+    {
+        const int left = std::max(0, box.left - box.Width() / 3), right = box.right + box.Width() / 3;
+        const int thickness = band.Length(), middleRow = (band.first + band.end) / 2, middle = box.Center().x - left;
+        thread_local Profile columns;
+        image.ColumnProfile(image.Clipped({left, band.first, right, band.end}), columns);
+        const Span bar = columns.Widened({middle, middle}, std::max(1, thickness / 2));
+        if (bar.first == 0 || bar.Length() < s)
+            return {};
+
+        const auto runAt = [&](int i) { return image.ColumnRunAt(left + i, middleRow); };
+        const auto isLeg = [&](int i) { return runAt(i).black && runAt(i).end > band.first + 2 * thickness; };
+        int leftLeg = -1, rightLeg = -1; // the inner column of each
+        for (int i = 0; i <= bar.Length() / 4; ++i) {
+            leftLeg = isLeg(bar.first + i) ? bar.first + i : leftLeg;
+            rightLeg = isLeg(bar.end - 1 - i) ? bar.end - 1 - i : rightLeg;
+        }
+        if (leftLeg < 0 || rightLeg < 0)
+            return {};
+        for (int i = leftLeg + 1; i < rightLeg; ++i)
+            if (isLeg(i) || (runAt(i).black && runAt(i).start < band.first - thickness))
+                return {};
+        return Rect16(left + bar.first, band.first, left + bar.end, std::max(runAt(leftLeg).end, runAt(rightLeg).end));
+    }
+
+    // The tenuto: a short line that stands free
+
+    Found TenutoIn(const Rect16& band) const
+    {
+        if (band.Height() < 2 || band.Height() > 2 * s / 3)
+            return {};
+        thread_local Profile columns;
+        image.ColumnProfile(band, columns);
+        int start = columns.Size() / 2;
+        for (int step = 1; columns[start] != columns.max; step = step > 0 ? -step - 1 : 1 - step)
+            start += step;
+        const Span span = columns.Widened({start, start}, (columns.max + 3 * columns.min) / 4 + 1);
+        const Rect16 line(band.left + span.first, band.top, band.left + span.end, band.bottom);
+
+        const int slack = headWidth / 3 + 1;
+        if (line.Width() < headWidth - headWidth / 4 || line.Width() > 2 * headWidth || !HasColumn(line.Center().x) ||
+            line.left < box.left - slack || line.right > box.right + slack || line.Width() > box.Width() + 2 * slack)
+            return {};
+        return StandsFree(line, slack) && columns.Mean(span) > 2 * band.Height() / 3 ? line : Found();
+    }
+
+    bool StandsFree(const Rect16& line, int slack) const
+    {
+        const auto staysWithin = [&](const Run& run, int first, int end, int longest) {
+            return !run.black || (run.start >= first - slack && run.end <= end + slack && run.Length() <= longest);
+        };
+        const auto isShortRow = [&](int x, int y) {
+            return staysWithin(image.RowRunAt(x, y), line.left, line.right, 2 * headWidth);
+        };
+        const CPoint middle = line.Center();
+        for (int y = line.top; y < line.bottom; ++y)
+            if (!isShortRow(middle.x, y))
+                return false;
+        for (int x = line.left; x < line.right; ++x)
+            if (!staysWithin(image.ColumnRunAt(x, middle.y), line.top, line.bottom, 2 * s / 3))
+                return false;
+        return isShortRow(line.left, line.top) && isShortRow(line.right - 1, line.top) &&
+               isShortRow(line.left, line.bottom - 1) && isShortRow(line.right - 1, line.bottom - 1);
+    }
+
+    const CRunLengthImage& image;
+    const Rect16 box;
+    const int s, headWidth;
+    Arms& arms;
+};
+
+/// The boxes around a note in which its marks stand.
+class NoteSurroundings
+{
+public:
+    NoteSurroundings(const StaveParams& staff, const CRect& note)
+        : staff(staff), note(note), top(std::min(note.top, staff.LinesAt(note.Center().x).Top())),
+          bottom(std::max(note.bottom, staff.LinesAt(note.Center().x).Bottom())), reach(MarkReach * staff.Space())
+    {}
+
+    MarkSearch AboveStaff() const { return {staff, note, {top - reach, top}}; }
+    MarkSearch BelowStaff() const { return {staff, note, {bottom, bottom + reach}}; }
+    MarkSearch Above() const { return {staff, note, {top - reach, note.top}}; }
+    MarkSearch Below() const { return {staff, note, {note.bottom, bottom + reach}}; }
+    MarkSearch CloseAbove(int rows) const { return {staff, note, {note.top - rows, note.top}}; }
+    MarkSearch CloseBelow(int rows) const { return {staff, note, {note.bottom, note.bottom + rows}}; }
+
+private:
+    const StaveParams& staff;
+    const CRect note;
+    const int top, bottom, reach;
+};
+
+std::uint32_t Store(std::uint32_t mark, const Found& found, MarkRects& rects)
+{
+    if (!found)
+        return 0;
+    rects[MarkIndex(mark)] = *found;
+    return mark;
+}
+
+} // namespace
+
+std::uint32_t FindFermatas(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    return Store(NoteMark::FermataAbove, around.AboveStaff().DetectArch(+1), rects) |
+           Store(NoteMark::FermataBelow, around.BelowStaff().DetectArch(-1), rects);
+}
+
+std::uint32_t FindBowingMarks(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    return Store(NoteMark::DownBow, around.AboveStaff().DetectDownBow(), rects) |
+           Store(NoteMark::UpBow, around.Above().DetectWedge(-1), rects);
+}
+
+std::uint32_t FindAccents(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    return Store(NoteMark::AccentAbove, around.Above().DetectAccent(), rects) |
+           Store(NoteMark::AccentBelow, around.Below().DetectAccent(), rects);
+}
+
+std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    return Store(NoteMark::StrongAccentAbove, around.Above().DetectWedge(+1), rects) |
+           Store(NoteMark::StrongAccentBelow, around.Below().DetectWedge(-1), rects);
+}
+
+std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    const int reach = TenutoReach * staff.Space();
+    return Store(NoteMark::TenutoAbove, around.CloseAbove(reach).DetectTenuto(-1), rects) |
+           Store(NoteMark::TenutoBelow, around.CloseBelow(reach).DetectTenuto(+1), rects);
+}
+
+std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    const int reach = staff.Space() + (staff.Space() + 1) / 2;
+    if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(), rects))
+        return below;
+    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(), rects);
+}
+
+} // namespace vx

@@ -1,0 +1,104 @@
+#include "Recognition/notes/DotDetection.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int LeastAspectPerMille = 600; // of the shorter side to the longer one
+constexpr int SolidPerMille = 750;       // of its box; a free blob that is so black needs no network
+constexpr int MostRunsInRow = 50;
+
+class DotSearch
+{
+public:
+    DotSearch(const CLocMgrSet& set, const StaveParams& staff, const XYWHRect& window)
+        : set(set), image(set.Image()), staff(staff), window(window),
+          least(std::max(4, (3 * (staff.LineSum() / staff.LineCount()) + 1) / 2)), most((4 * staff.Space() + 3) / 6)
+    {}
+
+    XYWHRect Find(const XYWHRect* avoid, int avoidCount) const
+    {
+        for (int offset = 0;; offset = offset > 0 ? -offset : least - offset) {
+            const int y = window.CentreY() + offset;
+            if (y < window.y || y >= window.Bottom())
+                return {};
+            XYWHRect dot;
+            image.ForEachBlackRunOfRow(y, window.x, window.Right(), [&](const Run& seed) {
+                if (dot.IsEmpty())
+                    dot = DotFromRun(seed, y, avoid, avoidCount);
+            });
+            if (!dot.IsEmpty())
+                return dot;
+        }
+    }
+
+private:
+    struct Blob
+    {
+        CRect rect;
+        bool closed = false; ///< it ends by itself, not at a limit
+    };
+
+    XYWHRect DotFromRun(const Run& seed, int y, const XYWHRect* avoid, int avoidCount) const
+    {
+        const Blob above = TraceBlobRows(seed, y, -1), below = TraceBlobRows(seed, y, +1);
+        CRect both;
+        both.Union(above.rect, below.rect);
+        const XYWHRect dot = RectToXYWH(both);
+        const auto [shorter, longer] = std::minmax(dot.width, dot.height);
+        const auto overlaps = [&](const XYWHRect& other) { return RectIntersectionArea(dot, other) > 0; };
+        if (shorter < least || longer > most || PerMille(shorter, longer) < LeastAspectPerMille ||
+            !(above.closed || below.closed) || std::any_of(avoid, avoid + avoidCount, overlaps))
+            return {};
+        const bool isPlain = above.closed && below.closed && image.BlackPerMille(dot) >= SolidPerMille;
+        return isPlain || IsDotAt(set, dot, staff.height) ? dot : XYWHRect();
+    }
+
+    Blob TraceBlobRows(const Run& seed, int y, int direction) const
+    {
+        thread_local std::vector<Interval> runs, next; // kept, so that no search allocates
+        runs.assign(1, {seed.start, seed.end - 1});
+        Blob blob;
+        for (CRect grown(seed.start, y, seed.end, y + 1); grown.Width() <= most && grown.Height() <= most;) {
+            if (RectIntersectionArea(RectToXYWH(grown), window) < grown.Width() * grown.Height())
+                break;
+            blob.rect = grown;
+            y += direction;
+            next.clear();
+            if (!image.RowRunList(runs, y, RunKind::Black, next, MostRunsInRow))
+                break;
+            if (next.empty())
+                return {blob.rect, true};
+            runs.swap(next);
+            grown.UnionWith({runs.front().first, y, runs.back().last + 1, y + 1});
+        }
+        return blob;
+    }
+
+    const CLocMgrSet& set;
+    const CRunLengthImage& image;
+    const StaveParams& staff;
+    const XYWHRect window;
+    const int least, most; // pixels, in width and in height
+};
+
+} // namespace
+
+bool IsDotAt(const CLocMgrSet& set, const XYWHRect& rect, int side)
+{
+    const XYWHRect square{rect.CentreX() - side / 2, rect.CentreY() - side / 2, side, side};
+    return set.engine && set.IsInsidePage(square) && set.engine->RecognizeDot(square).code == trevakin::SymbolCode::Dot;
+}
+
+XYWHRect FindDotInWindow(const CLocMgrSet& set, const StaveParams& staff, XYWHRect window, const XYWHRect* avoid,
+                         int avoidCount)
+{
+    set.ClipToPage(window);
+    return staff.LineCount() > 0 ? DotSearch(set, staff, window).Find(avoid, avoidCount) : XYWHRect();
+}
+
+} // namespace vx
