@@ -1,6 +1,7 @@
 #include "Recognition/PageRecognizer.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/page/PagePreparation.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
@@ -56,7 +57,17 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     if (progress.IsProgressCancelled())
         return PageOutcome::Cancelled;
     FindBarlines();
-    return RecognizePage(request, progress) ? PageOutcome::Recognized : PageOutcome::Cancelled;
+    if (request.builder != nullptr) {
+        PageFormat format;
+        format.SetSizeFromPixels(image.Width(), image.Height(), image.Scale().dpi);
+        request.builder->BeginPage(request.source, format, image.Scale().dpi);
+        request.builder->BuildSystems(staves);
+    }
+    if (!RecognizePage(request, progress))
+        return PageOutcome::Cancelled;
+    if (request.builder != nullptr)
+        request.builder->EndPage();
+    return PageOutcome::Recognized;
 }
 
 bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)

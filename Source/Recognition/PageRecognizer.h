@@ -2,6 +2,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/staves/BarlineSearch.h"
+#include "Score/PageImageList.h"
 
 #include <functional>
 
@@ -17,6 +18,8 @@ struct RecogPageRequest
     const DibHeader* bitmap = nullptr;  ///< bilevel, with square pixels; a clear bit is ink
     const ToolkitImage* grey = nullptr; ///< the same page for the networks; without it they see the bitmap
     bool deskewAllowed = true;
+    CScoreBuilder* builder = nullptr; ///< has begun a part; without one the page is only looked at
+    PageImage source;                 ///< for the score to remember
 
     // Answered by the recogniser
     int skew = 0;               ///< with PageOutcome::Askew: turn the page by DeskewAngle(skew) and ask once more

@@ -56,6 +56,8 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         PassDone(pass.name);
         progress.AdvanceProgress(1);
     }
+    if (request.builder != nullptr)
+        symbols.WriteToScore(*request.builder, 0);
     return true;
 }
 

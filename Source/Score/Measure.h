@@ -35,6 +35,7 @@ class HitItemList;
 class PasteContext;
 class ScoreDrawContext;
 class ScoreUpdates;
+struct ArcEnd;
 struct SystemColumn;
 
 /// One staff within one bar. Its bar owns it; it owns its elements, in the order of their positions.
@@ -345,6 +346,16 @@ public:
     void PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t offset, PasteContext& context);
     /// Marks these voices for a copy, with their spanners and with all elements that belong to no voice.
     void MarkVoices(const std::vector<int>& voices, bool clearOthers);
+
+    // After recognition, without undo: Finishing/MeasureFinishing.cpp
+    /// Events that stand as close on the page as the user's setting says become the voices of one.
+    void MergeCloseEvents(CEditTransaction& transaction);
+    void MergeCloseEventsWithin(int pixels, CEditTransaction& transaction);
+    void CompactLyricLines(); ///< Drops the verses that are blank throughout the measure.
+    /// The note of this measure or of a neighbour at which a recognised arc ends; null when there is none. When one
+    /// other arc ends at the same note, the two are spread over the notes of its chord.
+    CNoteChunk* FindNoteForArcEnd(const ArcEnd& end, const std::vector<ArcEnd>& otherArcs) const;
+    void FitTablatureDurations(); ///< Gives the first voice the values that the distances of its events suggest.
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -15,6 +15,7 @@ namespace vx {
 class CBarlineChunk;
 class CEditTransaction;
 class CEnfOutStream;
+class CProgressInterface;
 class CScore;
 class CScoreDocument;
 class CSystem;
@@ -161,6 +162,12 @@ public:
     /// Fills a new part of one empty bar: Templates/NewScore.cpp.
     void BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
                             const DocumentPageSetup& setup);
+
+    // After recognition: Finishing/PartFinishing.cpp
+    /// Turns bars of loose symbols into music: chords, voices, endings, kinds of staves, instruments and names.
+    void FinishRecognition(CProgressInterface& progress);
+    /// Gives the other staff of each grand staff hidden copies of the dynamics: see Finishing/GrandStaffDynamics.h.
+    void ShareGrandStaffDynamics(CEditTransaction& transaction);
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -1,5 +1,6 @@
 #include "Recognition/localisation/LocMgr.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
@@ -45,6 +46,14 @@ void CLocMgr::Sort()
     std::stable_sort(records.begin(), records.end(), [](const auto& a, const auto& b) {
         return a->staff != b->staff ? a->staff < b->staff : a->rect.left > b->rect.left;
     });
+}
+
+void CLocMgr::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    Sort();
+    for (int i = 0; i < GetCount(); ++i)
+        if (builder.SetCursorToStaff(cursor, records[i]->staff))
+            EmitSymbol(i, builder, cursor);
 }
 
 int CLocMgr::MaxOverlap(const XYWHRect& box) const

@@ -8,6 +8,7 @@
 namespace vx {
 
 class CLocMgrSet;
+class CScoreBuilder;
 
 /// The symbols of one kind that have been located on a page. The page's CLocMgrSet owns one for each kind.
 class CLocMgr
@@ -50,6 +51,9 @@ public:
     /// Checks or combines the records, once all of them have been found.
     virtual void Complete() { Sort(); }
 
+    /// Sorts the records and writes each into the score, with that cursor of the builder on its staff.
+    virtual void EmitAll(CScoreBuilder& builder, int cursor);
+
     // What stands at a place already
     virtual int MaxOverlap(const XYWHRect& box) const; ///< the most pixels that it shares with one symbol
     bool IsCovered(const XYWHRect& box, int perMille) const;
@@ -60,6 +64,9 @@ public:
     bool HasIntersecting(CRect& rect) const { return FindIntersecting(rect) >= 0; }
 
 protected:
+    /// Kinds that go into the score say how.
+    virtual void EmitSymbol(int /*index*/, CScoreBuilder&, int /*cursor*/) {}
+
     template <class Record, class... Arguments>
     Record& Append(Arguments&&... arguments)
     {

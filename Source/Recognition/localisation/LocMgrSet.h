@@ -58,6 +58,9 @@ public:
     void RemoveStemRecord(int staff, int stem);
     void RemoveStemsUnder(int staff, const CRect& rect);
 
+    /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
+    void WriteToScore(CScoreBuilder& builder, int cursor);
+
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
     // Its symbols

@@ -1,5 +1,8 @@
 #include "Recognition/localisation/SmallManagers.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+
 namespace vx {
 
 namespace {
@@ -28,13 +31,56 @@ int CLocMgrFingering::MeanHeight(int staff) const
     return sum / std::max(count, 1);
 }
 
-void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<std::int64_t>& marks)
+void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<int>& marks)
 {
     CRect met = rect;
     const int index = FindIntersecting(met);
     Record& pedal = index >= 0 ? PedalAt(index) : Append<Record>(staff, rect);
     pedal.rect.UnionWith(rect);
     pedal.marks.insert(pedal.marks.end(), marks.begin(), marks.end());
+}
+
+// Into the score
+
+void CLocMgrClef::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    Sort();
+    for (const int kind : {0, int(ClefCode::Change)})
+        for (const auto& clef : records)
+            if ((clef->value & ClefCode::Change) == kind && builder.SetCursorToStaff(cursor, clef->staff))
+                builder.AddClef(cursor, clef->rect, clef->value);
+}
+
+void CLocMgrFingering::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    const TLocMgrData& finger = GetAt(index);
+    builder.AddText(cursor, finger.rect, std::to_string(finger.value).c_str(), 2 * MeanHeight(finger.staff), false);
+}
+
+void CLocMgrJumps::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    if (const TLocMgrData& jump = GetAt(index); jump.value == Segno || jump.value == Coda)
+        builder.AddJump(cursor, jump.rect, jump.value == Segno ? CJumpChunk::Segno : CJumpChunk::Coda);
+}
+
+void CLocMgrMultiMeasureRests::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddMultiMeasureRest(cursor, GetAt(index).rect, GetAt(index).value);
+}
+
+void CLocMgrMeasureRepeat::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddMeasureRepeat(cursor, GetAt(index).rect, GetAt(index).value != 0);
+}
+
+void CLocMgrTrill::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddTrill(cursor, GetAt(index).rect);
+}
+
+void CLocMgrLongPedal::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks);
 }
 
 } // namespace vx

@@ -2,8 +2,6 @@
 
 #include "Recognition/localisation/LocMgr.h"
 
-#include <cstdint>
-
 namespace vx {
 
 // The managers of those kinds of symbols that need little more than a list.
@@ -26,7 +24,11 @@ enum : int
 
 class CLocMgrClef : public CLocMgr
 {
+public:
     using CLocMgr::CLocMgr;
+
+    /// The changes come last: their positions count from behind the clefs that open their bars.
+    void EmitAll(CScoreBuilder& builder, int cursor) override;
 };
 
 /// The value is the finger.
@@ -38,6 +40,9 @@ public:
     /// A page with fingerings uses most fingers several times: on any other page the digits are something else, and go.
     void Complete() override;
     int MeanHeight(int staff) const; ///< 0 for a staff without any
+
+protected:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 class CLocMgrJumps : public CLocMgr
@@ -46,23 +51,32 @@ public:
     static constexpr char Segno = 'S', Coda = 'C'; ///< the values
 
     using CLocMgr::CLocMgr;
+
+protected:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 /// The value is the number of bars.
 class CLocMgrMultiMeasureRests : public CLocMgr
 {
     using CLocMgr::CLocMgr;
+
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 /// The value is 1 for a sign that counts only in a measure that holds nothing else.
 class CLocMgrMeasureRepeat : public CLocMgr
 {
     using CLocMgr::CLocMgr;
+
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 class CLocMgrTrill : public CLocMgr
 {
     using CLocMgr::CLocMgr;
+
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 class CLocMgrLongPedal : public CLocMgr
@@ -71,14 +85,17 @@ public:
     struct Record : TLocMgrData
     {
         using TLocMgrData::TLocMgrData;
-        std::vector<std::int64_t> marks;
+        std::vector<int> marks; ///< the columns at which the pedal is changed
     };
 
     using CLocMgr::CLocMgr;
 
     /// A line that meets one that is there already becomes a part of it.
-    void AddPedal(int staff, const CRect& rect, const std::vector<std::int64_t>& marks);
+    void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks);
     Record& PedalAt(int index) const { return static_cast<Record&>(GetAt(index)); }
+
+protected:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 // These only keep other passes away from their rectangles; nothing of them goes into the score.

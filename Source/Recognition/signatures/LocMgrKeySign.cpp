@@ -1,7 +1,9 @@
 #include "Recognition/signatures/LocMgrKeySign.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 
 #include <utility>
 
@@ -223,6 +225,13 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
         return SignCount(static_cast<const Entry&>(record)) < SureAccidentals &&
                std::any_of(staff.stems.begin(), staff.stems.end(), isThere);
     });
+}
+
+void CLocMgrKeySign::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    const Entry& key = EntryAt(index);
+    builder.AddKeySignature(cursor, key.rect, key.flat ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps,
+                            key.Count());
 }
 
 } // namespace vx

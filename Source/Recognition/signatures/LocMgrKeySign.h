@@ -32,6 +32,9 @@ public:
     // When the stems have been found
     void RemoveNotesUnderKeySignatures(); ///< those are strokes of accidentals
     void DropKeySignaturesOnNotes();      ///< one or two accidentals right before a head are the note's
+
+private:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 } // namespace vx

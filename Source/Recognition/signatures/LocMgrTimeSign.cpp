@@ -1,5 +1,6 @@
 #include "Recognition/signatures/LocMgrTimeSign.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/TimeSignatureSweep.h"
 
@@ -115,6 +116,12 @@ bool CLocMgrTimeSign::IsTrailingCourtesy(const TimeSignatureEntry& entry) const
 {
     const StaffRecord& staff = set.Staves()[entry.staff];
     return entry.rect.right > staff.xEnd - staff.Last().OuterHeight();
+}
+
+void CLocMgrTimeSign::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    if (const TimeSignatureEntry& time = EntryAt(index); !IsTrailingCourtesy(time))
+        builder.AddTimeSignature(cursor, time.rect, time.numerator, time.denominator);
 }
 
 } // namespace vx

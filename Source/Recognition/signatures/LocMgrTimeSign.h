@@ -39,6 +39,7 @@ public:
     bool IsTrailingCourtesy(const TimeSignatureEntry& entry) const;
 
 private:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
     bool AreAtOnePlace(const TLocMgrData& entry, int staff, const CRect& rect) const;
 };
 

@@ -1,6 +1,8 @@
 #include "Recognition/staves/LocMgrBarline.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 
 namespace vx {
 
@@ -119,6 +121,26 @@ void CLocMgrBarline::RemoveArpeggioBarlines(const std::vector<Rect16>& arpeggios
         if (met != systemBarlines.end())
             systemBarlines.erase(met);
     }
+}
+
+void CLocMgrBarline::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    const Record& record = BarlineAt(index);
+    if (record.markerOnly)
+        return;
+    const CRect& staff = builder.CursorStaff(cursor).rect;
+    const int x = staff.left + record.rect.left - builder.CursorSystem(cursor).rect.left;
+    if (CBarlineChunk* barline = builder.SplitBarAt(cursor, x, staff.Height()))
+        barline->SetParam(CBarlineChunk::KindParam, record.value);
+}
+
+void CLocMgrBarline::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    CLocMgr::EmitAll(builder, cursor);
+    // These are plain. One that stands at a barline which is there already is a line of that, and leaves its kind.
+    for (const TSystemBarline& barline : systemBarlines)
+        if (builder.SetCursorToStaff(cursor, barline.firstStaff))
+            builder.SplitBarAt(cursor, barline.bounds.CentreX() - builder.CursorSystem(cursor).rect.left);
 }
 
 void CLocMgrBarline::RemoveAll()

@@ -40,10 +40,13 @@ public:
     const std::vector<TSystemBarline>& SystemBarlines() const { return systemBarlines; } ///< from the top down
     void RemoveArpeggioBarlines(const std::vector<Rect16>& arpeggios);                   ///< at most one for each
 
+    void EmitAll(CScoreBuilder& builder, int cursor) override;
     void RemoveAll() override;
     int MaxOverlap(const XYWHRect& box) const override;
 
 private:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+
     std::vector<XYWHRect> candidates;
     std::vector<TSystemBarline> systemBarlines;
 };

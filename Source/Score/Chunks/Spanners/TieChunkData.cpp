@@ -61,9 +61,15 @@ void CTieChunkData::AddNote(CNoteChunk& note)
         note.SetOutgoingTie(this);
     }
     else if (endNote == nullptr) {
-        endNote = &note;
-        note.SetIncomingTie(this);
+        SetEndNote(note);
     }
+    ForgetFirstOfChain();
+}
+
+void CTieChunkData::SetEndNote(CNoteChunk& note)
+{
+    endNote = &note;
+    note.SetIncomingTie(this);
     ForgetFirstOfChain();
 }
 

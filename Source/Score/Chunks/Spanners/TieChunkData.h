@@ -19,7 +19,8 @@ public:
     /// Returns the note where its chain of ties begins, without walking the whole chain each time. The tie must have
     /// its start note.
     const CNoteChunk& GetFirstOfChain() const;
-    void AddNote(CNoteChunk& note); ///< The first note begins the tie, the next one ends it.
+    void AddNote(CNoteChunk& note);    ///< The first note begins the tie, the next one ends it.
+    void SetEndNote(CNoteChunk& note); ///< Also without a start, as for a tie that comes from the page before.
     void RemoveNote(CNoteChunk& note);
     bool IsBelow() const { return below; }
     bool IsSamePitch() const; ///< Whether both notes are there, on the same position.

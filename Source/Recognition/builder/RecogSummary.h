@@ -1,0 +1,27 @@
+#pragma once
+
+#include <limits>
+
+namespace vx {
+
+/// What the user is told about the systems that were recognised.
+struct RecogSummary
+{
+    /// The systems that have the most, or the fewest, staves.
+    struct Extreme
+    {
+        int staves = 0;
+        int systems = 0;
+        int firstPage = 0; ///< counted from 1
+    };
+
+    void AddSystem(int staves);                 ///< of the page that has not been counted yet
+    void Append(const RecogSummary& following); ///< its pages come behind these
+
+    int systems = 0;
+    int pages = 0;
+    Extreme largest;
+    Extreme smallest{std::numeric_limits<int>::max()};
+};
+
+} // namespace vx

@@ -1,0 +1,159 @@
+// Finding the bar under a column, splitting bars, and the symbols that belong to a whole bar or to a barline.
+
+#include "Recognition/builder/ScoreBuilder.h"
+
+#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+namespace {
+
+int CentreX(const CRect& rect) { return (rect.left + rect.right) / 2; }
+
+} // namespace
+
+CScoreBuilder::Place CScoreBuilder::LocateBar(int system, int x) const
+{
+    Place place{systemFirstBars[system], nullptr, x};
+    const CSystem* end = system + 1 < SystemCount() ? systemFirstBars[system + 1] : nullptr;
+    while (place.offset >= place.bar->GetNominalWidth() && place.bar->GetNextSystem() != end) {
+        place.offset -= place.bar->GetNominalWidth();
+        place.bar = place.bar->GetNextSystem();
+    }
+    return place;
+}
+
+CMeasure* CScoreBuilder::VisibleMeasure(const CSystem& bar, int rank)
+{
+    for (const auto& measure : bar.GetMeasures())
+        if (measure->IsVisible() && rank-- == 0)
+            return measure.get();
+    return nullptr;
+}
+
+CScoreBuilder::Place CScoreBuilder::MeasureAt(int cursor, int x) const
+{
+    if (cursors[cursor].system < 0)
+        return {};
+    Place place = LocateBar(cursors[cursor].system, ToUnits(x) - ToUnits(CursorSystem(cursor).rect.left));
+    place.measure = VisibleMeasure(*place.bar, cursors[cursor].staff);
+    return place;
+}
+
+int CScoreBuilder::MeasurePosition(const Place& place) const
+{
+    constexpr double Farthest = 1 << 24; // a bar may be very narrow
+    const auto found = headers.find(place.bar);
+    const int header = found == headers.end() ? 0 : found->second;
+    const double position = double(place.offset - header) * MeasureWidth / (place.bar->GetNominalWidth() - header);
+    return int(std::clamp(position, -Farthest, Farthest));
+}
+
+/// All measures of a bar have their position 0 at one place, so that what sounds together stands together.
+void CScoreBuilder::WidenHeader(const CSystem& bar, int width)
+{
+    int& header = headers[&bar];
+    header = std::max(header, std::min(width, bar.GetNominalWidth() - 1));
+}
+
+bool CScoreBuilder::IsSystemStartMeasure(const CMeasure& measure) const
+{
+    return std::count(systemFirstBars.begin(), systemFirstBars.end(), &measure.GetSystem()) > 0;
+}
+
+bool CScoreBuilder::IsSystemEndBar(const CSystem& bar) const
+{
+    const CSystem* next = bar.GetNextSystem();
+    return next == nullptr || std::count(systemFirstBars.begin(), systemFirstBars.end(), next) > 0;
+}
+
+CBarlineChunk& CScoreBuilder::NearerBarline(const Place& place)
+{
+    return place.offset < place.bar->GetNominalWidth() / 2 ? *place.bar->GetStartBarline()
+                                                           : *place.bar->GetEndBarline();
+}
+
+// Splitting
+
+CBarlineChunk* CScoreBuilder::SplitBarAt(int cursor, int x, int leastTrail)
+{
+    if (cursors[cursor].system < 0)
+        return nullptr;
+    const Place place = LocateBar(cursors[cursor].system, ToUnits(x));
+    const int narrowest = std::max(ToUnits(CursorSystem(cursor).staves.front().rect.Height() / 2), 1);
+    const int trail = place.bar->GetNominalWidth() - place.offset;
+    if (place.offset < narrowest)
+        return place.bar->GetStartBarline().get();
+    if (trail < narrowest || (IsSystemEndBar(*place.bar) && trail < ToUnits(leastTrail)))
+        return place.bar->GetEndBarline().get();
+    return CutBar(place).GetStartBarline().get();
+}
+
+CSystem& CScoreBuilder::CutBar(const Place& place)
+{
+    CSystem& left = *place.bar;
+    const int width = left.GetNominalWidth();
+    const int32_t barlineId = NextId();
+    CSystem& right = part->GetSystemManager().CreateSystem(NextId(), barlineId, left.GetIndex() + 1, true);
+    for (const auto& old : left.GetMeasures()) {
+        CMeasure& added = CMeasure::AttachTo(std::make_unique<CMeasure>(NextId()), right, old->GetStaff());
+        for (int param = 0; param < CMeasure::ParamCount; ++param)
+            added.SetParam(CMeasure::Param(param), old->GetParam(CMeasure::Param(param)));
+        added.SetVisible(old->IsVisible());
+
+        RecogRect before = old->GetRecogRect(), behind = before;
+        before.rect.right = behind.rect.left += int(int64_t{place.offset} * behind.rect.Width() / width);
+        old->SetRecogRect(before);
+        added.SetRecogRect(behind);
+    }
+    left.SetWidth(place.offset);
+    right.SetWidth(width - place.offset);
+    WidenHeader(left, std::exchange(headers[&left], 0));
+    return right;
+}
+
+// At barlines
+
+void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool markStart, bool markEnd, unsigned bits)
+{
+    constexpr unsigned AllEndings = 0xFF;
+    if (const Place start = MeasureAt(cursor, rect.left); markStart && start.bar != nullptr)
+        NearerBarline(start).SetEndingNumbers(bits & AllEndings ? bits & AllEndings : AllEndings);
+    if (const Place end = MeasureAt(cursor, rect.right); markEnd && end.bar != nullptr)
+        NearerBarline(end).SetEndingCloses(true);
+}
+
+CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)
+{
+    const Place place = MeasureAt(cursor, CentreX(rect));
+    if (!place)
+        return nullptr;
+    CBarlineChunk& barline = NearerBarline(place);
+    const auto kind = CJumpChunk::Kind(code);
+    // "To Coda" is written with the sign of the coda.
+    if (barline.HasJump(kind) || (kind == CJumpChunk::Coda && barline.HasJump(CJumpChunk::ToCoda)))
+        return nullptr;
+    if (CJumpChunk* sign = barline.FindJumpByKind(CJumpChunk::Coda); sign != nullptr && kind == CJumpChunk::ToCoda)
+        barline.RemoveJump(*sign);
+    return &barline.AddJump(std::make_unique<CJumpChunk>(NextId(), kind));
+}
+
+// Whole measures and bars
+
+void CScoreBuilder::AddMeasureRepeat(int cursor, const CRect& rect, bool onlyIfEmpty)
+{
+    if (const Place place = MeasureAt(cursor, CentreX(rect)); place && (!onlyIfEmpty || place.measure->IsEmpty()))
+        place.measure->SetRepeatLast(true);
+}
+
+void CScoreBuilder::AddMultiMeasureRest(int cursor, const CRect& rect, int barCount)
+{
+    if (const Place place = MeasureAt(cursor, CentreX(rect)); place.bar != nullptr)
+        place.bar->SetMultiRestCount(barCount);
+}
+
+} // namespace vx

@@ -1,0 +1,103 @@
+// Finding the staves of the page.
+
+#include "Recognition/builder/ScoreBuilder.h"
+
+#include <cstdlib>
+#include <limits>
+
+namespace vx {
+
+namespace {
+
+/// Leaves -1 when the step leads outside.
+bool Step(int& index, int step, int count)
+{
+    index = step == CScoreBuilder::Next ? index + 1 : step == CScoreBuilder::Previous ? index - 1 : step;
+    if (index < 0 || index >= count)
+        index = -1;
+    return index >= 0;
+}
+
+} // namespace
+
+int CScoreBuilder::TotalStaffCount() const
+{
+    int count = 0;
+    for (const RecogSystem& system : staffLayout)
+        count += int(system.staves.size());
+    return count;
+}
+
+const RecogStaff* CScoreBuilder::StaffByFlatIndex(int number) const
+{
+    const RecogStaff* found = nullptr;
+    ForEachStaff([&](const RecogStaff& staff) { found = number-- == 0 ? &staff : found; });
+    return found;
+}
+
+bool CScoreBuilder::StepSystemCursor(int cursor, int step)
+{
+    ResetStaffCursor(cursor);
+    return Step(cursors[cursor].system, step, SystemCount());
+}
+
+bool CScoreBuilder::StepCursor(int cursor, int step)
+{
+    return Step(cursors[cursor].staff, step, cursors[cursor].system < 0 ? 0 : CursorSystemStaffCount(cursor));
+}
+
+bool CScoreBuilder::SetCursorToStaff(int cursor, int number)
+{
+    for (int system = 0; number >= 0 && system < SystemCount(); ++system) {
+        const int count = int(staffLayout[system].staves.size());
+        if (number < count) {
+            cursors[cursor] = {system, number};
+            return true;
+        }
+        number -= count;
+    }
+    return false;
+}
+
+int CScoreBuilder::NearestStaff(int y) const
+{
+    int nearest = 0, least = std::numeric_limits<int>::max();
+    ForEachStaff([&](const RecogStaff& staff) {
+        if (const int distance = std::abs((staff.rect.top + staff.rect.bottom) / 2 - y); distance < least)
+            nearest = staff.staffNumber, least = distance;
+    });
+    return nearest;
+}
+
+int CScoreBuilder::StaffBelow(int y) const
+{
+    int found = -1;
+    ForEachStaff([&](const RecogStaff& staff) {
+        if (found < 0 && !staff.isOssia && staff.rect.top > y)
+            found = staff.staffNumber;
+    });
+    return found;
+}
+
+int CScoreBuilder::StaffAbove(int y) const
+{
+    int found = -1;
+    ForEachStaff([&](const RecogStaff& staff) {
+        if (!staff.isOssia && staff.rect.bottom < y)
+            found = staff.staffNumber;
+    });
+    return found;
+}
+
+int CScoreBuilder::StaffAt(int y) const
+{
+    int found = -1, last = 0;
+    ForEachStaff([&](const RecogStaff& staff) {
+        if (found < 0 && !staff.isOssia && staff.rect.bottom > y)
+            found = staff.staffNumber;
+        last = staff.staffNumber;
+    });
+    return found < 0 ? last : found;
+}
+
+} // namespace vx

@@ -1,0 +1,131 @@
+// Clefs, signatures, and the signs and texts that stand by themselves in a measure.
+
+#include "Recognition/builder/ScoreBuilder.h"
+
+#include "Recognition/localisation/SmallManagers.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int UnitsPerPoint = UnitsPerInch / 72;
+
+} // namespace
+
+// What a bar begins with
+
+void CScoreBuilder::AddClef(int cursor, const CRect& rect, int code)
+{
+    const Place place = MeasureAt(cursor, rect.left);
+    if (!place)
+        return;
+    const int position = MeasurePosition(place);
+    auto clef = std::make_unique<CClefChunk>(NextId());
+    clef->SetKind(CClefChunk::Kind(code & ClefCode::KindBits));
+    if ((code & ClefCode::Change) || (place.measure->GetStaff().IsOssia() && position > MeasureWidth / 2))
+        clef->SetPosition(std::clamp(position, 0, MeasureWidth - 1));
+    else
+        WidenHeader(*place.bar, place.offset + ToUnits(rect.Width()));
+    place.measure->AddChunk(std::move(clef));
+}
+
+void CScoreBuilder::AddKeySignature(int cursor, const CRect& rect, int kind, int count)
+{
+    const int centre = (rect.left + rect.right) / 2;
+    Place place = MeasureAt(cursor, centre);
+    if (!place)
+        return;
+
+    // A short one that announces the key of the next system has not got a bar of its own from the barline before it.
+    // It needs one, or it would change the notes of the last bar. That bar goes again when the part is finished.
+    const int space = CursorStaff(cursor).Space();
+    const Place before = MeasureAt(cursor, rect.left - space / 2);
+    if (before.bar == place.bar && IsSystemEndBar(*place.bar) && before.offset > place.bar->GetNominalWidth() / 2) {
+        const CBarlineChunk::Kind printed = place.bar->GetEndBarline()->GetKind();
+        CutBar(before).GetStartBarline()->SetParam(CBarlineChunk::KindParam, printed);
+        place = MeasureAt(cursor, centre);
+    }
+
+    const auto signature = std::make_shared<CKeySignatureChunk>(NextId());
+    signature->SetKey(count, CKeySignatureChunk::Kind(kind), false);
+    CKeySignatureChunk::InsertAt(*place.measure, signature);
+    WidenHeader(*place.bar, place.offset + ToUnits(rect.right - centre));
+}
+
+CTimeSignatureChunk* CScoreBuilder::AddTimeSignature(int cursor, const CRect& rect, int first, int second)
+{
+    const Place place = MeasureAt(cursor, rect.left);
+    if (!place || CursorSystem(cursor).rect.right < rect.left + CursorSystem(cursor).staves.front().Space())
+        return nullptr;
+    const auto signature = std::make_shared<CTimeSignatureChunk>(NextId());
+    signature->SetSignature(first != 0 ? first : second, first != 0 ? second : 0, true);
+    CTimeSignatureChunk::InsertAt(*place.bar, signature);
+    WidenHeader(*place.bar, place.offset + ToUnits(rect.Width()));
+    return signature.get();
+}
+
+// Signs with a height of their own
+
+template <class Sign>
+Sign* CScoreBuilder::AddSign(int cursor, CPoint point, std::unique_ptr<Sign> sign)
+{
+    const Place place = MeasureAt(cursor, point.x);
+    if (!place)
+        return nullptr;
+    sign->SetPosition(MeasurePosition(place));
+    sign->SetPitch(HeightOfRow(cursor, point.y));
+    return static_cast<Sign*>(&place.measure->AddChunk(std::move(sign)));
+}
+
+CDynaSymbolChunk* CScoreBuilder::AddDynamic(int cursor, const CRect& rect, int kind)
+{
+    return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2},
+                   std::make_unique<CDynaSymbolChunk>(NextId(), kind));
+}
+
+CPedalChunk* CScoreBuilder::AddPedal(int cursor, const CRect& rect, int kind)
+{
+    return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2},
+                   std::make_unique<CPedalChunk>(NextId(), CPedalChunk::Kind(kind)));
+}
+
+CTempoSymbolChunk* CScoreBuilder::AddTempoSymbol(int cursor, const CRect& rect, int kind)
+{
+    return AddSign(cursor, {rect.left, rect.bottom},
+                   std::make_unique<CTempoSymbolChunk>(NextId(), CTempoSymbolChunk::Kind(kind)));
+}
+
+CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, int height, bool italic)
+{
+    CTextChunk* added = AddSign(cursor, {rect.left, rect.top}, std::make_unique<CTextChunk>(NextId()));
+    if (added == nullptr)
+        return nullptr;
+    const int points = ToUnits(height) / UnitsPerPoint;
+    const int style = score.textStyles.FindRecognitionStyle(points, italic);
+    text.ReplaceChar('%', 'b'); // as the flat sign is read
+    added->SetTextData({text, style >= 0 ? style : score.textStyles.AddRecognitionStyle(points, italic)});
+    return added;
+}
+
+CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, const CGuitarChunkData& chord,
+                                                 int appearance)
+{
+    auto symbol = std::make_unique<CGuitarChordChunk>(NextId());
+    symbol->SetChord(chord, appearance);
+    return AddSign(cursor, {(rect.left + rect.right) / 2, rect.bottom}, std::move(symbol));
+}
+
+} // namespace vx

@@ -1,0 +1,250 @@
+// Lines, brackets and arcs. They come after the notes, on which some of them hang.
+
+#include "Recognition/builder/ScoreBuilder.h"
+
+#include "Resources/Commands.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/CrescendoChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalStepChunk.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int LastPosition = MeasureWidth - 1;
+constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
+
+template <class Spanner>
+Spanner& AddToStaffOf(const CMeasure& measure, std::unique_ptr<Spanner> spanner)
+{
+    return static_cast<Spanner&>(measure.GetStaff().AddLongChunkData(std::move(spanner)));
+}
+
+void PutMarker(CLongChunkData& spanner, std::unique_ptr<CLongChunkEnd> marker, CMeasure& measure, int position)
+{
+    marker->SetPosition(position);
+    spanner.AttachMarker(static_cast<CLongChunkEnd&>(measure.AddChunk(std::move(marker))));
+}
+
+ArcEnd EndOf(const RecogArc& arc, bool isStart) { return {isStart ? arc.start : arc.end, isStart, arc.convexDown}; }
+
+CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isStart,
+                        const std::vector<const RecogArc*>& rivals)
+{
+    std::vector<ArcEnd> rivalEnds;
+    for (const RecogArc* rival : rivals)
+        if (rival != &arc)
+            rivalEnds.push_back(EndOf(*rival, isStart));
+    CNoteChunk* note = measure.FindNoteForArcEnd(EndOf(arc, isStart), rivalEnds);
+    return note != nullptr && (isStart ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr ? note : nullptr;
+}
+
+/// Whether no other event of its measure lies wholly on that side of it. Events have not been merged into chords yet,
+/// so this goes by where they are on the page.
+bool IsOutermost(const CNoteChunk& note, bool last)
+{
+    const CRect own = note.GetVerticalEvent()->GetRecogRect().rect;
+    const std::vector<CVerticalEventChunk*> events = note.GetMeasure()->CollectVerticalEvents();
+    return std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+        const RecogRect other = event->GetRecogRect();
+        return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left);
+    });
+}
+
+} // namespace
+
+void CScoreBuilder::AddMarkers(CLongChunkData& spanner, CMeasure& first, int start, CMeasure& last, int end)
+{
+    PutMarker(spanner, std::make_unique<CLongChunkEnd>(NextId(), StartMarkerTag(spanner.tag)), first, start);
+    PutMarker(spanner, std::make_unique<CLongChunkEnd>(NextId(), EndMarkerTag(spanner.tag)), last, end);
+}
+
+// Lines at one height
+
+template <class Line>
+Line* CScoreBuilder::AddLine(int cursor, const CRect& rect, std::unique_ptr<Line> newLine)
+{
+    const Place start = MeasureAt(cursor, rect.left), end = MeasureAt(cursor, std::max(rect.right, rect.left));
+    if (!start || !end)
+        return nullptr;
+    Line& line = AddToStaffOf(*start.measure, std::move(newLine));
+    const bool fillsMeasure = line.tag == tags::Accelerando && start.measure == end.measure;
+    AddMarkers(line, *start.measure, MeasurePosition(start), *end.measure,
+               fillsMeasure ? std::max(MeasurePosition(end), LastPosition) : MeasurePosition(end));
+    line.SetBasePitch(HeightOfRow(cursor, (rect.top + rect.bottom) / 2));
+    return &line;
+}
+
+CAccelerandoChunkData* CScoreBuilder::AddAccelerando(int cursor, const CRect& rect, int kind)
+{
+    return AddLine(cursor, rect, std::make_unique<CAccelerandoChunkData>(NextId(), CAccelerandoChunkData::Kind(kind)));
+}
+
+CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, const CRect& rect)
+{
+    CAll8ChunkData* line = AddLine(cursor, rect, std::make_unique<CAll8ChunkData>(NextId()));
+    if (line != nullptr && line->GetBasePitch() <= HeightAt(4))
+        line->SetKind(CAll8ChunkData::OctaveDown);
+    return line;
+}
+
+CCrescendoChunkData* CScoreBuilder::AddCrescendo(int cursor, const CRect& rect, int kind)
+{
+    return AddLine(cursor, rect, std::make_unique<CCrescendoChunkData>(NextId(), kind));
+}
+
+CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool crescendo)
+{
+    if (!MeasureAt(cursor, rect.left))
+        return nullptr;
+    rect.left -= CursorStaff(cursor).Space() / 4;
+    const int kind = crescendo ? CHairpinChunkData::Crescendo : CHairpinChunkData::Diminuendo;
+    return AddLine(cursor, rect, std::make_unique<CHairpinChunkData>(NextId(), kind));
+}
+
+CTrillChunkData* CScoreBuilder::AddTrill(int cursor, const CRect& rect)
+{
+    return AddLine(cursor, rect, std::make_unique<CTrillChunkData>(NextId()));
+}
+
+CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns)
+{
+    const Place start = MeasureAt(cursor, rect.left);
+    if (!start)
+        return nullptr;
+    CLongPedalChunkData& line = AddToStaffOf(*start.measure, std::make_unique<CLongPedalChunkData>(NextId()));
+    line.SetBasePitch(HeightOfRow(cursor, rect.bottom));
+    line.SetProperty(CLongPedalChunkData::HookHeight, HeightOfRow(cursor, rect.top) - line.GetBasePitch());
+
+    std::vector<int> columns = {rect.left, rect.right};
+    columns.insert(columns.end(), changeColumns.begin(), changeColumns.end());
+    for (const int x : columns)
+        if (const Place place = MeasureAt(cursor, x))
+            PutMarker(line, std::make_unique<CLongPedalStepChunk>(NextId()), *place.measure, MeasurePosition(place));
+    return &line;
+}
+
+void CScoreBuilder::CloseOssiaPassages()
+{
+    for (const OssiaPassage& passage : std::exchange(ossiaPassages, {})) {
+        const auto locate = [&](int x) {
+            Place place = LocateBar(passage.system, ToUnits(x - staffLayout[passage.system].rect.left));
+            place.measure = place.bar->GetMeasure(passage.staff->GetIndex());
+            return place;
+        };
+        const Place start = locate(passage.left), end = locate(passage.right);
+        AddMarkers(AddToStaffOf(*start.measure, std::make_unique<COssiaChunkData>(NextId())), *start.measure,
+                   std::clamp(MeasurePosition(start), 0, LastPosition), *end.measure,
+                   std::clamp(MeasurePosition(end), 0, LastPosition));
+    }
+}
+
+// Tuplets
+
+CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number)
+{
+    const Place left = MeasureAt(cursor, rect.left), right = MeasureAt(cursor, rect.right);
+    if (!left || !right || (number != 3 && ProgramSettings().GetPageBool(app_setting::OnlyTriplets)))
+        return nullptr;
+
+    // It stays in the measure that has more of it.
+    CMeasure* measure = left.measure;
+    int start = MeasurePosition(left), end = MeasurePosition(right);
+    if (left.measure != right.measure && end < MeasureWidth - start)
+        end = LastPosition;
+    else if (left.measure != right.measure)
+        measure = right.measure, start = 1;
+    if (const CVerticalEventChunk* first = measure->FindNearestVerticalEvent(start, 0))
+        start = first->GetPosition() - 1;
+    if (const CVerticalEventChunk* last = measure->FindNearestVerticalEvent(end, -1))
+        end = last->GetPosition() + 1;
+
+    CTupletChunkData& tuplet = AddToStaffOf(*measure, std::make_unique<CTupletChunkData>(NextId()));
+    AddMarkers(tuplet, *measure, start, *measure, std::max(start, end));
+    tuplet.SetTupletFromCount(number);
+    if (rect.bottom < rect.top)
+        for (const auto side : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+            tuplet.SetParam(side, HeightAt(0));
+    return &tuplet;
+}
+
+// Arcs
+
+CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
+{
+    if (!MeasureAt(cursor, arc.start.x))
+        return nullptr;
+    // Its markers must enclose the events, which stand at the left edges of the heads.
+    const int space = CursorStaff(cursor).Space();
+    const int left = arc.start.x - space, right = arc.end.x + space / 4;
+    const Place start = MeasureAt(cursor, left), end = MeasureAt(cursor, right);
+    CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
+    AddMarkers(slur, *start.measure, MeasurePosition(start), *end.measure, MeasurePosition(end));
+
+    const int apexX = (arc.apexRect.left + arc.apexRect.right) / 2;
+    const int apex = HeightOfRow(cursor, arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
+    const int startHeight = HeightOfRow(cursor, arc.start.y), endHeight = HeightOfRow(cursor, arc.end.y);
+    slur.SetPoint(CSlurChunkData::Start, {0, startHeight});
+    slur.SetPoint(CSlurChunkData::FirstControl, {ToUnits(right - apexX) / 3, apex - startHeight});
+    slur.SetPoint(CSlurChunkData::SecondControl, {ToUnits(apexX - left) / 3, apex - endHeight});
+    slur.SetPoint(CSlurChunkData::End, {0, endHeight});
+    return &slur;
+}
+
+bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<const RecogArc*>& rivals)
+{
+    const Place left = MeasureAt(cursor, arc.start.x), right = MeasureAt(cursor, arc.end.x);
+    if (!left || !right)
+        return false;
+    const int space = CursorStaff(cursor).Space();
+    if (std::abs(arc.end.y - arc.start.y) > SteepestTie * space || arc.innerRect.Height() > HighestTie * space)
+        return false;
+
+    CNoteChunk* start = FindTieNote(*left.measure, arc, true, rivals);
+    CNoteChunk* end = FindTieNote(*right.measure, arc, false, rivals);
+    if (start != nullptr && start == end) {
+        const CRect& head = start->GetRecogRect().rect;
+        (arc.start.x + arc.end.x < head.left + head.right ? start : end) = nullptr;
+    }
+    const auto keyOf = [](const CNoteChunk* note) { return note->GetVerticalEvent()->GetBarPositionKey(); };
+    const bool isTie = start && end ? start->GetPosition() == end->GetPosition() && keyOf(start) < keyOf(end)
+                       : start      ? IsSystemEndBar(start->GetMeasure()->GetSystem()) && IsOutermost(*start, true)
+                                    : end && IsSystemStartMeasure(*end->GetMeasure()) && IsOutermost(*end, false);
+    if (!isTie)
+        return false;
+
+    CTieChunkData& tie = AddToStaffOf(*left.measure, std::make_unique<CTieChunkData>(NextId()));
+    if (start != nullptr)
+        tie.AddNote(*start);
+    if (end != nullptr)
+        tie.SetEndNote(*end);
+    tie.SetProperty(CTieChunkData::Below, arc.convexDown);
+    tie.Refresh();
+    return true;
+}
+
+uint32_t CScoreBuilder::AddTieOrSlur(int cursor, const RecogArc& arc, bool slurAllowed,
+                                     const std::vector<const RecogArc*>& rivals)
+{
+    if (AddTie(cursor, arc, rivals))
+        return commands::PaletteTie;
+    return slurAllowed && AddSlur(cursor, arc) != nullptr ? commands::PaletteSlur : 0;
+}
+
+} // namespace vx

@@ -1,0 +1,21 @@
+// The order in which the symbols of a page go into its score.
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+namespace vx {
+
+void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
+{
+    const auto write = [&](std::initializer_list<CLocMgr*> kinds) {
+        for (CLocMgr* kind : kinds)
+            kind->EmitAll(builder, cursor);
+    };
+
+    // Barlines split the bars, and all positions count from behind the signatures and clefs.
+    write({&barlines, &keySignatures, &timeSignatures, &clefs});
+
+    // A measure repeat asks whether its measure has stayed empty.
+    write({&jumps, &multiMeasureRests, &measureRepeats, &longPedals, &trills, &fingerings});
+}
+
+} // namespace vx
