@@ -40,10 +40,10 @@ void CPart::InitWithIds(CScore& newScore, const NewPartIds& ids)
     systemManager->InitWithIds(ids);
 }
 
-std::unique_ptr<CPart> CPart::Clone(CScore& target) const
+std::unique_ptr<CPart> CPart::Clone(CScore& target, bool markedOnly) const
 {
     CEnfOutStream written;
-    Write(written, false);
+    Write(written, markedOnly);
 
     auto context = std::make_shared<EnfReadContext>();
     context->document = &target.GetDocument();

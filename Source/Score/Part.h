@@ -69,7 +69,7 @@ public:
     void InitWithIds(CScore& newScore, const NewPartIds& ids);
 
     /// Returns a copy with new ids from the target's document. It belongs to no score yet.
-    std::unique_ptr<CPart> Clone(CScore& target) const;
+    std::unique_ptr<CPart> Clone(CScore& target, bool markedOnly = false) const;
     /// Moves the other part's bars and page images to the end of this one. The other keeps its staves, without bars.
     /// It may belong to another document, such as one that a thread had for itself: what it brings then gets new ids.
     void AppendPart(CPart& other, bool matchStavesFromBottom);

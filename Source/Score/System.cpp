@@ -216,6 +216,13 @@ bool CSystem::IsEmpty() const
            std::all_of(measures.begin(), measures.end(), [](const auto& measure) { return measure->IsEmpty(); });
 }
 
+bool CSystem::HasMusic() const
+{
+    return multiRestCount != 0 || std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
+               return !measure->IsEmpty() || measure->RepeatsLast();
+           });
+}
+
 bool CSystem::AllMeasuresHidden() const { return GetFirstVisibleMeasure() == nullptr; }
 
 bool CSystem::AnyMeasureRepeatsLast() const

@@ -101,6 +101,7 @@ public:
 
     // Contents
     bool IsEmpty() const;
+    bool HasMusic() const; ///< Signatures do not count; the signs that stand for whole bars do.
     bool AllMeasuresHidden() const;
     bool AnyMeasureRepeatsLast() const;
     int CountSelectedVerticalEvents() const;

@@ -128,13 +128,18 @@ void CPart::ExpandMultiRests(CEditTransaction& transaction)
 
 void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
 {
-    const auto isEmpty = [](const CSystem& bar) {
-        return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
-    };
-    while (isEmpty(*systemManager->GetLastSystem()) && systemManager->GetLastSystem()->DeleteWithUndo(transaction)) {
+    CSystemManager& bars = *systemManager;
+    while (bars.GetSystemCount() > 1 && !bars.GetLastSystem()->HasMusic()) {
+        // The barline that stays is the one at the end, so it must become what stood behind the music.
+        CSystem& last = *bars.GetLastSystem();
+        CBarlineChunk& end = *last.GetEndBarline();
+        while (!end.GetJumps().empty())
+            end.GetJumps().front()->DeleteWithUndo(transaction);
+        last.GetStartBarline()->CopyPropertiesTo(end, transaction);
+        last.DeleteWithUndo(transaction);
     }
-    while (isEmpty(*systemManager->GetFirstSystem()) && systemManager->GetFirstSystem()->DeleteWithUndo(transaction)) {
-    }
+    while (bars.GetSystemCount() > 1 && !bars.GetFirstSystem()->HasMusic())
+        bars.GetFirstSystem()->DeleteWithUndo(transaction);
 }
 
 void CPart::RemoveEmptyStaves(CEditTransaction& transaction)

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Staff.h"
 
@@ -64,7 +65,7 @@ ScoreObjectList CGlissChunkData::GetAnchors() const { return {startNote, endNote
 
 bool CGlissChunkData::UpdateMarked()
 {
-    marked = startNote != nullptr && endNote != nullptr && startNote->IsMarked() && endNote->IsMarked();
+    marked = IsComplete() && startNote->GetStem()->IsMarked() && endNote->GetStem()->IsMarked();
     return marked;
 }
 

@@ -82,8 +82,9 @@ void CLongPedalChunkData::SetMarked(bool on)
 
 bool CLongPedalChunkData::UpdateMarked()
 {
+    const auto isInSelectedMeasure = [](const CLongChunkEnd* step) { return step->GetMeasure()->IsMeasureSelected(); };
     marked = false;
-    if (selected && !steps.empty())
+    if (!steps.empty() && (selected || std::any_of(steps.begin(), steps.end(), isInSelectedMeasure)))
         SetMarked(true);
     return marked;
 }

@@ -143,7 +143,7 @@ int CTieChunkData::GetVoice() const { return startNote == nullptr ? AllVoices : 
 
 bool CTieChunkData::UpdateMarked()
 {
-    marked = startNote != nullptr && endNote != nullptr && startNote->IsSelected() && endNote->IsSelected();
+    marked = IsComplete() && startNote->GetStem()->IsMarked() && endNote->GetStem()->IsMarked();
     return marked;
 }
 

@@ -1,0 +1,125 @@
+#include "Score/Edits/ScoreClipboard.h"
+
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+void MarkSignatures(const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (bar->BeginsTimeSignature())
+            bar->GetTimeSignature()->SetMarked(true);
+        for (const auto& measure : bar->GetMeasures()) {
+            if (measure->BeginsKeySignature())
+                measure->GetKeySignature()->SetMarked(true);
+        }
+    }
+}
+
+/// These two signs are settings of bars and measures, so a copy has them also where nothing was selected.
+void DropUnselectedSigns(const CPart& source, const CPart& copy)
+{
+    for (const auto& from : source.GetSystemManager().GetSystems()) {
+        CSystem& bar = *copy.GetSystemManager().GetSystem(from->GetIndex());
+        bool anySelected = false;
+        for (const auto& measure : from->GetMeasures()) {
+            anySelected |= measure->IsMeasureSelected();
+            if (!measure->IsMeasureSelected() && measure->RepeatsLast())
+                bar.GetMeasure(measure->GetStaffIndex())->SetRepeatLast(false);
+        }
+        if (!anySelected && bar.GetMultiRestCount() != 0)
+            bar.SetMultiRestCount(0);
+    }
+}
+
+bool HasMusic(const CPart& part)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    return std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
+}
+
+} // namespace
+
+ScoreClipboard::ScoreClipboard() { options.barPaste = true; }
+
+ScoreClipboard::~ScoreClipboard() = default;
+
+CPart* ScoreClipboard::GetPart() const
+{
+    return document == nullptr ? nullptr : document->GetScore().GetParts().front().get();
+}
+
+void ScoreClipboard::Clear() { document.reset(); }
+
+int ScoreClipboard::CountSelectedParts(CScore& score) { return score.CountUpdatedMarkedParts(); }
+
+CPart& ScoreClipboard::TakeCopy(CPart& part)
+{
+    MarkSignatures(part);
+    auto fresh = std::make_unique<CScoreDocument>();
+    CScore& score = fresh->GetScore();
+    score.CopySettingsFrom(*part.GetScore());
+    CPart& copy = score.AddPart(part.Clone(score, true));
+    document = std::move(fresh);
+    return copy;
+}
+
+// No step is open on the transaction of the copy's document, so the edits that shape a copy keep nothing for an undo.
+
+void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
+{
+    part.UpdateMarked();
+    CPart& copy = TakeCopy(part);
+    CEditTransaction& transaction = document->GetTransaction();
+    DropUnselectedSigns(part, copy);
+    if (!HasMusic(copy))
+        return Clear();
+
+    const ScoreUpdates::Pause pause(copy.GetScore());
+    for (const auto& staff : copy.GetSystemManager().GetStaves())
+        staff->FixEdgeSpanners(transaction);
+    if (removeEmptyStaves)
+        copy.RemoveEmptyStaves(transaction);
+    if (removeEmptyEdgeBars)
+        copy.RemoveEmptyEdgeBars(transaction);
+}
+
+void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex)
+{
+    CPart& copy = TakeCopy(part);
+    CEditTransaction& transaction = document->GetTransaction();
+    CSystemManager& manager = copy.GetSystemManager();
+    CStaff* kept = manager.GetStaff(staffIndex);
+    if (kept == nullptr)
+        return Clear();
+
+    const ScoreUpdates::Pause pause(copy.GetScore());
+    if (removeEmptyEdgeBars)
+        copy.RemoveEmptyEdgeBars(transaction);
+    // As ordinary staves they go one by one, and none takes the wanted one along as its ossia.
+    for (const auto& staff : manager.GetStaves())
+        staff->SetKind(CStaff::Normal);
+    const int32_t bracketing = kept->GetBracketing();
+    while (manager.GetStaffCount() > 1)
+        manager.GetStaff(kept->GetIndex() == 0 ? 1 : 0)->DeleteWithUndo(transaction);
+    kept->SetBracketing(bracketing);
+}
+
+void ScoreClipboard::ExpandMultiBarRests()
+{
+    if (HasData())
+        GetPart()->ExpandMultiRests(document->GetTransaction());
+}
+
+} // namespace vx

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Score/Edits/PasteContext.h"
+
+#include <functional>
+#include <memory>
+
+namespace vx {
+
+class CPart;
+class CScore;
+class CScoreDocument;
+
+/// Copied music: one part in a document of its own, which nobody sees. The program has one for Copy and Paste; whoever
+/// moves staves between scores makes another. Nothing of it leaves the process, and a paste does not change it.
+class ScoreClipboard
+{
+public:
+    ScoreClipboard();
+    ~ScoreClipboard();
+
+    CPart* GetPart() const; ///< Returns null while it holds nothing.
+    bool HasData() const { return GetPart() != nullptr; }
+    void Clear();
+
+    // Copying: ScoreClipboard.cpp. A copy always has its clefs, keys and metres.
+
+    /// Marks what is selected, and returns how many parts have some of it.
+    static int CountSelectedParts(CScore& score);
+    /// A selection without any music leaves the clipboard empty.
+    void CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves);
+    /// Copies what the caller has marked on one staff.
+    void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex);
+    void ExpandMultiBarRests();
+
+    // Pasting: ScoreClipboardPaste.cpp. Without data these do nothing.
+
+    /// The first music of the copy lands at the position; its staves go to this one and those below it.
+    void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const;
+    /// Pastes whole bars in the way that the options say, which stay from one call to the next. When the user wants to
+    /// be asked, `askForOptions` lets them change those, and returns false to stop the paste.
+    void PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,
+                   const std::function<bool()>& askForOptions);
+    /// Pastes the first staff with all that belongs to it, within the caller's step. The map leads from the indices of
+    /// the copy's instruments to those of the target's; an empty one leaves them as they are.
+    void PasteIntoStaff(CStaff& target, CEditTransaction& transaction, const PasteOptions& howToPaste, int barIndex,
+                        const std::vector<int>& instrumentMap = {}) const;
+
+    void SetShowPasteDialog(bool on) { showPasteDialog = on; }
+    PasteOptions options; ///< Of the next paste of bars.
+
+private:
+    CPart& TakeCopy(CPart& part);
+    void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
+
+    std::unique_ptr<CScoreDocument> document;
+    bool showPasteDialog = true;
+};
+
+} // namespace vx

@@ -1,0 +1,194 @@
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "Score/Notes/ChordFixture.h"
+
+#include <string>
+
+namespace vx {
+namespace {
+
+/// The clipboard holds bars 3 to 5 of a piano part, which had a key, a style and an instrument of its own. The score is
+/// then a new one that lacks these, with a half note in each bar of its upper staff.
+class ClipboardTest : public ChordFixture
+{
+protected:
+    static constexpr int NewInstrument = 7;
+
+    void SetUp() override
+    {
+        ChordFixture::SetUp();
+        WriteMusic();
+        for (int bar = 2; bar <= 4; ++bar) {
+            Measure(0, bar).SelectMeasure();
+            Measure(1, bar).SelectMeasure();
+        }
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.SetShowPasteDialog(false);
+        copied = Describe(0, 2, 4) + Describe(1, 2, 4);
+
+        score.RemovePartAt(0);
+        score.textStyles.styles.resize(CETextStyleMgr::FirstOwnStyle);
+        score.instrumentTable.entries.resize(NewInstrument - 1);
+        AddPart({CClefChunk::Treble});
+        for (int bar = 0; bar < 6; ++bar)
+            Chord({0, bar, 15}, duration::Half, {9});
+        Part().Relayout();
+    }
+
+    void WriteMusic()
+    {
+        for (const char* name : {"Unused", "Used"})
+            score.textStyles.styles.push_back({name, {}, 0xFF, 0});
+        Staff(1).SetInstrumentIndex(NewInstrument);
+        SetKey(0, 0, 2);
+        Bar(0).SetMultiRestWithUndo(edit, 4);
+        Bar(5).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::Final);
+        for (int bar = 1; bar < 6; ++bar) {
+            Beamed({0, bar, 0}, 2, duration::Eighth, {1, 2});
+            Chord({0, bar, 4}, duration::Quarter, {3});
+            Chord({0, bar, 8}, duration::Half, {1});
+            Chord({1, bar, 0}, duration::Whole, {bar, bar + 2});
+            Event({0, bar, 4}).SetLyricTextWithUndo(edit, 0, "la", ' ');
+        }
+        for (int bar = 1; bar < 5; ++bar)
+            Note({0, bar, 8}).TieToNextWithUndo(edit, false);
+        CreateSlur(edit, Before({0, 2, 4}), After({0, 3, 4}));
+        CTextChunk::Insert(edit, Measure(0, 3), 9000)->SetTextDataWithUndo(edit, TextData("dolce", 7));
+    }
+
+    /// Values, places on the staff, beams, slurs, ties that stay within the bars, syllables and texts.
+    std::string Describe(int staff, int firstBar, int lastBar)
+    {
+        std::string text;
+        for (int bar = firstBar; bar <= lastBar; ++bar) {
+            for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents()) {
+                const CStemChunk& stem = *event->CollectStems().front();
+                const CNoteChunk* tiedTo = stem.GetNote(0)->GetNextTiedNote();
+                if (stem.GetBottomNotePosition() != NotePositionAt(9)) {
+                    text += std::to_string(stem.GetDurationCode()) + ":" +
+                            std::to_string(stem.GetTopNotePosition() - NotePositionAt(0)) +
+                            (stem.HasBeam() ? "b" : "") + (stem.GetSpanners(tags::Slur).empty() ? "" : "s") +
+                            (tiedTo != nullptr && tiedTo->GetMeasure()->GetIndex() <= lastBar ? "~" : "") +
+                            (event->GetLyric(0).IsEmpty() ? " " : "l ");
+                }
+            }
+            if (const auto* words = static_cast<CTextChunk*>(Measure(staff, bar).FindChunkByTag(tags::Text)))
+                text += score.textStyles.GetStyle(words->GetTextData().styleIndex).name == "Used" ? "T " : "t ";
+        }
+        return text;
+    }
+
+    void PasteBars(bool insert, bool replace)
+    {
+        clipboard.options.insertBars = insert;
+        clipboard.options.replaceContent = replace;
+        clipboard.PasteBars(Part(), 1, edit, false, [] { return false; });
+    }
+
+    ScoreClipboard clipboard;
+    std::string copied;
+};
+
+TEST_F(ClipboardTest, HoldsTheSelectedBarsWithTheirSignatures)
+{
+    const CSystemManager& copy = clipboard.GetPart()->GetSystemManager();
+    ASSERT_EQ(copy.GetSystemCount(), 3);
+    EXPECT_EQ(copy.GetStaff(0)->GetMeasure(0)->GetKeySignature()->GetKeyValue(), 2);
+    EXPECT_EQ(copy.GetStaff(1)->GetMeasure(0)->GetStartClef()->GetKind(), CClefChunk::Bass);
+    EXPECT_NE(copy.GetFirstSystem()->GetTimeSignature(), nullptr);
+    EXPECT_EQ(copy.GetLastSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Single);
+}
+
+TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
+{
+    const auto expect = [&](int bars, int eventsInBar) {
+        ASSERT_EQ(Manager().GetStaffCount(), 2);
+        EXPECT_EQ(Describe(0, 1, 3) + Describe(1, 1, 3), copied);
+        EXPECT_EQ(Manager().GetSystemCount(), bars);
+        EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), eventsInBar);
+        EXPECT_EQ(score.textStyles.styles.back().name, "Used");
+        EXPECT_EQ(score.textStyles.styles.size(), CETextStyleMgr::FirstOwnStyle + 1u);
+        EXPECT_EQ(score.instrumentTable.GetCount(), NewInstrument);
+        EXPECT_EQ(Staff(1).GetInstrumentEntry(),
+                  clipboard.GetPart()->GetSystemManager().GetStaff(1)->GetInstrumentEntry());
+    };
+    CheckEach({
+        {"merge", [&] { PasteBars(false, false); }, [&] { expect(6, 5); }},
+        {"replace", [&] { PasteBars(false, true); }, [&] { expect(6, 4); }},
+        {"insert", [&] { PasteBars(true, false); }, [&] { expect(9, 4); }},
+    });
+}
+
+TEST_F(ClipboardTest, AStaffTakesAnExistingInstrumentWhenTheTableIsFull)
+{
+    while (score.instrumentTable.AddEntry() >= 0) {
+    }
+    PasteBars(false, false);
+    EXPECT_EQ(score.instrumentTable.GetCount(), InstrumentTable::Capacity);
+    EXPECT_EQ(Describe(0, 1, 3) + Describe(1, 1, 3), copied);
+}
+
+TEST_F(ClipboardTest, InTheMiddleOfABarItRunsOverTheBarlines)
+{
+    const auto paste = [&](bool replace) { clipboard.Paste(Measure(0, 1), MeasureWidth * 5 / 8, edit, replace); };
+    const auto countOldNotes = [&] {
+        int count = 0;
+        for (CMeasure* measure : Staff(0).GetMeasures())
+            count += measure->FindVerticalEventAtPosition(PositionOf({0, 0, 15}), false, false) != nullptr;
+        return count;
+    };
+    CheckEach({
+        {"merge", [&] { paste(false); }, [&] { EXPECT_EQ(countOldNotes(), 6); }},
+        {"replace", [&] { paste(true); },
+         [&] {
+             EXPECT_EQ(Measure(0, 1).GetNextVerticalEvent(nullptr)->GetPosition(), MeasureWidth * 5 / 8);
+             EXPECT_EQ(Describe(0, 1, 4), "5:1b 5:2b 4:3sl 3:1s~ 5:1bs 5:2bs 4:3sl T 3:1~ 5:1b 5:2b 4:3l 3:1 ");
+             EXPECT_EQ(countOldNotes(), 3);
+             EXPECT_EQ(Manager().GetStaffCount(), 1);
+         }},
+    });
+}
+
+TEST_F(ClipboardTest, CancellingTheQuestionPastesNothing)
+{
+    const Bytes before = Store();
+    clipboard.SetShowPasteDialog(true);
+    PasteBars(true, false);
+    EXPECT_TRUE(IsStoredAs(before));
+}
+
+TEST_F(ClipboardTest, SelectedStemsAreCopiedAloneAndEmptyBarsNotAtAll)
+{
+    Chord({0, 2, 3}, duration::Quarter, {2}).Select();
+    ASSERT_EQ(ScoreClipboard::CountSelectedParts(score), 1);
+    clipboard.CopySelection(Part(), true, true);
+    ASSERT_EQ(clipboard.GetPart()->GetSystemManager().GetSystemCount(), 1);
+    EXPECT_EQ(clipboard.GetPart()->GetSystemManager().GetStaff(0)->GetMeasure(0)->CountVerticalEvents(), 1);
+
+    Part().DeselectAll();
+    Measure(0, 4).DeleteChunksByTag(edit, tags::VerticalEvent);
+    Measure(0, 4).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    EXPECT_FALSE(clipboard.HasData());
+}
+
+TEST_F(ClipboardTest, OneStaffMovesIntoAnother)
+{
+    PasteBars(false, true);
+    const std::string bass = Describe(1, 1, 3);
+    Staff(1).SetMarked(true);
+    clipboard.CopyPart(Part(), true, 1);
+    ASSERT_EQ(clipboard.GetPart()->GetSystemManager().GetStaffCount(), 1);
+
+    score.RemovePartAt(0);
+    AddPart({CClefChunk::Treble});
+    PasteOptions whole;
+    whole.structureCopy = true;
+    clipboard.PasteIntoStaff(Staff(0), edit, whole, 0);
+    EXPECT_EQ(Describe(0, 0, 2), bass);
+    EXPECT_EQ(Measure(0, 0).GetStartClef()->GetKind(), CClefChunk::Bass);
+}
+
+} // namespace
+} // namespace vx
