@@ -12,7 +12,8 @@ enum class SaveFormat
 {
     Enf,
     MidiFormat0,
-    MidiFormat1
+    MidiFormat1,
+    MusicXml
 };
 
 /// A document of music with its windows. A score document has a score and the MIDI model that follows it; a MIDI
@@ -79,6 +80,7 @@ private:
 
     SaveFormat GetOwnFormat() const;
     bool WriteFile(const CString& filePath, SaveFormat format, bool silent);
+    bool ExportMusicXml(const CString& filePath); ///< A file for each part.
     void RememberSaving(const CString& filePath, SaveFormat format);
 
     bool isScore = false;

@@ -6,8 +6,10 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/Platform/Log.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
 #include "Score/ProgramSettings.h"
@@ -22,6 +24,7 @@ constexpr TextId ArticulationsQuestion = 303;
 constexpr TextId RemoveArticulations = 304;
 constexpr TextId LeaveArticulations = 305;
 constexpr TextId SaveFailed = 24680;
+constexpr TextId FileForEachPart = 24763;
 constexpr TextId UnnamedScore = 63527;
 
 struct FileFormat
@@ -34,6 +37,7 @@ constexpr FileFormat FileFormats[] = {
     {SaveFormat::Enf, file_type::Score, ".enf"},
     {SaveFormat::MidiFormat1, file_type::MidiFormat1, ".mid"},
     {SaveFormat::MidiFormat0, file_type::MidiFormat0, ".mid"},
+    {SaveFormat::MusicXml, file_type::MusicXml, ".xml"},
 };
 
 /// A file is opened by its extension. So when the user types that of another format than he has chosen, it decides.
@@ -76,7 +80,8 @@ bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat
 
 bool CVexmora4Doc::OnFileSaveAs()
 {
-    const uint32_t offered = file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score : 0);
+    const uint32_t offered =
+        file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
     uint32_t chosen = 0;
     const CString target =
         AskSaveFileName(offered, isScore ? file_type::Score : file_type::MidiFormat0, DefaultSaveName(), &chosen);
@@ -106,7 +111,7 @@ bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool
     CString reason;
     try {
         if (WriteFile(filePath, format, silent)) {
-            if (!silent)
+            if (!silent && format != SaveFormat::MusicXml)
                 RememberSaving(FullPathName(filePath), format);
             return true;
         }
@@ -129,10 +134,26 @@ bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool si
         GetScore().Write(stream);
         return stream.SaveFile();
     }
+    if (format == SaveFormat::MusicXml)
+        return ExportMusicXml(filePath);
     const bool asNotated = isScore && !silent && !AskWhetherToKeepArticulations();
     const BusyState busy;
     CMidiFileWriter(GetMidi()).WriteFile(filePath, {format == SaveFormat::MidiFormat0 ? 0 : 1, asNotated});
     return true;
+}
+
+bool CVexmora4Doc::ExportMusicXml(const CString& filePath)
+{
+    const BusyScope busy(*this);
+    if (const int partCount = static_cast<int>(GetScore().GetParts().size()); partCount > 1) {
+        CString notice;
+        notice.FormatById(FileForEachPart, partCount);
+        MessageBoxText(notice, box::Information);
+    }
+    GetScore().UpdateLayout(); // Views hold its pages, so the job's thread must not make new ones.
+    CProgressInterface job(
+        [&](CProgressInterface& progress) { return MusicXMLExporter::WriteAllParts(GetScore(), filePath, progress); });
+    return job.RunProgressJob();
 }
 
 void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)

@@ -4,8 +4,10 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <array>
@@ -222,14 +224,27 @@ CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
     return ends.AllReach(expectedLength) ? VoiceFit::Fits : VoiceFit::WrongLength;
 }
 
+static int64_t CommonDivisions(int64_t divisions, int64_t other)
+{
+    const int64_t finer = std::lcm(divisions, std::min(other, MostDivisions));
+    return finer <= MostDivisions ? finer : divisions;
+}
+
+int32_t CPart::GetDivisions() const
+{
+    int64_t divisions = 1;
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            divisions = CommonDivisions(divisions, measure->GetDurationDivisions());
+    }
+    return static_cast<int32_t>(divisions);
+}
+
 int32_t CMeasure::GetDurationDivisions() const
 {
     int64_t divisions = 1;
-    for (const CDurationChunk* chunk = nullptr; (chunk = GetNextReadingChunk(chunk)) != nullptr;) {
-        const int64_t finer = std::lcm(divisions, std::min(chunk->GetTimeUnit(), MostDivisions));
-        if (finer <= MostDivisions)
-            divisions = finer;
-    }
+    for (const CDurationChunk* chunk = nullptr; (chunk = GetNextReadingChunk(chunk)) != nullptr;)
+        divisions = CommonDivisions(divisions, chunk->GetTimeUnit());
     return static_cast<int32_t>(divisions);
 }
 

@@ -91,6 +91,9 @@ public:
     void SetParam(Param param, int32_t value);
 
     const IPropertiesOwner& GetProperties() const; ///< the settings of its document
+    /// Into how many parts a quarter note must be divided to express all its lengths: MeasureTiming.cpp.
+    int32_t GetDivisions() const;
+
     void DeselectAll();
     void UnhighlightAll();
 

@@ -72,6 +72,9 @@ public:
     /// Loads behind a progress dialog, and tells the user when the file is refused.
     bool LoadWithDialog(CEnfInStream& stream);
     void Write(CEnfOutStream& stream);
+    /// Reads a MusicXML file into a new part, behind a progress dialog, and tells the user when the file is refused.
+    /// It is defined in the library of IO/, in ScoreImport.cpp.
+    bool ImportMusicXml(const CString& path);
 
     // Parts, in the order of the score
 

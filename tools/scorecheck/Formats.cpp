@@ -3,8 +3,10 @@
 #include "Formats.h"
 
 #include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
@@ -51,6 +53,14 @@ void WriteScore(CScoreDocument& document, const QString& path)
     RefuseUnlessWritten(out.SaveFile());
 }
 
+// MusicXML
+
+void WriteMusicXml(CScoreDocument& document, const QString& path)
+{
+    CProgressInterface progress;
+    RefuseUnlessWritten(MusicXMLExporter::WriteAllParts(document.GetScore(), path, progress));
+}
+
 // MIDI files
 
 void OpenMidi(CScoreDocument& document, const QString& path)
@@ -85,10 +95,8 @@ const std::vector<Format>& GetFormats()
 {
     static const std::vector<Format> formats = {
         // extensions, open, write
-        {"enf", OpenScore, WriteScore},
-        {"mid midi rmi", OpenMidi, WriteMidi},
-        {"pdf", nullptr, WritePdf},
-        {"png", nullptr, WriteFirstPage},
+        {"enf", OpenScore, WriteScore}, {"mid midi rmi", OpenMidi, WriteMidi}, {"xml", nullptr, WriteMusicXml},
+        {"pdf", nullptr, WritePdf},     {"png", nullptr, WriteFirstPage},
     };
     return formats;
 }

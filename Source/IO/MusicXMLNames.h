@@ -1,0 +1,130 @@
+#pragma once
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+
+#include <cstdint>
+#include <string_view>
+
+/// What MusicXML calls the things of a score, for the export and the import alike.
+namespace vx::musicxml {
+
+/// Where a table has several names for a code, the first one is written.
+struct Name
+{
+    int32_t code;
+    const char* name;
+};
+
+inline constexpr Name NoteTypes[] = {
+    {duration::Breve, "breve"},
+    {duration::Whole, "whole"},
+    {duration::Half, "half"},
+    {duration::Quarter, "quarter"},
+    {duration::Eighth, "eighth"},
+    {duration::Sixteenth, "16th"},
+    {duration::ThirtySecond, "32nd"},
+    {duration::SixtyFourth, "64th"},
+    {duration::HundredTwentyEighth, "128th"},
+    {duration::Breve, "long"},
+    {duration::HundredTwentyEighth, "256th"},
+};
+
+inline constexpr Name Accidentals[] = {
+    {CNoteChunk::Natural, "natural"},          {CNoteChunk::Flat, "flat"},
+    {CNoteChunk::DoubleFlat, "flat-flat"},     {CNoteChunk::Sharp, "sharp"},
+    {CNoteChunk::DoubleSharp, "double-sharp"}, {CNoteChunk::Sharp, "natural-sharp"},
+    {CNoteChunk::Flat, "natural-flat"},        {CNoteChunk::DoubleSharp, "sharp-sharp"},
+};
+
+// Kinds of dynamic marks. The last two are written for the marks of stems, and never read.
+constexpr int32_t Forte = 8;
+constexpr int32_t Sforzato = 11;
+constexpr int32_t Sforzando = 12;
+
+inline constexpr Name Dynamics[] = {
+    {3, "ppp"},     {4, "pp"},     {5, "p"},       {6, "mp"},        {7, "mf"},          {Forte, "f"},
+    {9, "ff"},      {10, "fff"},   {13, "pppp"},   {14, "ffff"},     {15, "fp"},         {13, "ppppp"},
+    {13, "pppppp"}, {14, "fffff"}, {14, "ffffff"}, {Sforzato, "sf"}, {Sforzando, "sfz"},
+};
+
+inline constexpr Name TempoWords[] = {
+    {1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},
+    {6, "Allegretto"}, {7, "Presto"}, {8, "Prestissimo"}, {9, "a tempo"},
+};
+
+/// Returns null for a code that the table lacks.
+template <size_t Count>
+const char* NameOf(const Name (&table)[Count], int32_t code)
+{
+    for (const Name& row : table) {
+        if (row.code == code)
+            return row.name;
+    }
+    return nullptr;
+}
+
+/// Returns 0 for a name that the table lacks.
+template <size_t Count>
+int32_t CodeOf(const Name (&table)[Count], std::string_view name)
+{
+    for (const Name& row : table) {
+        if (row.name == name)
+            return row.code;
+    }
+    return 0;
+}
+
+struct Articulation
+{
+    const char* name;
+    int8_t StemArticulations::*side;
+};
+
+inline constexpr Articulation Articulations[] = {
+    {"accent", &StemArticulations::accent},
+    {"strong-accent", &StemArticulations::softAccent},
+    {"staccato", &StemArticulations::staccato},
+    {"tenuto", &StemArticulations::tenuto},
+};
+
+struct Clef
+{
+    CClefChunk::Kind kind;
+    const char* sign;
+    int line; ///< 0 for none.
+    int octaveChange = 0;
+};
+
+inline constexpr Clef Clefs[] = {
+    {CClefChunk::Treble, "G", 2},         {CClefChunk::Bass, "F", 4},
+    {CClefChunk::MezzoSoprano, "C", 2},   {CClefChunk::Alto, "C", 3},
+    {CClefChunk::Tenor, "C", 4},          {CClefChunk::TrebleUp, "G", 2, 1},
+    {CClefChunk::TrebleDown, "G", 2, -1}, {CClefChunk::BassUp, "F", 4, 1},
+    {CClefChunk::BassDown, "F", 4, -1},   {CClefChunk::Percussion, "percussion", 0},
+    {CClefChunk::Tablature, "TAB", 5},
+};
+
+inline constexpr std::string_view StepLetters = "CDEFGAB";
+
+/// Strings and frets know no key signature: their black keys count as sharps.
+constexpr SpelledPitch SpellWithSharps(int key)
+{
+    constexpr int Steps[] = {0, 0, 1, 1, 2, 3, 3, 4, 4, 5, 5, 6};
+    const int inOctave = key % SemitonesInOctave;
+    return {key / SemitonesInOctave, Steps[inOctave], inOctave > 0 && Steps[inOctave] == Steps[inOctave - 1] ? 1 : 0};
+}
+
+/// The lyric that only carries on the syllable before it.
+inline constexpr const char* ExtenderText = "_";
+
+/// Returns the diatonic step (middle C is 35) under which a drum note at ReferenceStep is shown on so many lines.
+constexpr int UnpitchedStepAtReference(int visibleLines)
+{
+    constexpr int Steps[] = {35, 33, 31, 33, 36, 37};
+    return visibleLines >= 1 && visibleLines <= 5 ? Steps[visibleLines] : Steps[0];
+}
+
+} // namespace vx::musicxml

@@ -1,0 +1,270 @@
+// Keys, metres, clefs, staves and barlines of an exported file.
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int UsualRepeatCount = 2;
+
+constexpr musicxml::Name RightBarStyles[] = {
+    {CBarlineChunk::Double, "light-light"},
+    {CBarlineChunk::Final, "light-heavy"},
+    {CBarlineChunk::EndRepeat, "light-heavy"},
+    {CBarlineChunk::EndAndStartRepeat, "light-heavy"},
+    {CBarlineChunk::DoubleStartRepeat, "light-light"},
+    {CBarlineChunk::FinalStartRepeat, "light-heavy"},
+};
+
+constexpr musicxml::Name JumpWords[] = {
+    {CJumpChunk::DaCapoAlCoda, "D.C. al Coda"},
+    {CJumpChunk::DalSegnoAlCoda, "D.S. al Coda"},
+    {CJumpChunk::DaCapoAlFine, "D.C. al Fine"},
+    {CJumpChunk::DaCapoAlSegno, "D.C. al Segno"},
+    {CJumpChunk::Fine, "Fine"},
+    {CJumpChunk::DalSegnoAlFine, "D.S. al Fine"},
+    {CJumpChunk::ToCoda, "To Coda"},
+    {CJumpChunk::DaCapo, "D.C."},
+    {CJumpChunk::DalSegno, "D.S."},
+};
+
+constexpr musicxml::Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};
+
+int FifthsOf(const CMeasure* measure)
+{
+    return measure == nullptr || measure->GetKeySignature() == nullptr ? 0 : measure->GetKeySignature()->GetKeyValue();
+}
+
+bool ChangesKey(const CMeasure* measure) { return FifthsOf(measure) != FifthsOf(measure->GetPrevSystemMeasure()); }
+
+bool ChangesStaffDetails(const CMeasure& measure)
+{
+    const CMeasure* before = measure.GetPrevSystemMeasure();
+    return before != nullptr && (before->IsVisible() != measure.IsVisible() ||
+                                 before->GetParam(CMeasure::LineSpacing) != measure.GetParam(CMeasure::LineSpacing));
+}
+
+/// Returns "1, 3" for the bits 0 and 2.
+CString ListEndings(uint32_t bits)
+{
+    std::string list;
+    for (int number = 1; bits != 0; ++number, bits >>= 1) {
+        if ((bits & 1) != 0)
+            list += (list.empty() ? "" : ", ") + std::to_string(number);
+    }
+    return list;
+}
+
+} // namespace
+
+void MusicXMLExporter::WriteInitialAttributes(const CSystem& bar)
+{
+    const std::vector<const CMeasure*> measures = GetMeasures(bar);
+    xml.Open("attributes");
+    xml.WriteIntElement("divisions", divisions);
+    WriteKeys(bar);
+    WriteTime(bar.GetTimeSignature().get());
+    if (GetStaffCount() > 1)
+        xml.WriteIntElement("staves", GetStaffCount());
+    for (int staff = 0; staff < GetStaffCount(); ++staff)
+        WriteClef(measures[staff]->GetStartClef(), GetStaffNumber(staff));
+    for (int staff = 0; staff < GetStaffCount(); ++staff)
+        WriteStaffDetails(*measures[staff], staff + 1);
+    WriteTranspose(*current.part->staves.front()); // A MusicXML part has only one.
+    WriteMeasureStyles(bar, true);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteAttributeChanges(const CSystem& bar)
+{
+    const std::vector<const CMeasure*> measures = GetMeasures(bar);
+    xml.Open("attributes");
+    if (!bar.IsFirstInPart()) {
+        if (std::any_of(measures.begin(), measures.end(), ChangesKey))
+            WriteKeys(bar);
+        if (bar.BeginsTimeSignature())
+            WriteTime(bar.GetTimeSignature().get());
+    }
+    for (int staff = 0; staff < GetStaffCount(); ++staff) {
+        if (ChangesStaffDetails(*measures[staff]))
+            WriteStaffDetails(*measures[staff], staff + 1);
+    }
+    WriteMeasureStyles(bar, true);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteClosingMeasureStyles(const CSystem& bar)
+{
+    xml.Open("attributes");
+    WriteMeasureStyles(bar, false);
+    xml.EndElement();
+}
+
+/// One key for all staves, unless they differ.
+void MusicXMLExporter::WriteKeys(const CSystem& bar)
+{
+    const std::vector<const CMeasure*> measures = GetMeasures(bar);
+    const auto agrees = [&](const CMeasure* measure) { return FifthsOf(measure) == FifthsOf(measures.front()); };
+    if (std::all_of(measures.begin(), measures.end(), agrees))
+        return WriteKey(*measures.front(), std::nullopt);
+    for (int staff = 0; staff < GetStaffCount(); ++staff) {
+        if (bar.IsFirstInPart() || ChangesKey(measures[staff]))
+            WriteKey(*measures[staff], staff + 1);
+    }
+}
+
+void MusicXMLExporter::WriteKey(const CMeasure& measure, std::optional<int> number)
+{
+    const int fifths = FifthsOf(&measure);
+    const int before = FifthsOf(measure.GetPrevSystemMeasure());
+    const int cancelled = before - std::clamp(fifths, std::min(before, 0), std::max(before, 0));
+    xml.Open("key", {{"number", number}});
+    if (cancelled != 0)
+        xml.WriteIntElement("cancel", cancelled);
+    xml.WriteIntElement("fifths", fifths);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteTime(const CTimeSignatureChunk* signature)
+{
+    const auto [beats, beatType] = signature != nullptr ? signature->GetSignature() : CTimeSignatureChunk::Metre{4, 4};
+    const bool isSign = signature != nullptr && signature->GetWrittenDenominator() == 0;
+    xml.Open("time", {{"symbol", !isSign ? nullptr : beats == 2 ? "cut" : "common"}});
+    xml.WriteIntElement("beats", beats);
+    xml.WriteIntElement("beat-type", beatType);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteClef(const CClefChunk* clef, std::optional<int> number)
+{
+    musicxml::Clef written = clef == nullptr ? musicxml::Clef{CClefChunk::Treble, "none", 0} : musicxml::Clefs[0];
+    for (const musicxml::Clef& known : musicxml::Clefs) {
+        if (clef != nullptr && known.kind == clef->GetKind())
+            written = known;
+    }
+    xml.Open("clef", {{"number", number}});
+    xml.WriteTextElement("sign", written.sign);
+    if (written.line != 0)
+        xml.WriteIntElement("line", written.line);
+    if (written.octaveChange != 0)
+        xml.WriteIntElement("clef-octave-change", written.octaveChange);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteStaffDetails(const CMeasure& measure, int number)
+{
+    const CStaff& staff = measure.GetStaff();
+    xml.Open("staff-details", {{"number", number}, {"print-object", measure.IsVisible() ? "yes" : "no"}});
+    if (staff.IsTablature() || staff.IsPercussion())
+        xml.WriteIntElement("staff-lines", measure.GetVisibleLineCount());
+    for (int string = 0; staff.IsTablature() && string < measure.GetLineCount(); ++string) {
+        const int key = measure.GetTabStringPitch(string);
+        if (key < SemitonesInOctave) // it has not been tuned
+            continue;
+        const SpelledPitch pitch = musicxml::SpellWithSharps(key);
+        xml.Open("staff-tuning", {{"line", string + 1}});
+        xml.WriteTextElement("tuning-step", CString(musicxml::StepLetters[pitch.step], 1));
+        if (pitch.alteration != 0)
+            xml.WriteIntElement("tuning-alter", pitch.alteration);
+        xml.WriteIntElement("tuning-octave", pitch.octave - 1);
+        xml.EndElement();
+    }
+    if (measure.IsVisible()) // in percent of a staff whose spaces have ten tenths
+        xml.WriteIntElement("staff-size", measure.GetParam(CMeasure::LineSpacing) * 10 / UnitsPerTenth);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteTranspose(CStaff& staff)
+{
+    constexpr int StepsUp[] = {0, 1, 1, 2, 2, 3, 4, 4, 5, 5, 6, 6};
+    constexpr int StepsDown[] = {0, -1, -1, -2, -2, -3, -3, -4, -5, -5, -6, -6};
+    const int semitones = staff.GetVoiceInstrument(0).GetTranspose();
+    if (semitones == 0)
+        return;
+    const int chromatic = semitones % SemitonesInOctave;
+    xml.Open("transpose");
+    xml.WriteIntElement("diatonic", chromatic < 0 ? StepsDown[-chromatic] : StepsUp[chromatic]);
+    xml.WriteIntElement("chromatic", chromatic);
+    xml.WriteIntElement("octave-change", semitones / SemitonesInOctave);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar, bool opening)
+{
+    const std::vector<const CMeasure*> measures = GetMeasures(bar);
+    const bool opensRest = opening && bar.GetMultiRestCount() != 0;
+    for (int staff = 0; staff < GetStaffCount(); ++staff) {
+        if (!opensRest && !measures[staff]->RepeatsLast())
+            continue;
+        xml.Open("measure-style", {{"number", staff + 1}});
+        if (opensRest)
+            xml.WriteIntElement("multiple-rest", bar.GetMultiRestCount());
+        else
+            xml.WriteTextElement("measure-repeat", "", {{"type", opening ? "start" : "stop"}});
+        xml.EndElement();
+    }
+}
+
+// Barlines
+
+void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
+{
+    if (barline.OpensRepeat() || barline.GetStartingEndings() != 0) {
+        xml.Open("barline", {{"location", "left"}});
+        if (barline.OpensRepeat())
+            xml.WriteTextElement("bar-style", "heavy-light");
+        if (const uint32_t endings = barline.GetStartingEndings())
+            xml.WriteTextElement("ending", "", {{"number", ListEndings(endings)}, {"type", "start"}});
+        if (barline.OpensRepeat())
+            xml.WriteEmptyElement("repeat", {{"direction", "forward"}});
+        xml.EndElement();
+    }
+    for (const auto& [kind, sign] : JumpSigns) {
+        if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+            continue;
+        WriteDirectionStart("above");
+        xml.WriteEmptyElement(sign);
+        WriteDirectionEnd(std::nullopt);
+    }
+}
+
+void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
+{
+    for (const auto& [kind, words] : JumpWords) {
+        if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+            continue;
+        WriteDirectionStart("above");
+        xml.WriteTextElement("words", words);
+        WriteDirectionEnd(std::nullopt);
+    }
+
+    const CBarlineChunk::Kind kind = barline.GetKind();
+    const char* style = NameOf(RightBarStyles, static_cast<int32_t>(kind));
+    if (style == nullptr && !barline.ClosesEnding())
+        return;
+    xml.Open("barline", {{"location", "right"}});
+    if (style != nullptr)
+        xml.WriteTextElement("bar-style", style);
+    if (const uint32_t endings = barline.ClosesEnding() ? barline.GetEndingNumbers() : 0)
+        xml.WriteTextElement("ending", "", {{"number", ListEndings(endings)}, {"type", "stop"}});
+    if (kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat) {
+        const int count = barline.GetRepeatCount();
+        xml.WriteEmptyElement("repeat", {{"direction", "backward"},
+                                         {"times", count == UsualRepeatCount ? std::nullopt : std::optional(count)}});
+    }
+    xml.EndElement();
+}
+
+} // namespace vx

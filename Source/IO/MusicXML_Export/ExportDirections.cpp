@@ -1,0 +1,294 @@
+// The signs, texts and chord symbols of an exported file.
+
+#include "Framework/Core/TextConversions.h"
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr int BoldWeight = 700;
+
+// Heights within a chord symbol
+constexpr double FretRowHeight = 16 * 72 / 2.54;
+constexpr int32_t FrameBelowName = 408;
+
+constexpr musicxml::Name TempoChangeWords[] = {
+    {CAccelerandoChunkData::Accelerando, "accel."},
+    {CAccelerandoChunkData::Decelerando, "decel."},
+    {CAccelerandoChunkData::Ritenuto, "rit."},
+};
+
+const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
+
+/// In layout units.
+double HeightAboveTopLine(const CMeasure& measure, int64_t height)
+{
+    constexpr int64_t WithoutFlags = 0xFFFFFF;
+    const int64_t topLine = (measure.GetTopLinePosition() + 2 * (measure.GetLineCount() - 1)) * int64_t{HeightOfStep};
+    return static_cast<double>((height & WithoutFlags) - (topLine & WithoutFlags)) *
+           measure.GetParam(CMeasure::LineSpacing) / (2 * HeightOfStep);
+}
+
+} // namespace
+
+/// Elements that MusicXML has no direction for are left out.
+void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
+{
+    if (chunk.IsLongChunkEnd()) {
+        const auto& marker = static_cast<const CLongChunkEnd&>(chunk);
+        if (marker.GetData() != nullptr)
+            WriteSpannerEnd(*marker.GetData(), marker.IsStartMarker());
+        return;
+    }
+
+    const char* placement = PlacementOfHeight(chunk.GetPitch());
+    const int32_t kind = chunk.IsSimpleMeasureChunk() ? static_cast<const CSimpleMeasureChunk&>(chunk).GetKind() : 0;
+    switch (chunk.tag) {
+    case tags::Dynamic:
+        return WriteDynamics(placement, kind, static_cast<const CDynaSymbolChunk&>(chunk).GetVolume(), staffIndex + 1);
+    case tags::Expression:
+        return WriteWords(placement, chunk.GetName(), {"font-weight", "bold"});
+    case tags::TempoSymbol:
+        return WriteWords(placement,
+                          chunk.GetName().IsEmpty() ? CString(NameOf(musicxml::TempoWords, kind)) : chunk.GetName(),
+                          {"font-weight", "bold"});
+    case tags::TempoMark: {
+        const auto& mark = static_cast<const CTempoMarkChunk&>(chunk);
+        return WriteMetronome(placement, mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute());
+    }
+    case tags::TempoRubato:
+        return WriteMetronome(placement, duration::Quarter, 0, static_cast<const CTempoRubatoChunk&>(chunk).GetTempo());
+    case tags::Pedal:
+        WriteDirectionStart(placement);
+        xml.WriteTextElement("pedal", "", {{"type", kind == CPedalChunk::Release ? "stop" : "start"}});
+        return WriteDirectionEnd(staffIndex + 1);
+    case tags::Rehearsal:
+    case tags::Text:
+        WriteDirectionStart(placement);
+        xml.BeginElement(chunk.tag == tags::Text ? "words" : "rehearsal", false, true);
+        xml.WriteAttribute({"enclosure", chunk.tag == tags::Text ? nullptr : "square"});
+        WriteTextFormatting(static_cast<const CTextChunk&>(chunk));
+        xml.EndElement();
+        return WriteDirectionEnd(staffIndex + 1);
+    }
+}
+
+void MusicXMLExporter::WriteDirectionStart(const char* placement)
+{
+    xml.Open("direction", {{"placement", placement}});
+    xml.Open("direction-type");
+}
+
+void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* soundName, int soundValue)
+{
+    xml.EndElement();
+    if (staff)
+        xml.WriteIntElement("staff", *staff);
+    if (soundName != nullptr)
+        xml.WriteEmptyElement("sound", {{soundName, soundValue}});
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff)
+{
+    WriteDirectionStart(placement);
+    xml.Open("dynamics");
+    if (const char* name = NameOf(musicxml::Dynamics, kind))
+        xml.WriteEmptyElement(name);
+    xml.EndElement();
+    WriteDirectionEnd(staff, "dynamics", velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1));
+}
+
+void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style)
+{
+    WriteDirectionStart(placement);
+    xml.WriteTextElement("words", text, {style});
+    WriteDirectionEnd(staffIndex + 1);
+}
+
+void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isStart)
+{
+    const auto write = [&](const char* element, SpannerNumberPool& pool, const char* startType) {
+        const int number = isStart ? pool.Allocate(spanner.GetId()) : pool.Release(spanner.GetId());
+        if (number == 0)
+            return;
+        WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
+        xml.WriteEmptyElement(element, {{"type", isStart ? startType : "stop"}, {"number", number}});
+        WriteDirectionEnd(staffIndex + 1);
+    };
+
+    const int32_t kind = spanner.GetKind();
+    if (spanner.tag == tags::OctaveLine) {
+        write("octave-shift", current.octaveShifts, kind == CAll8ChunkData::OctaveUp ? "down" : "up");
+    }
+    else if (spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo) {
+        write("wedge", current.wedges, kind == CRelativeDynamicChunkData::Crescendo ? "crescendo" : "diminuendo");
+    }
+    else if (spanner.tag == tags::Accelerando && isStart) {
+        WriteWords("above", spanner.HasName() ? spanner.GetName() : CString(NameOf(TempoChangeWords, kind)),
+                   {"font-style", "italic"});
+    }
+}
+
+void MusicXMLExporter::WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute)
+{
+    if (NameOf(musicxml::NoteTypes, beatUnit) == nullptr)
+        beatUnit = duration::Quarter;
+    WriteDirectionStart(placement);
+    xml.Open("metronome");
+    WriteNoteType("beat-unit", beatUnit);
+    for (int dot = 0; dot < dots; ++dot)
+        xml.WriteEmptyElement("beat-unit-dot");
+    xml.WriteIntElement("per-minute", perMinute);
+    xml.EndElement();
+    const double quarters = static_cast<double>(perMinute) * DurationLength(beatUnit, dots) / QuarterNote;
+    WriteDirectionEnd(staffIndex + 1, "tempo", static_cast<int>(std::lround(quarters)));
+}
+
+/// It ends the start tag that is open, and writes the lines.
+void MusicXMLExporter::WriteTextFormatting(const CTextChunk& text)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const tagETextStyle& style = score.textStyles.GetStyle(text.GetTextData().styleIndex);
+    const double shareFromNow = static_cast<double>(text.GetPosition()) / MeasureWidth -
+                                static_cast<double>(now) / static_cast<double>(std::max<int64_t>(barLength, 1));
+    xml.WriteAttribute({"relative-x", shareFromNow * measure.GetSystemWidth() / UnitsPerTenth});
+    xml.WriteAttribute({"default-y", HeightAboveTopLine(measure, text.GetPitch()) / UnitsPerTenth});
+    xml.WriteAttribute({"font-family", style.font.faceName});
+    xml.WriteAttribute({"font-style", style.font.italic != 0 ? "italic" : "normal"});
+    xml.WriteAttribute({"font-size", std::abs(std::max(style.font.height, -INT32_MAX))});
+    xml.WriteAttribute({"font-weight", style.font.weight < BoldWeight ? "normal" : "bold"});
+    xml.WriteColorAttribute("color", style.colour);
+    xml.EndStartTag();
+
+    const char* separator = "";
+    for (const std::u32string& line : text.GetTextData().lines) {
+        xml.WriteText(std::exchange(separator, "\n"));
+        xml.WriteText(U32ToUtf8String(line).c_str());
+    }
+}
+
+// Chord symbols
+
+/// Each goes to the nearest event, or to the later of two; in a measure without events, to null.
+MusicXMLExporter::ChordMap MusicXMLExporter::MapChordSymbols(const CMeasure& measure)
+{
+    ChordMap chords;
+    const CVerticalEventChunk* event = measure.GetNextVerticalEvent(nullptr);
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag != tags::GuitarChord)
+            continue;
+        const auto distance = [&](const CVerticalEventChunk* to) {
+            return std::abs(int64_t{to->GetPosition()} - chunk->GetPosition());
+        };
+        while (event != nullptr && distance(event) != 0) {
+            const CVerticalEventChunk* next = measure.GetNextVerticalEvent(event);
+            if (next == nullptr || distance(next) > distance(event))
+                break;
+            event = next;
+        }
+        chords.emplace(event, static_cast<const CGuitarChordChunk*>(chunk.get()));
+    }
+    return chords;
+}
+
+void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition)
+{
+    const CGuitarChunkData& chord = symbol.GetChord();
+    const HarmonyDescription harmony =
+        DescribeChordAsHarmony(chord, score.GetDocument().GetPageBool(setting::LongChordNames));
+    if (harmony.root.step.empty())
+        return;
+    const auto writeNote = [&](const HarmonyDescription::Note& note, const char* element, const char* step,
+                               const char* alter) {
+        xml.Open(element);
+        xml.WriteTextElement(step, note.step.c_str());
+        if (note.alter != 0)
+            xml.WriteIntElement(alter, note.alter);
+        xml.EndElement();
+    };
+
+    const int32_t appearance = symbol.GetAppearance() - 1;
+    const bool showsBoth = appearance == setting::ChordNameAndFretboard;
+    const char* printsFrame = showsBoth || appearance == setting::FretboardOnly ? "yes"
+                              : appearance == setting::ChordNameOnly            ? "no"
+                                                                                : nullptr;
+    const int32_t height =
+        LimitHeight(symbol.GetPitch()) + static_cast<int32_t>((chord.GetRowCount() - 1) * FretRowHeight);
+    xml.Open("harmony", {{"print-object", symbol.IsHidden() ? "no"
+                                          : showsBoth       ? "yes"
+                                                            : nullptr},
+                         {"print-frame", printsFrame},
+                         {"default-y", HeightAboveTopLine(*symbol.GetMeasure(), height) / UnitsPerTenth}});
+    writeNote(harmony.root, "root", "root-step", "root-alter");
+    xml.WriteTextElement("kind", harmony.kind.c_str(),
+                         {{"parentheses-degrees", harmony.parentheses ? "yes" : nullptr},
+                          {"text", harmony.kindText.empty() ? nullptr : harmony.kindText.c_str()}});
+    if (!harmony.bass.step.empty())
+        writeNote(harmony.bass, "bass", "bass-step", "bass-alter");
+    if (!harmony.degreeType.empty()) {
+        xml.Open("degree", {{"print-object", harmony.degreePrinted ? nullptr : "no"}});
+        xml.WriteIntElement("degree-value", harmony.degreeValue);
+        xml.WriteIntElement("degree-alter", harmony.degreeAlter, {{"plus-minus", harmony.plusMinus ? "yes" : nullptr}});
+        xml.WriteTextElement("degree-type", harmony.degreeType.c_str());
+        xml.EndElement();
+    }
+    WriteFrame(symbol, height - FrameBelowName);
+    const int64_t offset = (int64_t{symbol.GetPosition()} - eventPosition) * barLength / MeasureWidth;
+    xml.WriteIntElement("offset", std::max(offset, -now));
+    xml.WriteIntElement("staff", staffIndex + 1);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteFrame(const CGuitarChordChunk& symbol, int32_t height)
+{
+    const CGuitarChunkData& chord = symbol.GetChord();
+    std::vector<size_t> played;
+    for (size_t string = 0; string < chord.GetStringCount(); ++string) {
+        if (chord.GetStringFret(string).mark != CGuitarChunkData::Muted)
+            played.push_back(string);
+    }
+    if (played.empty())
+        return;
+
+    const int firstFret = std::max(chord.GetFirstFret(), 1);
+    xml.Open("frame",
+             {{"default-y", HeightAboveTopLine(*symbol.GetMeasure(), height) / UnitsPerTenth}, {"valign", "top"}});
+    xml.WriteIntElement("frame-strings", static_cast<int>(chord.GetStringCount()));
+    xml.WriteIntElement("frame-frets", std::max(chord.GetRowCount() - 1, 1)); // The open strings have a row too.
+    if (firstFret > 1)
+        xml.WriteIntElement("first-fret", firstFret);
+    for (const size_t string : played) {
+        const int row = chord.GetStringFret(string).row;
+        xml.Open("frame-note");
+        xml.WriteIntElement("string", static_cast<int>(chord.GetStringCount() - string));
+        xml.WriteIntElement("fret", row == 0 ? 0 : row + firstFret - 1);
+        xml.EndElement();
+    }
+    xml.EndElement();
+}
+
+} // namespace vx

@@ -1,0 +1,229 @@
+// What stands at the notes of an exported file: ties, slurs, tuplets, ornaments and marks.
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int UpBow = 2;
+
+const char* PlacementOfSide(int side) { return side < 0 ? "above" : "below"; }
+
+bool HasArcs(const CNoteChunk& head)
+{
+    return head.GetIncomingTie() != nullptr || head.GetOutgoingTie() != nullptr ||
+           head.GetIncomingGlissando() != nullptr || head.GetOutgoingGlissando() != nullptr ||
+           !head.GetStem()->GetSpanners(tags::Slur).empty();
+}
+
+bool HasOrnaments(const CStemChunk& stem)
+{
+    const StemArticulations& marks = stem.GetArticulations();
+    return marks.turn != 0 || marks.invertedMordent != 0 || marks.mordent != 0 || marks.tremoloStrokes != 0 ||
+           stem.IsTremoloPart() || !stem.GetSpanners(tags::Trill).empty();
+}
+
+bool HasArticulations(const CStemChunk& stem)
+{
+    const StemArticulations& marks = stem.GetArticulations();
+    return marks.staccato != 0 || marks.accent != 0 || marks.softAccent != 0 || marks.tenuto != 0;
+}
+
+} // namespace
+
+/// A rest has no note. Slurs and tuplets stand only at the first note of a chord.
+void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first)
+{
+    const auto* head = dynamic_cast<const CNoteChunk*>(note);
+    const CStemChunk* stem = head == nullptr ? nullptr : head->GetStem();
+    const bool ornaments = stem != nullptr && HasOrnaments(*stem);
+    const bool technical = stem != nullptr ? stem->GetArticulations().bowing != 0 : note != nullptr;
+    const bool articulations = stem != nullptr && HasArticulations(*stem);
+    const bool arpeggio = head != nullptr && head->IsInArpeggio();
+    if (!ornaments && !technical && !articulations && !arpeggio && chunk.GetFermata() == 0 &&
+        chunk.GetTuplet(0) == nullptr && (head == nullptr || !HasArcs(*head)))
+        return;
+
+    xml.Open("notations");
+    if (head != nullptr)
+        WriteTied(*head);
+    if (first) {
+        for (const CLongChunkData* slur : chunk.GetSpanners(tags::Slur))
+            WriteSlur(*slur, chunk);
+        for (size_t i = 0; const CTupletChunkData* tuplet = chunk.GetTuplet(i); ++i)
+            WriteTuplet(*tuplet, chunk);
+    }
+    if (head != nullptr)
+        WriteGlissando(*head);
+    if (ornaments)
+        WriteOrnaments(*stem, first);
+    if (technical)
+        WriteTechnical(*note);
+    if (articulations)
+        WriteArticulations(*stem);
+    if (chunk.GetFermata() != 0)
+        xml.WriteEmptyElement("fermata", {{"type", chunk.GetFermata() < 0 ? "upright" : "inverted"}});
+    if (arpeggio) {
+        const bool down = chunk.GetVerticalEvent()->GetArpeggio()->GetKind() == CArpeggioChunk::WithArrow;
+        xml.WriteEmptyElement("arpeggiate", {{"direction", down ? "down" : nullptr}});
+    }
+    xml.EndElement();
+}
+
+// Spanners
+
+void MusicXMLExporter::WriteTied(const CNoteChunk& head)
+{
+    const auto write = [&](const CTieChunkData& tie, const char* type, int number) {
+        if (number != 0)
+            xml.WriteEmptyElement(
+                "tied", {{"type", type}, {"number", number}, {"orientation", tie.IsBelow() ? "under" : "over"}});
+    };
+    if (const CTieChunkData* tie = head.GetIncomingTie())
+        write(*tie, "stop", current.ties.Release(tie->GetId()));
+    if (const CTieChunkData* tie = head.GetOutgoingTie())
+        write(*tie, "start", current.ties.Allocate(tie->GetId()));
+}
+
+void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
+{
+    const auto write = [&](const char* type, int number) {
+        if (number != 0)
+            xml.WriteEmptyElement("glissando", {{"type", type}, {"number", number}});
+    };
+    if (const CGlissChunkData* glissando = head.GetIncomingGlissando())
+        write("stop", current.glissandi.Release(glissando->GetId()));
+    if (const CGlissChunkData* glissando = head.GetOutgoingGlissando())
+        write("start", current.glissandi.Allocate(glissando->GetId()));
+}
+
+void MusicXMLExporter::WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem)
+{
+    const bool starts = slur.GetCovered().front() == &stem;
+    if ((!starts && slur.GetCovered().back() != &stem) ||
+        static_cast<const CSlurChunkData&>(slur).CountCoveredChords() < 2)
+        return;
+    if (const int number = starts ? current.slurs.Allocate(slur.GetId()) : current.slurs.Release(slur.GetId()))
+        xml.WriteTextElement("slur", "", {{"type", starts ? "start" : "stop"}, {"number", number}});
+}
+
+void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk)
+{
+    const auto writePortion = [&](const char* element, int count, CTupletChunkData::WrittenValue unit) {
+        xml.Open(element);
+        xml.WriteIntElement("tuplet-number", count);
+        WriteNoteType("tuplet-type", unit.durationCode);
+        for (int dot = 0; dot < unit.dots; ++dot)
+            xml.WriteTextElement("tuplet-dot", "");
+        xml.EndElement();
+    };
+
+    if (const int number = tuplet.GetCovered().front() == &chunk ? current.tuplets.Allocate(tuplet.GetId()) : 0) {
+        xml.Open("tuplet", {{"type", "start"},
+                            {"number", number},
+                            {"bracket", tuplet.IsHidden() ? "no" : nullptr},
+                            {"show-number", tuplet.IsHidden() ? "none" : nullptr}});
+        // When its notes cannot be divided evenly, it has only its numbers.
+        const auto unit = tuplet.TupletElementValue(divisions).value_or(CTupletChunkData::WrittenValue{0, 0});
+        writePortion("tuplet-actual", tuplet.GetActualCount(), unit);
+        writePortion("tuplet-normal", tuplet.GetNormalCount(), unit);
+        xml.EndElement();
+    }
+    if (const int number = tuplet.GetCovered().back() == &chunk ? current.tuplets.Release(tuplet.GetId()) : 0)
+        xml.WriteTextElement("tuplet", "", {{"type", "stop"}, {"number", number}});
+}
+
+// Ornaments
+
+void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem, bool first)
+{
+    const StemArticulations& marks = stem.GetArticulations();
+    xml.Open("ornaments");
+    for (const CLongChunkData* trill : stem.GetSpanners(tags::Trill))
+        WriteTrill(*trill, stem, first);
+    if (marks.turn != 0) {
+        xml.WriteEmptyElement("turn", {{"placement", PlacementOfSide(marks.turn)}});
+        WriteAccidentalMark(marks.upperAccidental, "above");
+        WriteAccidentalMark(marks.lowerAccidental, "below");
+    }
+    if (marks.invertedMordent != 0) {
+        xml.WriteEmptyElement("inverted-mordent", {{"placement", PlacementOfSide(marks.invertedMordent)}});
+        WriteAccidentalMark(marks.upperAccidental, nullptr);
+    }
+    if (marks.mordent != 0) {
+        xml.WriteEmptyElement("mordent", {{"placement", PlacementOfSide(marks.mordent)}});
+        WriteAccidentalMark(marks.lowerAccidental, nullptr);
+    }
+    if (marks.tremoloStrokes != 0)
+        xml.WriteIntElement("tremolo", marks.tremoloStrokes);
+    if (const CLongTremoloChunkData* tremolo = stem.GetTremoloData())
+        xml.WriteIntElement("tremolo", tremolo->GetStrokes(), {{"type", stem.IsFirstOfTwoStem() ? "start" : "stop"}});
+    xml.EndElement();
+}
+
+/// A chord has one wavy line, which stands at its first note.
+void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk& stem, bool first)
+{
+    const bool starts = trill.GetCovered().front() == &stem;
+    const bool stops = trill.GetCovered().back() == &stem;
+    if (starts) {
+        xml.WriteEmptyElement("trill-mark");
+        WriteAccidentalMark(static_cast<const CTrillChunkData&>(trill).GetAccidental(), "above");
+    }
+    if (!first || (starts && stops))
+        return;
+    SpannerNumberPool& pool = current.trills;
+    const int32_t id = trill.GetId();
+    if (const int number = starts ? pool.Allocate(id) : stops ? pool.Release(id) : pool.Find(id))
+        xml.WriteEmptyElement("wavy-line", {{"type", starts  ? "start"
+                                                     : stops ? "stop"
+                                                             : "continue"},
+                                            {"number", number}});
+}
+
+void MusicXMLExporter::WriteAccidentalMark(uint8_t accidental, const char* placement)
+{
+    if (const char* name = NameOf(musicxml::Accidentals, accidental & ~CNoteChunk::InParentheses))
+        xml.WriteTextElement("accidental-mark", name, {{"placement", placement}});
+}
+
+// Marks
+
+void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note)
+{
+    xml.Open("technical");
+    if (const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(&note)) {
+        xml.WriteIntElement("fret", fret->GetFret());
+        xml.WriteIntElement("string", note.GetMeasure()->GetLineCount() - fret->GetString());
+    }
+    else {
+        const int bowing = static_cast<const CStemChunk*>(note.GetStem())->GetArticulations().bowing;
+        xml.WriteEmptyElement(std::abs(bowing) == UpBow ? "up-bow" : "down-bow", {{"placement", "above"}});
+    }
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteArticulations(const CStemChunk& stem)
+{
+    xml.Open("articulations");
+    for (const auto& [name, side] : musicxml::Articulations) {
+        if (stem.GetArticulations().*side != 0)
+            xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(stem.GetArticulations().*side)}});
+    }
+    xml.EndElement();
+}
+
+} // namespace vx

@@ -1,0 +1,259 @@
+// The notes and rests of an exported file, and the time at which each is written.
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// Such a rest follows the one before it in its voice, wherever it stands among the other voices.
+bool IsLongRest(const CDurationChunk& chunk)
+{
+    return chunk.tag == tags::Rest && chunk.GetDurationCode() <= duration::Half;
+}
+
+const CNoteChunk* AsHead(const CNoteBaseChunk* note)
+{
+    return note->tag == tags::Note ? static_cast<const CNoteChunk*>(note) : nullptr;
+}
+
+std::string LetterOf(int diatonicStep) { return {musicxml::StepLetters[diatonicStep % StepsInOctave]}; }
+
+/// Octaves count from the one below the lowest C of a piano.
+int OctaveOf(int diatonicStep) { return diatonicStep / StepsInOctave - 1; }
+
+} // namespace
+
+// Time
+
+/// This is the rule by which the score times its events, but in divisions, which lose nothing in tuplets.
+int64_t MusicXMLExporter::VoiceTimes::FindOnset(const CVerticalEventChunk& event) const
+{
+    int64_t onset = 0;
+    bool onlyLongRests = true;
+    for (const CDurationChunk* chunk : event.CollectVoices()) {
+        onset = std::max(onset, ends[chunk->GetVoice()]);
+        onlyLongRests &= IsLongRest(*chunk);
+    }
+    return onset <= lastOnset && !onlyLongRests ? lastOnset + lastShortest : onset;
+}
+
+/// It leaves off where the next event begins: the signs and clefs between the two are written there.
+void MusicXMLExporter::WriteVerticalEvent(const CVerticalEventChunk& event)
+{
+    const std::vector<CDurationChunk*> chunks = event.CollectVoices();
+    const CVerticalEventChunk* next = event.NextVerticalEvent(true, true);
+    if (event.IsGrace()) {
+        WriteForwardBackup(next != nullptr ? voices.FindOnset(*next) : now);
+        for (const CDurationChunk* chunk : chunks)
+            WriteVoice(*chunk, 0, chunk == chunks.front());
+        return;
+    }
+
+    const int64_t onset = voices.FindOnset(event);
+    int64_t shortest = INT32_MAX;
+    for (const CDurationChunk* chunk : chunks) {
+        int64_t& end = voices.ends[chunk->GetVoice()];
+        int64_t length = std::max(chunk->GetScaledLength(divisions), 1);
+        shortest = std::min(shortest, length);
+        if (IsLongRest(*chunk) && event.GetMeasure()->GetTimeSignature() != nullptr)
+            length = std::clamp<int64_t>(barLength, 1, length);
+        WriteForwardBackup(IsLongRest(*chunk) ? end : onset);
+        WriteVoice(*chunk, length, chunk == chunks.front());
+        end = now += length;
+    }
+    if (!std::all_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return IsLongRest(*chunk); })) {
+        voices.lastOnset = onset;
+        voices.lastShortest = shortest;
+    }
+    if (next != nullptr)
+        WriteForwardBackup(voices.FindOnset(*next));
+}
+
+// Notes and rests. A length of 0 stands for a grace note.
+
+void MusicXMLExporter::WriteVoice(const CDurationChunk& chunk, int64_t length, bool withLyrics)
+{
+    if (chunk.GetFirstNote() != nullptr)
+        WriteStemNotes(chunk, length, withLyrics);
+    else
+        WriteRest(chunk, length, withLyrics);
+}
+
+void MusicXMLExporter::WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics)
+{
+    xml.Open("note", {{"print-object", rest.IsHidden() ? "no" : nullptr}});
+    if (length == 0)
+        xml.WriteEmptyElement("grace");
+    xml.WriteEmptyElement("rest");
+    WriteNoteBody(rest, nullptr, length, staffIndex);
+    if (const auto staff = GetStaffNumber(staffIndex))
+        xml.WriteIntElement("staff", *staff);
+    WriteNotations(rest, nullptr, true);
+    if (withLyrics)
+        WriteLyrics(*rest.GetVerticalEvent());
+    xml.EndElement();
+}
+
+/// It serves the stems of a tablature too.
+void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics)
+{
+    const auto* chord = dynamic_cast<const CStemChunk*>(&stem);
+    if (chord != nullptr && chord->GetArticulations().sforzato != 0) {
+        const int32_t kind = chord->GetArticulations().sforzato == 1 ? musicxml::Sforzato : musicxml::Sforzando;
+        WriteDynamics("below", kind, DynamicMarkVelocity(kind), GetStaffNumber(staffIndex));
+    }
+
+    const CVerticalEventChunk& event = *stem.GetVerticalEvent();
+    const bool hasSlash = !stem.HasBeam() && event.GetGraceKind() != CVerticalEventChunk::Appoggiatura;
+    const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole;
+    for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
+        const bool first = note == stem.GetFirstNote();
+        const int shownStaff = FindShownStaff(AsHead(note));
+        xml.Open("note", {{"print-object", stem.IsHidden() ? "no" : nullptr}});
+        if (length == 0)
+            xml.WriteEmptyElement("grace", {{"slash", hasSlash ? "yes" : "no"}});
+        if (!first)
+            xml.WriteEmptyElement("chord");
+        WritePitch(*note);
+        WriteNoteBody(stem, AsHead(note), length, shownStaff);
+        xml.WriteTextElement("stem", !hasStem ? "none" : stem.IsStemDown() ? "down" : "up");
+        if (const auto staff = GetStaffNumber(shownStaff))
+            xml.WriteIntElement("staff", *staff);
+        WriteBeams(stem);
+        WriteNotations(stem, note, first);
+        if (withLyrics && first)
+            WriteLyrics(event);
+        xml.EndElement();
+    }
+}
+
+void MusicXMLExporter::WritePitch(const CNoteBaseChunk& note)
+{
+    const CNoteChunk* head = AsHead(&note);
+    const CVerticalEventChunk& event = *note.GetVerticalEvent();
+    if (head != nullptr && event.GetClefForStaff(head->GetPosition()).GetKind() == CClefChunk::Percussion) {
+        const int lines = event.GetMeasureForStaff(head->GetPosition())->GetVisibleLineCount();
+        const int step = std::max(
+            StepOf(head->GetPosition()) - ReferenceStep + musicxml::UnpitchedStepAtReference(lines), StepsInOctave);
+        xml.Open("unpitched");
+        xml.WriteTextElement("display-step", LetterOf(step).c_str());
+        xml.WriteIntElement("display-octave", OctaveOf(step));
+        xml.EndElement();
+        return;
+    }
+
+    const SpelledPitch pitch = head != nullptr ? SpelledPitch{head->GetStem()->GetOctaveShift(),
+                                                              head->ComputeDiatonicStep(), head->ComputeAlteration()}
+                                               : musicxml::SpellWithSharps(note.GetMidiKey());
+    xml.Open("pitch");
+    xml.WriteTextElement("step", LetterOf(pitch.step).c_str());
+    if (pitch.alteration != 0)
+        xml.WriteIntElement("alter", pitch.alteration);
+    xml.WriteIntElement("octave", OctaveOf(pitch.step) + pitch.octave);
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length,
+                                     int shownStaff)
+{
+    if (length != 0)
+        xml.WriteIntElement("duration", length);
+    if (head != nullptr) {
+        if (head->GetIncomingTie() != nullptr)
+            xml.WriteEmptyElement("tie", {{"type", "stop"}});
+        if (head->GetOutgoingTie() != nullptr)
+            xml.WriteEmptyElement("tie", {{"type", "start"}});
+        if (const CString id = FindInstrumentId(*head); !id.IsEmpty())
+            xml.WriteEmptyElement("instrument", {{"id", id}});
+    }
+
+    const int voiceStaff =
+        chunk.HasBeam() ? current.beamStaves.try_emplace(chunk.GetBeam(), shownStaff).first->second : shownStaff;
+    xml.WriteIntElement("voice", voiceStaff * VoiceCount + chunk.GetVoice() + 1);
+    WriteNoteType("type", chunk.GetDurationCode());
+    for (int dot = 0; dot < chunk.GetDots(); ++dot)
+        xml.WriteEmptyElement("dot");
+
+    const uint8_t accidental = head == nullptr ? 0 : head->GetAccidental();
+    if (const char* name = NameOf(musicxml::Accidentals, accidental & ~CNoteChunk::InParentheses))
+        xml.WriteTextElement("accidental", name,
+                             {{"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
+    if (const auto ratio = chunk.GetTupletRatio(); ratio && length != 0) {
+        xml.Open("time-modification");
+        xml.WriteIntElement("actual-notes", ratio->actual);
+        xml.WriteIntElement("normal-notes", ratio->normal);
+        xml.EndElement();
+    }
+}
+
+void MusicXMLExporter::WriteNoteType(const char* element, int32_t durationCode)
+{
+    if (const char* name = NameOf(musicxml::NoteTypes, durationCode))
+        xml.WriteTextElement(element, name);
+}
+
+void MusicXMLExporter::WriteBeams(const CDurationChunk& stem)
+{
+    const CDurationChunk::BeamLevels joined = stem.GetBeamLevels(true);
+    const CDurationChunk::BeamLevels hooked = stem.GetBeamLevels(false);
+    for (int level = 0; level < std::max(hooked.left, hooked.right); ++level) {
+        const char* kind = level < joined.left    ? (level < joined.right ? "continue" : "end")
+                           : level < joined.right ? "begin"
+                           : level < hooked.left  ? "backward hook"
+                                                  : "forward hook";
+        xml.WriteTextElement("beam", kind, {{"number", level + 1}});
+    }
+}
+
+void MusicXMLExporter::WriteLyrics(const CVerticalEventChunk& event)
+{
+    for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
+        const LyricSyllable& syllable = event.GetLyrics()[verse];
+        if (syllable.IsEmpty() || syllable.text == musicxml::ExtenderText)
+            continue;
+        const bool continuesWord = current.hyphenatedVerses.erase(verse) != 0;
+        const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;
+        if (wordGoesOn)
+            current.hyphenatedVerses.insert(verse);
+
+        xml.Open("lyric", {{"number", verse + 1}});
+        xml.WriteTextElement("syllabic",
+                             continuesWord ? (wordGoesOn ? "middle" : "end") : (wordGoesOn ? "begin" : "single"));
+        xml.WriteTextElement("text", syllable.text);
+        const CVerticalEventChunk* next = event.NextVerticalEvent(false, false);
+        if (next != nullptr && next->GetLyric(verse).text == musicxml::ExtenderText)
+            xml.WriteEmptyElement("extend");
+        xml.EndElement();
+    }
+}
+
+/// A head on a staff of another MusicXML part counts as standing on its own.
+int MusicXMLExporter::FindShownStaff(const CNoteChunk* head) const
+{
+    const int32_t flag = head == nullptr ? PositionOnOwnStaff : StaffFlagOf(head->GetPosition());
+    const int offset = flag == PositionOnStaffAbove ? -1 : flag == PositionOnStaffBelow ? 1 : 0;
+    return std::clamp(staffIndex + offset, 0, GetStaffCount() - 1);
+}
+
+/// Empty when the note need not say it.
+CString MusicXMLExporter::FindInstrumentId(const CNoteChunk& head) const
+{
+    const ExportPart& part = *current.part;
+    if (part.staves.front()->IsPercussion())
+        return part.id + "-M" + std::to_string(head.GetMidiKey()).c_str();
+    if (!current.namesInstruments)
+        return CString();
+    return part.instrumentIds.at(&part.staves[staffIndex]->GetVoiceInstrument(head.GetVoice()));
+}
+
+} // namespace vx

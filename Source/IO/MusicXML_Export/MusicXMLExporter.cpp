@@ -1,0 +1,358 @@
+// The frame of an exported file: its header, the list of parts, and the measures.
+
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+
+#include "Framework/Core/Paths.h"
+#include "Framework/Dialogs/ProgressRange.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Instruments/InstrumentNames.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <QDate>
+
+#include <algorithm>
+#include <cstring>
+#include <functional>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr const char* DocType = R"(score-partwise PUBLIC "-//Recordare//DTD MusicXML 2.0 Partwise//EN" )"
+                                R"("http://www.musicxml.org/dtds/partwise.dtd")";
+constexpr int32_t DivisionsFactor = 10; // leaves room for the halves of a tremolo
+constexpr int DrumChannel = 10;
+
+CString PathOfPart(const CString& path, size_t partIndex)
+{
+    const char* extension = FileExtensionOf(path);
+    return path.Left(path.GetLength() - static_cast<int>(std::strlen(extension))) + "_part" +
+           std::to_string(partIndex + 1).c_str() + extension;
+}
+
+bool ContinuesBrace(const CStaff& staff)
+{
+    using bracketing::Brace;
+    return (staff.GetBracketing() & (Brace.member | Brace.starts)) == Brace.member;
+}
+
+/// Such a measure is written as empty, whatever its metre is.
+bool HoldsOnlyWholeRest(const CMeasure& measure)
+{
+    const CRestChunk* rest = measure.GetWholeMeasureRest();
+    return rest != nullptr && rest->GetDots() == 0;
+}
+
+void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                keys.insert(note->GetMidiKey());
+        }
+    }
+}
+
+} // namespace
+
+int SpannerNumberPool::Allocate(int32_t id)
+{
+    const int number = Find(0);
+    if (number != 0)
+        ids[number - 1] = id;
+    return number;
+}
+
+int SpannerNumberPool::Find(int32_t id) const
+{
+    const auto found = std::find(ids.begin(), ids.end(), id);
+    return found == ids.end() ? 0 : static_cast<int>(found - ids.begin()) + 1;
+}
+
+int SpannerNumberPool::Release(int32_t id)
+{
+    const int number = Find(id);
+    if (number != 0)
+        ids[number - 1] = 0;
+    return number;
+}
+
+MusicXMLExporter::MusicXMLExporter(CScore& score, const CString& path) : score(score), path(path)
+{
+    score.UpdateLayout();
+}
+
+bool MusicXMLExporter::WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress)
+{
+    const ProgressRange range(progress, static_cast<int>(score.GetParts().size()));
+    bool written = !score.GetParts().empty();
+    for (size_t index = 0; index < score.GetParts().size(); ++index) {
+        written &= MusicXMLExporter(score, path).Write(progress, index);
+        progress.AdvanceProgress(1);
+    }
+    return written;
+}
+
+bool MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
+{
+    const CPart& part = *score.GetParts().at(partIndex);
+    divisions = DivisionsFactor * part.GetDivisions();
+    for (const SystemLine* line : part.CollectLines())
+        lineStarts[&line->FirstBar()] = line;
+
+    std::vector<ExportPart> parts;
+    bool beginsPart = true;
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        beginsPart |= !ContinuesBrace(*staff);
+        if (staff->IsOssia())
+            continue;
+        if (std::exchange(beginsPart, false))
+            parts.push_back({"P" + std::to_string(parts.size() + 1), {}, {}});
+        parts.back().staves.push_back(staff.get());
+    }
+
+    xml.WriteDeclaration(false);
+    xml.WriteDocType(DocType);
+    xml.Open("score-partwise", {{"version", "2.0"}});
+    WriteHeader(part);
+    WritePartList(parts);
+    const ProgressRange range(progress, static_cast<int>(parts.size()));
+    for (const ExportPart& exportPart : parts) {
+        WritePart(exportPart);
+        progress.AdvanceProgress(1);
+    }
+    xml.EndElement();
+    return xml.SaveToFile(score.GetParts().size() > 1 ? PathOfPart(path, partIndex) : path);
+}
+
+void MusicXMLExporter::WriteHeader(const CPart& part)
+{
+    xml.WriteTextElement("movement-title", score.title);
+
+    xml.Open("identification");
+    xml.WriteTextElement("creator", score.composer, {{"type", "composer"}});
+    xml.Open("encoding");
+    xml.WriteTextElement("software", "Vexmora 64 Folio Edition");
+    xml.WriteTextElement("encoding-date", CString(QDate::currentDate().toString(Qt::ISODate)));
+    for (const char* attribute : {"new-system", "new-page"})
+        xml.WriteEmptyElement("supports",
+                              {{"attribute", attribute}, {"element", "print"}, {"type", "yes"}, {"value", "yes"}});
+    xml.EndElement();
+    xml.EndElement();
+
+    constexpr int TenthsInStaff = 40;
+    xml.Open("defaults");
+    xml.Open("scaling");
+    xml.WriteRealElement("millimeters", double{TenthsInStaff * UnitsPerTenth} / UnitsPerMillimetre);
+    xml.WriteIntElement("tenths", TenthsInStaff);
+    xml.EndElement();
+    WriteDefaultsPageLayout(part);
+    xml.EndElement();
+}
+
+// The list of parts
+
+void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
+{
+    xml.Open("part-list");
+    for (ExportPart& part : parts) {
+        const CStaff& first = *part.staves.front();
+        const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
+        xml.Open("score-part", {{"id", part.id}});
+        xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName());
+        xml.WriteTextElement("part-abbreviation", isPiano ? CString("Pno") : first.GetShortName());
+        if (first.IsPercussion())
+            WriteDrumInstruments(part);
+        else
+            WriteVoiceInstruments(part);
+        xml.EndElement();
+    }
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteVoiceInstruments(ExportPart& part)
+{
+    std::vector<const CMidiInstrument*> instruments;
+    for (size_t staff = 0; staff < part.staves.size(); ++staff) {
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            if (!part.staves[staff]->HasVoice(voice))
+                continue;
+            const CMidiInstrument& instrument = part.staves[staff]->GetVoiceInstrument(voice);
+            CString id;
+            id.Format("%s-S%zuV%d", static_cast<const char*>(part.id), staff, voice);
+            if (!part.instrumentIds.emplace(&instrument, id).second)
+                continue;
+            instruments.push_back(&instrument);
+            xml.Open("score-instrument", {{"id", id}});
+            xml.WriteTextElement(
+                "instrument-name",
+                GetInstrumentName(instrument.GetProgram(), score.GetDocument().GetInstrumentList().GetNameTable()));
+            xml.EndElement();
+        }
+    }
+    for (const CMidiInstrument* instrument : instruments) {
+        constexpr double MiddlePan = 63.5;
+        xml.Open("midi-instrument", {{"id", part.instrumentIds[instrument]}});
+        xml.WriteIntElement("midi-channel", instrument->GetChannel() + 1);
+        xml.WriteIntElement("midi-program", instrument->GetProgram() + 1);
+        xml.WriteIntElement("volume", int64_t{instrument->GetVolume()} * 100 / 127);
+        xml.WriteIntElement("pan", static_cast<int64_t>((instrument->GetPan() - MiddlePan) * 90 / MiddlePan));
+        xml.EndElement();
+    }
+}
+
+void MusicXMLExporter::WriteDrumInstruments(const ExportPart& part)
+{
+    std::set<int> keys;
+    for (const CStaff* staff : part.staves)
+        MarkDrumKeys(*staff, keys);
+    const auto idOf = [&](int key) { return part.id + "-M" + std::to_string(key).c_str(); };
+    for (const int key : keys) {
+        xml.Open("score-instrument", {{"id", idOf(key)}});
+        xml.WriteTextElement("instrument-name", ("MIDI" + std::to_string(key + 1)).c_str());
+        xml.EndElement();
+    }
+    for (const int key : keys) {
+        xml.Open("midi-instrument", {{"id", idOf(key)}});
+        xml.WriteIntElement("midi-channel", DrumChannel);
+        xml.WriteIntElement("midi-program", 1);
+        xml.WriteIntElement("midi-unpitched", key + 1);
+        xml.EndElement();
+    }
+}
+
+// Parts and measures
+
+void MusicXMLExporter::WritePart(const ExportPart& part)
+{
+    const CStaff& first = *part.staves.front();
+    int usedVoices = 0;
+    for (int voice = 0; voice < VoiceCount; ++voice)
+        usedVoices += first.HasVoice(voice) ? 1 : 0;
+    current = {};
+    current.part = &part;
+    current.namesInstruments = usedVoices > 1 || part.staves.size() > 1;
+
+    xml.WriteCommentBanner();
+    xml.Open("part", {{"id", part.id}});
+    for (const auto& bar : first.GetManager().GetSystems()) {
+        if (!bar->IsFirstInPart())
+            xml.WriteCommentBanner();
+        WriteMeasure(*bar);
+    }
+    xml.EndElement();
+}
+
+/// A rest of several bars is written as so many measures, and what it holds stands in the first of them.
+void MusicXMLExporter::WriteMeasure(const CSystem& bar)
+{
+    const std::vector<const CMeasure*> measures = GetMeasures(bar);
+    const int count = std::max(bar.GetMultiRestCount(), 1);
+    barLength = GetBarLength(bar);
+    for (int index = 0; index < count; ++index) {
+        const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
+        xml.Open("measure", {{"number", bar.GetBarNumber() + index}, {"width", width}});
+        now = 0;
+        if (index == 0) {
+            if (const auto line = lineStarts.find(&bar); line != lineStarts.end())
+                WritePrint(*line->second);
+            else
+                xml.WriteTextElement("print", "", {{"new-system", "no"}});
+            if (bar.IsFirstInPart())
+                WriteInitialAttributes(bar);
+            WriteAttributeChanges(bar);
+            WriteLeftBarline(*bar.GetStartBarline());
+            for (staffIndex = 0; staffIndex < GetStaffCount(); ++staffIndex)
+                WriteStaffContents(*measures[staffIndex]);
+        }
+        WriteForwardBackup(barLength);
+        if (std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::RepeatsLast)))
+            WriteClosingMeasureStyles(bar);
+        if (index == count - 1)
+            WriteRightBarline(*bar.GetEndBarline());
+        xml.EndElement();
+    }
+}
+
+void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
+{
+    WriteForwardBackup(0);
+    voices = {};
+    const ChordMap chords = MapChordSymbols(measure);
+    const bool rests = HoldsOnlyWholeRest(measure);
+    const auto writeChords = [&](const CVerticalEventChunk* event) {
+        for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord)
+            WriteHarmony(*chord->second, event == nullptr ? 0 : event->GetPosition());
+    };
+
+    writeChords(nullptr);
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::VerticalEvent) {
+            const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
+            writeChords(&event);
+            if (!rests)
+                WriteVerticalEvent(event);
+        }
+        else if (chunk->tag != tags::Clef) {
+            WriteDirection(*chunk);
+        }
+        else if (chunk->GetPosition() != 0 || measure.GetIndex() != 0) {
+            if (rests && measure.GetPrevMainEvent(chunk.get()) != nullptr)
+                WriteForwardBackup(barLength);
+            xml.Open("attributes");
+            WriteClef(static_cast<const CClefChunk*>(chunk.get()), GetStaffNumber(staffIndex));
+            xml.EndElement();
+        }
+    }
+}
+
+void MusicXMLExporter::WriteForwardBackup(int64_t target)
+{
+    if (target == now)
+        return;
+    xml.Open(target > now ? "forward" : "backup");
+    xml.WriteIntElement("duration", std::abs(target - now));
+    xml.EndElement();
+    now = target;
+}
+
+/// A bar that does not follow the metre, such as a pickup, is as long as its notes.
+int64_t MusicXMLExporter::GetBarLength(const CSystem& bar) const
+{
+    if (bar.GetParam(CSystem::FollowMetre) == 0 && bar.GetContentLength() > 0)
+        return (int64_t{bar.GetContentLength()} * divisions + QuarterNote / 2) / QuarterNote;
+    if (bar.GetTimeSignature() == nullptr)
+        return int64_t{4} * divisions;
+    const auto [beats, beatType] = bar.GetTimeSignature()->GetSignature();
+    return int64_t{divisions} * beats * 4 / beatType;
+}
+
+std::vector<const CMeasure*> MusicXMLExporter::GetMeasures(const CSystem& bar) const
+{
+    std::vector<const CMeasure*> measures;
+    for (const CStaff* staff : current.part->staves)
+        measures.push_back(staff->GetMeasure(bar.GetIndex()));
+    return measures;
+}
+
+std::optional<int> MusicXMLExporter::GetStaffNumber(int index) const
+{
+    return GetStaffCount() > 1 ? std::optional(index + 1) : std::nullopt;
+}
+
+} // namespace vx

@@ -1,0 +1,186 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "IO/Xml/VXXmlWriter.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <vector>
+
+namespace vx {
+
+class CBarlineChunk;
+class CBeamChunkData;
+class CClefChunk;
+class CDurationChunk;
+class CGuitarChordChunk;
+class CKeySignatureChunk;
+class CLongChunkData;
+class CMeasure;
+class CMeasureChunk;
+class CMidiInstrument;
+class CNoteBaseChunk;
+class CNoteChunk;
+class CPart;
+class CProgressInterface;
+class CScore;
+class CStaff;
+class CStemChunk;
+class CSystem;
+class CTempoMarkChunk;
+class CTextChunk;
+class CTimeSignatureChunk;
+class CTupletChunkData;
+class CVerticalEventChunk;
+class SystemLine;
+struct PageFormat;
+
+/// Numbers the open spanners of one kind, of which MusicXML tells six apart. All three return 0 for "none".
+class SpannerNumberPool
+{
+public:
+    int Allocate(int32_t id);
+    int Find(int32_t id) const;
+    int Release(int32_t id);
+
+private:
+    std::array<int32_t, 6> ids = {};
+};
+
+/// Writes one part of a score as a MusicXML 2.0 file. Staves under one brace become one MusicXML part; ossias are left
+/// out. An exporter writes one file.
+class MusicXMLExporter
+{
+public:
+    MusicXMLExporter(CScore& score, const CString& path); ///< Paginates what needs it.
+
+    /// When the score has several parts, the name of the file gets "_part" and the part's number. Returns false when
+    /// it cannot be written; an older file is whole then.
+    bool Write(CProgressInterface& progress, size_t partIndex);
+
+    static bool WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress);
+
+private:
+    static constexpr int32_t UnitsPerTenth = 54; ///< MusicXML counts lengths in tenths of a staff space.
+    static constexpr int VoiceCount = 4;
+
+    /// One MusicXML part.
+    struct ExportPart
+    {
+        CString id;
+        std::vector<CStaff*> staves;
+        std::map<const CMidiInstrument*, CString> instrumentIds; ///< As the part list declares them.
+    };
+
+    /// What lasts while one MusicXML part is written.
+    struct PartState
+    {
+        const ExportPart* part = nullptr;
+        bool namesInstruments = false; ///< Its notes say which instrument plays them.
+        std::set<int> hyphenatedVerses;
+        std::map<const CBeamChunkData*, int> beamStaves; ///< The staff from which a beam's voice takes its number.
+        SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges;
+    };
+
+    /// Where the voices of one staff stand in a measure, in divisions.
+    struct VoiceTimes
+    {
+        std::array<int64_t, VoiceCount> ends = {};
+        int64_t lastOnset = -1; ///< Of the last event with more than long rests.
+        int64_t lastShortest = 0;
+
+        int64_t FindOnset(const CVerticalEventChunk& event) const;
+    };
+
+    // The frame: MusicXMLExporter.cpp
+    void WriteHeader(const CPart& part);
+    void WritePartList(std::vector<ExportPart>& parts);
+    void WriteVoiceInstruments(ExportPart& part);
+    void WriteDrumInstruments(const ExportPart& part);
+    void WritePart(const ExportPart& part);
+    void WriteMeasure(const CSystem& bar);
+    void WriteStaffContents(const CMeasure& measure);
+    void WriteForwardBackup(int64_t target); ///< Goes to that time of the measure.
+    int64_t GetBarLength(const CSystem& bar) const;
+    std::vector<const CMeasure*> GetMeasures(const CSystem& bar) const; ///< Of the staves that are being written.
+    int GetStaffCount() const { return static_cast<int>(current.part->staves.size()); }
+    std::optional<int> GetStaffNumber(int index) const; ///< Nothing in a part of one staff.
+
+    // Notes: ExportNotes.cpp
+    void WriteVerticalEvent(const CVerticalEventChunk& event);
+    void WriteVoice(const CDurationChunk& chunk, int64_t length, bool withLyrics);
+    void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
+    void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
+    void WritePitch(const CNoteBaseChunk& note);
+    void WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length, int shownStaff);
+    void WriteNoteType(const char* element, int32_t durationCode);
+    void WriteBeams(const CDurationChunk& stem);
+    void WriteLyrics(const CVerticalEventChunk& event);
+    int FindShownStaff(const CNoteChunk* head) const;
+    CString FindInstrumentId(const CNoteChunk& head) const;
+
+    // What stands at a note: ExportNotations.cpp
+    void WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first);
+    void WriteTied(const CNoteChunk& head);
+    void WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem);
+    void WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk);
+    void WriteGlissando(const CNoteChunk& head);
+    void WriteOrnaments(const CStemChunk& stem, bool first);
+    void WriteTrill(const CLongChunkData& trill, const CStemChunk& stem, bool first);
+    void WriteAccidentalMark(uint8_t accidental, const char* placement);
+    void WriteTechnical(const CNoteBaseChunk& note);
+    void WriteArticulations(const CStemChunk& stem);
+
+    // Attributes and barlines: ExportAttributes.cpp
+    void WriteInitialAttributes(const CSystem& bar);
+    void WriteAttributeChanges(const CSystem& bar);
+    void WriteClosingMeasureStyles(const CSystem& bar);
+    void WriteKeys(const CSystem& bar);
+    void WriteKey(const CMeasure& measure, std::optional<int> number);
+    void WriteTime(const CTimeSignatureChunk* signature);
+    void WriteClef(const CClefChunk* clef, std::optional<int> number);
+    void WriteStaffDetails(const CMeasure& measure, int number);
+    void WriteTranspose(CStaff& staff);
+    void WriteMeasureStyles(const CSystem& bar, bool opening);
+    void WriteLeftBarline(const CBarlineChunk& barline);
+    void WriteRightBarline(const CBarlineChunk& barline);
+
+    // Directions and chord symbols: ExportDirections.cpp
+    void WriteDirection(const CMeasureChunk& chunk);
+    void WriteDirectionStart(const char* placement);
+    void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
+    void WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff);
+    void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
+    void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
+    void WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute);
+    void WriteTextFormatting(const CTextChunk& text);
+    using ChordMap = std::multimap<const CVerticalEventChunk*, const CGuitarChordChunk*>;
+    static ChordMap MapChordSymbols(const CMeasure& measure);
+    void WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition);
+    void WriteFrame(const CGuitarChordChunk& symbol, int32_t height);
+
+    // Pages and lines: ExportLayout.cpp
+    void WriteDefaultsPageLayout(const CPart& part);
+    void WritePageSize(const PageFormat& format);
+    void WritePageMargins(const PageFormat& format, const char* type);
+    void WritePrint(const SystemLine& line);
+    void WriteSystemLayout(const SystemLine& line);
+
+    CScore& score;
+    const CString path;
+    CVXXmlWriter xml;
+    int32_t divisions = 10;                                 ///< Of a quarter note.
+    std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
+    PartState current;
+
+    // The measure that is being written. Times are in divisions.
+    int staffIndex = 0; ///< In the MusicXML part.
+    int64_t barLength = 0;
+    int64_t now = 0;
+    VoiceTimes voices;
+};
+
+} // namespace vx

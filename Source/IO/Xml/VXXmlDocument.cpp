@@ -1,0 +1,127 @@
+#include "IO/Xml/VXXmlDocument.h"
+
+#include <QFile>
+
+#include <expat.h>
+
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+namespace vx {
+
+const std::string* CVXXmlElement::FindAttribute(std::string_view wanted) const
+{
+    for (const CVXXmlAttribute* attribute = firstAttribute; attribute != nullptr; attribute = attribute->next) {
+        if (attribute->name == wanted)
+            return &attribute->value;
+    }
+    return nullptr;
+}
+
+std::string_view CVXXmlElement::GetAttribute(std::string_view wanted) const
+{
+    const std::string* value = FindAttribute(wanted);
+    return value == nullptr ? std::string_view() : *value;
+}
+
+const CVXXmlElement* CVXXmlElement::FindChild(std::string_view wanted) const
+{
+    for (const CVXXmlElement& child : *this) {
+        if (child.name == wanted)
+            return &child;
+    }
+    return nullptr;
+}
+
+std::string_view CVXXmlElement::GetChildText(std::string_view wanted) const
+{
+    const CVXXmlElement* child = FindChild(wanted);
+    return child == nullptr ? std::string_view() : child->text;
+}
+
+/// Builds the tree from what the parser reports.
+class CVXXmlDocument::Loader
+{
+public:
+    explicit Loader(CVXXmlDocument& document) : document(document) {}
+
+    bool Parse(QFile& file)
+    {
+        constexpr int BlockSize = 1 << 16;
+        const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
+        if (parser == nullptr)
+            return false;
+        XML_SetUserData(parser.get(), this);
+        XML_SetElementHandler(parser.get(), XmlStartElementHandler, XmlEndElementHandler);
+        XML_SetCharacterDataHandler(parser.get(), XmlCharacterDataHandler);
+
+        std::vector<char> block(BlockSize);
+        for (;;) {
+            const auto length = static_cast<int>(file.read(block.data(), BlockSize));
+            if (length < 0 || XML_Parse(parser.get(), block.data(), length, length == 0) != XML_STATUS_OK)
+                return false;
+            if (length == 0)
+                return true;
+        }
+    }
+
+private:
+    struct OpenElement
+    {
+        CVXXmlElement* element;
+        CVXXmlElement* lastChild = nullptr;
+    };
+
+    static void XmlStartElementHandler(void* loader, const char* name, const char** attributes)
+    {
+        static_cast<Loader*>(loader)->AddElement(name, attributes);
+    }
+
+    static void XmlEndElementHandler(void* loader, const char*) { static_cast<Loader*>(loader)->open.pop_back(); }
+
+    static void XmlCharacterDataHandler(void* loader, const char* text, int length)
+    {
+        static_cast<Loader*>(loader)->open.back().element->text.append(text, length);
+    }
+
+    /// The list has a name and a value in turns, and ends with null.
+    void AddElement(const char* name, const char** attributeList)
+    {
+        CVXXmlElement& element = document.elements.emplace_back();
+        element.name = KeepName(name);
+        if (!open.empty()) {
+            OpenElement& parent = open.back();
+            (parent.lastChild == nullptr ? parent.element->firstChild : parent.lastChild->nextSibling) = &element;
+            parent.lastChild = &element;
+            ++parent.element->childCount;
+        }
+        open.push_back({&element});
+
+        for (const CVXXmlAttribute** link = &element.firstAttribute; *attributeList != nullptr; attributeList += 2) {
+            CVXXmlAttribute& attribute = document.attributes.emplace_back();
+            attribute.name = KeepName(attributeList[0]);
+            attribute.value = attributeList[1];
+            *link = &attribute;
+            link = &attribute.next;
+        }
+    }
+
+    std::string_view KeepName(std::string_view name)
+    {
+        const auto known = knownNames.find(name);
+        return known != knownNames.end() ? *known : *knownNames.insert(document.names.emplace_back(name)).first;
+    }
+
+    CVXXmlDocument& document;
+    std::vector<OpenElement> open;
+    std::unordered_set<std::string_view> knownNames;
+};
+
+bool CVXXmlDocument::LoadFile(const CString& path)
+{
+    QFile file(path.ToQString());
+    return file.open(QIODevice::ReadOnly) && Loader(*this).Parse(file);
+}
+
+} // namespace vx
