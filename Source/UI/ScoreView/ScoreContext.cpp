@@ -1,20 +1,40 @@
 #include "UI/ScoreView/ScoreContext.h"
 
+#include "MIDI/Midi.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/TextEditor.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace vx {
 
-ScoreContext::ScoreContext(CScore& score) : score(score), drawContext(score.textStyles)
+namespace {
+
+/// Brings the index into the list first. Returns null for an empty list.
+template <class List>
+auto* ClampedEntry(const List& list, int& index)
+{
+    index = std::max(std::min(index, int(list.size()) - 1), 0);
+    return list.empty() ? nullptr : &*list[index];
+}
+
+} // namespace
+
+ScoreContext::ScoreContext(CScore& score, CEditTransaction& transaction, CVexmora4View& view)
+    : score(score), transaction(transaction), view(view), palette(PaletteManager::Instance()),
+      drawContext(score.textStyles), noteCursor(drawContext)
 {
     drawContext.SetDocument(&score.GetDocument());
 }
 
-// Keeping in step with the layout
+ScoreContext::~ScoreContext() = default;
 
 void ScoreContext::SetZoom(double factor)
 {
@@ -22,66 +42,75 @@ void ScoreContext::SetZoom(double factor)
         return;
     drawContext.SetScale(factor);
     seenLayoutCounter = 0;
+    ReleasePageImages();
 }
 
 bool ScoreContext::KeepInStep()
 {
     score.UpdateLayout();
+    if (score.ShowsHiddenElements() != IsHiddenMode()) {
+        score.ShowHiddenElements(IsHiddenMode());
+        score.StepLayoutCounter();
+    }
     if (seenLayoutCounter != score.GetLayoutCounter())
         Resync();
-    return !score.GetPages().empty();
+    return currentSystemLine != nullptr;
 }
 
 void ScoreContext::Resync()
 {
-    SetPageIndex(pageIndex);
     drawContext.ResetPageLayout(PageFlowMode(score.GetViewMode()));
     score.RegisterPages(drawContext);
     drawContext.ReleaseFonts(); // the document's settings may name others
-    ReleasePageImages();
     seenLayoutCounter = score.GetLayoutCounter();
+    FindCurrentPlace();
+    hotItem = {};
+    noteCursor.Hide();
+    DropPicture();
 }
 
-// Pages
-
-bool ScoreContext::SetPageIndex(int index)
+void ScoreContext::FindCurrentPlace()
 {
-    const int kept = std::max(std::min(index, int(score.GetPages().size()) - 1), 0);
-    return std::exchange(pageIndex, kept) != kept;
+    currentPage = ClampedEntry(score.GetPages(), pageIndex);
+    currentPart = currentPage ? &currentPage->GetPart() : nullptr;
+    currentSystemLine = currentPage ? ClampedEntry(currentPage->GetLines(), lineIndex) : nullptr;
+    currentStaffLine = currentSystemLine ? ClampedEntry(currentSystemLine->GetStaffLines(), staffLineIndex) : nullptr;
+    if (currentPage != nullptr)
+        currentPage->UpdateStaffLineRects(drawContext);
 }
 
-bool ScoreContext::IsLastPage() const { return pageIndex + 1 == int(score.GetPages().size()); }
-
-ScorePage& ScoreContext::GetCurrentPage() const { return *score.GetPages()[pageIndex]; }
-
-int ScoreContext::CountPagesOfCurrentPart() const
+void ScoreContext::RefreshIfChanged()
 {
-    const CPart* part = &GetCurrentPage().GetPart();
-    return int(std::count_if(score.GetPages().begin(), score.GetPages().end(),
-                             [=](const ScorePage* page) { return &page->GetPart() == part; }));
+    if (seenLayoutCounter != score.GetLayoutCounter())
+        KeepInStep(); // the part may have gone
+    if (currentPart != nullptr)
+        currentPart->Relayout();
+    KeepInStep();
 }
 
-int ScoreContext::FindPageToStayOn(const CRect& window) const
+void ScoreContext::RelayoutPageLines()
 {
-    const auto shownOf = [&](int index) {
-        const QRect shown = drawContext.GetPageRect(index).ToQRect() & window.ToQRect();
-        return int64_t(shown.width()) * shown.height();
-    };
-    int most = pageIndex;
-    for (int index = 0; index < drawContext.GetPageCount(); ++index)
-        if (shownOf(index) > shownOf(most))
-            most = index;
-    return 2 * shownOf(pageIndex) >= shownOf(most) ? pageIndex : most;
+    if (KeepInStep())
+        currentPage->RelayoutLines();
+    DropPicture();
 }
 
-CSize ScoreContext::GetPageSize() const { return GetCurrentPage().GetSize(); }
+void ScoreContext::NotifyViews() { view.NotifyAllViews(); }
 
-CPoint ScoreContext::GetPageOrigin() const { return drawContext.GetPageOrigin(pageIndex); }
-
-CSize ScoreContext::GetLayoutExtent() const
+void ScoreContext::InvalidateViews()
 {
-    const CSize canvas = drawContext.GetCanvasExtents();
-    return {drawContext.ToDevice(canvas.cx), drawContext.ToDevice(canvas.cy)};
+    view.InvalidateView();
+    if (CVexmora4View* partner = view.GetPartnerPane())
+        partner->InvalidateView();
 }
+
+ViewPosition ScoreContext::PositionAt(CPoint pixel) const
+{
+    return {pixel, {drawContext.ToLayout(pixel.x), drawContext.ToLayout(pixel.y)}};
+}
+
+bool ScoreContext::IsHiddenMode() const { return palette.HasMode(editmode::Hidden); }
+
+bool ScoreContext::IsPlaying() const { return score.GetDocument().GetMidi().IsPlaying(); }
 
 } // namespace vx

@@ -1,61 +1,280 @@
 #pragma once
 
-#include "Framework/GDI/Bitmap.h"
+#include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/PaintItem.h"
+#include "UI/Palettes/RecentSymbolList.h"
+#include "UI/ScoreView/NotationPicture.h"
+#include "UI/ScoreView/PageImageCache.h"
+#include "UI/ScoreView/ScoreSelection.h"
 
-#include <map>
+#include <memory>
+#include <optional>
 
 namespace vx {
 
 class CDC;
+class CEditTransaction;
 class CScore;
+class CTextEditor;
+class CVexmora4View;
+class PaletteManager;
+class ScoreRuler;
+class SystemLine;
 
-/// What one view knows of its score: where the pages lie at its zoom, and which is the current one. The view owns it.
+/// Does the work of one view of a score, which owns it: it knows where the pages lie at the view's zoom, which page,
+/// line and staff are current and what is under the mouse, and it turns what the user does into edits.
 ///
-/// Every layout makes new pages, so places are kept as indices. Call KeepInStep before anything else; the rest may be
-/// used only when it has returned true. Rectangles are in pixels of the whole canvas, unless they say otherwise.
+/// Every layout makes new pages, lines and items, so places are kept as indices. CVexmora4View::GetContext hands it out
+/// in step with the layout. An edit goes like this:
+///
+///     {
+///         const EditLevel step(transaction, undo::BeamNotes);
+///         ...
+///     }
+///     RefreshIfChanged();   // from here on, what was looked up in the old layout is gone
+///     NotifyViews();
+///
+/// A ViewPosition is a point of the canvas, on which all pages lie; so are other points and rectangles, in pixels.
 class ScoreContext
 {
 public:
-    explicit ScoreContext(CScore& score);
+    ScoreContext(CScore& score, CEditTransaction& transaction, CVexmora4View& view);
+    ~ScoreContext();
+
+    CScore& GetScore() const { return score; }
+    CEditTransaction& GetTransaction() const { return transaction; }
 
     // Keeping in step with the layout: ScoreContext.cpp
 
     void SetZoom(double factor);
-    bool KeepInStep(); ///< Lays out what has changed and looks at the new pages. False when there are none.
+    /// Looks its places up again when the score was laid out since. False when it has no page with music.
+    bool KeepInStep();
+    void RefreshIfChanged();  ///< Lays the current part out anew, and keeps in step.
+    void RelayoutPageLines(); ///< For edits on the current page that leave the bars where they are.
+    void NotifyViews();       ///< Has all views of the document show it anew.
+    void InvalidateViews();   ///< Only this window, with its rulers.
 
-    // Pages, counted over all parts
+    ViewPosition PositionAt(CPoint pixel) const;
+    bool IsHiddenMode() const; ///< New symbols are hidden, and hidden ones are shown.
+    bool IsPlaying() const;
+    bool IsPrintPreview() const { return showsPrintPreview; }
+    bool MayEdit() const { return !IsPlaying() && !IsPrintPreview(); }
 
+    bool showsPrintPreview = false;
+    bool frameDialogOpen = false;   ///< A dialog steps through the lines; the current one is singled out.
+    bool spacingDialogOpen = false; ///< That dialog is the one for spacing.
+    int currentVoice = 2;           ///< From 1: what the voice tool gives to the stems that are clicked.
+
+    // The current place: ScoreContextPosition.cpp. Pages are counted over all parts.
+
+    CPart& GetActivePart() const { return *currentPart; }
+    ScorePage& GetCurrentPage() const { return *currentPage; }
+    SystemLine& GetCurrentSystemLine() const { return *currentSystemLine; }
+    StaffLine* GetCurrentStaffLine() const { return currentStaffLine; } ///< Null in a line that shows no staff.
     int GetPageIndex() const { return pageIndex; }
-    bool SetPageIndex(int index); ///< Kept within the pages. Returns whether it has changed.
     bool IsLastPage() const;
-    ScorePage& GetCurrentPage() const;
-    int CountPagesOfCurrentPart() const;
-    int PageAtPoint(CPoint layoutPoint) const { return drawContext.PageAtPoint(layoutPoint); } ///< -1 beside them.
-    /// The current page while a good deal of it is in the window, otherwise the one of which most is.
-    int FindPageToStayOn(const CRect& window) const;
+    bool SetPageIndex(int index); ///< Kept within the pages. Returns whether it has changed.
+    void SetCurrentStaffLine(StaffLine& staffLine);
+
+    /// Makes the page and the nearest staff current, and finds the item that the tool would work on there. With
+    /// `picks`, that is any item whose symbol the user can take as the next tool.
+    void TrackMouse(const ViewPosition& position, bool picks = false);
+    HitItem* GetHotItem() const; ///< The item under the mouse. Null when there is none, or it has gone since.
+    void SetCurrentItem(HitItem& item); ///< As if the mouse were on it.
+    void ClearHotItem();
+
+    // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
+    int NotePositionUnder(const ViewPosition& position, bool allowNeighbour = false);
+    int HeightUnder(const ViewPosition& position, bool allowNeighbour = false);
 
     CSize GetPageSize() const;    ///< Of the current page, in layout units.
     CPoint GetPageOrigin() const; ///< In layout units.
     CRect GetPageRect() const { return drawContext.GetPageRect(pageIndex); }
     CSize GetLayoutExtent() const;
-    CPoint ToLayout(CPoint pixel) const { return {drawContext.ToLayout(pixel.x), drawContext.ToLayout(pixel.y)}; }
+    /// The current page while a good deal of it is in the window, otherwise the one of which most is.
+    int FindPageToStayOn(const CRect& window) const;
+
+    const PageImage* GetPageImageInfo() const; ///< Null when the current page was not scanned.
+    struct ImagePoint
+    {
+        int page; ///< Among the images of the part.
+        CPoint pixel;
+    };
+    std::optional<ImagePoint> ImagePointAt(CPoint pixel) const; ///< Where the current staff was recognised.
+
+    bool HasSeveralParts() const;
+    bool IsCurrentStaffOssia() const;
+    bool HasSeveralNormalStaffLines() const;
+    bool CanInsertStaff(bool below) const;
+
+    // Going elsewhere, and scrolling there: ScoreContextNavigation.cpp
+
+    enum class Stride
+    {
+        Line,
+        Page,
+        Part
+    };
+    bool CanGo(Stride stride, bool forward) const;
+    void Go(Stride stride, bool forward);
+    void GoToLine(const SystemLine& line);
+    void ScrollToCurrentLine();
+    /// Makes the item's staff current, and scrolls only as far as needed to show it. What shows of a line that is
+    /// higher than the window is the item's staff or, with `fromFirstStaff`, its top.
+    void ScrollToItem(const HitItem& item, bool samePartOnly, bool fromFirstStaff = false);
 
     // Drawing: ScoreContextDrawing.cpp
 
-    void Draw(CDC& device, const CRect& clip);
+    /// The notation, from a picture that is kept, and over it all that follows the mouse.
+    void Paint(CDC& device, const CRect& window);
+    void DropPicture() { picture.Drop(); }
+    void Draw(CDC& device, const CRect& clip); ///< Only the notation.
     void DrawPageImages(CDC& device, const CRect& clip);
-    void ReleasePageImages() { pageImages.clear(); }
+    void ReleasePageImages() { pageImages.Clear(); }
+    void CopyRegionAsPicture(const CRect& region); ///< To the system's clipboard. An empty one leaves that alone.
+
+    void UpdateNoteCursor(CPoint pixel);
+    void HideNoteCursor();
+    const NoteEntryCursor& GetNoteCursor() const { return noteCursor; }
+
+    // The selection: ScoreContextSelection.cpp
+
+    ScoreSelection GetSelection() const; ///< Of the current part.
+    ScoreSelection SelectRange(int firstBar, int lastBar, int staff); ///< -1 stands for the first, the last, or all.
+    void SetSelectionBoundsToPage() { selectionBounds = GetPageRect(); }
+    void ClearSelection(bool all); ///< Ends the rubber band; with `all`, nothing stays selected either.
+    /// For symbols that reach over several notes. They are made when the button is let go.
+    void BeginRangeBand(const ViewPosition& position) { BeginBand(Drag::RangeSymbol, position); }
+    bool HasRubberBand() const { return selectionRect.has_value(); }
+
+    // The mouse: ScoreContextPointer.cpp. The keys are bits of held::.
+
+    void OnLeftButtonDown(CPoint pixel, uint32_t keys);
+    void OnLeftButtonUp(CPoint pixel);
+    void OnRightButtonDown(CPoint pixel, uint32_t keys);
+    void OnRightButtonUp(CPoint pixel);
+    void OnMouseMove(CPoint pixel, uint32_t keys);
+    void OnMouseLeave();
+    bool IsDragging() const { return drag != Drag::None; }
+    void EndDrag(); ///< When no release is going to come. What has been dragged so far stays, as one step.
+    void ShiftSelectedNotes(int steps);
+
+    // The curves of velocity and tempo: ScoreContextControllers.cpp
+
+    enum class Controller
+    {
+        None,
+        Velocity,
+        Tempo
+    };
+    enum class ControllersView
+    {
+        Invisible,
+        Background,
+        Filled,
+        Lines
+    };
+    ControllersView GetControllersView() const { return controllersView; }
+    void SetControllersView(ControllersView kind);
+    void ToggleController(Controller which); ///< Shows it as lines, or puts those away.
+    Controller GetShownController() const;
+    bool IsControllerShown() const { return GetShownController() != Controller::None; }
+    void ResetVelocityControllers();
+    void ResetTempoControllers();
+
+    // The markers on the rulers: ScoreContextRulers.cpp. Positions are layout units from the corner of the page.
+
+    void UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizontal) const;
+    void ApplyRulerDrag(int markerId, int position);
+
+    // Typing
+
+    bool IsEditingText() const { return textEditor != nullptr; }
 
 private:
+    enum class Drag
+    {
+        None,
+        SelectItems,
+        SelectMeasures,
+        RangeSymbol,
+        ZoomIn,
+        ZoomOut,
+        Handle,
+        HandleInAllLines,
+        VelocityStroke,
+        TempoStroke
+    };
+
+    /// Finds an item again among those of the current staff line. The address is only compared.
+    struct ItemKey
+    {
+        const HitItem* address = nullptr;
+        int32_t chunkId = 0;
+        uint32_t flags = 0;
+    };
+
     void Resync();
-    const CBitmap* GetPageImage(int index);
+    void FindCurrentPlace();
+    void SetHotItem(const HitItem* item);
+    const SystemLine* FindLineToGoTo(Stride stride, bool forward) const;
+
+    NotationLook GetLook() const;
+    void DrawPages(CDC& device, const CRect& clip, const NotationLook& look, bool forClipboard);
+    void DrawOverlays(CDC& device, const CRect& window);
+
+    void BeginBand(Drag kind, const ViewPosition& position);
+    ScoreSelection CollectInBand();
+    ScoreSelection CommitPendingSelection(); ///< What is in the rubber band becomes the selection.
+
+    void UseTool(const ViewPosition& position, uint32_t keys);
+    void ChangeVoiceOfHotItem();
+    void FollowMouse(const ViewPosition& position, uint32_t keys);
+
+    // ScoreContextHandles.cpp
+    void BeginHandleDrag(const ViewPosition& position, bool inAllLines);
+    void DragHandle(const ViewPosition& position);
+    void FinishHandleDrag();
+
+    void BeginStroke(const ViewPosition& position);
+    void ContinueStroke(const ViewPosition& position);
+    bool ApplyTempoStroke(int fromX, int height, int toX);
 
     CScore& score;
+    CEditTransaction& transaction;
+    CVexmora4View& view;
+    PaletteManager& palette;
     ScoreDrawContext drawContext;
+
     int32_t seenLayoutCounter = 0; ///< 0 makes it look again.
     int pageIndex = 0;
-    std::map<int, CBitmap> pageImages; ///< By page, at this zoom. One that could not be read is empty.
+    int lineIndex = 0;
+    int staffLineIndex = 0;
+    // They follow from the indices.
+    CPart* currentPart = nullptr;
+    ScorePage* currentPage = nullptr;
+    SystemLine* currentSystemLine = nullptr;
+    StaffLine* currentStaffLine = nullptr;
+    ItemKey hotItem;
+
+    NotationPicture picture;
+    PageImageCache pageImages;
+    NoteEntryCursor noteCursor;
+
+    Drag drag = Drag::None;
+    ViewPosition pressPoint; ///< During a stroke, how far that has come.
+    std::optional<CSelectionRect> selectionRect;
+    bool bandPicks = false; ///< Control is held: the rubber band takes whatever it touches.
+    CRect selectionBounds;
+    HandleKey shapeDragOrigin;
+    bool handleHasMoved = false;
+
+    Controller controller = Controller::None;
+    ControllersView controllersView = ControllersView::Invisible;
+    PaletteSnapshot toolBeforeControllers;
+
+    std::unique_ptr<CTextEditor> textEditor;
 };
 
 } // namespace vx

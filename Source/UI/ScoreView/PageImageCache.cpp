@@ -1,0 +1,54 @@
+#include "UI/ScoreView/PageImageCache.h"
+
+#include "ImageEditor/Gear.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Part.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int64_t MostKeptPixels = 50'000'000; // a dozen pages that fill a large screen, or hundreds of small ones
+
+void LoadScaled(CBitmap& bitmap, const PageImage& source, CSize room)
+{
+    CGear scan;
+    if (scan.LoadPage(source.path, source.page + 1) != 0)
+        return;
+    const ToolkitImage& pixels = scan.GetPage();
+    const CSize size = scan.GetImageSize();
+    bitmap.CreateFromBits1(std::min(room.cx, size.cx), std::min(room.cy, size.cy), size.cx, size.cy, ImageBits(pixels),
+                           size_t(pixels.stride) * size.cy, true, true);
+}
+
+} // namespace
+
+const PageImage* FindPageImage(const ScorePage& page)
+{
+    const PageImageList& images = page.GetPart().pageImages;
+    const auto index = size_t(page.GetIndex());
+    return index < images.size() && !images[index].path.IsEmpty() ? &images[index] : nullptr;
+}
+
+const CBitmap* PageImageCache::Get(const PageImage& source, CSize size)
+{
+    const auto kept = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
+        return entry.source.page == source.page && entry.size == size && entry.source.path == source.path;
+    });
+    if (kept != entries.end()) {
+        entries.splice(entries.begin(), entries, kept);
+    } else {
+        const int64_t mostKept = std::max<int64_t>(MostKeptPixels / std::max(int64_t(size.cx) * size.cy, int64_t(1)), 4);
+        while (int64_t(entries.size()) >= mostKept)
+            entries.pop_back();
+        Entry& entry = entries.emplace_front();
+        entry.source = source;
+        entry.size = size;
+        LoadScaled(entry.bitmap, source, size);
+    }
+    return entries.front().bitmap.HasPixmap() ? &entries.front().bitmap : nullptr;
+}
+
+} // namespace vx

@@ -1,0 +1,104 @@
+// Dragging the handles of symbols. One step of the history is open from the press to the release.
+
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "UI/ScoreView/ScoreContext.h"
+
+namespace vx {
+
+namespace {
+
+/// Another window may have drawn the handles last, at its own zoom.
+void PlaceHandles(StaffLine& staffLine, ScoreDrawContext& context)
+{
+    staffLine.BuildHandles();
+    staffLine.MakeCurrent(context);
+    for (PaintItem* handle : staffLine.GetHandles())
+        handle->devicePoint = {context.DeviceX(handle->x), context.DeviceYOfFinePosition(handle->y)};
+}
+
+/// After bars or notes have moved under them.
+void LayoutSpannerPieces(const SystemLine& line)
+{
+    for (const auto& staffLine : line.GetStaffLines())
+        for (const CMeasure* measure : staffLine->GetMeasures())
+            for (const CLongChunk* piece : measure->GetPieces())
+                piece->GetData().LayoutPieces();
+}
+
+/// In each staff line, the first handle that is like the model, and on an element of the same kind.
+void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CEditTransaction& transaction,
+                    ScoreDrawContext& context)
+{
+    const HandleKey key = model.GetKey();
+    const RecordTag tag = model.GetChunk().tag;
+    for (SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines()) {
+            staffLine->UpdateRect(context);
+            staffLine->BuildHandles();
+            PaintItem* handle = staffLine->FindHandleByValue(key.value, key.kind);
+            if (handle != nullptr && handle->GetChunk().tag == tag)
+                handle->Drop(target.x, target.y, transaction);
+        }
+        LayoutSpannerPieces(*line);
+        line->ResetDisplayItems();
+    }
+}
+
+} // namespace
+
+void ScoreContext::BeginHandleDrag(const ViewPosition& position, bool inAllLines)
+{
+    ClearHotItem();
+    PlaceHandles(*currentStaffLine, drawContext);
+    PaintItem* handle = currentStaffLine->HandleNear(position.device);
+    if (handle == nullptr)
+        return;
+    shapeDragOrigin = handle->GetKey();
+    handleHasMoved = false;
+    drag = inAllLines ? Drag::HandleInAllLines : Drag::Handle;
+    if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
+        piece->GetData().HighlightCovered(true);
+    transaction.BeginOperation(undo::EditShape);
+}
+
+void ScoreContext::DragHandle(const ViewPosition& position)
+{
+    if (currentStaffLine != nullptr)
+        currentStaffLine->BuildHandles();
+    PaintItem* handle = currentStaffLine != nullptr ? currentStaffLine->FindHandle(shapeDragOrigin) : nullptr;
+    if (handle == nullptr || IsPlaying())
+        return EndDrag();
+
+    drawContext.SetCurrentStaff(currentStaffLine);
+    const int height = drawContext.FinePositionOfDeviceY(position.device.y, (handle->value & PaintItem::Vertically) != 0,
+                                                         handle->y & HeightFlags);
+    if (drag == Drag::HandleInAllLines) {
+        DragInAllLines(*currentPart, *handle, {position.logical.x, height}, transaction, drawContext);
+    } else {
+        handle->Drop(position.logical.x, height, transaction);
+        LayoutSpannerPieces(*currentSystemLine);
+    }
+    handleHasMoved = true;
+    RelayoutPageLines();
+    NotifyViews();
+}
+
+/// Notes that have changed places may continue other voices now.
+void ScoreContext::FinishHandleDrag()
+{
+    currentPart->UnhighlightAll();
+    if (currentStaffLine == nullptr || !handleHasMoved)
+        return;
+    for (CMeasure* measure : currentStaffLine->GetMeasures())
+        measure->UpdateVoices(transaction);
+}
+
+} // namespace vx

@@ -1,0 +1,93 @@
+// Going to another line, page or part, and scrolling there.
+
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+namespace vx {
+
+namespace {
+
+/// Where the window has to begin so that it shows something that reaches from top to bottom.
+int TopToShow(const CRect& window, int top, int bottom)
+{
+    if (top >= window.top && bottom <= window.bottom)
+        return window.top;
+    return top - std::max(window.Height() - (bottom - top), 0) / 6;
+}
+
+} // namespace
+
+const SystemLine* ScoreContext::FindLineToGoTo(Stride stride, bool forward) const
+{
+    if (stride == Stride::Line) {
+        const SystemLine* line = forward ? currentPage->NextLine(currentSystemLine, false)
+                                         : currentPage->PreviousLine(currentSystemLine, false);
+        if (line != nullptr)
+            return line;
+    }
+    const ScorePage* from = currentPage;
+    if (stride == Stride::Part)
+        from = forward ? currentPart->LastPage() : currentPart->FirstPage();
+    const int index = from->GetScoreIndex() + (forward ? 1 : -1);
+    if (index < 0 || index >= int(score.GetPages().size()))
+        return nullptr;
+    const ScorePage& page = *score.GetPages()[index];
+    return stride == Stride::Line && !forward ? page.PreviousLine(nullptr, false) : page.NextLine(nullptr, false);
+}
+
+bool ScoreContext::CanGo(Stride stride, bool forward) const { return FindLineToGoTo(stride, forward) != nullptr; }
+
+void ScoreContext::Go(Stride stride, bool forward)
+{
+    if (const SystemLine* line = FindLineToGoTo(stride, forward))
+        GoToLine(*line);
+}
+
+void ScoreContext::GoToLine(const SystemLine& line)
+{
+    pageIndex = line.GetPage().GetScoreIndex();
+    lineIndex = line.GetPage().IndexOfSystem(line);
+    FindCurrentPlace();
+    ClearHotItem();
+    view.ShowCurrentPlace();
+    ScrollToCurrentLine();
+}
+
+void ScoreContext::ScrollToCurrentLine()
+{
+    const StaffLine* first = currentSystemLine->FirstStaff();
+    view.ScrollKeepingPlace(first != nullptr ? drawContext.SetCurrentStaffGetLabelPoint(first)
+                                             : GetPageRect().TopLeft());
+}
+
+void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool fromFirstStaff)
+{
+    StaffLine& staffLine = item.GetStaffLine();
+    const SystemLine& line = staffLine.GetSystemLine();
+    if (samePartOnly && &line.GetPart() != currentPart)
+        return;
+    SetCurrentStaffLine(staffLine);
+
+    // Notes and lyrics reach beyond the staff: by about its height above, and by twice that below.
+    const auto topOf = [&](const StaffLine& staff) { return drawContext.ToDevice(staff.GetRect().top - staff.GetHeight()); };
+    const auto bottomOf = [&](const StaffLine& staff) {
+        return drawContext.ToDevice(staff.GetRect().bottom + 2 * staff.GetHeight());
+    };
+    const CRect window = view.GetVisibleCanvas();
+    const int lineTop = topOf(*line.FirstStaff()), lineBottom = bottomOf(*line.LastStaff());
+    const bool showsLine = fromFirstStaff || lineBottom - lineTop < window.Height();
+    const int top = showsLine ? TopToShow(window, lineTop, lineBottom)
+                              : TopToShow(window, topOf(staffLine), bottomOf(staffLine));
+
+    const int x = drawContext.ToDevice(staffLine.GetRect().left + item.left);
+    const int margin = window.Width() / 10;
+    const bool showsX = x >= window.left && x < window.right - margin / 2;
+    view.ScrollKeepingPlace({showsX ? window.left : x - margin, top});
+}
+
+} // namespace vx

@@ -1,0 +1,205 @@
+// What a press, a move and a release of the mouse do with each tool.
+
+#include "Framework/Windows/WindowConstants.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/TextEditor.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr double ZoomOutStep = 0.7071067811865475; // two of them halve the size
+constexpr int32_t MiddleLine = NotePositionAt(4);
+
+bool HoldsControl(uint32_t keys) { return (keys & (held::Control | held::Meta)) != 0; }
+
+/// With Control alone, a click takes the symbol under the mouse as the next tool.
+bool Picks(uint32_t keys) { return HoldsControl(keys) && (keys & held::Shift) == 0; }
+
+/// So that all four sides of the rubber band stay in sight.
+CPoint KeepInside(CPoint pixel, const CRect& window)
+{
+    return {std::max(std::min(pixel.x, window.right - 2), window.left + 1),
+            std::max(std::min(pixel.y, window.bottom - 2), window.top + 1)};
+}
+
+} // namespace
+
+// The left button
+
+void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
+{
+    EndDrag();
+    const ViewPosition position = PositionAt(pixel);
+    FollowMouse(position, keys);
+    if (palette.HasMode(editmode::Zoom))
+        return BeginBand(Drag::ZoomIn, position);
+    if (palette.HasMode(editmode::Hand) || currentStaffLine == nullptr || IsPrintPreview())
+        return;
+
+    if (IsControllerShown())
+        BeginStroke(position);
+    else if (!Picks(keys))
+        UseTool(position, keys);
+    NotifyViews();
+}
+
+void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
+{
+    if (palette.HasMode(editmode::Select))
+        return BeginBand(Drag::SelectItems, position);
+    if (IsPlaying())
+        return;
+    if (palette.HasMode(editmode::Shapes))
+        BeginHandleDrag(position, HoldsControl(keys));
+    else if (palette.HasMode(editmode::ChangeVoice))
+        ChangeVoiceOfHotItem();
+}
+
+void ScoreContext::ChangeVoiceOfHotItem()
+{
+    const HitItem* item = GetHotItem();
+    if (item == nullptr || !item->IsCommandEnabled(palette.GetToolQuery()))
+        return;
+    {
+        const EditLevel step(transaction, undo::ChangeVoice);
+        const auto* stemOrRest = dynamic_cast<const CDurationChunk*>(&item->GetChunk());
+        CMeasure* measure = stemOrRest != nullptr ? stemOrRest->GetMeasure() : nullptr;
+        item->GetChunk().ChangeVoice(transaction, currentVoice - 1);
+        if (measure != nullptr)
+            measure->UpdateVoices(transaction);
+    }
+    RefreshIfChanged();
+}
+
+void ScoreContext::OnLeftButtonUp(CPoint)
+{
+    switch (drag) {
+    case Drag::SelectItems:
+        CommitPendingSelection();
+        return NotifyViews();
+    case Drag::RangeSymbol:
+        CommitPendingSelection();
+        ClearSelection(true);
+        return NotifyViews();
+    case Drag::ZoomIn: {
+        const CSelectionRect band = *selectionRect;
+        ClearSelection(false);
+        return view.ZoomToFit(band.GetStart(), band.GetEnd(), false);
+    }
+    default:
+        return EndDrag();
+    }
+}
+
+// The right button
+
+void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
+{
+    if (IsDragging() || IsEditingText())
+        return;
+    const ViewPosition position = PositionAt(pixel);
+    FollowMouse(position, 0);
+    if (palette.HasMode(editmode::Zoom))
+        drag = Drag::ZoomOut;
+    if (palette.HasMode(editmode::ViewingTools) || currentStaffLine == nullptr || IsControllerShown() || IsPrintPreview())
+        return;
+
+    if (palette.HasMode(editmode::Select))
+        BeginBand(Drag::SelectMeasures, position);
+    NotifyViews();
+}
+
+void ScoreContext::OnRightButtonUp(CPoint pixel)
+{
+    if (drag == Drag::ZoomOut) {
+        drag = Drag::None;
+        view.ZoomByFactor(PositionAt(pixel).logical, ZoomOutStep);
+    } else if (drag == Drag::SelectItems || drag == Drag::SelectMeasures) {
+        drag = Drag::SelectMeasures;
+        CommitPendingSelection();
+        NotifyViews();
+    }
+}
+
+// Moving
+
+void ScoreContext::OnMouseMove(CPoint pixel, uint32_t keys)
+{
+    if (textEditor)
+        return textEditor->MouseMove(pixel, (keys & held::LeftButton) != 0);
+    if ((keys & (held::LeftButton | held::RightButton)) == 0)
+        EndDrag(); // another window has taken the release
+
+    const ViewPosition position = PositionAt(pixel);
+    if (selectionRect) {
+        selectionRect->Update(PositionAt(KeepInside(pixel, view.GetVisibleCanvas())));
+        bandPicks = HoldsControl(keys);
+        view.Invalidate();
+    } else if (drag == Drag::Handle || drag == Drag::HandleInAllLines) {
+        DragHandle(position);
+    } else if (drag == Drag::VelocityStroke || drag == Drag::TempoStroke) {
+        ContinueStroke(position);
+    } else if (drag == Drag::None) {
+        FollowMouse(position, keys);
+    }
+    view.ShowCursorPosition(position.logical - GetPageOrigin());
+}
+
+void ScoreContext::FollowMouse(const ViewPosition& position, uint32_t keys)
+{
+    pressPoint = position;
+    TrackMouse(position, Picks(keys));
+    UpdateNoteCursor(position.device);
+    if (currentStaffLine != nullptr && !palette.HasMode(editmode::ViewingTools)) {
+        const bool stemDown = (NotePositionUnder(position) >= MiddleLine) != palette.HasMode(editmode::StemsReversed);
+        palette.SetModeBits(editmode::StemDown, stemDown ? editmode::StemDown : 0);
+    }
+}
+
+void ScoreContext::OnMouseLeave()
+{
+    ClearHotItem();
+    HideNoteCursor();
+}
+
+void ScoreContext::EndDrag()
+{
+    if (selectionRect)
+        ClearSelection(false);
+    const Drag ended = std::exchange(drag, Drag::None);
+    if (ended == Drag::None || ended == Drag::ZoomOut)
+        return;
+    if (ended == Drag::Handle || ended == Drag::HandleInAllLines)
+        FinishHandleDrag();
+    transaction.EndOperation();
+    RefreshIfChanged();
+    NotifyViews();
+}
+
+// Keys
+
+void ScoreContext::ShiftSelectedNotes(int steps)
+{
+    if (!MayEdit())
+        return;
+    {
+        const EditLevel step(transaction, undo::EditShape);
+        ScorePass(transaction, *currentPart).TransposeSelected(steps, 0);
+    }
+    RefreshIfChanged();
+    NotifyViews();
+}
+
+} // namespace vx

@@ -1,0 +1,128 @@
+// What is selected, and the rubber band that selects it.
+
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+bool ChangesTempo(CommandId command)
+{
+    return command == commands::PaletteRitenuto || command == commands::PaletteAccelerando ||
+           command == commands::PaletteDecelerando;
+}
+
+std::vector<HitItem*> FindStemsInRect(StaffLine& staffLine, ScoreDrawContext& context, const CRect& area)
+{
+    std::vector<HitItem*> items;
+    staffLine.CollectItemsInRect(context, area, {editmode::Select}, items);
+    const auto isNoStem = [](const HitItem* item) {
+        return item->GetChunk().tag != tags::Stem && item->GetChunk().tag != tags::TabulatureStem;
+    };
+    items.erase(std::remove_if(items.begin(), items.end(), isNoStem), items.end());
+    return items;
+}
+
+} // namespace
+
+ScoreSelection ScoreContext::GetSelection() const
+{
+    ScoreSelection selection = ScoreSelection::OfPart(*currentPart);
+    selection.bounds = selectionBounds;
+    return selection;
+}
+
+ScoreSelection ScoreContext::SelectRange(int firstBar, int lastBar, int staff)
+{
+    ClearSelection(true);
+    const CSystemManager& manager = currentPart->GetSystemManager();
+    const int end = lastBar < 0 ? manager.GetSystemCount() : std::min(lastBar + 1, manager.GetSystemCount());
+    ScoreSelection selection;
+    for (int index = std::max(firstBar, 0); index < end; ++index) {
+        const CSystem& bar = *manager.GetSystem(index);
+        if (bar.BeginsTimeSignature())
+            selection.chunks.push_back(bar.GetTimeSignature().get());
+        for (const auto& measure : bar.GetMeasures())
+            if (staff < 0 || measure->GetStaffIndex() == staff)
+                selection.AddMeasureWithContents(*measure);
+    }
+    selection.MarkObjects();
+    return selection;
+}
+
+/// In all parts: the mouse may have made another one current since something was selected.
+void ScoreContext::ClearSelection(bool all)
+{
+    if (selectionRect)
+        drag = Drag::None;
+    selectionRect.reset();
+    if (all) {
+        for (const auto& part : score.GetParts())
+            part->DeselectAll();
+        selectionBounds = {};
+        DropPicture();
+    }
+    view.Invalidate();
+}
+
+// The rubber band
+
+void ScoreContext::BeginBand(Drag kind, const ViewPosition& position)
+{
+    ClearSelection(kind != Drag::ZoomIn);
+    ClearHotItem();
+    drag = kind;
+    selectionRect.emplace(position);
+    bandPicks = false;
+}
+
+ScoreSelection ScoreContext::CollectInBand()
+{
+    ScoreSelection found;
+    if (!selectionRect || drag == Drag::ZoomIn)
+        return found;
+    found.rect = selectionRect;
+    found.bounds = selectionRect->GetDeviceRect();
+    const CRect area = selectionRect->GetLayoutRect();
+    ToolQuery tool = palette.GetToolQuery();
+    tool.picks = bandPicks;
+
+    if (drag == Drag::RangeSymbol && ChangesTempo(tool.command) && currentStaffLine != nullptr) {
+        found.items = FindStemsInRect(*currentStaffLine, drawContext, area);
+    } else {
+        for (const auto& page : currentPart->GetPages()) {
+            if (!CRect().Intersect(drawContext.GetPageRect(page->GetScoreIndex()), found.bounds))
+                continue;
+            if (drag == Drag::SelectMeasures)
+                page->SelectMeasuresInRect(drawContext, area, found.measures);
+            else
+                page->SelectItemsInRect(drawContext, area, tool, found.items);
+        }
+    }
+    found.FillBlock(currentPart->GetSystemManager());
+    found.CollectChunksFromItems();
+    return found;
+}
+
+ScoreSelection ScoreContext::CommitPendingSelection()
+{
+    ScoreSelection selection = CollectInBand();
+    ClearSelection(true);
+    selection.MarkObjects();
+    selectionBounds = selection.bounds;
+    return selection;
+}
+
+} // namespace vx
