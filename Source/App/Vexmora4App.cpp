@@ -17,6 +17,7 @@
 #include "ImageEditor/ImageSettings.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/EMFFrame.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Theme/DesktopAppearance.h"
@@ -121,6 +122,7 @@ void CVexmora4App::DeclareSettings()
     const ProfileBatch batch;
     DeclareProgramSettings(*this, true);
     DeclareImageSettings(*this);
+    DeclareRecentSymbolsSetting(*this);
     GetModuleState().settings = this;
     SetDword(app_setting::ScanOptions, GetDword(app_setting::ScanOptions) & ~app_setting::UseScannersOwnDialog);
 }

@@ -1,5 +1,6 @@
 #include "Score/Operations/UndoHistory.h"
 
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
@@ -15,7 +16,7 @@ void CUndoHistory::Push(std::unique_ptr<CMultiOperation> step)
 
 bool CUndoHistory::Undo()
 {
-    if (!CanUndo())
+    if (!CanUndo() || owner.GetTransaction().IsStepOpen())
         return false;
     Replay([&] { return steps[--done]->Revert(owner); });
     return true;
@@ -23,7 +24,7 @@ bool CUndoHistory::Undo()
 
 bool CUndoHistory::Redo()
 {
-    if (!CanRedo())
+    if (!CanRedo() || owner.GetTransaction().IsStepOpen())
         return false;
     Replay([&] { return steps[done++]->Execute(); });
     return true;

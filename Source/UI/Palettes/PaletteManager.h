@@ -28,8 +28,8 @@ constexpr uint32_t AutoBeaming = 0x800000;
 
 constexpr uint32_t ViewingTools = Zoom | Hand; ///< They change nothing in the score.
 /// Choosing a tool replaces all of these bits; the others are options, and stay.
-constexpr uint32_t Tools =
-    Temporary | Insert | Delete | Select | ChangeVoice | PasteInsert | PasteReplace | Shapes | Properties | ViewingTools;
+constexpr uint32_t Tools = Temporary | Insert | Delete | Select | ChangeVoice | PasteInsert | PasteReplace | Shapes |
+                           Properties | ViewingTools;
 
 } // namespace editmode
 

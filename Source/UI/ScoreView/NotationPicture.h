@@ -30,7 +30,10 @@ struct NotationLook
     bool velocities = false;
     bool tempo = false;
 
-    auto Values() const { return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo); }
+    auto Values() const
+    {
+        return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo);
+    }
 };
 
 /// Keeps what a window shows of the notation, so that a move of the mouse does not draw it again, and scrolling draws

@@ -39,8 +39,10 @@ const CBitmap* PageImageCache::Get(const PageImage& source, CSize size)
     });
     if (kept != entries.end()) {
         entries.splice(entries.begin(), entries, kept);
-    } else {
-        const int64_t mostKept = std::max<int64_t>(MostKeptPixels / std::max(int64_t(size.cx) * size.cy, int64_t(1)), 4);
+    }
+    else {
+        const int64_t mostKept =
+            std::max<int64_t>(MostKeptPixels / std::max(int64_t(size.cx) * size.cy, int64_t(1)), 4);
         while (int64_t(entries.size()) >= mostKept)
             entries.pop_back();
         Entry& entry = entries.emplace_front();

@@ -42,6 +42,7 @@ public:
     ScoreContext(CScore& score, CEditTransaction& transaction, CVexmora4View& view);
     ~ScoreContext();
 
+    CVexmora4View& GetView() const { return view; }
     CScore& GetScore() const { return score; }
     CEditTransaction& GetTransaction() const { return transaction; }
 
@@ -80,7 +81,7 @@ public:
     /// Makes the page and the nearest staff current, and finds the item that the tool would work on there. With
     /// `picks`, that is any item whose symbol the user can take as the next tool.
     void TrackMouse(const ViewPosition& position, bool picks = false);
-    HitItem* GetHotItem() const; ///< The item under the mouse. Null when there is none, or it has gone since.
+    HitItem* GetHotItem() const;        ///< The item under the mouse. Null when there is none, or it has gone since.
     void SetCurrentItem(HitItem& item); ///< As if the mouse were on it.
     void ClearHotItem();
 
@@ -140,7 +141,7 @@ public:
 
     // The selection: ScoreContextSelection.cpp
 
-    ScoreSelection GetSelection() const; ///< Of the current part.
+    ScoreSelection GetSelection() const;                              ///< Of the current part.
     ScoreSelection SelectRange(int firstBar, int lastBar, int staff); ///< -1 stands for the first, the last, or all.
     void SetSelectionBoundsToPage() { selectionBounds = GetPageRect(); }
     void ClearSelection(bool all); ///< Ends the rubber band; with `all`, nothing stays selected either.

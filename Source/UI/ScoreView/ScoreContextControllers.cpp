@@ -28,7 +28,8 @@ bool IsInTempoBand(int32_t height)
 void InsertTempoValue(CEditTransaction& transaction, CMeasure& measure, int32_t position, int32_t height)
 {
     measure.SetVisibleWithUndo(transaction, true);
-    if (auto* value = CTempoRubatoChunk::Insert(transaction, measure, position, CTempoRubatoChunk::RubatoFromHeight(height)))
+    if (auto* value =
+            CTempoRubatoChunk::Insert(transaction, measure, position, CTempoRubatoChunk::RubatoFromHeight(height)))
         value->SetHiddenWithUndo(transaction, true);
 }
 
@@ -53,7 +54,8 @@ void ScoreContext::SetControllersView(ControllersView kind)
         toolBeforeControllers = palette.TakeSnapshot();
         palette.SetTool(0);
         palette.ClearSelection(true);
-    } else if (wasInFront && !isInFront) {
+    }
+    else if (wasInFront && !isInFront) {
         palette.RestoreSnapshot(toolBeforeControllers);
     }
 }
@@ -61,7 +63,8 @@ void ScoreContext::SetControllersView(ControllersView kind)
 void ScoreContext::ToggleController(Controller which)
 {
     if (which == controller)
-        SetControllersView(controllersView == ControllersView::Lines ? ControllersView::Invisible : ControllersView::Lines);
+        SetControllersView(controllersView == ControllersView::Lines ? ControllersView::Invisible
+                                                                     : ControllersView::Lines);
     else if (controllersView == ControllersView::Invisible)
         SetControllersView(ControllersView::Lines);
     controller = which;
@@ -110,9 +113,10 @@ void ScoreContext::ContinueStroke(const ViewPosition& position)
     const int fromX = pressPoint.logical.x - currentStaffLine->GetRect().left;
     const int toX = position.logical.x - currentStaffLine->GetRect().left;
     const int fromHeight = HeightUnder(pressPoint);
-    const bool changed = drag == Drag::VelocityStroke
-                             ? currentStaffLine->SetVelocitiesAlongLine(transaction, fromX, fromHeight, toX, HeightUnder(position))
-                             : ApplyTempoStroke(fromX, fromHeight, std::max(toX, 0));
+    const bool changed =
+        drag == Drag::VelocityStroke
+            ? currentStaffLine->SetVelocitiesAlongLine(transaction, fromX, fromHeight, toX, HeightUnder(position))
+            : ApplyTempoStroke(fromX, fromHeight, std::max(toX, 0));
     pressPoint = position;
     if (changed)
         NotifyViews();
@@ -129,8 +133,8 @@ bool ScoreContext::ApplyTempoStroke(int fromX, int height, int toX)
     };
     for (CMeasure* measure : currentStaffLine->GetMeasures()) {
         const size_t before = measure->GetChunks().size();
-        measure->DeleteChunksIf(transaction,
-                                [&](const CMeasureChunk& chunk) { return chunk.tag == tags::TempoRubato && isPassed(chunk); });
+        measure->DeleteChunksIf(
+            transaction, [&](const CMeasureChunk& chunk) { return chunk.tag == tags::TempoRubato && isPassed(chunk); });
         changed |= measure->GetChunks().size() != before;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             if (isPassed(*event)) {

@@ -78,11 +78,12 @@ void ScoreContext::DragHandle(const ViewPosition& position)
         return EndDrag();
 
     drawContext.SetCurrentStaff(currentStaffLine);
-    const int height = drawContext.FinePositionOfDeviceY(position.device.y, (handle->value & PaintItem::Vertically) != 0,
-                                                         handle->y & HeightFlags);
+    const int height = drawContext.FinePositionOfDeviceY(
+        position.device.y, (handle->value & PaintItem::Vertically) != 0, handle->y & HeightFlags);
     if (drag == Drag::HandleInAllLines) {
         DragInAllLines(*currentPart, *handle, {position.logical.x, height}, transaction, drawContext);
-    } else {
+    }
+    else {
         handle->Drop(position.logical.x, height, transaction);
         LayoutSpannerPieces(*currentSystemLine);
     }

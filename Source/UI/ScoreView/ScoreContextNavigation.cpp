@@ -74,15 +74,17 @@ void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool fro
     SetCurrentStaffLine(staffLine);
 
     // Notes and lyrics reach beyond the staff: by about its height above, and by twice that below.
-    const auto topOf = [&](const StaffLine& staff) { return drawContext.ToDevice(staff.GetRect().top - staff.GetHeight()); };
+    const auto topOf = [&](const StaffLine& staff) {
+        return drawContext.ToDevice(staff.GetRect().top - staff.GetHeight());
+    };
     const auto bottomOf = [&](const StaffLine& staff) {
         return drawContext.ToDevice(staff.GetRect().bottom + 2 * staff.GetHeight());
     };
     const CRect window = view.GetVisibleCanvas();
     const int lineTop = topOf(*line.FirstStaff()), lineBottom = bottomOf(*line.LastStaff());
     const bool showsLine = fromFirstStaff || lineBottom - lineTop < window.Height();
-    const int top = showsLine ? TopToShow(window, lineTop, lineBottom)
-                              : TopToShow(window, topOf(staffLine), bottomOf(staffLine));
+    const int top =
+        showsLine ? TopToShow(window, lineTop, lineBottom) : TopToShow(window, topOf(staffLine), bottomOf(staffLine));
 
     const int x = drawContext.ToDevice(staffLine.GetRect().left + item.left);
     const int margin = window.Width() / 10;

@@ -113,7 +113,8 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
     FollowMouse(position, 0);
     if (palette.HasMode(editmode::Zoom))
         drag = Drag::ZoomOut;
-    if (palette.HasMode(editmode::ViewingTools) || currentStaffLine == nullptr || IsControllerShown() || IsPrintPreview())
+    if (palette.HasMode(editmode::ViewingTools) || currentStaffLine == nullptr || IsControllerShown() ||
+        IsPrintPreview())
         return;
 
     if (palette.HasMode(editmode::Select))
@@ -126,7 +127,8 @@ void ScoreContext::OnRightButtonUp(CPoint pixel)
     if (drag == Drag::ZoomOut) {
         drag = Drag::None;
         view.ZoomByFactor(PositionAt(pixel).logical, ZoomOutStep);
-    } else if (drag == Drag::SelectItems || drag == Drag::SelectMeasures) {
+    }
+    else if (drag == Drag::SelectItems || drag == Drag::SelectMeasures) {
         drag = Drag::SelectMeasures;
         CommitPendingSelection();
         NotifyViews();
@@ -147,11 +149,14 @@ void ScoreContext::OnMouseMove(CPoint pixel, uint32_t keys)
         selectionRect->Update(PositionAt(KeepInside(pixel, view.GetVisibleCanvas())));
         bandPicks = HoldsControl(keys);
         view.Invalidate();
-    } else if (drag == Drag::Handle || drag == Drag::HandleInAllLines) {
+    }
+    else if (drag == Drag::Handle || drag == Drag::HandleInAllLines) {
         DragHandle(position);
-    } else if (drag == Drag::VelocityStroke || drag == Drag::TempoStroke) {
+    }
+    else if (drag == Drag::VelocityStroke || drag == Drag::TempoStroke) {
         ContinueStroke(position);
-    } else if (drag == Drag::None) {
+    }
+    else if (drag == Drag::None) {
         FollowMouse(position, keys);
     }
     view.ShowCursorPosition(position.logical - GetPageOrigin());

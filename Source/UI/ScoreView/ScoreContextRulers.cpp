@@ -123,7 +123,8 @@ public:
         case LeftMargin:
             return AdjustMargin(&PageFormat::leftAdjust, position - format.leftMargin, KeepsLineBreaks());
         case RightMargin:
-            return AdjustMargin(&PageFormat::rightAdjust, format.width - format.rightMargin - position, KeepsLineBreaks());
+            return AdjustMargin(&PageFormat::rightAdjust, format.width - format.rightMargin - position,
+                                KeepsLineBreaks());
         default:
             if (staffIndex < line.GetStaffLines().size())
                 MoveStaffMarker(kind, staffIndex, position);
@@ -190,7 +191,8 @@ void ScoreContext::UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizont
     if (IsPrintPreview()) {
         if (currentPart->pageSetup.mode == DocumentPageSetup::CenterOnPage)
             AddMarginMarkers(currentPage->GetFormat(), vertical, horizontal);
-    } else if (!palette.HasMode(editmode::ViewingTools)) {
+    }
+    else if (!palette.HasMode(editmode::ViewingTools)) {
         AddIndentMarkers(*currentSystemLine, horizontal);
         AddHeightMarkers(*currentSystemLine, vertical);
     }

@@ -101,7 +101,8 @@ ScoreSelection ScoreContext::CollectInBand()
 
     if (drag == Drag::RangeSymbol && ChangesTempo(tool.command) && currentStaffLine != nullptr) {
         found.items = FindStemsInRect(*currentStaffLine, drawContext, area);
-    } else {
+    }
+    else {
         for (const auto& page : currentPart->GetPages()) {
             if (!CRect().Intersect(drawContext.GetPageRect(page->GetScoreIndex()), found.bounds))
                 continue;

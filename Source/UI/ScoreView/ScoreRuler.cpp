@@ -151,7 +151,8 @@ void ScoreRuler::PaintMarker(QPainter& painter, const RulerMarker& marker) const
         painter.setBrush(QColor(Qt::lightGray));
         painter.drawRect(-1, 2, 2, 5);
         painter.drawRect(-5, 2, 10, 2);
-    } else {
+    }
+    else {
         const HandleColours& colours = ColoursOfHandles[size_t(marker.shape)];
         painter.setBrush(QColor(colours.fill));
         painter.drawPolygon(QPolygon({{0, 9}, {-5, 4}, {-5, 2}, {5, 2}, {5, 4}}));

@@ -86,7 +86,9 @@ int ScoreSelection::LastBarIndex() const
 
 CMeasure* ScoreSelection::FirstMeasure(int staffIndex) const
 {
-    const auto placeOf = [](const CMeasure* measure) { return std::pair(measure->GetStaffIndex(), measure->GetIndex()); };
+    const auto placeOf = [](const CMeasure* measure) {
+        return std::pair(measure->GetStaffIndex(), measure->GetIndex());
+    };
     CMeasure* first = nullptr;
     for (CMeasure* measure : measures)
         if ((staffIndex < 0 || measure->GetStaffIndex() == staffIndex) && (!first || placeOf(measure) < placeOf(first)))

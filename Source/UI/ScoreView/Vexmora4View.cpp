@@ -1,12 +1,15 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include "App/Vexmora4Doc.h"
+#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/GDI/DC.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/EMFSplitter.h"
@@ -14,6 +17,7 @@
 #include "UI/ScoreView/StatusPanes.h"
 
 #include <QCoreApplication>
+#include <QKeyEvent>
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -24,8 +28,6 @@ namespace vx {
 namespace {
 
 constexpr TextId PleaseWait = 63056;
-constexpr ColorRef DeskColour = 0xCCCCCC;
-constexpr int BusyTimer = 6;
 constexpr int BusyInterval = 500; // milliseconds between two looks at a busy document
 constexpr double UnitsPerCentimetre = 3600;
 
@@ -36,7 +38,8 @@ struct StatusTexts
 
 } // namespace
 
-CVexmora4View::CVexmora4View() = default;
+CVexmora4View::CVexmora4View() { reserved = {ScoreRuler::Thickness, ScoreRuler::Thickness}; }
+
 CVexmora4View::~CVexmora4View() = default;
 
 CVexmora4Doc& CVexmora4View::GetScoreDocument() const { return *static_cast<CVexmora4Doc*>(GetDocument()); }
@@ -48,7 +51,7 @@ ScoreContext* CVexmora4View::GetContext()
     if (GetDocument() == nullptr || GetScoreDocument().IsBusy() || !GetScoreDocument().IsScoreDocument())
         return nullptr;
     if (!context)
-        context = std::make_unique<ScoreContext>(GetScore());
+        context = std::make_unique<ScoreContext>(GetScore(), GetScoreDocument().GetTransaction(), *this);
     context->SetZoom(GetZoomFactor());
     return context->KeepInStep() ? context.get() : nullptr;
 }
@@ -61,23 +64,48 @@ CVexmora4View* CVexmora4View::GetPartnerPane() const
     return isImagePane ? splitter->GetScorePane() : splitter->GetImagePane();
 }
 
-// The document
-
-void CVexmora4View::OnFirstUpdate()
+CVexmora4View& CVexmora4View::GetScorePane()
 {
-    CScrollZoomView::SetZoomFactor(100 / GetZoomPercentScale());
-    CScrollZoomView::OnFirstUpdate();
+    CVexmora4View* partner = isImagePane ? GetPartnerPane() : nullptr;
+    return partner != nullptr ? *partner : *this;
 }
 
-void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject*)
+CRect CVexmora4View::GetVisibleCanvas()
 {
-    if (hint == score_hint::PageImagesChanged && context)
-        context->ReleasePageImages();
-    if (hint == score_hint::Changed) {
-        UpdateScrollExtents();
-        UpdateStatusBar();
-    }
-    Invalidate();
+    const CRect window = GetClientArea();
+    return {GetDeviceScrollPosition(), ToCanvas({window.right, window.bottom})};
+}
+
+// The window
+
+int CVexmora4View::OnCreate(CreateRecord& record)
+{
+    if (CScrollZoomView::OnCreate(record) == -1)
+        return -1;
+    auto* filter = new LambdaEventFilter(widget);
+    filter->SetHandler(QEvent::ShortcutOverride, [this, alive = WndPointer(this)](QObject*, QEvent* event) {
+        if (alive && TakesKeyFromShortcuts(static_cast<QKeyEvent&>(*event)))
+            event->accept();
+        return false;
+    });
+    widget->installEventFilter(filter);
+    return 0;
+}
+
+void CVexmora4View::OnDestroy()
+{
+    if (context && context->IsDragging() && GetContext() != nullptr)
+        context->EndDrag();
+    CScrollZoomView::OnDestroy();
+}
+
+void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* deactivated)
+{
+    if (!activate && context && context->IsDragging() && GetContext() != nullptr)
+        context->EndDrag();
+    if (activate)
+        Invalidate(); // the tool may have changed in another window
+    CScrollZoomView::OnViewActivation(activate, activated, deactivated);
 }
 
 void CVexmora4View::OnSize(uint32_t kind, int width, int height)
@@ -88,49 +116,116 @@ void CVexmora4View::OnSize(uint32_t kind, int width, int height)
         partner->TakePartnerAlong();
 }
 
-/// With room after the last page, so that its end can be brought away from the window's edge.
-void CVexmora4View::UpdateScrollExtents()
+void CVexmora4View::OnTimer(uint32_t id)
 {
-    const ScoreContext* pages = GetContext();
-    if (pages == nullptr || !widget)
-        return;
-    const int centimetre = int(GetZoomFactor() * UnitsPerCentimetre / 100);
-    const CSize canvas = pages->GetLayoutExtent();
-    SetScrollExtents({canvas.cx + widget->width() / 4, canvas.cy + widget->height() / 4}, {centimetre, centimetre});
+    if (id == AutoScrollTimer) {
+        ScrollTowardMouse();
+    }
+    else if (id == BusyTimer && !GetScoreDocument().IsBusy()) {
+        StopTimer(BusyTimer);
+        OnDocumentUpdate(nullptr, score_hint::Changed, nullptr);
+    }
+}
+
+// The document
+
+void CVexmora4View::OnFirstUpdate()
+{
+    CScrollZoomView::SetZoomFactor(100 / GetZoomPercentScale());
+    CScrollZoomView::OnFirstUpdate();
+}
+
+void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject*)
+{
+    if (hint == score_hint::PageImagesChanged && context) {
+        context->ReleasePageImages();
+        Invalidate();
+    }
+    else if (hint == score_hint::Changed) {
+        InvalidateView();
+        UpdateScrollExtents();
+        if (const ScoreContext* editing = GetContext())
+            UpdateStatusBar(*editing);
+        GetAcceleratorManager().ScheduleUpdate();
+    }
+}
+
+void CVexmora4View::NotifyAllViews()
+{
+    if (CDocument* shown = GetDocument())
+        shown->NotifyAllViews(nullptr);
+}
+
+void CVexmora4View::ShowEditedScore()
+{
+    GetScore().RelayoutParts();
+    NotifyAllViews();
 }
 
 // Painting
 
-void CVexmora4View::OnDraw(CDC& device)
+void CVexmora4View::InvalidateView()
 {
-    const QPaintEvent* event = device.GetPaintEvent();
-    const CRect area = event != nullptr ? CRect::FromQRect(event->rect()) : GetClientArea();
-    device.GetPainter()->fillRect(area.ToQRect(), QColorFromColorRef(DeskColour));
-    if (GetDocument() != nullptr && GetScoreDocument().IsBusy()) {
-        device.GetPainter()->drawText(GetClientArea().ToQRect(), Qt::AlignCenter, ResourceText(PleaseWait));
-        StartTimer(BusyTimer, BusyInterval);
-        return;
-    }
-    ScoreContext* pages = GetContext();
-    if (pages == nullptr)
-        return;
-    PrepareContext(device, nullptr);
-    const CRect clip = area.Moved(CPoint() - device.GetOrigin());
-    if (isImagePane)
-        pages->DrawPageImages(device, clip);
-    else
-        pages->Draw(device, clip);
+    if (context)
+        context->DropPicture();
+    Invalidate();
 }
 
-void CVexmora4View::OnTimer(uint32_t id)
+void CVexmora4View::InvalidateCanvas(const CRect& area)
 {
-    if (id != BusyTimer || GetScoreDocument().IsBusy())
+    if (!area.IsEmpty())
+        UpdateRect({ToWindow(area.TopLeft()), area.GetSize()});
+}
+
+void CVexmora4View::OnDraw(CDC& device)
+{
+    QPainter& painter = *device.GetPainter();
+    const CRect window = GetClientArea();
+    const CRect area = device.GetPaintEvent() != nullptr ? CRect::FromQRect(device.GetPaintEvent()->rect()) : window;
+    ScoreContext* editing = GetContext();
+    if (editing == nullptr || isImagePane)
+        painter.fillRect(area.ToQRect(), QColorFromColorRef(DeskColour));
+    if (GetDocument() != nullptr && GetScoreDocument().IsBusy()) {
+        painter.drawText(window.ToQRect(), Qt::AlignCenter, ResourceText(PleaseWait));
+        StartTimer(BusyTimer, BusyInterval);
+    }
+    if (editing == nullptr)
         return;
-    StopTimer(BusyTimer);
-    OnDocumentUpdate(nullptr, score_hint::Changed, nullptr);
+
+    PrepareContext(device, nullptr);
+    if (isImagePane)
+        editing->DrawPageImages(device, {ToCanvas(area.TopLeft()), area.GetSize()});
+    else
+        editing->Paint(device, GetVisibleCanvas());
+    if (!IsOnCanvas(area.TopLeft())) {
+        UpdateRulers(*editing);
+        horizontalRuler.Paint(painter, window.GetSize());
+        verticalRuler.Paint(painter, window.GetSize());
+    }
+}
+
+void CVexmora4View::UpdateRulers(const ScoreContext& editing)
+{
+    if (FindDraggedRuler() != nullptr)
+        return;
+    const CPoint corner = ToWindow(editing.GetPageRect().TopLeft());
+    horizontalRuler.SetPage(corner.x, editing.GetPageSize().cx, GetZoomFactor());
+    verticalRuler.SetPage(corner.y, editing.GetPageSize().cy, GetZoomFactor());
+    if (!isImagePane)
+        editing.UpdateRulerMarkers(verticalRuler, horizontalRuler);
 }
 
 // The status bar
+
+void CVexmora4View::ShowCurrentPlace()
+{
+    UpdateStatusBar(*context);
+    Invalidate();
+    GetAcceleratorManager().ScheduleUpdate();
+    CVexmora4View* partner = GetPartnerPane();
+    if (ScoreContext* other = partner != nullptr ? partner->GetContext() : nullptr)
+        other->SetPageIndex(context->GetPageIndex());
+}
 
 void CVexmora4View::SetStatusText(int pane, const CString& text)
 {
@@ -138,27 +233,25 @@ void CVexmora4View::SetStatusText(int pane, const CString& text)
         frame->GetStatusBar()->SetPaneText(pane, text);
 }
 
-void CVexmora4View::UpdateStatusBar()
+void CVexmora4View::UpdateStatusBar(const ScoreContext& editing)
 {
-    const ScoreContext* pages = isImagePane ? nullptr : GetContext();
-    if (pages == nullptr)
+    if (isImagePane)
         return;
-    const ScorePage& page = pages->GetCurrentPage();
+    const ScorePage& page = editing.GetCurrentPage();
     CString text;
     text.Format(CString(StatusTexts::tr(" Part %d / %d")), GetScore().IndexOfPart(page.GetPart()) + 1,
                 int(GetScore().GetParts().size()));
     SetStatusText(status_pane::Part, text);
-    text.Format(CString(StatusTexts::tr(" Page %d / %d")), page.GetIndex() + 1, pages->CountPagesOfCurrentPart());
+    text.Format(CString(StatusTexts::tr(" Page %d / %d")), page.GetIndex() + 1, page.GetPart().GetPageCount());
     SetStatusText(status_pane::Page, text);
     SetStatusText(status_pane::PageName, " " + page.DescribeSize());
     text.Format("%3d%%", int(std::lround(GetZoomPercent())));
     SetStatusText(status_pane::Zoom, text);
 }
 
-void CVexmora4View::ShowCursorPosition(CPoint layoutPoint)
+void CVexmora4View::ShowCursorPosition(CPoint onPage)
 {
-    const CSize onPage = layoutPoint - GetPageLayoutSize();
-    const double x = std::abs(onPage.cx), y = std::abs(onPage.cy);
+    const double x = std::abs(onPage.x), y = std::abs(onPage.y);
     CString text;
     if (ProgramSettings().GetPageInt(app_setting::PageUnits) == app_setting::Centimetres)
         text.Format(" %.1lf,%.1lf cm", x / UnitsPerCentimetre, y / UnitsPerCentimetre);

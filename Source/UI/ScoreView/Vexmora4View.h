@@ -1,8 +1,11 @@
 #pragma once
 
 #include "Framework/Document/ScrollZoomView.h"
+#include "UI/ScoreView/ScoreRuler.h"
 
 #include <memory>
+
+class QKeyEvent;
 
 namespace vx {
 
@@ -26,6 +29,8 @@ class CVexmora4View : public CScrollZoomView
     VX_CREATABLE_CLASS(CVexmora4View, CScrollZoomView)
 
 public:
+    static constexpr uint32_t DeskColour = 0xCCCCCC; ///< Around the pages.
+
     CVexmora4View();
     ~CVexmora4View() override;
 
@@ -37,16 +42,37 @@ public:
     bool IsImagePane() const { return isImagePane; }
     void BecomeImagePane() { isImagePane = true; }
     CVexmora4View* GetPartnerPane() const; ///< Null while the panes are made or ended.
+    CVexmora4View& GetScorePane();         ///< This one or its partner: commands work there.
+
+    // The canvas, on which all pages lie, begins behind the rulers.
+    CPoint ToCanvas(CPoint windowPoint) { return windowPoint + GetDeviceScrollPosition() - reserved; }
+    CPoint ToWindow(CPoint canvasPoint) { return canvasPoint - GetDeviceScrollPosition() + reserved; }
+    CRect GetVisibleCanvas();
+    CPoint GetLastPress() { return ToCanvas(lastPress); } ///< Where the commands of the context menu act.
+    const ScoreRuler& GetRuler(bool vertical) const { return vertical ? verticalRuler : horizontalRuler; }
 
     // The document, painting, the status bar: Vexmora4View.cpp
 
+    void NotifyAllViews();
+    void ShowEditedScore(); ///< Lays all parts out anew, for all views of the document.
+    void InvalidateView();  ///< Has the notation drawn anew. Invalidate only repaints what is over it.
+    void InvalidateCanvas(const CRect& area); ///< Like Invalidate, for a part of the canvas.
+    void ShowCurrentPlace();                  ///< The context has gone to another page, line or staff.
+    void ShowCursorPosition(CPoint onPage);   ///< In layout units.
+
+    int OnCreate(CreateRecord& record) override;
+    void OnDestroy() override;
     void OnFirstUpdate() override;
     void OnDocumentUpdate(CView* sender, int64_t hint, CObject* object) override;
+    void OnViewActivation(bool activate, CView* activated, CView* deactivated) override;
     void OnDraw(CDC& device) override;
     void OnSize(uint32_t kind, int width, int height) override;
     void OnTimer(uint32_t id) override;
 
-    // Scrolling, zooming, mouse and keys: Vexmora4ViewInput.cpp
+    // Scrolling and zooming: Vexmora4ViewScrolling.cpp
+
+    void GoToPage(int index); ///< Among the pages of all parts. Makes it the current one and scrolls to it.
+    void ScrollKeepingPlace(CPoint position); ///< The current page stays, however little of it shows there.
 
     CSize GetLayoutSize() override;      ///< Of the current page.
     CPoint GetPageLayoutSize() override; ///< Its top left corner.
@@ -54,33 +80,57 @@ public:
     bool ScrollByOffset(CSize offset, bool doScroll) override;
     void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar) override;
     void OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar) override;
-    void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
+
+    // Mouse and keys: Vexmora4ViewInput.cpp
+
+    void RefreshToolCursor();
+    void ShowChosenTool(); ///< Call it after any change of the tool or the symbol.
+    void ShowScoreMenu(CPoint windowPoint);
+
+    void OnLeftButtonDown(uint32_t flags, CPoint point) override;
+    void OnLeftButtonUp(uint32_t flags, CPoint point) override;
+    void OnLeftButtonDoubleClick(uint32_t flags, CPoint point) override { OnLeftButtonDown(flags, point); }
+    void OnRightButtonDown(uint32_t flags, CPoint point) override;
+    void OnRightButtonUp(uint32_t flags, CPoint point) override;
+    void OnRightButtonDoubleClick(uint32_t flags, CPoint point) override { OnRightButtonDown(flags, point); }
     void OnMouseMove(uint32_t flags, CPoint point) override;
+    void OnMouseLeave() override;
+    bool OnMouseWheel(uint32_t flags, int delta, CPoint screenPoint) override;
+    bool OnCursorRequest(CWnd* window, int hitTest, uint32_t message) override;
+    void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
+    void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
 
-    // Commands: Vexmora4ViewCommands.cpp
-
-    static void RegisterCommands();
-    void GoToPage(int index); ///< Among the pages of all parts. Makes it the current one and scrolls to it.
-    void ShowEditedScore();   ///< Lays it out anew, for all views of the document.
+    static void RegisterCommands(); ///< See ViewCommands.h.
 
 private:
-    void UpdateScrollExtents();
-    void UpdateStatusBar();
-    void ShowCursorPosition(CPoint layoutPoint);
+    enum Timer
+    {
+        AutoScrollTimer = 2,
+        BusyTimer = 6
+    };
+
+    void UpdateRulers(const ScoreContext& editing);
+    void UpdateStatusBar(const ScoreContext& editing);
     void SetStatusText(int pane, const CString& text);
 
+    void UpdateScrollExtents();
     void TakePartnerAlong();
-    void SetCurrentPage(int index);
-    void MakeVisiblePageCurrent();
 
-    void OnDocumentPreferences();
-    void OnTextStyles();
-    void OnPageSetup();
-    void InsertPart(int offset); ///< 0 before the current part, 1 after it.
+    ScoreContext* GetContextForMouse(); ///< The image pane has it only for zooming and moving about.
+    bool IsOnCanvas(CPoint windowPoint) const { return windowPoint.x >= reserved.cx && windowPoint.y >= reserved.cy; }
+    ScoreRuler* FindDraggedRuler();
+    void ScrollTowardMouse();
+    bool TakesKeyFromShortcuts(const QKeyEvent& event);
 
     std::unique_ptr<ScoreContext> context;
+    ScoreRuler horizontalRuler{false};
+    ScoreRuler verticalRuler{true};
     bool isImagePane = false;
     bool followsPartner = false; ///< While the other pane makes this one do what it has done itself.
+    bool keepsPlace = false;     ///< While it scrolls without choosing another current page.
+    bool scrollsByItself = false;
+    CPoint lastPress;      ///< In the window. It follows the hand tool.
+    uint32_t heldKeys = 0; ///< With the buttons, at the last event of the mouse.
 };
 
 } // namespace vx

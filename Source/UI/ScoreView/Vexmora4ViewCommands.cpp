@@ -1,14 +1,12 @@
-#include "App/Vexmora4App.h"
+// The commands of score windows that concern the document as a whole.
+
 #include "App/Vexmora4Doc.h"
-#include "Framework/Commands/CmdUI.h"
-#include "Framework/Commands/VXQtActionManager.h"
 #include "Resources/Commands.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
-#include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
@@ -16,7 +14,7 @@
 #include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/ScoreContext.h"
-#include "UI/ScoreView/Vexmora4View.h"
+#include "UI/ScoreView/ViewCommands.h"
 
 #include <QCursor>
 #include <QWidget>
@@ -27,63 +25,7 @@ namespace vx {
 
 namespace {
 
-using View = CVexmora4View;
-
-CommandDefinition<View> PageCommand(CommandId command, int step)
-{
-    return {int(command), [=](View* view) { view->GoToPage(view->GetContext()->GetPageIndex() + step); },
-            [=](View* view, CCmdUI* ui) {
-                const ScoreContext* pages = view->GetContext();
-                ui->SetEnabled(pages != nullptr && (step < 0 ? pages->GetPageIndex() > 0 : !pages->IsLastPage()));
-            }};
-}
-
-CommandDefinition<View> ViewModeCommand(CommandId command, CScore::ViewMode mode)
-{
-    return {int(command),
-            [=](View* view) {
-                const int page = view->GetContext()->GetPageIndex();
-                view->GetScore().SetViewMode(mode);
-                view->GetDocument()->NotifyAllViews(nullptr);
-                view->GoToPage(page);
-            },
-            [=](View* view, CCmdUI* ui) {
-                const bool showsScore = view->GetContext() != nullptr;
-                ui->SetEnabled(showsScore);
-                ui->SetChecked(showsScore && view->GetScore().GetViewMode() == mode);
-            }};
-}
-
-CommandDefinition<View> SwitchCommand(CommandId command, uint32_t settingId)
-{
-    return {int(command),
-            [=](View*) {
-                TheApp().SetPageBool(settingId, !TheApp().GetPageBool(settingId));
-                TheApp().UpdateAllDocuments();
-            },
-            [=](View*, CCmdUI* ui) { ui->SetChecked(TheApp().GetPageBool(settingId)); }};
-}
-
-void ChangeTextStyles(View* view)
-{
-    if (EditTextStyles(view->GetScore(), CETextStyleMgr::DefaultStyle, false) < 0)
-        return;
-    view->GetScore().RefreshPageLines();
-    view->GetDocument()->NotifyAllViews(nullptr);
-}
-
-CommandDefinition<View> VoiceColourCommand(CommandId command)
-{
-    constexpr uint32_t ModeBits = 3;
-    const uint32_t mode = command - commands::VoicesBlack;
-    const auto stored = [] { return TheApp().GetDword(app_setting::VoiceColourMode); };
-    return {int(command),
-            [=](View*) {
-                TheApp().SetDword(app_setting::VoiceColourMode, (stored() & ~ModeBits) | mode);
-                TheApp().UpdateAllDocuments();
-            },
-            [=](View*, CCmdUI* ui) { ui->SetChecked((stored() & ModeBits) == mode); }};
-}
+// Undo and redo
 
 /// Below the command's button, where a toolbar shows one.
 int ChooseSteps(CommandId command, const CUndoHistory& history, bool ofRedo)
@@ -95,86 +37,56 @@ int ChooseSteps(CommandId command, const CUndoHistory& history, bool ofRedo)
     return CDialogUndoRedo(history, ofRedo).ChooseStepsBelow(button);
 }
 
-CommandDefinition<View> HistoryCommand(CommandId command)
+ViewCommand HistoryCommand(CommandId command)
 {
     const bool ofRedo = command == commands::Redo || command == commands::RedoList;
     const bool asks = command == commands::UndoList || command == commands::RedoList;
-    return {int(command),
-            [=](View* view) {
-                CUndoHistory& history = view->GetScoreDocument().GetHistory();
-                const int steps = asks ? ChooseSteps(command, history, ofRedo) : 1;
-                for (int step = 0; step < steps; ++step)
-                    ofRedo ? history.Redo() : history.Undo();
-                if (steps > 0)
-                    view->ShowEditedScore();
-            },
-            [=](View* view, CCmdUI* ui) {
-                const CUndoHistory& history = view->GetScoreDocument().GetHistory();
-                ui->SetEnabled(view->GetContext() != nullptr && (ofRedo ? history.CanRedo() : history.CanUndo()));
-            }};
+    const auto replay = [=](ScoreContext& editing) {
+        CUndoHistory& history = editing.GetScore().GetDocument().GetHistory();
+        const int steps = asks ? ChooseSteps(command, history, ofRedo) : 1;
+        for (int step = 0; step < steps; ++step)
+            ofRedo ? history.Redo() : history.Undo();
+        if (steps > 0)
+            editing.GetScore().RelayoutParts();
+    };
+    return EditCommand(command, replay, [=](ScoreContext& editing) {
+        const CUndoHistory& history = editing.GetScore().GetDocument().GetHistory();
+        return !editing.GetTransaction().IsStepOpen() && (ofRedo ? history.CanRedo() : history.CanUndo());
+    });
 }
 
-void NeedsScore(View* view, CCmdUI* ui) { ui->SetEnabled(view->GetContext() != nullptr); }
-
-} // namespace
-
-void CVexmora4View::RegisterCommands()
+void SelectAll(ScoreContext& editing)
 {
-    RegisterCommandTable<View>(CommandTarget::View,
-                               {
-                                   PageCommand(commands::PreviousPage, -1),
-                                   PageCommand(commands::NextPage, +1),
-                                   ViewModeCommand(commands::ViewHorizontal, CScore::HorizontalView),
-                                   ViewModeCommand(commands::ViewVertical, CScore::VerticalView),
-                                   ViewModeCommand(commands::ViewFacing, CScore::FacingView),
-                                   ViewModeCommand(commands::ViewLong, CScore::LongView),
-                                   SwitchCommand(commands::ShowMargins, app_setting::ShowMargins),
-                                   {commands::TextStyles, &ChangeTextStyles, &NeedsScore},
-                                   VoiceColourCommand(commands::VoicesBlack),
-                                   VoiceColourCommand(commands::ColorByVoice),
-                                   VoiceColourCommand(commands::ColorByPart),
-                                   {commands::DocumentPreferences, &View::OnDocumentPreferences, &NeedsScore},
-                                   {commands::TextStyles, &View::OnTextStyles, &NeedsScore},
-                                   {commands::PageSetup, &View::OnPageSetup, &NeedsScore},
-                                   {commands::InsertPartBefore, [](View* view) { view->InsertPart(0); }, &NeedsScore},
-                                   {commands::InsertPartAfter, [](View* view) { view->InsertPart(1); }, &NeedsScore},
-                                   HistoryCommand(commands::Undo),
-                                   HistoryCommand(commands::UndoList),
-                                   HistoryCommand(commands::Redo),
-                                   HistoryCommand(commands::RedoList),
-                               });
+    editing.SelectRange(-1, -1, -1);
+    editing.SetSelectionBoundsToPage();
 }
 
-void CVexmora4View::OnDocumentPreferences()
+// Dialogs and menus
+
+void EditDocumentPreferences(ScoreContext& editing)
 {
-    if (!GetScoreDocument().ShowPreferences())
+    if (!editing.GetView().GetScoreDocument().ShowPreferences())
         return;
-    for (const auto& part : GetScore().GetParts())
+    for (const auto& part : editing.GetScore().GetParts())
         part->GetSystemManager().RenumberBars();
-    ShowEditedScore();
+    editing.GetScore().RelayoutParts();
 }
 
-void CVexmora4View::ShowEditedScore()
+void ChangeTextStyles(ScoreContext& editing)
 {
-    GetScore().RelayoutParts();
-    GetDocument()->NotifyAllViews(nullptr);
+    if (EditTextStyles(editing.GetScore(), 0, false) >= 0)
+        editing.GetScore().RelayoutParts();
 }
 
-void CVexmora4View::OnTextStyles()
+void EditPageSetup(ScoreContext& editing)
 {
-    if (EditTextStyles(GetScore(), 0, false) >= 0)
-        ShowEditedScore();
-}
-
-void CVexmora4View::OnPageSetup()
-{
-    CScore& score = GetScore();
-    CPart& part = GetContext()->GetCurrentPage().GetPart();
+    CScore& score = editing.GetScore();
+    CPart& part = editing.GetActivePart();
     CDialogDocumentPageSetup dialog;
     dialog.pageSetup = part.pageSetup;
     dialog.partCount = int(score.GetParts().size());
     dialog.RunAndApply([&] {
-        CEditTransaction& transaction = GetScoreDocument().GetTransaction();
+        CEditTransaction& transaction = editing.GetTransaction();
         {
             const EditLevel step(transaction, undo::PageSettings);
             if (dialog.allParts)
@@ -184,25 +96,55 @@ void CVexmora4View::OnPageSetup()
             if (score.laidOutByRecognition)
                 score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, false);
         }
-        ShowEditedScore();
+        editing.GetView().ShowEditedScore();
     });
 }
 
-void CVexmora4View::InsertPart(int offset)
+/// The offset is 0 for a part before the current one, and 1 for one after it.
+void InsertPart(ScoreContext& editing, int offset)
 {
-    CScore& score = GetScore();
-    const int index = score.IndexOfPart(GetContext()->GetCurrentPage().GetPart()) + offset;
+    CScore& score = editing.GetScore();
+    const int index = score.IndexOfPart(editing.GetActivePart()) + offset;
     CNewEmfDlg dialog;
     if (dialog.RunModalForPart() != answer::Ok)
         return;
-    const CPart* part = score.InsertPartFromStructureWithUndo(GetScoreDocument().GetTransaction(), index, dialog.params,
+    const CPart* part = score.InsertPartFromStructureWithUndo(editing.GetTransaction(), index, dialog.params,
                                                               dialog.layout, dialog.pageSetup);
-    ShowEditedScore();
-    const auto& pages = score.GetPages();
-    const auto first =
-        std::find_if(pages.begin(), pages.end(), [&](const ScorePage* page) { return &page->GetPart() == part; });
-    if (first != pages.end())
-        GoToPage(int(first - pages.begin()));
+    editing.GetView().ShowEditedScore();
+    if (part != nullptr && part->FirstPage() != nullptr)
+        editing.GetView().GoToPage(part->FirstPage()->GetScoreIndex());
+}
+
+void ShowMenuAtMouse(ScoreContext& editing)
+{
+    CVexmora4View& view = editing.GetView();
+    const CPoint mouse = view.MapPointFromScreen(CPoint::FromQPoint(QCursor::pos()));
+    const CRect window = view.GetClientArea();
+    view.ShowScoreMenu(
+        {std::max(std::min(mouse.x, window.right - 1), 0), std::max(std::min(mouse.y, window.bottom - 1), 0)});
+}
+
+} // namespace
+
+void CVexmora4View::RegisterCommands()
+{
+    RegisterToolCommands();
+    RegisterDisplayCommands();
+    RegisterCommandTable<CVexmora4View>(
+        CommandTarget::View,
+        {
+            HistoryCommand(commands::Undo),
+            HistoryCommand(commands::UndoList),
+            HistoryCommand(commands::Redo),
+            HistoryCommand(commands::RedoList),
+            EditCommand(commands::SelectAll, &SelectAll),
+            EditCommand(commands::DocumentPreferences, &EditDocumentPreferences),
+            EditCommand(commands::TextStyles, &ChangeTextStyles),
+            EditCommand(commands::PageSetup, &EditPageSetup),
+            EditCommand(commands::InsertPartBefore, [](ScoreContext& editing) { InsertPart(editing, 0); }),
+            EditCommand(commands::InsertPartAfter, [](ScoreContext& editing) { InsertPart(editing, 1); }),
+            EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
+        });
 }
 
 } // namespace vx

@@ -1,127 +1,266 @@
-// How the user moves about in a score: scroll bars, wheel, keys and zoom. The other pane goes along.
+// Mouse and keys. The view keeps what concerns the rulers and moving about, and hands the rest to its context.
 
+#include "Framework/Commands/Menu.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "Resources/Commands.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
-#include <QScopedValueRollback>
+#include <QGuiApplication>
+#include <QKeyEvent>
+
+#include <algorithm>
 
 namespace vx {
 
-// Zooming
+namespace {
 
-CSize CVexmora4View::GetLayoutSize()
+constexpr MenuId ScoreMenu = 22502;
+constexpr TextId ScoreMenuTitle = 24764;
+constexpr int PlainArrow = 32512;
+constexpr int AutoScrollInterval = 30; // milliseconds
+constexpr uint32_t MouseButtons = held::LeftButton | held::RightButton;
+
+PaletteManager& Palette() { return PaletteManager::Instance(); }
+
+/// The tools that have no use for the right button leave it to the menu.
+bool RightButtonOpensMenu()
 {
-    const ScoreContext* pages = GetContext();
-    return pages != nullptr ? pages->GetPageSize() : CSize();
+    return Palette().HasMode(editmode::Properties) ||
+           (Palette().HasMode(editmode::Insert | editmode::Delete) && Palette().GetCurrentTool() == 0);
 }
 
-CPoint CVexmora4View::GetPageLayoutSize()
+/// How far a coordinate lies before or behind a stretch; 0 within it.
+int DistanceOutside(int coordinate, int from, int to)
 {
-    const ScoreContext* pages = GetContext();
-    return pages != nullptr ? pages->GetPageOrigin() : CPoint();
+    return std::min(coordinate - from, 0) + std::max(coordinate - to, 0);
 }
 
-void CVexmora4View::SetZoomFactor(double factor)
+} // namespace
+
+// The mouse
+
+ScoreContext* CVexmora4View::GetContextForMouse()
 {
-    CScrollZoomView::SetZoomFactor(factor);
-    if (CVexmora4View* partner = GetPartnerPane()) {
-        partner->CScrollZoomView::SetZoomFactor(factor);
-        partner->OnDocumentUpdate(nullptr, score_hint::Changed, nullptr);
-    }
+    return !isImagePane || Palette().HasMode(editmode::ViewingTools) ? GetContext() : nullptr;
 }
 
-// Scrolling
-
-bool CVexmora4View::ScrollByOffset(CSize offset, bool doScroll)
+ScoreRuler* CVexmora4View::FindDraggedRuler()
 {
-    const bool moves = CScrollZoomView::ScrollByOffset(offset, doScroll);
-    // Also when nothing moves: a scroll bar is at its new place before it reports.
-    if (doScroll && !followsPartner) {
-        TakePartnerAlong();
-        MakeVisiblePageCurrent();
-    }
-    return moves;
+    return horizontalRuler.IsDragging() ? &horizontalRuler : verticalRuler.IsDragging() ? &verticalRuler : nullptr;
 }
 
-void CVexmora4View::TakePartnerAlong()
+void CVexmora4View::OnLeftButtonDown(uint32_t flags, CPoint point)
 {
-    if (CVexmora4View* partner = GetPartnerPane()) {
-        const QScopedValueRollback following(partner->followsPartner, true);
-        partner->ScrollToPosition(GetDeviceScrollPosition());
-    }
-}
-
-// The splitter also hands on what the other pane's bars do, but that pane has taken this one along already.
-
-void CVexmora4View::OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar)
-{
-    if (scrollBar == GetScrollBarControl(0))
-        CScrollZoomView::OnHorizontalScroll(code, position, scrollBar);
-}
-
-void CVexmora4View::OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar)
-{
-    if (scrollBar == GetScrollBarControl(1))
-        CScrollZoomView::OnVerticalScroll(code, position, scrollBar);
-}
-
-// The current page
-
-void CVexmora4View::SetCurrentPage(int index)
-{
-    for (CVexmora4View* pane : {this, GetPartnerPane()})
-        if (ScoreContext* pages = pane != nullptr ? pane->GetContext() : nullptr; pages && pages->SetPageIndex(index))
-            pane->UpdateStatusBar();
-}
-
-void CVexmora4View::MakeVisiblePageCurrent()
-{
-    if (const ScoreContext* pages = GetContext())
-        SetCurrentPage(pages->FindPageToStayOn({GetDeviceScrollPosition(), pageSize}));
-}
-
-void CVexmora4View::GoToPage(int index)
-{
-    SetCurrentPage(index);
-    if (const ScoreContext* pages = GetContext()) {
-        const int chosen = pages->GetPageIndex();
-        ScrollToPosition(pages->GetPageRect().TopLeft());
-        SetCurrentPage(chosen); // the last pages cannot be scrolled to the top
-    }
-}
-
-// Keys and mouse
-
-void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
-{
-    const ScoreContext* pages = GetContext();
-    if (pages == nullptr)
+    ScoreContext* editing = GetContextForMouse();
+    if (editing == nullptr)
         return;
-    switch (virtualKey) {
-    case VirtualKeyPageUp:
-        return GoToPage(pages->GetPageIndex() - 1);
-    case VirtualKeyPageDown:
-        return GoToPage(pages->GetPageIndex() + 1);
-    case VirtualKeyHome:
-        return OnVerticalScrollCode(scroll::Top, 0);
-    case VirtualKeyEnd:
-        return OnVerticalScrollCode(scroll::Bottom, 0);
-    default:
-        return CScrollZoomView::OnKeyDown(virtualKey, repeats, flags);
+    if (IsOnCanvas(point)) {
+        heldKeys = flags;
+        lastPress = mousePosition = point;
+        editing->OnLeftButtonDown(ToCanvas(point), flags);
     }
+    else if (!editing->IsEditingText()) {
+        UpdateRulers(*editing);
+        (point.y < reserved.cy ? horizontalRuler : verticalRuler).BeginDrag(point);
+    }
+    RefreshToolCursor();
+}
+
+void CVexmora4View::OnLeftButtonUp(uint32_t flags, CPoint point)
+{
+    heldKeys = flags;
+    ScoreContext* editing = GetContext();
+    if (ScoreRuler* ruler = FindDraggedRuler()) {
+        if (const std::optional<RulerMarker> marker = ruler->EndDrag(); marker && editing != nullptr)
+            editing->ApplyRulerDrag(marker->id, marker->position);
+    }
+    else if (editing != nullptr) {
+        editing->OnLeftButtonUp(ToCanvas(point));
+    }
+    RefreshToolCursor();
+}
+
+void CVexmora4View::OnRightButtonDown(uint32_t flags, CPoint point)
+{
+    ScoreContext* editing = GetContextForMouse();
+    if (editing == nullptr || !IsOnCanvas(point))
+        return;
+    lastPress = mousePosition = point;
+    if (RightButtonOpensMenu() && !editing->IsEditingText() && !editing->IsDragging()) {
+        editing->TrackMouse(editing->PositionAt(ToCanvas(point)));
+        return ShowScoreMenu(point);
+    }
+    heldKeys = flags;
+    editing->OnRightButtonDown(ToCanvas(point), flags);
+}
+
+void CVexmora4View::OnRightButtonUp(uint32_t flags, CPoint point)
+{
+    heldKeys = flags;
+    if (ScoreContext* editing = GetContext())
+        editing->OnRightButtonUp(ToCanvas(point));
+}
+
+void CVexmora4View::ShowScoreMenu(CPoint windowPoint)
+{
+    lastPress = windowPoint;
+    CMenu menu;
+    LoadMenuById(menu, ScoreMenu);
+    AddContextMenuTitle(menu, ResourceText(ScoreMenuTitle));
+    GetAcceleratorManager().UpdateCommandStates();
+    menu.TrackPopup(MapPointToScreen(windowPoint));
 }
 
 void CVexmora4View::OnMouseMove(uint32_t flags, CPoint point)
 {
     CScrollZoomView::OnMouseMove(flags, point);
-    const ScoreContext* pages = GetContext();
-    if (pages == nullptr)
+    const bool grabs = Palette().HasMode(editmode::Hand) && (heldKeys & flags & held::LeftButton) != 0;
+    heldKeys = flags & (heldKeys | ~MouseButtons); // a press on a ruler does not count
+    ScoreContext* editing = GetContextForMouse();
+    if (ScoreRuler* ruler = FindDraggedRuler()) {
+        (flags & held::LeftButton) != 0 ? ruler->Drag(point) : void(ruler->EndDrag());
+        Invalidate();
+    }
+    else if (grabs) {
+        ScrollByOffset(lastPress - point, true);
+        lastPress = point;
+    }
+    else if (editing != nullptr && (IsOnCanvas(point) || editing->IsDragging())) {
+        editing->OnMouseMove(ToCanvas(point), flags);
+        if (editing->HasRubberBand() && !GetVisibleCanvas().Contains(ToCanvas(point)) && !scrollsByItself)
+            scrollsByItself = StartTimer(AutoScrollTimer, AutoScrollInterval);
+    }
+    else if (editing != nullptr) {
+        editing->OnMouseLeave();
+    }
+}
+
+/// While a rubber band is drawn beyond the window: the farther away the mouse is, the faster.
+void CVexmora4View::ScrollTowardMouse()
+{
+    ScoreContext* editing = GetContext();
+    const CRect window = GetClientArea();
+    const CSize distance(DistanceOutside(mousePosition.x, reserved.cx, window.right),
+                         DistanceOutside(mousePosition.y, reserved.cy, window.bottom));
+    if (editing == nullptr || !editing->HasRubberBand() || distance == CSize()) {
+        StopTimer(AutoScrollTimer);
+        scrollsByItself = false;
+    }
+    else if (ScrollByOffset({distance.cx / 2, distance.cy / 2}, true)) {
+        editing->OnMouseMove(ToCanvas(mousePosition), heldKeys);
+    }
+}
+
+void CVexmora4View::OnMouseLeave()
+{
+    if (ScoreContext* editing = GetContext())
+        editing->OnMouseLeave();
+}
+
+bool CVexmora4View::OnMouseWheel(uint32_t flags, int delta, CPoint screenPoint)
+{
+    const bool handled = CScrollZoomView::OnMouseWheel(flags, delta, screenPoint);
+    // Other music is under the mouse now.
+    if (ScoreContext* editing = GetContextForMouse(); editing && IsOnCanvas(mousePosition))
+        editing->OnMouseMove(ToCanvas(mousePosition), flags & ~held::Control);
+    return handled;
+}
+
+// Its cursor
+
+bool CVexmora4View::OnCursorRequest(CWnd*, int, uint32_t)
+{
+    RefreshToolCursor();
+    return true;
+}
+
+void CVexmora4View::RefreshToolCursor()
+{
+    const ScoreContext* editing = GetContextForMouse();
+    if (editing == nullptr || FindDraggedRuler() != nullptr || !(IsOnCanvas(mousePosition) || editing->IsDragging()))
+        ApplyCursor(LoadThemeCursor(PlainArrow));
+    else
+        ApplyCursor(Palette().GetCursor(editing->IsControllerShown(), (heldKeys & held::LeftButton) != 0));
+}
+
+// Keys
+
+/// While the user types, letters are text and no commands. The clipboard's keys stay commands.
+bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
+{
+    const ScoreContext* editing = GetScorePane().GetContext();
+    return editing != nullptr && editing->IsEditingText() && !event.matches(QKeySequence::Copy) &&
+           !event.matches(QKeySequence::Cut) && !event.matches(QKeySequence::Paste);
+}
+
+void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
+{
+    CVexmora4View& pane = GetScorePane();
+    ScoreContext* editing = pane.GetContext();
+    if (editing == nullptr)
         return;
-    const CPoint layoutPoint = pages->ToLayout(point + GetDeviceScrollPosition());
-    if (const int index = pages->PageAtPoint(layoutPoint); index >= 0)
-        SetCurrentPage(index);
-    ShowCursorPosition(layoutPoint);
+    if (editing->HasRubberBand() && virtualKey != VirtualKeyControl) {
+        editing->ClearSelection(true);
+        NotifyAllViews();
+    }
+
+    const bool withControl = QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier);
+    switch (virtualKey) {
+    case VirtualKeyEscape:
+        editing->EndDrag();
+        return GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute();
+    case VirtualKeyShift:
+        if (!editing->IsPrintPreview() && !editing->IsControllerShown() && !editing->IsEditingText() &&
+            !Palette().HasMode(editmode::Temporary))
+            Palette().BeginTemporaryNudge();
+        return pane.ShowChosenTool();
+    case VirtualKeyCapsLock:
+        return pane.Invalidate();
+    case VirtualKeyPageUp:
+    case VirtualKeyPageDown:
+        editing->EndDrag();
+        return GoToPage(editing->GetPageIndex() + (virtualKey == VirtualKeyPageUp ? -1 : 1));
+    case VirtualKeyHome:
+        return OnVerticalScrollCode(scroll::Top, 0);
+    case VirtualKeyEnd:
+        return OnVerticalScrollCode(scroll::Bottom, 0);
+    case VirtualKeyLeft:
+    case VirtualKeyRight:
+        return OnHorizontalScrollCode(virtualKey == VirtualKeyLeft ? scroll::LineUp : scroll::LineDown, 0);
+    case VirtualKeyUp:
+    case VirtualKeyDown:
+        if (withControl)
+            return editing->ShiftSelectedNotes(virtualKey == VirtualKeyUp ? 1 : -1);
+        return OnVerticalScrollCode(virtualKey == VirtualKeyUp ? scroll::LineUp : scroll::LineDown, 0);
+    default:
+        return CScrollZoomView::OnKeyDown(virtualKey, repeats, flags);
+    }
+}
+
+void CVexmora4View::OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
+{
+    if (virtualKey == VirtualKeyShift)
+        Palette().EndTemporaryNudge();
+    if (virtualKey == VirtualKeyShift || virtualKey == VirtualKeyCapsLock)
+        GetScorePane().ShowChosenTool();
+    CScrollZoomView::OnKeyUp(virtualKey, repeats, flags);
+}
+
+/// The new tool may work on something else under the mouse than the old one did.
+void CVexmora4View::ShowChosenTool()
+{
+    if (ScoreContext* editing = GetContextForMouse(); editing && !editing->IsDragging() && !editing->IsEditingText()) {
+        if (GetCanvas()->underMouse() && IsOnCanvas(mousePosition))
+            editing->OnMouseMove(ToCanvas(mousePosition), 0);
+        else
+            editing->OnMouseLeave();
+    }
+    RefreshToolCursor();
+    Invalidate();
 }
 
 } // namespace vx

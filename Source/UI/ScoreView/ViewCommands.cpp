@@ -1,0 +1,49 @@
+#include "UI/ScoreView/ViewCommands.h"
+
+#include "Framework/Commands/CmdUI.h"
+#include "UI/ScoreView/ScoreContext.h"
+
+namespace vx {
+
+namespace {
+
+ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4View::*show)(), ContextTest isEnabled,
+                        ContextTest isChecked)
+{
+    const auto run = [=](CVexmora4View* view) {
+        CVexmora4View& pane = view->GetScorePane();
+        ScoreContext* editing = pane.GetContext();
+        if (editing == nullptr)
+            return;
+        const WndPointer alive(&pane);
+        editing->EndDrag();
+        action(*editing);
+        if (alive)
+            (pane.*show)();
+    };
+    const auto update = [=](CVexmora4View* view, CCmdUI* ui) {
+        ScoreContext* editing = view->GetScorePane().GetContext();
+        ui->SetEnabled(editing != nullptr && (!isEnabled || isEnabled(*editing)));
+        if (isChecked)
+            ui->SetChecked(editing != nullptr && isChecked(*editing));
+    };
+    return {int(command), run, update};
+}
+
+} // namespace
+
+ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled)
+{
+    const auto mayRun = [=](ScoreContext& editing) {
+        return !editing.IsPrintPreview() && (!isEnabled || isEnabled(editing));
+    };
+    return MakeCommand(command, std::move(action), &CVexmora4View::NotifyAllViews, mayRun, {});
+}
+
+ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest isChecked, ContextTest isEnabled)
+{
+    return MakeCommand(command, std::move(action), &CVexmora4View::ShowChosenTool, std::move(isEnabled),
+                       std::move(isChecked));
+}
+
+} // namespace vx

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Resources/Commands.h"
+#include "Resources/ResourceTables.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+/// The commands of score windows, and what their tables are written with. Whichever pane is active, they work in the
+/// one that shows the score, and they are grey while there is no score to show.
+namespace vx {
+
+using ViewCommand = CommandDefinition<CVexmora4View>;
+using ContextAction = std::function<void(ScoreContext& editing)>;
+using ContextTest = std::function<bool(ScoreContext& editing)>;
+
+/// Ends a drag, does the action, and has all views show the score anew. The action lays out what it has changed. The
+/// command is grey in the print preview, and while the test fails.
+ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled = {});
+/// Changes how things are shown or what the mouse does, and shows that. It is ticked while the test holds.
+ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest isChecked = {},
+                          ContextTest isEnabled = {});
+
+void RegisterToolCommands();    ///< Tools and palettes.
+void RegisterDisplayCommands(); ///< What is shown, and how.
+
+} // namespace vx

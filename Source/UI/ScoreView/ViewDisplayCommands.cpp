@@ -1,0 +1,215 @@
+// The commands that say what a score window shows, and how.
+
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "MIDI/Midi.h"
+#include "Resources/Commands.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/SystemManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+namespace vx {
+
+namespace {
+
+using Controller = ScoreContext::Controller;
+using ControllersView = ScoreContext::ControllersView;
+
+// Pages
+
+ViewCommand PageCommand(CommandId command, int step)
+{
+    return OptionCommand(
+        command, [=](ScoreContext& editing) { editing.GetView().GoToPage(editing.GetPageIndex() + step); }, {},
+        [=](ScoreContext& editing) { return step < 0 ? editing.GetPageIndex() > 0 : !editing.IsLastPage(); });
+}
+
+ViewCommand ViewModeCommand(CommandId command, CScore::ViewMode mode)
+{
+    const auto arrange = [=](ScoreContext& editing) {
+        const int page = editing.GetPageIndex();
+        editing.GetScore().SetViewMode(mode);
+        editing.NotifyViews();
+        editing.GetView().GoToPage(page);
+    };
+    return OptionCommand(
+        command, arrange, [=](ScoreContext& editing) { return editing.GetScore().GetViewMode() == mode; },
+        [=](ScoreContext& editing) { return mode != CScore::LongView || !editing.IsPrintPreview(); });
+}
+
+// Settings of the program
+
+ViewCommand ProgramSwitchCommand(CommandId command, uint32_t settingId)
+{
+    const auto isOn = [=](ScoreContext&) { return TheApp().GetPageBool(settingId); };
+    const auto flip = [=](ScoreContext& editing) {
+        TheApp().SetPageBool(settingId, !isOn(editing));
+        TheApp().UpdateAllDocuments();
+    };
+    return OptionCommand(command, flip, isOn);
+}
+
+enum VoiceColours : uint32_t
+{
+    BlackVoices,
+    ColoursByVoice,
+    ColoursByPart,
+    VoiceColoursMask
+};
+
+uint32_t GetVoiceColours() { return TheApp().GetDword(app_setting::VoiceColourMode) & VoiceColoursMask; }
+
+void SetVoiceColours(VoiceColours mode)
+{
+    const uint32_t others = TheApp().GetDword(app_setting::VoiceColourMode) & ~uint32_t(VoiceColoursMask);
+    TheApp().SetDword(app_setting::VoiceColourMode, others | mode);
+    TheApp().UpdateAllDocuments();
+}
+
+ViewCommand VoiceColourCommand(CommandId command, VoiceColours mode)
+{
+    return OptionCommand(
+        command, [=](ScoreContext&) { SetVoiceColours(mode); },
+        [=](ScoreContext&) { return GetVoiceColours() == mode; });
+}
+
+void ToggleVoiceColours(ScoreContext&)
+{
+    SetVoiceColours(GetVoiceColours() == BlackVoices ? ColoursByVoice : BlackVoices);
+}
+
+// Settings of the document. They are kept in its file, so changing one modifies it.
+
+CVexmora4Doc& DocumentOf(ScoreContext& editing) { return editing.GetView().GetScoreDocument(); }
+
+void ShowChangedSetting(ScoreContext& editing)
+{
+    DocumentOf(editing).SetModified(true);
+    editing.GetView().ShowEditedScore();
+}
+
+ViewCommand ChoiceCommand(CommandId command, uint32_t settingId, int32_t choice)
+{
+    const auto isChosen = [=](ScoreContext& editing) { return DocumentOf(editing).GetPageInt(settingId) == choice; };
+    const auto choose = [=](ScoreContext& editing) {
+        if (isChosen(editing))
+            return;
+        DocumentOf(editing).SetPageInt(settingId, choice);
+        ShowChangedSetting(editing);
+    };
+    return OptionCommand(command, choose, isChosen);
+}
+
+bool ShowsBarNumbers(ScoreContext& editing)
+{
+    return DocumentOf(editing).GetPageInt(setting::BarNumbers) != setting::NoBarNumbers;
+}
+
+void ToggleBarNumbers(ScoreContext& editing)
+{
+    CVexmora4Doc& document = DocumentOf(editing);
+    if (ShowsBarNumbers(editing)) {
+        document.SetInt(setting::BarNumbersWhenShown, document.GetPageInt(setting::BarNumbers));
+        document.SetPageInt(setting::BarNumbers, setting::NoBarNumbers);
+    }
+    else {
+        const bool everyBar = document.GetInt(setting::BarNumbersWhenShown) == setting::NumberEveryBar;
+        document.SetPageInt(setting::BarNumbers, everyBar ? setting::NumberEveryBar : setting::NumberEveryLine);
+    }
+    ShowChangedSetting(editing);
+}
+
+bool ShowsRhythmErrors(ScoreContext& editing) { return DocumentOf(editing).GetPageBool(setting::ShowRhythmErrors); }
+
+void ToggleRhythmErrors(ScoreContext& editing)
+{
+    DocumentOf(editing).SetPageBool(setting::ShowRhythmErrors, !ShowsRhythmErrors(editing));
+    ShowChangedSetting(editing);
+}
+
+bool PlaysAsWritten(ScoreContext& editing)
+{
+    return DocumentOf(editing).GetPageInt(setting::PlayMetre) == setting::PlayAsWritten;
+}
+
+void TogglePlayAsWritten(ScoreContext& editing)
+{
+    CVexmora4Doc& document = DocumentOf(editing);
+    document.SetPageInt(setting::PlayMetre,
+                        PlaysAsWritten(editing) ? setting::LockToTimeSignature : setting::PlayAsWritten);
+    for (const auto& part : editing.GetScore().GetParts())
+        part->GetSystemManager().UpdateTiming();
+    document.GetMidi().RerenderAll();
+    ShowChangedSetting(editing);
+}
+
+// The curves of velocity and tempo
+
+ViewCommand ControllersViewCommand(CommandId command, ControllersView kind)
+{
+    return OptionCommand(
+        command, [=](ScoreContext& editing) { editing.SetControllersView(kind); },
+        [=](ScoreContext& editing) { return editing.GetControllersView() == kind; });
+}
+
+ViewCommand ControllerCommand(CommandId command, Controller which)
+{
+    const auto toggle = [=](ScoreContext& editing) {
+        editing.ToggleController(which);
+        editing.NotifyViews();
+    };
+    return OptionCommand(command, toggle, [=](ScoreContext& editing) { return editing.GetShownController() == which; });
+}
+
+} // namespace
+
+void RegisterDisplayCommands()
+{
+    RegisterCommandTable<CVexmora4View>(
+        CommandTarget::View,
+        {
+            PageCommand(commands::PreviousPage, -1),
+            PageCommand(commands::NextPage, +1),
+            ViewModeCommand(commands::ViewHorizontal, CScore::HorizontalView),
+            ViewModeCommand(commands::ViewVertical, CScore::VerticalView),
+            ViewModeCommand(commands::ViewFacing, CScore::FacingView),
+            ViewModeCommand(commands::ViewLong, CScore::LongView),
+
+            ProgramSwitchCommand(commands::ShowMargins, app_setting::ShowMargins),
+            ProgramSwitchCommand(commands::ShowActiveStaff, app_setting::ShowActiveStaff),
+            VoiceColourCommand(commands::VoicesBlack, BlackVoices),
+            VoiceColourCommand(commands::ColorByVoice, ColoursByVoice),
+            VoiceColourCommand(commands::ColorByPart, ColoursByPart),
+            OptionCommand(commands::VoiceVisibility, &ToggleVoiceColours),
+
+            ChoiceCommand(commands::PartNamesAndAbbreviations, setting::PartNames, setting::NamesAndAbbreviations),
+            ChoiceCommand(commands::PartNamesOnly, setting::PartNames, setting::NamesOnly),
+            ChoiceCommand(commands::PartAbbreviationsOnly, setting::PartNames, setting::AbbreviationsOnly),
+            ChoiceCommand(commands::PartAbbreviationsFirstSystem, setting::PartNames, setting::AbbreviateOnlyFirstLine),
+            ChoiceCommand(commands::PartNumbers, setting::PartNames, setting::PartNumbers),
+            ChoiceCommand(commands::NoPartNames, setting::PartNames, setting::NoPartNames),
+            ChoiceCommand(commands::ChordNameAndFrets, setting::ChordAppearance, setting::ChordNameAndFretboard),
+            ChoiceCommand(commands::ChordNameOnly, setting::ChordAppearance, setting::ChordNameOnly),
+            ChoiceCommand(commands::NoChordSymbols, setting::ChordAppearance, setting::NoChordSymbols),
+            ChoiceCommand(commands::ShowLyrics, setting::Lyrics, setting::ShowLyrics),
+            ChoiceCommand(commands::HideLyrics, setting::Lyrics, setting::HideLyrics),
+            OptionCommand(commands::MeasureNumbers, &ToggleBarNumbers, &ShowsBarNumbers),
+            OptionCommand(commands::ShowErrorMeasures, &ToggleRhythmErrors, &ShowsRhythmErrors),
+            OptionCommand(commands::PlayAsWritten, &TogglePlayAsWritten, &PlaysAsWritten),
+
+            ControllersViewCommand(commands::ControllersInvisible, ControllersView::Invisible),
+            ControllersViewCommand(commands::ControllersInBackground, ControllersView::Background),
+            ControllersViewCommand(commands::ControllersFilled, ControllersView::Filled),
+            ControllersViewCommand(commands::ControllersAsLines, ControllersView::Lines),
+            ControllerCommand(commands::ShowVelocityControllers, Controller::Velocity),
+            ControllerCommand(commands::ShowTempoControllers, Controller::Tempo),
+            EditCommand(commands::ResetVelocity, &ScoreContext::ResetVelocityControllers),
+            EditCommand(commands::ResetTempo, &ScoreContext::ResetTempoControllers),
+        });
+}
+
+} // namespace vx
