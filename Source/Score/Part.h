@@ -73,6 +73,7 @@ public:
     /// Moves the other part's bars and page images to the end of this one. The other keeps its staves, without bars.
     /// It may belong to another document, such as one that a thread had for itself: what it brings then gets new ids.
     void AppendPart(CPart& other, bool matchStavesFromBottom);
+    void MoveIdsTo(CScoreDocument& document); ///< before it leaves its score for that of the other document
 
     // Operations find their objects with these. They return null for an unknown id.
     CBarlineChunk* FindBarlineById(int32_t barlineId) const;
@@ -197,7 +198,6 @@ private:
         BarIds
     };
 
-    void MoveIdsTo(CScoreDocument& document);
     /// The first half of a pagination: enough to see which bars share a line, and how wide it is.
     void BreakIntoPages(bool singleLine);
     int32_t FindWidthOfLine(int barIndex);

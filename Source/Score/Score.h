@@ -99,7 +99,7 @@ public:
                                            const SystemLayout& layout, const DocumentPageSetup& setup);
 
     // Scores from recognised pages: Finishing/ScoreFinishing.cpp
-    /// Takes the part of a page's score, which may have a document of its own, as a new part or as the continuation of
+    /// Takes the part of a page's score, which has a document of its own, as a new part or as the continuation of
     /// the last one.
     void MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBottom);
     void FinishRecognition(CProgressInterface& progress); ///< when all pages are in; ends with a pagination

@@ -340,6 +340,7 @@ void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
         if (own != nullptr && others != nullptr)
             continue;
         CStaff& added = lacking.CreateStaff(NextObjectId(), model->GetKind(), static_cast<int>(i));
+        added.SetBracketing(model->GetBracketing());
         for (const auto& bar : lacking.bars) // with ids of this document, in which they end up
             CMeasure::AttachTo(std::make_unique<CMeasure>(NextObjectId()), *bar, added);
     }

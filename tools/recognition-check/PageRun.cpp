@@ -1,8 +1,7 @@
 #include "PageRun.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
-#include "ImageEditor/ImageRotation.h"
-#include "Recognition/page/PagePreparation.h"
+#include "Recognition/job/PageImages.h"
 
 #include <fstream>
 #include <map>
@@ -83,22 +82,15 @@ Tally PageScore::*KindOfSign(const std::string& word)
 
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
 {
-    StretchToSquarePixels(page);
+    PageImages images{std::move(page), {}};
     CPageRecognizer recognizer;
     CProgressInterface progress;
     RecogPageRequest request;
     recognizer.onPassDone = [&](const char* pass) {
         if (recognizer.Staves().pageSkew == 0 || !request.deskewAllowed)
-            observer(pass, recognizer, page);
+            observer(pass, recognizer, images.bilevel);
     };
-    request.bitmap = &page.Header();
-    const PageOutcome outcome = recognizer.ProcessPage(request, progress);
-    if (outcome != PageOutcome::Askew)
-        return outcome;
-    ShearRotate(page, DeskewAngle(request.skew));
-    request.bitmap = &page.Header();
-    request.deskewAllowed = false;
-    return recognizer.ProcessPage(request, progress);
+    return images.Recognize(recognizer, request, progress);
 }
 
 PageReading PageReading::Of(const CPageRecognizer& recognizer)

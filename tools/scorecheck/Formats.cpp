@@ -3,17 +3,25 @@
 #include "Formats.h"
 
 #include "Framework/Core/StringTable.h"
-#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/Dialogs/MultithreadProgressDlg.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/WinApi/MessageBox.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "ImageEditor/Pdf/PdfConversion.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
+#include "Recognition/job/RecogManager.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+
+#include <QTemporaryDir>
+#include <QThread>
+
+#include <cstdio>
 
 namespace vx {
 
@@ -77,6 +85,30 @@ void WriteMidi(CScoreDocument& document, const QString& path)
     CMidiFileWriter(document.GetMidi()).WriteFile(path);
 }
 
+// Pages that are recognised
+
+void OpenPages(CScoreDocument& document, const QString& path)
+{
+    const CRecogList list = CRecogList::OfFile(path);
+    CRecogManager job(document.GetScore(), list);
+    job.tellUser = [](const CString& text, uint32_t) {
+        std::fprintf(stderr, "%s\n", static_cast<const char*>(text));
+        return answer::Ok;
+    };
+    CMultithreadProgressDlg progress(QThread::idealThreadCount(), list.CountItems(), nullptr);
+    if (!job.Run(progress))
+        throw Refusal(list.parts.empty() ? QStringLiteral("cannot be read") : QStringLiteral("shows no music"));
+}
+
+void OpenPdf(CScoreDocument& document, const QString& path)
+{
+    const QTemporaryDir folder;
+    const QString pages = folder.filePath(QStringLiteral("pages.tif"));
+    if (CProgressInterface progress; !folder.isValid() || !RunPdfConverter(path, pages, progress))
+        throw Refusal(QStringLiteral("cannot be read"));
+    OpenPages(document, pages);
+}
+
 // Pages as they are printed
 
 void WritePdf(CScoreDocument& document, const QString& path)
@@ -95,8 +127,9 @@ const std::vector<Format>& GetFormats()
 {
     static const std::vector<Format> formats = {
         // extensions, open, write
-        {"enf", OpenScore, WriteScore}, {"mid midi rmi", OpenMidi, WriteMidi}, {"xml", nullptr, WriteMusicXml},
-        {"pdf", nullptr, WritePdf},     {"png", nullptr, WriteFirstPage},
+        {"enf", OpenScore, WriteScore},  {"mid midi rmi", OpenMidi, WriteMidi},
+        {"xml", nullptr, WriteMusicXml}, {"tif tiff bmp", OpenPages, nullptr},
+        {"pdf", OpenPdf, WritePdf},      {"png", nullptr, WriteFirstPage},
     };
     return formats;
 }

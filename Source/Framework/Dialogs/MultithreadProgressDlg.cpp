@@ -34,6 +34,13 @@ void CMultithreadProgressDlg::RestartClock()
     state->SetPosition(0);
 }
 
+void CMultithreadProgressDlg::BeginLastStage()
+{
+    completed = 0;
+    total = 1;
+    RestartClock();
+}
+
 void CMultithreadProgressDlg::CancelAll()
 {
     for (const auto& slot : contexts)

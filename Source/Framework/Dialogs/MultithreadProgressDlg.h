@@ -25,11 +25,13 @@ public:
     int Run(); ///< what the job answered; 0 when it threw something
 
     // For the job and its threads
+    int GetSlotCount() const { return int(contexts.size()); }
     CProgressInterface& GetSlot(int index) { return *contexts[index]; }
     void CompleteUnit(int slot); ///< the slot begins anew
     void ResetSlot(int slot) { contexts[slot]->ResetProgress(); }
     void SetStatusTextById(uint32_t textId);
     void RestartClock();
+    void BeginLastStage(); ///< The bar and the clock begin anew, for a single unit of work.
     void CancelAll();
     bool IsProgressCancelled() const { return state->IsCancelled(); }
 
@@ -41,7 +43,7 @@ protected:
     double GetPosition() override;
 
 private:
-    const int total;
+    std::atomic<int> total;
     const Job job;
     std::vector<std::unique_ptr<CProgressInterface>> contexts;
     std::atomic<int> completed{0};

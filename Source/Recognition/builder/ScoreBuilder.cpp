@@ -20,7 +20,7 @@ constexpr int LabelsFromPageEdge = UnitsPerInch / 4;
 constexpr int WidestMargin = UnitsPerInch * 3 / 4; // at the top and the bottom
 constexpr int SpacesAboveBottomMargin = 4;
 
-bool NewStavesGoToBottom() { return ProgramSettings().GetPageInt(app_setting::PartLinking) != 0; }
+bool NewStavesGoToBottom() { return ProgramSettings().GetInt(app_setting::PartLinking) != 0; }
 
 CRect RectOfLines(const StaffRecord& row)
 {

@@ -160,7 +160,7 @@ void CScoreBuilder::CloseOssiaPassages()
 CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number)
 {
     const Place left = MeasureAt(cursor, rect.left), right = MeasureAt(cursor, rect.right);
-    if (!left || !right || (number != 3 && ProgramSettings().GetPageBool(app_setting::OnlyTriplets)))
+    if (!left || !right || (number != 3 && ProgramSettings().GetBool(app_setting::OnlyTriplets)))
         return nullptr;
 
     // It stays in the measure that has more of it.

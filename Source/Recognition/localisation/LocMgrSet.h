@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
 #include "Recognition/signatures/LocMgrKeySign.h"
@@ -61,6 +62,7 @@ public:
     /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
     void WriteToScore(CScoreBuilder& builder, int cursor);
 
+    RecognitionOptions options;
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
     // Its symbols

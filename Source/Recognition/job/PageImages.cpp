@@ -1,0 +1,45 @@
+#include "Recognition/job/PageImages.h"
+
+#include "ImageEditor/Gear.h"
+#include "ImageEditor/ImageConversion.h"
+#include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageRotation.h"
+#include "Recognition/job/RecogList.h"
+#include "Recognition/page/PagePreparation.h"
+
+namespace vx {
+
+bool PageImages::LoadImages(const CRecogItem& item)
+{
+    ToolkitImage loaded;
+    if (OpenImageFilePage(item.path, item.pageNumber - 1, loaded) != 0)
+        return false;
+    if (ImageBitCount(loaded) == 1) {
+        bilevel = std::move(loaded);
+    }
+    else {
+        grey = std::move(loaded);
+        if (ConvertToGrey(grey) != ImageOk || ThresholdImage(bilevel, grey, FindAutoThreshold(grey)) != ImageOk)
+            return false;
+    }
+    NormalizeBilevelPalette(bilevel);
+    return true;
+}
+
+PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest& request, CProgressInterface& progress)
+{
+    const auto readAfter = [&](auto change) {
+        if (change(bilevel) != ImageOk || (!grey.IsEmpty() && change(grey) != ImageOk))
+            return PageOutcome::TooLarge;
+        request.bitmap = &bilevel.Header();
+        request.grey = grey.IsEmpty() ? nullptr : &grey;
+        return recognizer.ProcessPage(request, progress);
+    };
+    request.deskewAllowed = true;
+    if (const PageOutcome outcome = readAfter(StretchToSquarePixels); outcome != PageOutcome::Askew)
+        return outcome;
+    request.deskewAllowed = false;
+    return readAfter([angle = DeskewAngle(request.skew)](ToolkitImage& page) { return ShearRotate(page, angle); });
+}
+
+} // namespace vx

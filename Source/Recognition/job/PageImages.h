@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ImageEditor/ToolkitImage.h"
+#include "Recognition/PageRecognizer.h"
+
+namespace vx {
+
+struct CRecogItem;
+
+/// A page as the recogniser wants it. The worker that has taken the page owns it, and only for so long.
+struct PageImages
+{
+    bool LoadImages(const CRecogItem& item); ///< false when the file does not give the page
+
+    /// Fills in the images of the request. A page that lies askew is straightened and read once more.
+    PageOutcome Recognize(CPageRecognizer& recognizer, RecogPageRequest& request, CProgressInterface& progress);
+
+    ToolkitImage bilevel; ///< a set bit is paper
+    ToolkitImage grey;    ///< empty for a page that was scanned in black and white
+};
+
+} // namespace vx

@@ -1,0 +1,191 @@
+#include "Recognition/job/RecogManager.h"
+
+#include "Framework/Core/Exception.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/MultithreadProgressDlg.h"
+#include "Framework/Platform/Log.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/Threads/MacThread.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/job/PageImages.h"
+#include "Recognition/localisation/LocExc.h"
+#include "Resources/ResourceTables.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+
+#include <QApplication>
+
+#include <list>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId RecognitionRuns = 258;
+constexpr TextId PostprocessingRuns = 272;
+constexpr TextId RecognitionFailedForPage = 24596;
+constexpr TextId WarningCaption = 24597;
+constexpr TextId TooManyStaves = 24728;
+
+int ShowOnGuiThread(const CString& text, uint32_t style)
+{
+    int given = answer::None;
+    RunOnGuiThreadSync([&] {
+        given = ShowMessageBox(QApplication::activeModalWidget(), text, StringTableText(WarningCaption), style);
+    });
+    return given;
+}
+
+/// False also when it throws something.
+bool Succeeds(const std::function<bool()>& step)
+{
+    try {
+        return step();
+    }
+    catch (const CLocExc& failure) {
+        VX_LOG(Error) << failure.Describe();
+    }
+    catch (const std::exception& failure) {
+        VX_LOG(Error) << failure.what();
+    }
+    catch (CException* failure) {
+        failure->Discard();
+    }
+    catch (...) {
+    }
+    return false;
+}
+
+} // namespace
+
+class CRecogManager::CRecogThread : public CMacThread
+{
+public:
+    CRecogThread(CRecogManager& job, CMultithreadProgressDlg& progress, int worker)
+        : job(job), progress(progress), worker(worker)
+    {}
+    ~CRecogThread() override { Join(); }
+
+private:
+    void Run() override
+    {
+        // The question about a page throws when the program ends.
+        if (!Succeeds([this] { return job.RecognizePages(progress, worker), true; }))
+            progress.CancelAll();
+    }
+
+    CRecogManager& job;
+    CMultithreadProgressDlg& progress;
+    const int worker;
+};
+
+CRecogManager::CRecogManager(CScore& target, const CRecogList& list) : tellUser(ShowOnGuiThread), target(target)
+{
+    for (const RecogPart& part : list.parts)
+        for (const CRecogItem& item : part.pages)
+            results.push_back({&part, &item, nullptr, {}});
+}
+
+CRecogManager::~CRecogManager() = default;
+
+bool CRecogManager::Run(CMultithreadProgressDlg& progress)
+{
+    progress.SetStatusTextById(RecognitionRuns);
+    {
+        std::list<CRecogThread> workers;
+        for (int worker = 0; worker < std::min(progress.GetSlotCount(), int(results.size())); ++worker)
+            workers.emplace_back(*this, progress, worker).Start();
+    }
+    if (progress.IsProgressCancelled() || !MergePageScores())
+        return false;
+
+    progress.BeginLastStage();
+    progress.SetStatusTextById(PostprocessingRuns);
+    target.laidOutByRecognition = true;
+    target.FinishRecognition(progress.GetSlot(0));
+    return !progress.IsProgressCancelled();
+}
+
+// On the workers' threads
+
+void CRecogManager::RecognizePages(CMultithreadProgressDlg& progress, int worker)
+{
+    const auto recognizer = std::make_unique<CPageRecognizer>();
+    CProgressInterface& own = progress.GetSlot(worker);
+    for (size_t index; !progress.IsProgressCancelled() && (index = nextPage++) < results.size();) {
+        PageResult& page = results[index];
+        own.SetProgressText(page.item->Label());
+        if (!Succeeds([&] { return RecognizePage(page, *recognizer, own); }) && !own.IsProgressCancelled())
+            ReportFailure(*page.item, progress);
+        progress.CompleteUnit(worker);
+    }
+}
+
+bool CRecogManager::RecognizePage(PageResult& page, CPageRecognizer& recognizer, CProgressInterface& progress)
+{
+    PageImages images;
+    if (!images.LoadImages(*page.item))
+        return false;
+    auto document = std::make_unique<CScoreDocument>();
+    CScoreBuilder builder(document->GetScore());
+    builder.BeginPart();
+
+    RecogPageRequest request;
+    request.builder = &builder;
+    request.source = {page.item->path, uint16_t(page.item->pageNumber - 1)};
+    if (images.Recognize(recognizer, request, progress) != PageOutcome::Recognized)
+        return false;
+    if (request.tooManyStaves)
+        ReportTooManyStaves();
+    page.statistics = builder.Statistics();
+    page.document = std::move(document);
+    return true;
+}
+
+void CRecogManager::ReportFailure(const CRecogItem& item, CMultithreadProgressDlg& progress)
+{
+    VX_LOG(Error) << "Recognition of page " << item.pageNumber << " failed.";
+    const std::lock_guard guard(userLock);
+    if (!progress.IsProgressCancelled() && tellUser(StringTableText(RecognitionFailedForPage) + item.Label(),
+                                                    box::OkCancel | box::Warning) == answer::Cancel)
+        progress.CancelAll();
+}
+
+void CRecogManager::ReportTooManyStaves()
+{
+    const std::lock_guard guard(userLock);
+    CString text;
+    text.FormatById(TooManyStaves, MostStavesOnPage);
+    if (!std::exchange(hasToldOfStaves, true))
+        tellUser(text, box::Ok | box::Warning);
+}
+
+// When all workers have ended
+
+bool CRecogManager::MergePageScores()
+{
+    const bool matchStavesFromBottom = ProgramSettings().GetInt(app_setting::PartLinking) == 0;
+    const RecogPart* lastPart = nullptr;
+    for (PageResult& page : results) {
+        if (page.document == nullptr)
+            continue;
+        target.MergePagePart(page.document->GetScore(), page.part != lastPart, matchStavesFromBottom);
+        target.GetParts().back()->name = page.part->name;
+        page.document = nullptr;
+        lastPart = page.part;
+    }
+    return lastPart != nullptr;
+}
+
+RecogSummary CRecogManager::Summarize() const
+{
+    RecogSummary summary;
+    for (const PageResult& page : results)
+        summary.Append(page.statistics);
+    return summary;
+}
+
+} // namespace vx

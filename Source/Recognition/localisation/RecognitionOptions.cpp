@@ -1,0 +1,20 @@
+#include "Recognition/localisation/RecognitionOptions.h"
+
+#include "Score/ProgramSettings.h"
+
+namespace vx {
+
+RecognitionOptions::RecognitionOptions()
+{
+    const IPropertiesOwner& settings = ProgramSettings();
+    text = settings.GetBool(app_setting::RecognizeText);
+    tuplets = settings.GetBool(app_setting::RecognizeTuplets);
+    pedals = settings.GetBool(app_setting::RecognizePedals);
+    bowingMarks = settings.GetBool(app_setting::RecognizeBowings);
+    hymnalFonts = settings.GetBool(app_setting::HymnalFonts);
+    ossias = settings.GetBool(app_setting::RecognizeOssias);
+    specialStaves = settings.GetBool(app_setting::RecognizeSpecialStaves);
+    suppressFingerings = settings.GetBool(app_setting::SuppressFingerings);
+}
+
+} // namespace vx

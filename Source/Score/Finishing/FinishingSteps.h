@@ -1,0 +1,18 @@
+#pragma once
+
+namespace vx {
+
+class CEditTransaction;
+class CSystemManager;
+
+// The larger steps of CPart::FinishRecognition.
+
+/// The barlines of a page also cut off pieces that are no bars: the clef and the key before a repeat sign, and the
+/// signatures that announce those of the next line. Each joins its neighbour.
+void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manager);
+
+/// Gives the numbers of each tablature their rhythm: that of the staff above where both have the same music, and
+/// otherwise what their distances suggest.
+void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manager);
+
+} // namespace vx

@@ -1,0 +1,229 @@
+// A part whose pages have all been recognised becomes music.
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Resources/ResourceTables.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId NumberedPartName = 63524;
+constexpr TextId NumberedPartShortName = 63525;
+
+// In the table of instruments
+constexpr int32_t PianoRight = 0, PianoLeft = 1, SixStringGuitar = 9, FourStringBass = 13;
+constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
+
+constexpr uint32_t UnnumberedEnding = 0xFF;
+
+class PartFinisher
+{
+public:
+    PartFinisher(CEditTransaction& transaction, CPart& part)
+        : transaction(transaction), part(part), manager(part.GetSystemManager())
+    {}
+
+    /// Each step counts on those before it.
+    void CleanUpAfterRecognition(CProgressInterface& progress)
+    {
+        ScorePass(transaction, part).CleanUp();
+        for (const auto& staff : manager.GetStaves())
+            DecideKind(*staff);
+        for (const auto& bar : manager.GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                measure->MergeCloseEvents(transaction);
+        MergeSignatureOnlyBars(transaction, manager);
+        NumberEndings();
+        for (const auto& staff : manager.GetStaves())
+            staff->RemoveRedundantKeySignatures(transaction);
+        manager.PropagateTimeSignatures();
+        for (const auto& staff : manager.GetStaves())
+            staff->ChainClefs();
+
+        UpdateVoicesFromFirstBar();
+        progress.PushProgressRange(manager.GetStaffCount());
+        for (const auto& staff : manager.GetStaves()) {
+            RebindTies(*staff);
+            staff->RefreshTrillsAndTuplets(transaction);
+            progress.AdvanceProgress(1);
+        }
+        progress.PopProgressRange();
+        UpdateVoicesFromFirstBar();
+        CopyRhythmToTablature(transaction, manager);
+    }
+
+    /// A few staves are taken to be the usual ensemble of that size; more are only numbered.
+    void NameStaves()
+    {
+        const int count = manager.GetNormalStaffCount();
+        for (int number = 0; number < count; ++number) {
+            CStaff& staff = *manager.GetNormalStaff(number);
+            if (staff.IsTablature()) {
+                staff.SetTemplateWithUndo(transaction,
+                                          staff.GetMeasure(0)->GetLineCount() == 6 ? SixStringGuitar : FourStringBass);
+            }
+            else if (count <= app_setting::MostStavesWithDefaultInstruments) {
+                staff.SetTemplateWithUndo(transaction,
+                                          ProgramSettings().GetPageInt(app_setting::DefaultInstrument(count, number)));
+            }
+            else {
+                CString name, shortName;
+                name.FormatById(NumberedPartName, number + 1);
+                shortName.FormatById(NumberedPartShortName, number + 1);
+                staff.SetNamesWithUndo(transaction, name, shortName);
+            }
+        }
+        if (count <= app_setting::MostStavesWithDefaultInstruments)
+            JoinPianoStaves();
+    }
+
+    /// Each ossia of the pages has come with a staff of its own.
+    void MergeAdjacentOssiaStaves()
+    {
+        for (int index = 0; index + 1 < manager.GetStaffCount(); ++index)
+            if (manager.GetStaff(index)->IsOssia() && manager.GetStaff(index + 1)->IsOssia())
+                MoveContentTo(*manager.GetStaff(index), *manager.GetStaff(index + 1));
+        part.RemoveEmptyOssiaStaves(transaction);
+    }
+
+    void UpdateVoicesFromFirstBar()
+    {
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* measure : staff->GetMeasures())
+                measure->UpdateOwnVoices(transaction);
+    }
+
+private:
+    /// By the number of its lines, where it is printed.
+    void DecideKind(CStaff& staff)
+    {
+        std::array<int, CMeasure::MostLines + 1> withLines{};
+        bool hasFewLines = staff.GetFirstVisibleMeasure() != nullptr, hasDrumClef = false;
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            if (!measure->IsVisible())
+                continue;
+            ++withLines[measure->GetLineCount()];
+            hasFewLines &= measure->GetLineCount() <= 4;
+            hasDrumClef |= measure->GetStartClef() && measure->GetStartClef()->GetKind() == CClefChunk::Percussion;
+        }
+        const bool looksLikeDrums = hasFewLines || (hasDrumClef && staff.GetMeasure(0)->GetStartClef() == nullptr);
+        const bool looksLikeTablature = std::max(withLines[4], withLines[6]) > withLines[5];
+        const int strings = withLines[4] > withLines[6] ? 4 : 6;
+        const bool drumsWin = strings == 4 && ProgramSettings().GetBool(app_setting::FourLinesArePercussion);
+
+        if (looksLikeDrums && (!looksLikeTablature || drumsWin))
+            staff.ConvertToPercussionWithUndo(transaction);
+        else if (looksLikeTablature)
+            staff.ConvertToTablatureWithUndo(transaction, strings, {}, false);
+    }
+
+    /// One whose number was not read is the first, or the next after the one that closes where it begins.
+    void NumberEndings()
+    {
+        uint32_t running = manager.GetFirstSystem()->GetStartBarline()->GetStartingEndings();
+        if (running == UnnumberedEnding)
+            manager.GetFirstSystem()->GetStartBarline()->SetEndingNumbers(running = 1);
+        for (const auto& bar : manager.GetSystems()) {
+            CBarlineChunk& barline = *bar->GetEndBarline();
+            if (barline.GetStartingEndings() == UnnumberedEnding)
+                barline.SetEndingNumbers(barline.ClosesEnding() && running != 0 ? 2 * running : 1);
+            if (barline.GetStartingEndings() != 0 || barline.ClosesEnding())
+                running = barline.GetStartingEndings();
+        }
+    }
+
+    /// A tie at the end or the start of a line has only one note so far.
+    void RebindTies(CStaff& staff)
+    {
+        struct Half
+        {
+            CTieChunkData* tie;
+            CNoteChunk* start;
+            CNoteChunk* end;
+            bool below;
+        };
+        std::vector<Half> halves;
+        for (const auto& spanner : staff.GetSpanners())
+            if (auto* tie = dynamic_cast<CTieChunkData*>(spanner.get()); tie != nullptr && !tie->IsComplete())
+                halves.push_back({tie, tie->GetStartNote(), tie->GetEndNote(), tie->IsBelow()});
+        for (const Half& half : halves)
+            staff.RemoveLongChunkData(*half.tie);
+        for (const Half& half : halves)
+            if (CNoteChunk* start = half.end != nullptr ? half.end->FindTieSource() : half.start)
+                start->TieToTargetWithUndo(transaction, false, half.below);
+        ScorePass(transaction, staff).RepairTies();
+    }
+
+    void JoinPianoStaves()
+    {
+        const int count = manager.GetNormalStaffCount();
+        for (int number = 0; number + 1 < count; ++number) {
+            CStaff &upper = *manager.GetNormalStaff(number), &lower = *manager.GetNormalStaff(number + 1);
+            if (upper.GetInstrumentIndex() != PianoRight || lower.GetInstrumentIndex() != PianoLeft)
+                continue;
+            upper.SetPanWithUndo(transaction, UpperPianoPan);
+            lower.SetPanWithUndo(transaction, LowerPianoPan);
+            if (count == 2)
+                SetPianoBrace(upper, lower);
+        }
+    }
+
+    void SetPianoBrace(const CStaff& upper, const CStaff& lower)
+    {
+        const BracketGroup& brace = bracketing::Brace;
+        for (const auto& staff : manager.GetStaves()) {
+            int32_t flags = staff->GetBracketing() & ~(brace.all | bracketing::Bracket.all);
+            if (staff->GetIndex() >= upper.GetIndex() && staff->GetIndex() <= lower.GetIndex())
+                flags |= brace.member | (staff.get() == &upper ? brace.starts : staff.get() == &lower ? brace.ends : 0);
+            staff->SetBracketingWithUndo(transaction, flags);
+        }
+    }
+
+    void MoveContentTo(CStaff& source, CStaff& target)
+    {
+        const CSystemManager::UpdatePause pause(manager);
+        for (CMeasure* measure : source.GetMeasures()) {
+            CMeasure& other = *target.GetMeasure(measure->GetIndex());
+            if (measure->IsVisible() && !other.IsVisible())
+                measure->CopySettingsTo(transaction, other, true, false);
+            measure->MoveAllChunksTo(other);
+        }
+        target.TakeSpanners(source);
+        target.ChainSignatures();
+    }
+
+    CEditTransaction& transaction;
+    CPart& part;
+    CSystemManager& manager;
+};
+
+} // namespace
+
+void CPart::FinishRecognition(CProgressInterface& progress)
+{
+    CEditTransaction transaction(score->GetDocument(), nullptr);
+    const EditLevel level(transaction, TextId{});
+    PartFinisher finisher(transaction, *this);
+    finisher.CleanUpAfterRecognition(progress);
+    finisher.NameStaves();
+    finisher.MergeAdjacentOssiaStaves();
+    finisher.UpdateVoicesFromFirstBar();
+    UpdateStaffBracketing(transaction);
+}
+
+} // namespace vx

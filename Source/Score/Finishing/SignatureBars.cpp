@@ -1,0 +1,121 @@
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Measure.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// The room that signs take in print, in staff spaces. A bar that is wider had music, which was not read.
+constexpr double ClefRoom = 3.5, AccidentalRoom = 1.2, TimeRoom = 3, SpareRoom = 2.5;
+
+/// What the visible measures of a bar hold.
+struct Contents
+{
+    explicit Contents(const CSystem& bar) : hasMusic(bar.GetMultiRestCount() > 1), hasTime(bar.BeginsTimeSignature())
+    {
+        for (const auto& measure : bar.GetMeasures()) {
+            if (!measure->IsVisible())
+                continue;
+            space = std::max(space, measure->GetParam(CMeasure::LineSpacing));
+            hasMusic |= measure->CountVerticalEvents() > 0;
+            hasClef |= measure->FindChunkByTag(tags::Clef) != nullptr;
+            opensLine |= measure->FindClefAtStart() != nullptr;
+            if (!measure->BeginsKeySignature())
+                continue;
+            const CKeySignatureChunk& key = *measure->GetKeySignature();
+            hasKey = true;
+            changesKey |= key.GetKeyValue() != (key.GetPrevious() == nullptr ? 0 : key.GetPrevious()->GetKeyValue());
+            accidentals = std::max(accidentals, key.GetCount() + key.GetNaturalCount());
+        }
+    }
+
+    bool CouldFill(const CSystem& bar, bool withClef) const
+    {
+        const double room = withClef * ClefRoom + accidentals * AccidentalRoom + hasTime * TimeRoom + SpareRoom;
+        return bar.GetNominalWidth() <= room * space;
+    }
+
+    bool hasMusic, hasTime;
+    bool hasClef = false, opensLine = false, hasKey = false, changesKey = false;
+    int accidentals = 0;
+    int32_t space = 1;
+};
+
+CBarlineChunk::Kind WithStartRepeat(CBarlineChunk::Kind kind)
+{
+    switch (kind) {
+    case CBarlineChunk::Double:
+        return CBarlineChunk::DoubleStartRepeat;
+    case CBarlineChunk::Final:
+        return CBarlineChunk::FinalStartRepeat;
+    case CBarlineChunk::EndRepeat:
+    case CBarlineChunk::EndAndStartRepeat:
+        return CBarlineChunk::EndAndStartRepeat;
+    default:
+        return CBarlineChunk::StartRepeat;
+    }
+}
+
+/// The two barlines of the bar become one, with all that either had.
+void UniteBarlines(const CSystem& bar, CBarlineChunk& kept, CBarlineChunk& going)
+{
+    const CBarlineChunk::Kind first = bar.GetStartBarline()->GetKind();
+    const CBarlineChunk::Kind kind = bar.GetEndBarline()->OpensRepeat() ? WithStartRepeat(first) : first;
+    kept.MergeFrom(going);
+    kept.SetParam(CBarlineChunk::KindParam, kind);
+}
+
+void JoinWithNext(CEditTransaction& transaction, CSystem& bar)
+{
+    bar.GetNextSystem()->HandOverSignatures(transaction, bar);
+    UniteBarlines(bar, *bar.GetStartBarline(), *bar.GetEndBarline());
+    bar.GetEndBarline()->RemoveAndMergeBars(transaction, true);
+}
+
+/// Its signs hold from the next bar on.
+void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
+{
+    for (const auto& measure : bar.GetMeasures())
+        if (CMeasureChunk* clef = measure->FindLastChunkByTag(tags::Clef))
+            clef->MoveToMeasure(transaction, *measure, 0);
+    bar.HandOverSignatures(transaction, *bar.GetNextSystem());
+    for (const auto& measure : bar.GetMeasures())
+        measure->DeleteChunksByTag(transaction, tags::Clef);
+    UniteBarlines(bar, *bar.GetEndBarline(), *bar.GetStartBarline());
+    bar.GetStartBarline()->RemoveAndMergeBars(transaction, true);
+}
+
+} // namespace
+
+void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manager)
+{
+    for (int index = 0; index + 1 < manager.GetSystemCount(); ++index) {
+        CSystem& bar = *manager.GetSystem(index);
+        const CSystem* previous = bar.GetPrevSystem();
+        const Contents own(bar);
+        if (own.hasMusic || bar.AnyMeasureRepeatsLast() || (previous != nullptr && previous->AnyMeasureRepeatsLast()))
+            continue;
+
+        if (own.opensLine || previous == nullptr) {
+            if (bar.GetEndBarline()->GetKind() == CBarlineChunk::StartRepeat || own.CouldFill(bar, true))
+                JoinWithNext(transaction, bar);
+            continue;
+        }
+        // What announces a change may not have been read, or is not written into the score.
+        const Contents next(*bar.GetNextSystem());
+        const bool announces = (next.changesKey || next.hasTime) && next.CouldFill(bar, own.hasClef);
+        if (announces || ((own.hasKey || own.hasTime || own.hasClef) && own.CouldFill(bar, own.hasClef))) {
+            JoinWithPrevious(transaction, bar);
+            --index;
+        }
+    }
+}
+
+} // namespace vx
