@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -262,14 +263,14 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
     const size_t count = wanted.size() / 2;
     for (CMeasure* measure : measures) {
         std::vector<CDurationChunk*> chunks;
-        std::string written;
+        CString codes;
         for (const Event* event : measure->CollectVerticalEvents()) {
             if (CDurationChunk* chunk = event->GetVoiceChunk(0)) {
                 chunks.push_back(chunk);
-                written += static_cast<char>((chunk->tag == tags::Rest ? 96 : 64) + chunk->GetDurationCode());
-                written += static_cast<char>('0' + chunk->GetDots());
+                AppendNoteValueCode(codes, *chunk);
             }
         }
+        const std::string written = codes.ToStdString();
         for (size_t first = 0; count > 0 && first + count <= chunks.size(); ++first) {
             if (written.compare(2 * first, wanted.size(), wanted) != 0 || chunks[first]->GetTuplet(0) != nullptr ||
                 !IsBeamed(chunks, first, first + count, beaming))

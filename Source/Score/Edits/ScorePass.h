@@ -56,9 +56,8 @@ public:
         NotBeamed,
         Anyhow
     };
-    /// Puts a tuplet over each run of the first voice that matches the pattern and has none yet. The pattern has two
-    /// characters for each chord or rest: 64 (a chord) or 96 (a rest) plus its duration code, and the digit of its
-    /// dots.
+    /// Puts a tuplet over each run of the first voice that matches the pattern and has none yet. NoteValueCodes.h
+    /// says how a pattern is written.
     void ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text, BeamedAs beaming);
     /// Hides or shows the tuplet and those with its ratio that follow, up to a bar that has none.
     static void HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData& first, bool hide);

@@ -1,0 +1,105 @@
+#include "Score/Edits/SharedDynamics.h"
+
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+
+#include <cstdlib>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+bool IsBraced(const CMeasure& measure) { return (measure.GetStaff().GetBracketing() & bracketing::Brace.member) != 0; }
+
+bool HasBassClef(const CMeasure& measure)
+{
+    return measure.GetStartClef() != nullptr && measure.GetStartClef()->GetKind() == CClefChunk::Bass;
+}
+
+/// Returns the nearest element of the same kind that the test accepts, in the same bar of another staff under the
+/// brace.
+template <class Chunk, class Test>
+Chunk* FindChunkInLinkedStaves(const Chunk& model, Test accepts)
+{
+    const auto distanceOf = [&](const CMeasureChunk& chunk) {
+        return std::abs(chunk.GetPosition() - model.GetPosition());
+    };
+    const CStaff& ownStaff = *model.GetStaff();
+    Chunk* nearest = nullptr;
+    for (const auto& measure : model.GetMeasure()->GetSystem().GetMeasures()) {
+        if (&measure->GetStaff() == &ownStaff || !measure->GetStaff().IsInGrandStaffWith(ownStaff))
+            continue;
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == model.tag && accepts(static_cast<const Chunk&>(*chunk)) &&
+                (nearest == nullptr || distanceOf(*chunk) < distanceOf(*nearest)))
+                nearest = static_cast<Chunk*>(chunk.get());
+        }
+    }
+    return nearest;
+}
+
+} // namespace
+
+CMeasure* FindGrandStaffPartner(const CMeasure& measure)
+{
+    const bool isLeftHand = HasBassClef(measure);
+    CMeasure* other = isLeftHand ? measure.GetPrevStaffMeasure() : measure.GetNextStaffMeasure();
+    const bool pairs = IsBraced(measure) && other != nullptr && IsBraced(*other) && HasBassClef(*other) != isLeftHand;
+    return pairs ? other : nullptr;
+}
+
+void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark)
+{
+    const bool standsHigh = mark.GetPitch() >= HeightAt(4);
+    CMeasure* partner = FindGrandStaffPartner(*mark.GetMeasure());
+    if (partner == nullptr || standsHigh != HasBassClef(*mark.GetMeasure()))
+        return;
+    CDynaSymbolChunk& twin = InsertDynamic(transaction, *partner, mark.GetKind(), mark.GetPosition());
+    twin.SetPitchWithUndo(transaction, mark.GetPitch());
+    twin.SetHiddenWithUndo(transaction, true);
+}
+
+void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynamicChunkData& hairpinOrWord)
+{
+    const CLongChunkEnd* start = hairpinOrWord.GetStartMarker();
+    const CLongChunkEnd* end = hairpinOrWord.GetEndMarker();
+    CMeasure* partner = start != nullptr && end != nullptr ? FindGrandStaffPartner(*start->GetMeasure()) : nullptr;
+    if (partner == nullptr)
+        return;
+    CLongChunkData& twin = *CLongChunkData::CreateWithUndo(
+        transaction, hairpinOrWord.tag, hairpinOrWord.GetKind(), {partner, start->GetPosition()},
+        {partner->GetStaff().GetMeasure(end->GetMeasure()->GetIndex()), end->GetPosition()});
+    twin.CopyAttributesWithUndo(transaction, hairpinOrWord);
+    twin.HideWithUndo(transaction, true);
+}
+
+CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark)
+{
+    return FindChunkInLinkedStaves(mark, [&](const CDynaSymbolChunk& other) {
+        return other.GetPosition() == mark.GetPosition() && other.GetKind() == mark.GetKind() &&
+               other.GetPitch() == mark.GetPitch() && other.GetVolume() == mark.GetVolume();
+    });
+}
+
+CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& hairpinOrWord)
+{
+    const auto valuesOf = [](const CRelativeDynamicChunkData& spanner) {
+        return std::tuple(spanner.GetKind(), spanner.GetBasePitch(), spanner.GetVoice(), spanner.GetBeginPermill(),
+                          spanner.GetEndPermill());
+    };
+    const CLongChunkEnd* start = hairpinOrWord.GetStartMarker();
+    const CLongChunkEnd* found = start == nullptr ? nullptr : FindChunkInLinkedStaves(*start, [&](const auto& marker) {
+        const auto* other = dynamic_cast<const CRelativeDynamicChunkData*>(marker.GetData());
+        return other != nullptr && valuesOf(*other) == valuesOf(hairpinOrWord);
+    });
+    return found == nullptr ? nullptr : static_cast<CRelativeDynamicChunkData*>(found->GetData());
+}
+
+} // namespace vx

@@ -1,0 +1,24 @@
+#pragma once
+
+/// The two staves of a keyboard share their dynamics: what is written on one of them has a hidden twin on the other.
+namespace vx {
+
+class CDynaSymbolChunk;
+class CEditTransaction;
+class CLongChunkData;
+class CMeasure;
+class CRelativeDynamicChunkData;
+
+/// Returns the measure of the other hand in the same bar, or null. A staff under a brace pairs with the one below it
+/// when that has a bass clef; one that has a bass clef itself pairs with the staff above, unless that has one too.
+CMeasure* FindGrandStaffPartner(const CMeasure& measure);
+
+/// Only a mark that stands between the two staves gets a twin.
+void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark);
+void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynamicChunkData& hairpinOrWord);
+
+// These return the twin on another staff under a brace, or null.
+CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark);
+CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& hairpinOrWord);
+
+} // namespace vx
