@@ -25,7 +25,8 @@ int main(int argc, char** argv)
     char home[] = "/tmp/vexmora-test-XXXXXX";
     if (mkdtemp(home) == nullptr)
         return 2;
-    for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
+    for (const char* name :
+         {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR", "TMPDIR", "TEMP"})
         setenv(name, home, 1);
     testing::InitGoogleTest(&argc, argv);
     const int result = RUN_ALL_TESTS();

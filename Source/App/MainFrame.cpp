@@ -1,19 +1,20 @@
 #include "App/MainFrame.h"
 
 #include "App/Vexmora4App.h"
-#include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/Menu.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/Core/FrameworkState.h"
-#include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Document/VXQtMdiArea.h"
+#include "Framework/Document/View.h"
 #include "Framework/ShellServices.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Windows/WidgetHelpers.h"
-#include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Controls/ToolSearchModel.h"
+#include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
+#include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Theme/Theme.h"
 
 #include <QDropEvent>
@@ -22,7 +23,6 @@
 #include <QScreen>
 #include <QStatusBar>
 
-#include <algorithm>
 #include <utility>
 
 namespace vx {
@@ -54,34 +54,23 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this))
     Shell().SetMainMenuBar = [this](CWnd*, uint32_t id) { SetMenuBar(id); };
     Shell().InstallFrameStatusBar = [this](CWnd*, CStatusBarMac* bar) { SetStatusBarWidget(bar); };
     Shell().ShowCommandPrompt = [this](uint32_t command) { ShowCommandPrompt(command); };
-    Shell().MakeToolButton = [](QSize size, uint32_t command, QWidget* bar) {
-        return new CVXToolBtn(size, int(command), bar);
-    };
+    ProvideStatusBarWidgets();
     GetAcceleratorManager(); // its keys belong to this window
+    AddTransportKeys();
 }
 
 /// The area still tells of its windows while Qt deletes it.
 CMainFrame::~CMainFrame() { area->disconnect(); }
-
-void CMainFrame::RegisterCommands()
-{
-    RegisterCommandTable<CMainFrame>(CommandTarget::MainWindow, {{commands::TabbedView, &CMainFrame::OnTabbedView,
-                                                                  [](CMainFrame* frame, CCmdUI* ui) {
-                                                                      ui->SetChecked(frame->area->IsTabbedView());
-                                                                  }}});
-}
-
-void CMainFrame::OnTabbedView()
-{
-    area->SetTabbedView(!area->IsTabbedView());
-    area->ApplyStoredArrangement();
-}
 
 // Coming and going
 
 int CMainFrame::OnCreate(CreateRecord& record)
 {
     RouteQtEvents({QEvent::Close});
+    ddeServer.Enable();
+    ribbon = new CBlueTabBar(this);
+    addToolBar(Qt::TopToolBarArea, ribbon);
+    SetViewMode(ViewMode::NoDocument);
     area->SetTabbedView(TheApp().GetBool(app_setting::TabbedView));
     const int result = CMDIFrameWnd::OnCreate(record);
     UpdateTitle(false);
@@ -112,8 +101,11 @@ void CMainFrame::OnClose()
 void CMainFrame::OnSubWindowActivated(QMdiSubWindow* subWindow)
 {
     CMDIFrameWnd::OnSubWindowActivated(subWindow);
-    if (subWindow == nullptr && area->subWindowList().isEmpty())
+    const bool lastHasClosed = subWindow == nullptr && area->subWindowList().isEmpty();
+    if (lastHasClosed)
         SetMenuBar(resourceId);
+    if (lastHasClosed || subWindow != nullptr)
+        OnViewActivated();
 }
 
 const std::vector<QMenu*>& CMainFrame::GetMenuBarMenus(MenuBarId id)
@@ -159,29 +151,26 @@ void CMainFrame::ShowCommandPrompt(uint32_t command)
         bar->SetPaneText(0, prompt.IsEmpty() ? GetIdleText() : prompt);
 }
 
-// Questions at the start
-
-void CMainFrame::ShowQuickKeysPrompt()
+void CMainFrame::ProvideStatusBarWidgets()
 {
-    CVexmora4App& app = TheApp();
-    if (!app.GetBool(app_setting::OfferQuickKeysMap) || !app.HasQuickKeysMap())
-        return;
-    CCheckedMessageBox prompt(this);
-    openPrompts.push_back(&prompt);
-    const int pressed = prompt.ShowMessage(
-        tr("Vexmora 64 Quick-keys Map"), tr("Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?"),
-        QObject::tr("Don't show this window again"), box::YesNo | box::Question);
-    openPrompts.erase(std::find(openPrompts.begin(), openPrompts.end(), &prompt));
-    if (prompt.checked)
-        app.SetBool(app_setting::OfferQuickKeysMap, false);
-    if (pressed == answer::Yes)
-        app.OnQuickKeysMap();
+    Shell().MakeToolButton = [](QSize size, uint32_t command, QWidget* bar) {
+        return new CVXToolBtn(size, int(command), bar);
+    };
+    Shell().MakeToolSearchBox = [this](QWidget* bar) {
+        auto* field = new CToolSearchWidget(GetToolSearchModel(), bar);
+        connect(field, &CToolSearchWidget::Activated, this, [] {
+            if (CView* view = TheApp().GetActiveView())
+                view->TakeFocus();
+        });
+        return ShellServices::ToolSearchBox{field, field};
+    };
 }
 
-void CMainFrame::CloseOpenPrompts()
+CToolSearchModel& CMainFrame::GetToolSearchModel()
 {
-    for (CCheckedMessageBox* prompt : openPrompts)
-        prompt->EndWithResult(answer::Cancel);
+    if (toolSearchModel == nullptr)
+        toolSearchModel = new CToolSearchModel(this);
+    return *toolSearchModel;
 }
 
 // Dropped files

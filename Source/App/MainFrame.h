@@ -1,5 +1,6 @@
 #pragma once
 
+#include "App/DdeServer.h"
 #include "Framework/Document/MDIFrameWnd.h"
 #include "Resources/ResourceTables.h"
 
@@ -10,10 +11,14 @@
 
 namespace vx {
 
+class CBlueTabBar;
 class CCheckedMessageBox;
+class CScoreDocument;
 class CStatusBarMac;
+class CToolSearchModel;
 
-/// The main window: the document windows, with the menus and the status bar of the active one. The application owns it.
+/// The main window: the document windows, with the ribbon, the menus and the status bar of the active one. The
+/// application owns it.
 class CMainFrame : public QMainWindow, public CMDIFrameWnd
 {
     Q_OBJECT
@@ -23,7 +28,7 @@ public:
     CMainFrame();
     ~CMainFrame() override;
 
-    static void RegisterCommands();
+    static void RegisterCommands(); ///< MainFrameCommands.cpp
 
     void ShowMainWindow(); ///< Where it was closed; the first time maximised.
 
@@ -33,9 +38,28 @@ public:
     void SetStatusBarWidget(CStatusBarMac* newStatusBar);
     void ShowCommandPrompt(uint32_t command);
 
-    // Questions at the start. They must not hold up a file that is to be opened.
-    void ShowQuickKeysPrompt();
-    void CloseOpenPrompts();
+    CToolSearchModel& GetToolSearchModel();
+
+    // The ribbon: MainFrameRibbon.cpp. It follows the active window by itself.
+    enum class ViewMode
+    {
+        NoDocument,
+        Score,
+        Midi,
+        Image,
+        PrintPreview
+    };
+    CBlueTabBar* GetBlueTabBar() const { return ribbon; }
+    /// Enables the mode's tabs and shows its main one. Only with force does print preview give way to Score.
+    void SetViewMode(ViewMode mode, bool force = false);
+    void SetVoiceButtons(int voice, bool areVoicesShown); ///< A voice other than 1 to 4 keeps its picture.
+    CRect GetVoiceColorButtonRect() const;                ///< On the screen; empty when the current page has none.
+    /// Drops the list down from the button of commands::Undo or Redo. Returns how many steps the user has chosen.
+    int ShowUndoRedoList(CommandId command, const CScoreDocument& document);
+
+    // Questions at the start: MainFrameCommands.cpp. They must not hold up a file that is to be opened.
+    void ShowStartPrompts(); ///< The manuals, then the task window if no document is open.
+    void CloseOpenPrompts(); ///< Ends the one that is open, and those that would follow it.
 
     // Replaced operations
     VXQtMdiArea* GetMdiArea() override { return area; }
@@ -48,13 +72,28 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
+    void ProvideStatusBarWidgets();
+    void AddTransportKeys();
+    void OnViewActivated();
+
     void OnTabbedView();
+    void OnTaskWindow();
+    void OnFocusToolSearch();
+    void OfferUserGuide();
+    void ShowQuickKeysPrompt();
+    bool AskUnlessSwitchedOff(uint32_t settingId, const CString& caption, const CString& question);
 
     VXQtMdiArea* area;
     std::map<MenuBarId, std::vector<QMenu*>> menuBars;
     MenuBarId shownMenuBar = 0;
     QPointer<CStatusBarMac> shownStatusBar;
-    std::vector<CCheckedMessageBox*> openPrompts;
+    CToolSearchModel* toolSearchModel = nullptr;
+    CBlueTabBar* ribbon = nullptr;
+    ViewMode viewMode = ViewMode::NoDocument;
+    WndPointer followedFrame; ///< The one that the ribbon was last set for.
+    CCheckedMessageBox* openPrompt = nullptr;
+    bool arePromptsWanted = false;
+    DdeServer ddeServer;
 };
 
 } // namespace vx

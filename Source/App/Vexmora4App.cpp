@@ -1,6 +1,7 @@
 #include "App/Vexmora4App.h"
 
 #include "App/MainFrame.h"
+#include "App/RecoveryChain.h"
 #include "App/Startup.h"
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
@@ -17,6 +18,7 @@
 #include "ImageEditor/ImageSettings.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/EMFFrame.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -40,8 +42,9 @@ constexpr char FactoryResetKey[] = "ResetToFactoryDefault"; // also the name of 
 
 QPixmap LoadSplashPicture()
 {
-    return QPixmap(GetUiLanguage() == UiLanguage::German ? QStringLiteral(":/splash/FolioSplash_ger.png")
-                                                         : QStringLiteral(":/splash/FolioSplash_eng.png"));
+    const UiLanguage language = GetUiLanguage() == UiLanguage::NotChosen ? UiLanguage::English : GetUiLanguage();
+    return QPixmap(
+        QStringLiteral(":/splash/FolioSplash_%1.png").arg(LanguageManager::GetLanguageCode(language).ToQString()));
 }
 
 } // namespace
@@ -75,12 +78,15 @@ bool CVexmora4App::InitInstance()
 {
     if (!CWinApp::InitInstance())
         return false;
+    if (!fileArgument.IsEmpty() && DdeServer::HandToRunningProgram(FullPathName(fileArgument)))
+        return false;
     QSplashScreen splash(LoadSplashPicture());
     splash.show();
     processEvents();
 
     HandleResetToFactorySettings();
     LoadStandardSettings(RecentFileCount);
+    SetUpLanguage(splash);
     DeclareSettings();
     CopySampleFiles();
     LoadInstrumentNames();
@@ -92,11 +98,32 @@ bool CVexmora4App::InitInstance()
     splash.finish(frame.get());
 
     CountStart();
-    PostTask([] { TheApp().GetFrame()->ShowQuickKeysPrompt(); });
-    RequestFileArgument();
+    recovery = std::make_unique<RecoveryChain>();
+    PostTask([this] { BeginWork(); });
     PostQueuedOpenRequests();
     GetAcceleratorManager().UpdateCommandStates();
     return true;
+}
+
+void CVexmora4App::SetUpLanguage(QSplashScreen& splash)
+{
+    if (GetUiLanguage() == UiLanguage::NotChosen) {
+        splash.hide();
+        CLanguageSettingsDlg().RunModal();
+        splash.setPixmap(LoadSplashPicture());
+        splash.show();
+    }
+    languageManager.LoadTranslators(GetUiLanguage());
+}
+
+/// In one task: tasks of their own would run inside each other's dialogs.
+void CVexmora4App::BeginWork()
+{
+    OpenFileArgument();
+    if (recovery->HasRecoveryFiles())
+        recovery->Offer();
+    else
+        frame->ShowStartPrompts();
 }
 
 void CVexmora4App::OnResetToFactorySettings()
@@ -143,12 +170,17 @@ void CVexmora4App::RegisterTemplates()
                                           CEMFFrame::ClassRecord(), CVexmora4View::ClassRecord());
 }
 
-bool CVexmora4App::CreateMainWindow()
+void CVexmora4App::AddCommandClasses()
 {
     auto& registrations = Shell().CommandRegistrations;
     registrations.insert(registrations.end(), {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
                                                &CVexmora4Doc::RegisterCommands, &CEMFFrame::RegisterCommands,
                                                &CVexmora4View::RegisterCommands});
+}
+
+bool CVexmora4App::CreateMainWindow()
+{
+    AddCommandClasses();
     frame = std::make_unique<CMainFrame>();
     if (frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr))
         return true;

@@ -1,16 +1,20 @@
 #pragma once
 
 #include "App/DocumentKinds.h"
+#include "App/LanguageManager.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Framework/Threads/WinApp.h"
 
 #include <set>
 #include <utility>
 
+class QSplashScreen;
+
 namespace vx {
 
 class CMainFrame;
 class CView;
+class RecoveryChain;
 
 /// The program: its settings, its main window and its kinds of documents. There is one, on the stack of `main`.
 class CVexmora4App : public CWinApp, public IPropertiesOwner
@@ -23,9 +27,13 @@ public:
 
     // The run: Vexmora4App.cpp
 
-    bool InitInstance() override; ///< Shows the main window. False when it cannot be made.
+    /// Shows the main window. False when it cannot be made, or when a program that runs already has taken the file of
+    /// the command line.
+    bool InitInstance() override;
+    static void AddCommandClasses(); ///< Tells the framework of all classes that answer commands.
     void SetBusyState(int change) override;
     CMainFrame* GetFrame() const { return frame.get(); }
+    const RecoveryChain& GetRecoveryChain() const { return *recovery; }
 
     // Windows and documents. Kinds are bits of window_kind::.
 
@@ -46,15 +54,19 @@ public:
 
     /// Returns null also when the request waits for the main window, names a command, or the file is open already.
     CDocument* OpenDocumentPath(const CString& path) override;
+    void OpenForOtherProgram(const CString& path); ///< Comes to the front. Waits while the user is in a dialog.
     CDocument* OpenWithTemplate(CDocTemplate* docTemplate, const CString& path);
 
     // Commands: Vexmora4AppCommands.cpp
 
     static void RegisterCommands();
     void OnFileNew() override;
+    CDocument* NewDocument(uint32_t kind, uint32_t modeBits); ///< Null when none came of it.
     void OnFileOpen() override;
     void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
+    void OnHelpUsingVexmoraOffline();                 ///< Opens the user guide.
     void OnQuickKeysMap();
+    static bool HasUserGuide();
     static bool HasQuickKeysMap();
 
 private:
@@ -66,6 +78,7 @@ private:
     };
 
     void HandleResetToFactorySettings();
+    void SetUpLanguage(QSplashScreen& splash);
     void DeclareSettings();
     void RegisterTemplates();
     template <class Template>
@@ -73,18 +86,20 @@ private:
                      const RuntimeClassRecord* frameClass, const RuntimeClassRecord* viewClass);
     bool CreateMainWindow();
     void CountStart();
+    void BeginWork();
     void TellOfLostRows(const CString& path, int pageIndex);
 
-    void RequestFileArgument();
+    void OpenFileArgument();
     void PostQueuedOpenRequests();
 
-    void NewDocument(uint32_t kind, uint32_t modeBits);
     void OpenWithFilter(int32_t filter);
     void SetMidiFormat(uint32_t settingId, int32_t format);
     void OnResetToFactorySettings();
 
     CString fileArgument;
+    LanguageManager languageManager;
     std::unique_ptr<CMainFrame> frame;
+    std::unique_ptr<RecoveryChain> recovery;
     std::vector<KindOfWindow> windowKinds;
     std::vector<CString> pendingOpenRequests;
     std::set<std::pair<CString, int>> damagedPages; ///< Those that the user knows of.

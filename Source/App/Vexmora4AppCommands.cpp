@@ -34,6 +34,11 @@ CString InUsersLanguage(const char* english, const char* german)
     return GetUiLanguage() == UiLanguage::German ? german : english;
 }
 
+CString UserGuideName()
+{
+    return InUsersLanguage("Vexmora_64_Folio_User_Guide.pdf", "Vexmora-64-Folio-Benutzerhandbuch.pdf");
+}
+
 CString QuickKeysMapName()
 {
     return InUsersLanguage("Vexmora_64_Quick_Keys_Map.pdf", "Tastaturbefehle-Vexmora-64-Folio.pdf");
@@ -49,12 +54,6 @@ void OpenManual(const CString& name, CString complaint)
     }
     complaint.ReplaceAll("#", ManualPath({}));
     MessageBoxText(complaint, box::Information);
-}
-
-void OpenUserGuide(App*)
-{
-    OpenManual(InUsersLanguage("Vexmora_64_Folio_User_Guide.pdf", "Vexmora-64-Folio-Benutzerhandbuch.pdf"),
-               QObject::tr("Manual not found in # directory"));
 }
 
 void OpenQuickReference(App*)
@@ -113,7 +112,7 @@ void CVexmora4App::RegisterCommands()
             midiFormat(commands::VelocityAsNumber, VelocityFormat, VelocityAsNumber),
             midiFormat(commands::VelocityInPercent, VelocityFormat, VelocityInPercent),
             {commands::ProgramPreferences, [](App* app) { app->OnOptionsSettingsPage(0); }},
-            {commands::UserGuide, &OpenUserGuide},
+            {commands::UserGuide, &App::OnHelpUsingVexmoraOffline},
             {commands::QuickKeysMap, &App::OnQuickKeysMap},
             {commands::QuickReference, &OpenQuickReference},
             {commands::FactoryReset, &App::OnResetToFactorySettings},
@@ -122,11 +121,12 @@ void CVexmora4App::RegisterCommands()
 
 void CVexmora4App::OnFileNew() { NewDocument(window_kind::Score, 0); }
 
-void CVexmora4App::NewDocument(uint32_t kind, uint32_t modeBits)
+CDocument* CVexmora4App::NewDocument(uint32_t kind, uint32_t modeBits)
 {
     modeFlags |= modeBits;
-    GetTemplateByMask(kind)->OpenDocumentFile({}, true);
+    CDocument* document = GetTemplateByMask(kind)->OpenDocumentFile({}, true);
     TakeMode(modeBits); // also when no document came to take them
+    return document;
 }
 
 void CVexmora4App::OnFileOpen()
@@ -157,8 +157,18 @@ void CVexmora4App::OnOptionsSettingsPage(uint32_t pageTitleId)
 {
     if (GetPageMap()->pages.empty())
         DescribeProgramPages(*this);
+    const int32_t languageBefore = GetPageInt(LanguageChoice);
     ShowPropertiesDialog(false, pageTitleId);
     UpdateAllDocuments();
+    if (GetPageInt(LanguageChoice) != languageBefore) {
+        LanguageManager::SetUiLanguage(LanguageManager::GetAvailableLanguages().at(size_t(GetPageInt(LanguageChoice))));
+        MessageBoxText(CString(QObject::tr("The language change will take effect after restart.")), box::Information);
+    }
+}
+
+void CVexmora4App::OnHelpUsingVexmoraOffline()
+{
+    OpenManual(UserGuideName(), QObject::tr("Manual not found in # directory"));
 }
 
 void CVexmora4App::OnQuickKeysMap()
@@ -166,6 +176,7 @@ void CVexmora4App::OnQuickKeysMap()
     OpenManual(QuickKeysMapName(), QObject::tr("Quick-keys Map PDF not found in # directory"));
 }
 
+bool CVexmora4App::HasUserGuide() { return QFileInfo::exists(ManualPath(UserGuideName()).ToQString()); }
 bool CVexmora4App::HasQuickKeysMap() { return QFileInfo::exists(ManualPath(QuickKeysMapName()).ToQString()); }
 
 } // namespace vx

@@ -92,15 +92,24 @@ CDocument* CVexmora4App::OpenWithTemplate(CDocTemplate* docTemplate, const CStri
     return docTemplate->OpenDocumentFile(path, true);
 }
 
-void CVexmora4App::RequestFileArgument()
+void CVexmora4App::OpenForOtherProgram(const CString& path)
+{
+    frame->CloseOpenPrompts();
+    if (activeModalWidget() != nullptr) // a dialog relies on the documents staying as they are
+        return QTimer::singleShot(RetryInterval, this, [this, path] { OpenForOtherProgram(path); });
+    frame->setWindowState(frame->windowState() & ~Qt::WindowMinimized);
+    frame->raise();
+    frame->activateWindow();
+    OpenDocumentPath(path);
+}
+
+void CVexmora4App::OpenFileArgument()
 {
     if (fileArgument.IsEmpty())
         return;
     VX_LOG(Info) << "Application opened with file path argument";
-    PostTask([this] {
-        VX_LOG(Info) << "Openning document file... " << fileArgument;
-        OpenDocumentPath(fileArgument);
-    });
+    VX_LOG(Info) << "Openning document file... " << fileArgument;
+    OpenDocumentPath(fileArgument);
 }
 
 void CVexmora4App::PostQueuedOpenRequests()

@@ -1,5 +1,7 @@
 #include "App/Vexmora4Doc.h"
 
+#include "App/AutosaveCounter.h"
+#include "App/RecoveryChain.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
@@ -26,6 +28,9 @@ CEnfOutStream WriteSettings(const IPropertiesOwner& document)
 }
 
 } // namespace
+
+CVexmora4Doc::CVexmora4Doc() : autosave(std::make_unique<AutosaveCounter>(*this)) {}
+CVexmora4Doc::~CVexmora4Doc() = default;
 
 bool CVexmora4Doc::IsBusy() const { return busyCount > 0 || TheApp().isBusy; }
 
@@ -83,6 +88,8 @@ bool CVexmora4Doc::OnNewDocument()
     const BusyScope busy(*this);
     if (!CDocument::OnNewDocument())
         return false;
+    if (TheApp().TakeMode(mode::Recovery))
+        return Retrieve(TheApp().GetRecoveryChain().GetRecoveryPath());
     if (TheApp().TakeMode(mode::NewMidi))
         return NewMidiDocument();
     return NewScore();
@@ -111,6 +118,15 @@ bool CVexmora4Doc::NewMidiDocument()
     CMidiPart& part = GetMidi().CreatePart(0);
     part.AppendTrack();
     part.AppendSystem();
+    return true;
+}
+
+bool CVexmora4Doc::Retrieve(const CString& autosavePath)
+{
+    isRetrieved = true;
+    if (!OnOpenDocument(autosavePath))
+        return false;
+    SetModified(true);
     return true;
 }
 

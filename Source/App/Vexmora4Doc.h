@@ -5,6 +5,7 @@
 
 namespace vx {
 
+class AutosaveCounter;
 class CPart;
 class CVexmora4View;
 
@@ -23,6 +24,9 @@ class CVexmora4Doc : public CDocument, public CScoreDocument
     VX_CREATABLE_CLASS(CVexmora4Doc, CDocument)
 
 public:
+    CVexmora4Doc();
+    ~CVexmora4Doc() override;
+
     // What it is: Vexmora4Doc.cpp
 
     bool IsScoreDocument() const { return isScore; }
@@ -55,6 +59,10 @@ public:
     bool SaveInFormat(const CString& filePath, SaveFormat format, bool silent = false);
     CString DefaultSaveName() const; ///< What the save dialog begins with.
 
+    bool WriteAutosave(const CString& filePath); ///< Changes nothing and tells nothing. False without a score.
+    AutosaveCounter& GetAutosave() const { return *autosave; }
+    void CountAction() override;
+
 private:
     /// Marks the document as busy for as long as it lives.
     class BusyScope
@@ -74,6 +82,7 @@ private:
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();
     bool NewMidiDocument();
+    bool Retrieve(const CString& autosavePath);
 
     bool OpenEnf(const CString& filePath);
     bool OpenMidi(const CString& filePath);
@@ -84,7 +93,9 @@ private:
     void RememberSaving(const CString& filePath, SaveFormat format);
 
     bool isScore = false;
+    bool isRetrieved = false; ///< It was read from an autosave file.
     int busyCount = 0;
+    std::unique_ptr<AutosaveCounter> autosave;
     bool saveAsPending = false; ///< Its path is only a proposal, or that of a file in another format.
 };
 

@@ -85,8 +85,10 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
     if (!FindImagesBesideDocument(GetScore(), filePath) && (TheApp().modeFlags & mode::Silent) == 0)
         AskAboutMissingImages(GetScore());
     BecomeScoreDocument();
-    TheApp().SetString(app_setting::LastScoreFile, filePath);
-    TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));
+    if (!isRetrieved) {
+        TheApp().SetString(app_setting::LastScoreFile, filePath);
+        TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));
+    }
     return true;
 }
 

@@ -1,3 +1,4 @@
+#include "App/AutosaveCounter.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/Exception.h"
@@ -154,6 +155,17 @@ bool CVexmora4Doc::ExportMusicXml(const CString& filePath)
     CProgressInterface job(
         [&](CProgressInterface& progress) { return MusicXMLExporter::WriteAllParts(GetScore(), filePath, progress); });
     return job.RunProgressJob();
+}
+
+bool CVexmora4Doc::WriteAutosave(const CString& filePath)
+{
+    return isScore && SaveInFormat(filePath, SaveFormat::Enf, true);
+}
+
+void CVexmora4Doc::CountAction()
+{
+    if (isScore)
+        autosave->CountAction();
 }
 
 void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)

@@ -5,6 +5,7 @@
 #include "Framework/IO/Folders.h"
 #include "Framework/IO/MacPreferences.h"
 #include "Framework/IO/SettingTable.h"
+#include "Framework/Threads/UiLanguage.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 #include "Score/DocumentSettings.h"
@@ -180,6 +181,7 @@ void DeclareRun(IPropertiesOwner& program, uint32_t id, const Value (&defaults)[
 void DeclarePageMap(IPropertiesOwner& program, bool areKept)
 {
     program.CreatePageMap(areKept);
+    program.DeclareInt(LanguageChoice, false, GetUiLanguage() == UiLanguage::German ? 1 : 0);
     DeclareSettings(program, PageSettings, areKept);
     for (const ScoreColourSetting& colour : ScoreColourSettings)
         program.DeclareDword(colour.id, areKept, colour.defaultColour);

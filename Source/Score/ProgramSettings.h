@@ -24,6 +24,7 @@ namespace app_setting {
 // ---- In the page map (`GetPageInt`, `GetPageBool`, ...): what the user edits in the preferences.
 
 // User interface
+constexpr uint32_t LanguageChoice = 8400; ///< 0 English, 1 German. Only for the dialog: the profile has it by name.
 constexpr uint32_t KeepConsoleOpen = 83;
 constexpr uint32_t NoFloatingMiniConsole = 8366;
 constexpr uint32_t NoAutomaticSymbolSelector = 8377;

@@ -2,6 +2,33 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="de_DE">
 <context>
+    <name>CBlueTabBar</name>
+    <message>
+        <source>Input/Output</source>
+        <translation>Ein-/Ausgabe</translation>
+    </message>
+    <message>
+        <source>Note Editor</source>
+        <translation>Noteneditor</translation>
+    </message>
+    <message>
+        <source>Tools</source>
+        <translation>Werkzeuge</translation>
+    </message>
+    <message>
+        <source>Playback</source>
+        <translation>Wiedergabe</translation>
+    </message>
+    <message>
+        <source>Image Editor</source>
+        <translation>Bildeditor</translation>
+    </message>
+    <message>
+        <source>Print Preview</source>
+        <translation>Druckvorschau</translation>
+    </message>
+</context>
+<context>
     <name>CDialogDocumentPageSetup</name>
     <message>
         <source>Document Page Setup</source>
@@ -100,6 +127,17 @@
     <message>
         <source>Ignore the .TIF image. Open just the ENF file</source>
         <translation>Nur die ENF-Datei öffnen, ohne das TIF-Bild</translation>
+    </message>
+</context>
+<context>
+    <name>CLanguageSettingsDlg</name>
+    <message>
+        <source>Language Settings</source>
+        <translation>Spracheinstellung</translation>
+    </message>
+    <message>
+        <source>Choose language</source>
+        <translation>Sprache wählen</translation>
     </message>
 </context>
 <context>
@@ -376,6 +414,45 @@
     </message>
 </context>
 <context>
+    <name>CTaskDlg</name>
+    <message>
+        <source>Task Window</source>
+        <translation>Aufgabenfenster</translation>
+    </message>
+    <message>
+        <source>Open recent</source>
+        <translation>Zuletzt geöffnet</translation>
+    </message>
+    <message>
+        <source>Scan Music</source>
+        <translation>Noten scannen</translation>
+    </message>
+    <message>
+        <source>Browse Files</source>
+        <translation>Datei öffnen</translation>
+    </message>
+    <message>
+        <source>Recognition</source>
+        <translation>Erkennung</translation>
+    </message>
+    <message>
+        <source>Image Editor</source>
+        <translation>Bildeditor</translation>
+    </message>
+    <message>
+        <source>New Score</source>
+        <translation>Neue Partitur</translation>
+    </message>
+    <message>
+        <source>Import MIDI File</source>
+        <translation>MIDI importieren</translation>
+    </message>
+    <message>
+        <source>Open at any time with </source>
+        <translation>Jederzeit zu öffnen mit </translation>
+    </message>
+</context>
+<context>
     <name>CTempoDlg</name>
     <message>
         <source>Tempo</source>
@@ -520,6 +597,664 @@
     <message>
         <source>Preview</source>
         <translation>Vorschau</translation>
+    </message>
+</context>
+<context>
+    <name>CToolSearchModel</name>
+    <message>
+        <source>palette accidental sharp</source>
+        <translation>Palette Vorzeichen Kreuz</translation>
+    </message>
+    <message>
+        <source>palette accidental sharp double</source>
+        <translation>Palette Vorzeichen Doppelkreuz</translation>
+    </message>
+    <message>
+        <source>palette accidental flat</source>
+        <translation>Palette Vorzeichen Be</translation>
+    </message>
+    <message>
+        <source>palette accidental flat double</source>
+        <translation>Palette Vorzeichen Doppel-Be</translation>
+    </message>
+    <message>
+        <source>palette accidental natural</source>
+        <translation>Palette Vorzeichen Auflösungszeichen</translation>
+    </message>
+    <message>
+        <source>palette accidental parethesis modifier</source>
+        <translation>Palette Vorzeichen in Klammern</translation>
+    </message>
+    <message>
+        <source>palette articulation legato</source>
+        <translation>Palette Artikulation Legato Bindebogen</translation>
+    </message>
+    <message>
+        <source>palette ex gruppetto</source>
+        <translation>Palette Doppelschlag</translation>
+    </message>
+    <message>
+        <source>palette articulation fermata</source>
+        <translation>Palette Artikulation Fermate</translation>
+    </message>
+    <message>
+        <source>palette articulation staccato</source>
+        <translation>Palette Artikulation Staccato</translation>
+    </message>
+    <message>
+        <source>palette articulation portato</source>
+        <translation>Palette Artikulation Portato Tenuto</translation>
+    </message>
+    <message>
+        <source>palette articulation accent</source>
+        <translation>Palette Artikulation Akzent</translation>
+    </message>
+    <message>
+        <source>articulation accent invert</source>
+        <translation>Artikulation Akzent weich</translation>
+    </message>
+    <message>
+        <source>palette articulation trill</source>
+        <translation>Palette Artikulation Triller</translation>
+    </message>
+    <message>
+        <source>palette articulation mordent</source>
+        <translation>Palette Artikulation Mordent Praller</translation>
+    </message>
+    <message>
+        <source>palette articulation mordent invert</source>
+        <translation>Palette Artikulation Mordent umgekehrt Praller</translation>
+    </message>
+    <message>
+        <source>palette articulation tremolo1</source>
+        <translation>Palette Artikulation Tremolo 1</translation>
+    </message>
+    <message>
+        <source>palette articulation tremolo2</source>
+        <translation>Palette Artikulation Tremolo 2</translation>
+    </message>
+    <message>
+        <source>palette articulation tremolo3</source>
+        <translation>Palette Artikulation Tremolo 3</translation>
+    </message>
+    <message>
+        <source>palette articulation tremolo4</source>
+        <translation>Palette Artikulation Tremolo 4</translation>
+    </message>
+    <message>
+        <source>palette articulation alttremolo1</source>
+        <translation>Palette Artikulation Wechseltremolo 1</translation>
+    </message>
+    <message>
+        <source>palette articulation alttremolo2</source>
+        <translation>Palette Artikulation Wechseltremolo 2</translation>
+    </message>
+    <message>
+        <source>palette articulation alttremolo3</source>
+        <translation>Palette Artikulation Wechseltremolo 3</translation>
+    </message>
+    <message>
+        <source>palette articulation alttremolo4</source>
+        <translation>Palette Artikulation Wechseltremolo 4</translation>
+    </message>
+    <message>
+        <source>palette articulation arpeggio</source>
+        <translation>Palette Artikulation Arpeggio</translation>
+    </message>
+    <message>
+        <source>palette articulation glissando</source>
+        <translation>Palette Artikulation Glissando</translation>
+    </message>
+    <message>
+        <source>palette barline simple</source>
+        <translation>Palette Taktstrich einfach</translation>
+    </message>
+    <message>
+        <source>palette barline double</source>
+        <translation>Palette Taktstrich doppelt</translation>
+    </message>
+    <message>
+        <source>palette barline repeat left</source>
+        <translation>Palette Taktstrich Wiederholung links</translation>
+    </message>
+    <message>
+        <source>palette barline repeat right</source>
+        <translation>Palette Taktstrich Wiederholung rechts</translation>
+    </message>
+    <message>
+        <source>palette barline repeat double</source>
+        <translation>Palette Taktstrich Wiederholung doppelt</translation>
+    </message>
+    <message>
+        <source>palette barline ending</source>
+        <translation>Palette Taktstrich Schlussstrich</translation>
+    </message>
+    <message>
+        <source>palette repeat alt open</source>
+        <translation>Palette Wiederholung Klammer offen</translation>
+    </message>
+    <message>
+        <source>palette repeat alt close</source>
+        <translation>Palette Wiederholung Klammer geschlossen</translation>
+    </message>
+    <message>
+        <source>palette ex rep measure</source>
+        <translation>Palette Wiederholung Takt Faulenzer</translation>
+    </message>
+    <message>
+        <source>palette barline repeat da capo al segno</source>
+        <translation>Palette Taktstrich Wiederholung da capo al segno</translation>
+    </message>
+    <message>
+        <source>palette barline repeat da capo al fine</source>
+        <translation>Palette Taktstrich Wiederholung da capo al fine</translation>
+    </message>
+    <message>
+        <source>palette barline repeat ds al fine</source>
+        <translation>Palette Taktstrich Wiederholung ds al fine</translation>
+    </message>
+    <message>
+        <source>palette barline repeat da capo al coda</source>
+        <translation>Palette Taktstrich Wiederholung da capo al coda</translation>
+    </message>
+    <message>
+        <source>palette barline repeat dal segno al coda</source>
+        <translation>Palette Taktstrich Wiederholung dal segno al coda</translation>
+    </message>
+    <message>
+        <source>palette barline repeat dc</source>
+        <translation>Palette Taktstrich Wiederholung dc</translation>
+    </message>
+    <message>
+        <source>palette barline repeat ds</source>
+        <translation>Palette Taktstrich Wiederholung ds</translation>
+    </message>
+    <message>
+        <source>palette barline repeat segno</source>
+        <translation>Palette Taktstrich Wiederholung segno</translation>
+    </message>
+    <message>
+        <source>palette barline repeat fine</source>
+        <translation>Palette Taktstrich Wiederholung fine</translation>
+    </message>
+    <message>
+        <source>palette ex rep coda</source>
+        <translation>Palette Wiederholung coda</translation>
+    </message>
+    <message>
+        <source>palette rep to coda</source>
+        <translation>Palette Wiederholung to coda</translation>
+    </message>
+    <message>
+        <source>palette clef treble</source>
+        <translation>Palette Violinschlüssel</translation>
+    </message>
+    <message>
+        <source>palette clef treble ottava alta</source>
+        <translation>Palette Violinschlüssel ottava alta</translation>
+    </message>
+    <message>
+        <source>palette clef treble ottava bassa</source>
+        <translation>Palette Violinschlüssel ottava bassa</translation>
+    </message>
+    <message>
+        <source>palette clef bass</source>
+        <translation>Palette Bassschlüssel</translation>
+    </message>
+    <message>
+        <source>palette clef bass ottava alta</source>
+        <translation>Palette Bassschlüssel ottava alta</translation>
+    </message>
+    <message>
+        <source>palette clef bass ottava bassa</source>
+        <translation>Palette Bassschlüssel ottava bassa</translation>
+    </message>
+    <message>
+        <source>palette clef mezzosoprano</source>
+        <translation>Palette Mezzosopranschlüssel</translation>
+    </message>
+    <message>
+        <source>palette clef alto</source>
+        <translation>Palette Altschlüssel Bratschenschlüssel</translation>
+    </message>
+    <message>
+        <source>palette clef tenor</source>
+        <translation>Palette Tenorschlüssel</translation>
+    </message>
+    <message>
+        <source>palette dynamic harpins left</source>
+        <translation>Palette Dynamik Gabel Crescendo</translation>
+    </message>
+    <message>
+        <source>palette dynamic harpins right</source>
+        <translation>Palette Dynamik Gabel Decrescendo</translation>
+    </message>
+    <message>
+        <source>palette dynamic cresc</source>
+        <translation>Palette Dynamik cresc</translation>
+    </message>
+    <message>
+        <source>palette dynamic decresc</source>
+        <translation>Palette Dynamik decresc</translation>
+    </message>
+    <message>
+        <source>palette dynamic ffff</source>
+        <translation>Palette Dynamik ffff</translation>
+    </message>
+    <message>
+        <source>palette dynamic fff</source>
+        <translation>Palette Dynamik fff</translation>
+    </message>
+    <message>
+        <source>palette dynamic ff</source>
+        <translation>Palette Dynamik ff</translation>
+    </message>
+    <message>
+        <source>palette dynamic f</source>
+        <translation>Palette Dynamik f</translation>
+    </message>
+    <message>
+        <source>palette dynamic mf</source>
+        <translation>Palette Dynamik mf</translation>
+    </message>
+    <message>
+        <source>palette dynamic fp</source>
+        <translation>Palette Dynamik fp</translation>
+    </message>
+    <message>
+        <source>palette dynamic mp</source>
+        <translation>Palette Dynamik mp</translation>
+    </message>
+    <message>
+        <source>palette dynamic p</source>
+        <translation>Palette Dynamik p</translation>
+    </message>
+    <message>
+        <source>palette dynamic pp</source>
+        <translation>Palette Dynamik pp</translation>
+    </message>
+    <message>
+        <source>palette dynamic ppp</source>
+        <translation>Palette Dynamik ppp</translation>
+    </message>
+    <message>
+        <source>palette dynamic pppp</source>
+        <translation>Palette Dynamik pppp</translation>
+    </message>
+    <message>
+        <source>palette ex dyn sfp</source>
+        <translation>Palette Dynamik sfp</translation>
+    </message>
+    <message>
+        <source>palette ex dyn sfz</source>
+        <translation>Palette Dynamik sfz</translation>
+    </message>
+    <message>
+        <source>palette articulation expression</source>
+        <translation>Palette Artikulation Vortragsbezeichnung</translation>
+    </message>
+    <message>
+        <source>palette ex pedal multi v</source>
+        <translation>Palette Pedal Linie</translation>
+    </message>
+    <message>
+        <source>palette ex pedal n</source>
+        <translation>Palette Pedal Rampe</translation>
+    </message>
+    <message>
+        <source>palette ex pedal ped</source>
+        <translation>Palette Pedal treten Ped</translation>
+    </message>
+    <message>
+        <source>palette ex pedal aster</source>
+        <translation>Palette Pedal aufheben Stern</translation>
+    </message>
+    <message>
+        <source>palette ex bowing up</source>
+        <translation>Palette Aufstrich</translation>
+    </message>
+    <message>
+        <source>palette ex bowing down</source>
+        <translation>Palette Abstrich</translation>
+    </message>
+    <message>
+        <source>palette signature key</source>
+        <translation>Palette Tonart</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 1</source>
+        <translation>Palette Tonart Kreuz 1</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 2</source>
+        <translation>Palette Tonart Kreuz 2</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 3</source>
+        <translation>Palette Tonart Kreuz 3</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 4</source>
+        <translation>Palette Tonart Kreuz 4</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 5</source>
+        <translation>Palette Tonart Kreuz 5</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 6</source>
+        <translation>Palette Tonart Kreuz 6</translation>
+    </message>
+    <message>
+        <source>palette signature key sharp 7</source>
+        <translation>Palette Tonart Kreuz 7</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 1</source>
+        <translation>Palette Tonart Be 1</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 2</source>
+        <translation>Palette Tonart Be 2</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 3</source>
+        <translation>Palette Tonart Be 3</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 4</source>
+        <translation>Palette Tonart Be 4</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 5</source>
+        <translation>Palette Tonart Be 5</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 6</source>
+        <translation>Palette Tonart Be 6</translation>
+    </message>
+    <message>
+        <source>palette signature key flat 7</source>
+        <translation>Palette Tonart Be 7</translation>
+    </message>
+    <message>
+        <source>palette note 2/1</source>
+        <translation>Palette Note 2/1</translation>
+    </message>
+    <message>
+        <source>palette note 1/1</source>
+        <translation>Palette Note 1/1</translation>
+    </message>
+    <message>
+        <source>palette note 1/2</source>
+        <translation>Palette Note 1/2</translation>
+    </message>
+    <message>
+        <source>palette note 1/4</source>
+        <translation>Palette Note 1/4</translation>
+    </message>
+    <message>
+        <source>palette note 1/8</source>
+        <translation>Palette Note 1/8</translation>
+    </message>
+    <message>
+        <source>palette note 1/16</source>
+        <translation>Palette Note 1/16</translation>
+    </message>
+    <message>
+        <source>palette note 1/32</source>
+        <translation>Palette Note 1/32</translation>
+    </message>
+    <message>
+        <source>palette note 1/64</source>
+        <translation>Palette Note 1/64</translation>
+    </message>
+    <message>
+        <source>palette note 1/128</source>
+        <translation>Palette Note 1/128</translation>
+    </message>
+    <message>
+        <source>palette note cluster</source>
+        <translation>Palette Note Akkord Cluster</translation>
+    </message>
+    <message>
+        <source>palette note tie</source>
+        <translation>Palette Note Haltebogen</translation>
+    </message>
+    <message>
+        <source>palette note tie multi</source>
+        <translation>Palette Note Haltebogen mehrfach</translation>
+    </message>
+    <message>
+        <source>palette note dot</source>
+        <translation>Palette Note Punkt</translation>
+    </message>
+    <message>
+        <source>palette note dot double</source>
+        <translation>Palette Note Punkt doppelt</translation>
+    </message>
+    <message>
+        <source>palette note grace acciaccatura</source>
+        <translation>Palette Note Vorschlag kurz Acciaccatura</translation>
+    </message>
+    <message>
+        <source>palette note grace appoggiatura</source>
+        <translation>Palette Note Vorschlag lang Appoggiatura</translation>
+    </message>
+    <message>
+        <source>palette note accidental sharp</source>
+        <translation>Palette Note Vorzeichen Kreuz</translation>
+    </message>
+    <message>
+        <source>palette note accidental flat</source>
+        <translation>Palette Note Vorzeichen Be</translation>
+    </message>
+    <message>
+        <source>palette note accidental natural</source>
+        <translation>Palette Note Vorzeichen Auflösungszeichen</translation>
+    </message>
+    <message>
+        <source>palette note beam right</source>
+        <translation>Palette Note Balken rechts</translation>
+    </message>
+    <message>
+        <source>palette note beam left</source>
+        <translation>Palette Note Balken links</translation>
+    </message>
+    <message>
+        <source>palette note beam middle</source>
+        <translation>Palette Note Balken Mitte</translation>
+    </message>
+    <message>
+        <source>palette ex ottava alto</source>
+        <translation>Palette Oktavlinie ottava alta</translation>
+    </message>
+    <message>
+        <source>palette ex ottava basso</source>
+        <translation>Palette Oktavlinie ottava bassa</translation>
+    </message>
+    <message>
+        <source>palette rest 2/1</source>
+        <translation>Palette Pause 2/1</translation>
+    </message>
+    <message>
+        <source>palette rest 1/1</source>
+        <translation>Palette Pause 1/1</translation>
+    </message>
+    <message>
+        <source>palette rest 1/2</source>
+        <translation>Palette Pause 1/2</translation>
+    </message>
+    <message>
+        <source>palette rest 1/4</source>
+        <translation>Palette Pause 1/4</translation>
+    </message>
+    <message>
+        <source>palette rest 1/8</source>
+        <translation>Palette Pause 1/8</translation>
+    </message>
+    <message>
+        <source>palette rest 1/16</source>
+        <translation>Palette Pause 1/16</translation>
+    </message>
+    <message>
+        <source>palette rest 1/32</source>
+        <translation>Palette Pause 1/32</translation>
+    </message>
+    <message>
+        <source>palette rest 1/64</source>
+        <translation>Palette Pause 1/64</translation>
+    </message>
+    <message>
+        <source>palette rest 1/128</source>
+        <translation>Palette Pause 1/128</translation>
+    </message>
+    <message>
+        <source>palette rest r/n</source>
+        <translation>Palette Pause Mehrtaktpause</translation>
+    </message>
+    <message>
+        <source>ex tempo mark</source>
+        <translation>Tempo Metronomangabe</translation>
+    </message>
+    <message>
+        <source>palette tempo lento</source>
+        <translation>Palette Tempo lento</translation>
+    </message>
+    <message>
+        <source>palette tempo largo</source>
+        <translation>Palette Tempo largo</translation>
+    </message>
+    <message>
+        <source>palette tempo adagio</source>
+        <translation>Palette Tempo adagio</translation>
+    </message>
+    <message>
+        <source>palette tempo andante</source>
+        <translation>Palette Tempo andante</translation>
+    </message>
+    <message>
+        <source>palette tempo allegro</source>
+        <translation>Palette Tempo allegro</translation>
+    </message>
+    <message>
+        <source>palette tempo allegretto</source>
+        <translation>Palette Tempo allegretto</translation>
+    </message>
+    <message>
+        <source>palette tempo presto</source>
+        <translation>Palette Tempo presto</translation>
+    </message>
+    <message>
+        <source>palette tempo prestissimo</source>
+        <translation>Palette Tempo prestissimo</translation>
+    </message>
+    <message>
+        <source>palette tempo atempo</source>
+        <translation>Palette Tempo a Tempo</translation>
+    </message>
+    <message>
+        <source>palette ex tempo accel</source>
+        <translation>Palette Tempo accel</translation>
+    </message>
+    <message>
+        <source>palette ex tempo decel</source>
+        <translation>Palette Tempo decel</translation>
+    </message>
+    <message>
+        <source>palette ex tempo rit</source>
+        <translation>Palette Tempo rit</translation>
+    </message>
+    <message>
+        <source>palette ex text</source>
+        <translation>Palette Text</translation>
+    </message>
+    <message>
+        <source>palette ex lyric</source>
+        <translation>Palette Liedtext</translation>
+    </message>
+    <message>
+        <source>ex guitar chord</source>
+        <translation>Gitarre Akkordsymbol</translation>
+    </message>
+    <message>
+        <source>palette rehearsal text</source>
+        <translation>Palette Studierzeichen</translation>
+    </message>
+    <message>
+        <source>palette ex breath</source>
+        <translation>Palette Atemzeichen</translation>
+    </message>
+    <message>
+        <source>palette time signature c</source>
+        <translation>Palette Taktart c</translation>
+    </message>
+    <message>
+        <source>palette time signature c/x</source>
+        <translation>Palette Taktart c/x alla breve</translation>
+    </message>
+    <message>
+        <source>palette time signature 2/2</source>
+        <translation>Palette Taktart 2/2</translation>
+    </message>
+    <message>
+        <source>palette time signature 2/4</source>
+        <translation>Palette Taktart 2/4</translation>
+    </message>
+    <message>
+        <source>palette time signature 3/4</source>
+        <translation>Palette Taktart 3/4</translation>
+    </message>
+    <message>
+        <source>palette time signature 4/4</source>
+        <translation>Palette Taktart 4/4</translation>
+    </message>
+    <message>
+        <source>palette time signature 3/8</source>
+        <translation>Palette Taktart 3/8</translation>
+    </message>
+    <message>
+        <source>palette time signature 6/8</source>
+        <translation>Palette Taktart 6/8</translation>
+    </message>
+    <message>
+        <source>palette time signature custom</source>
+        <translation>Palette Taktart eigene</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group duplet 2/3</source>
+        <translation>Palette rhythmische Gruppe Duole 2/3</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group triplet 3/2</source>
+        <translation>Palette rhythmische Gruppe Triole 3/2</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group quartuplet 4/3</source>
+        <translation>Palette rhythmische Gruppe Quartole 4/3</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group quintuplet 5/4</source>
+        <translation>Palette rhythmische Gruppe Quintole 5/4</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group sextuplet 6/4</source>
+        <translation>Palette rhythmische Gruppe Sextole 6/4</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group septuplet 7/4</source>
+        <translation>Palette rhythmische Gruppe Septole 7/4</translation>
+    </message>
+    <message>
+        <source>palette rhytmic group custom n/m</source>
+        <translation>Palette rhythmische Gruppe eigene n/m</translation>
+    </message>
+</context>
+<context>
+    <name>CToolSearchWidget</name>
+    <message>
+        <source>Tool Search</source>
+        <translation>Werkzeugsuche</translation>
     </message>
 </context>
 <context>
@@ -705,6 +1440,10 @@
     <message>
         <source>Document Preferences</source>
         <translation>Einstellungen des Dokuments</translation>
+    </message>
+    <message>
+        <source>Language</source>
+        <translation>Sprache</translation>
     </message>
 </context>
 <context>
@@ -8591,6 +9330,10 @@ You may reconnect TIF/ENF files here: VIEW &gt; Associate Image Files.</source>
         <translation>Die Suche war erfolglos.
 Das TIF-Bild, das zu dieser Datei gehört, wurde im persönlichen Ordner nicht gefunden.
 Unter „Ansicht &gt; Bilddateien zuordnen“ können Sie TIF- und ENF-Dateien neu verbinden.</translation>
+    </message>
+    <message>
+        <source>The language change will take effect after restart.</source>
+        <translation>Die neue Sprache gilt nach einem Neustart des Programms.</translation>
     </message>
 </context>
 <context>

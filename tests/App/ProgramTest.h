@@ -9,6 +9,7 @@
 #include "Framework/Document/VXQtMdiArea.h"
 #include "Framework/IO/MacPreferences.h"
 #include "Resources/Commands.h"
+#include "Score/ProgramSettings.h"
 
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -38,6 +39,9 @@ protected:
 
     ProgramTest() { CMacPreferences(OrganisationName, ProgramName).ClearAll(); }
 
+    /// Otherwise the user has chosen English, and has switched off the task window and the questions about manuals.
+    bool isNewUser = false;
+
     void Start(const std::vector<CString>& words = {})
     {
         app.reset();
@@ -55,7 +59,14 @@ protected:
         auto* user = new QTimer(app.get());
         QObject::connect(user, &QTimer::timeout, [this] { AnswerModalWindow(); });
         user->start(1);
+        if (!isNewUser && GetUiLanguage() == UiLanguage::NotChosen)
+            LanguageManager::SetUiLanguage(UiLanguage::English);
         ASSERT_TRUE(app->InitInstance());
+        if (!isNewUser) {
+            app->SetPageBool(app_setting::ShowTaskWindow, false);
+            app->SetBool(app_setting::OfferUserGuide, false);
+            app->SetBool(app_setting::OfferQuickKeysMap, false);
+        }
         Settle();
     }
 

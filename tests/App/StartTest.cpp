@@ -37,6 +37,7 @@ TEST_F(Starting, AFactoryResetHappensOnce)
     Run(commands::TimeInTicks);
     replies = {Press(QDialogButtonBox::Ok)};
     Run(commands::FactoryReset);
+    replies = {Press(QDialogButtonBox::Ok)}; // the language is asked for again
     for (const int starts : {1, 2}) {
         Start();
         EXPECT_EQ(app->GetInt(app_setting::StartCount), starts);

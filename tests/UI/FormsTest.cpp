@@ -10,6 +10,8 @@
 #include "UI/Dialogs/Document/PartNameDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
+#include "UI/Dialogs/Program/LanguageSettingsDlg.h"
+#include "UI/Dialogs/Program/TaskDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
@@ -32,6 +34,8 @@ TEST_F(GuiTest, EveryFormIsWhole)
                    {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
                    {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
                    {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
+                   {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
+                   {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},
                    {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},
                    {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
                    {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},

@@ -9,8 +9,9 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Resources/Commands.h"
 
+#include <QAbstractItemView>
 #include <QCoreApplication>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QPointer>
 
 #include <array>
@@ -124,7 +125,32 @@ const ProgramKey ProgramKeys[] = {
 
 QKeySequence KeysOf(const char* text) { return QKeySequence(QObject::tr(text), QKeySequence::NativeText); }
 
+/// Qt keeps typed keys from the shortcuts only for text fields. A list that has dropped down needs them all, to find
+/// its entries; a list in a dialog needs at least the two that are the keys for playing elsewhere.
+bool IsTypedIntoList(const QObject& receiver, const QKeyEvent& key)
+{
+    const auto* list = qobject_cast<const QAbstractItemView*>(&receiver);
+    if (list == nullptr || (key.modifiers() & ~Qt::ShiftModifier) || key.text().isEmpty() ||
+        !key.text().at(0).isPrint())
+        return false;
+    if (list->window()->windowType() == Qt::Popup)
+        return true;
+    return list->window()->inherits("QDialog") && (key.key() == Qt::Key_Space || key.key() == Qt::Key_Comma);
+}
+
 } // namespace
+
+std::vector<std::pair<int, QKeySequence>> ListCommandKeys()
+{
+    std::vector<std::pair<int, QKeySequence>> all;
+    for (const MenuKeys& line : KeysOfMenus)
+        for (const char* keys : line.keys)
+            if (keys)
+                all.emplace_back(line.command, KeysOf(keys));
+    for (const ProgramKey& line : ProgramKeys)
+        all.emplace_back(line.command, KeysOf(line.keys));
+    return all;
+}
 
 VXQtActionManager& GetAcceleratorManager()
 {
@@ -217,9 +243,14 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
 {
     // Comes before Qt looks the key up among the shortcuts. Keys typed fast wait in one turn of the event loop, and the
     // second may need what the first has made possible.
-    if (updateDue && event->type() == QEvent::ShortcutOverride)
+    if (event->type() != QEvent::ShortcutOverride)
+        return false;
+    if (updateDue)
         UpdateCommandStates();
-    return QObject::eventFilter(watched, event);
+    if (!IsTypedIntoList(*watched, static_cast<QKeyEvent&>(*event)))
+        return false;
+    event->accept();
+    return true;
 }
 
 bool VXQtActionManager::SetEnabled(bool on)

@@ -61,6 +61,9 @@ private:
 /// makes that call as soon as it is the main window and has its widget, since the keys belong to that.
 VXQtActionManager& GetAcceleratorManager();
 
+/// All keys that the registry binds, with their commands: for the manuals.
+std::vector<std::pair<int, QKeySequence>> ListCommandKeys();
+
 /// The ids that one registration covers.
 struct CommandIds
 {

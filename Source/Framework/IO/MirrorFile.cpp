@@ -7,6 +7,7 @@
 #include "Framework/WinApi/Files.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -52,7 +53,15 @@ void SyncFolder(const std::filesystem::path& folder)
     }
 }
 
+constexpr char TemporaryPrefix[] = "MFC";
+
 } // namespace
+
+bool CMirrorFile::IsTemporaryName(const CString& name)
+{
+    return name.ToQString().contains(
+        QRegularExpression(QStringLiteral("^%1\\d+_\\d+$").arg(QLatin1String(TemporaryPrefix))));
+}
 
 bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* error)
 {
@@ -68,7 +77,7 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     if (exists && !S_ISREG(old.st_mode))
         return CFile::Open(newPath, flags, error); // a device or pipe is written to, never replaced
 
-    const CString temporary = MakeTempFileName(target.parent_path().c_str(), "MFC");
+    const CString temporary = MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix);
     int descriptor = -1;
     if (exists && !IsWritableFile(QFileInfo(QString::fromUtf8(target.c_str()))))
         errno = EACCES;

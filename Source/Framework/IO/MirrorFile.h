@@ -21,6 +21,8 @@ public:
     void Close() override;
     void CloseQuietly() override;
 
+    static bool IsTemporaryName(const CString& name); ///< Whether it is one that files have while they are written.
+
 private:
     CString temporaryPath; ///< empty when the target itself is open
     CString replacedPath;  ///< the target, behind all links

@@ -2,6 +2,7 @@
 
 #include "UI/Dialogs/Program/SettingsPages.h"
 
+#include "App/LanguageManager.h"
 #include "Framework/Core/StringTable.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreColours.h"
@@ -30,6 +31,10 @@ void DescribeUserInterface(PageWriter& page)
 {
     using namespace app_setting;
     page.Page(50002);
+    page.Group(Preferences::tr("Language"));
+    page.Choice(LanguageChoice, Preferences::tr("Language"),
+                {GetLanguageDisplayName(UiLanguage::English).ToQString(),
+                 GetLanguageDisplayName(UiLanguage::German).ToQString()});
     page.Group(53017);
     page.Check(KeepConsoleOpen, 64219);
     page.Group(52029);

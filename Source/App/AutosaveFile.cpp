@@ -1,0 +1,96 @@
+#include "App/AutosaveFile.h"
+
+#include "Framework/IO/Folders.h"
+#include "Framework/IO/MirrorFile.h"
+#include "Score/ProgramSettings.h"
+
+#include <QDir>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace vx {
+
+namespace {
+
+constexpr uint32_t AutosaveNumbers = 10000;
+
+bool IsPrivateFolder(const QFileInfo& folder)
+{
+    return folder.isDir() && folder.ownerId() == getuid() &&
+           !(folder.permissions() & (QFile::WriteGroup | QFile::WriteOther));
+}
+
+} // namespace
+
+CString AutosaveFolder()
+{
+    const QString temp = qEnvironmentVariable("TEMP");
+    const CString folder = IsPrivateFolder(temp) ? CString(temp) + "/Autosave" : AppDataFilePath("Autosave");
+    QDir().mkpath(folder.ToQString());
+    return folder + "/";
+}
+
+AutosaveFile::~AutosaveFile()
+{
+    if (lock >= 0)
+        close(lock);
+}
+
+/// All claims are locks on one hidden file, each on the byte that its name hashes to: nothing is left to tidy up.
+std::unique_ptr<AutosaveFile> AutosaveFile::Claim(const CString& name)
+{
+    const CString folder = AutosaveFolder();
+    const int lockFile = open(folder + ".claims", O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    std::unique_ptr<AutosaveFile> file(new AutosaveFile(folder + name, lockFile));
+    struct flock range = {};
+    range.l_type = F_WRLCK;
+    range.l_start = qHash(name.ToQString());
+    range.l_len = 1;
+    // Where locks do not work at all, saving is still better than not.
+    const bool isHeldElsewhere = fcntl(lockFile, F_OFD_SETLK, &range) != 0 && (errno == EAGAIN || errno == EACCES);
+    return isHeldElsewhere ? nullptr : std::move(file);
+}
+
+std::unique_ptr<AutosaveFile> AutosaveFile::ClaimNextNumber()
+{
+    const auto last = uint32_t(ProgramSettings().GetInt(app_setting::LastAutosaveNumber));
+    for (uint32_t step = 1; step <= AutosaveNumbers; ++step) {
+        const auto number = int((last + step) % AutosaveNumbers);
+        CString name;
+        name.Format("recover%04d.enf", number);
+        if (auto file = Claim(name); file && !QFileInfo::exists(file->path.ToQString())) {
+            ProgramSettings().SetInt(app_setting::LastAutosaveNumber, number);
+            return file;
+        }
+    }
+    return nullptr;
+}
+
+std::vector<std::unique_ptr<AutosaveFile>> AutosaveFile::ClaimLeftOverFiles()
+{
+    std::vector<std::unique_ptr<AutosaveFile>> files;
+    for (const QString& name : QDir(AutosaveFolder().ToQString()).entryList(QDir::Files, QDir::Name)) {
+        if (CMirrorFile::IsTemporaryName(name))
+            continue; // half written, perhaps by a running program at this moment
+        if (auto file = Claim(name); file && QFileInfo::exists(file->path.ToQString()))
+            files.push_back(std::move(file));
+    }
+    return files;
+}
+
+void AutosaveFile::Remove() const { QFile::remove(path.ToQString()); }
+
+void AutosaveFile::MoveAside() const
+{
+    const QFileInfo file(path.ToQString());
+    const QDir aside(file.dir().filePath(QStringLiteral("Damaged")));
+    QDir().mkpath(aside.path());
+    QString name = file.fileName();
+    for (int number = 2; aside.exists(name); ++number)
+        name = QStringLiteral("%1 %2").arg(number).arg(file.fileName());
+    QFile::rename(file.filePath(), aside.filePath(name));
+}
+
+} // namespace vx

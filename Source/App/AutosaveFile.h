@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+/// A name in the autosave folder that this program holds. No other program writes, offers or deletes the file for as
+/// long as the object lives; the claim dies with the process. The file itself need not exist, and outlives the object.
+class AutosaveFile
+{
+public:
+    ~AutosaveFile();
+    AutosaveFile(const AutosaveFile&) = delete;
+    AutosaveFile& operator=(const AutosaveFile&) = delete;
+
+    static std::unique_ptr<AutosaveFile> ClaimNextNumber(); ///< Null when all numbers are taken.
+    /// The files that nobody holds, by name: those of programs that have ended abnormally.
+    static std::vector<std::unique_ptr<AutosaveFile>> ClaimLeftOverFiles();
+
+    const CString& GetPath() const { return path; }
+    void Remove() const;
+    void MoveAside() const; ///< Into the folder "Damaged" below, where it is kept but not offered again.
+
+private:
+    AutosaveFile(CString filePath, int lockFile) : path(std::move(filePath)), lock(lockFile) {}
+    static std::unique_ptr<AutosaveFile> Claim(const CString& name);
+
+    CString path;
+    int lock; ///< A file descriptor, or -1.
+};
+
+/// With a "/" at its end, and created. It lies in the folder that TEMP names if only the user can write there,
+/// otherwise in the program's data folder.
+CString AutosaveFolder();
+
+} // namespace vx

@@ -1,0 +1,235 @@
+#include "UI/Controls/ToolSearchModel.h"
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Windows/WidgetHelpers.h"
+#include "Resources/Commands.h"
+#include "UI/Theme/Theme.h"
+
+#include <QCoreApplication>
+
+namespace vx {
+
+namespace {
+
+struct SearchPhrase
+{
+    CommandId command;
+    const char* words;
+};
+
+// clang-format off
+constexpr SearchPhrase SearchPhrases[] = {
+    // Accidentals
+    {commands::PaletteSharp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental sharp")},
+    {commands::PaletteDoubleSharp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental sharp double")},
+    {commands::PaletteFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental flat")},
+    {commands::PaletteDoubleFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental flat double")},
+    {commands::PaletteNatural, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental natural")},
+    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parethesis modifier")},
+    // Articulations and ornaments
+    {commands::PaletteSlur, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation legato")},
+    {commands::PaletteTurn, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex gruppetto")},
+    {commands::PaletteFermata, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation fermata")},
+    {commands::PaletteStaccato, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation staccato")},
+    {commands::PaletteTenuto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation portato")},
+    {commands::PaletteAccent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation accent")},
+    {commands::PaletteSoftAccent, QT_TRANSLATE_NOOP("CToolSearchModel", "articulation accent invert")},
+    {commands::PaletteTrill, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation trill")},
+    {commands::PaletteMordent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation mordent")},
+    {commands::PaletteInvertedMordent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation mordent invert")},
+    {commands::PaletteTremolo1, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation tremolo1")},
+    {commands::PaletteTremolo2, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation tremolo2")},
+    {commands::PaletteTremolo3, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation tremolo3")},
+    {commands::PaletteTremolo4, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation tremolo4")},
+    {commands::PaletteTwoNoteTremolo1, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation alttremolo1")},
+    {commands::PaletteTwoNoteTremolo2, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation alttremolo2")},
+    {commands::PaletteTwoNoteTremolo3, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation alttremolo3")},
+    {commands::PaletteTwoNoteTremolo4, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation alttremolo4")},
+    {commands::PaletteArpeggio, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation arpeggio")},
+    {commands::PaletteGlissando, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation glissando")},
+    // Barlines, repeats and jumps
+    {commands::PaletteBarline, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline simple")},
+    {commands::PaletteDoubleBarline, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline double")},
+    {commands::PaletteLeftRepeat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat left")},
+    {commands::PaletteRightRepeat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat right")},
+    {commands::PaletteDoubleRepeat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat double")},
+    {commands::PaletteEndingBarline, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline ending")},
+    {commands::PaletteEndingOpen, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat alt open")},
+    {commands::PaletteEndingClose, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat alt close")},
+    {commands::PaletteRepeatMeasure, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex rep measure")},
+    {commands::PaletteDaCapoAlSegno, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat da capo al segno")},
+    {commands::PaletteDaCapoAlFine, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat da capo al fine")},
+    {commands::PaletteDalSegnoAlFine, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat ds al fine")},
+    {commands::PaletteDaCapoAlCoda, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat da capo al coda")},
+    {commands::PaletteDalSegnoAlCoda, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat dal segno al coda")},
+    {commands::PaletteDaCapo, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat dc")},
+    {commands::PaletteDalSegno, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat ds")},
+    {commands::PaletteSegno, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat segno")},
+    {commands::PaletteFine, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat fine")},
+    {commands::PaletteCoda, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex rep coda")},
+    {commands::PaletteToCoda, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rep to coda")},
+    // Clefs
+    {commands::PaletteTrebleClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef treble")},
+    {commands::PaletteTrebleClef8Above, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef treble ottava alta")},
+    {commands::PaletteTrebleClef8Below, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef treble ottava bassa")},
+    {commands::PaletteBassClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef bass")},
+    {commands::PaletteBassClef8Above, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef bass ottava alta")},
+    {commands::PaletteBassClef8Below, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef bass ottava bassa")},
+    {commands::PaletteMezzosopranoClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef mezzosoprano")},
+    {commands::PaletteAltoClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef alto")},
+    {commands::PaletteTenorClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef tenor")},
+    // Dynamics, hairpins and expression
+    {commands::PaletteCrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic harpins left")},
+    {commands::PaletteDecrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic harpins right")},
+    {commands::PaletteCrescendoWord, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic cresc")},
+    {commands::PaletteDecrescendoWord, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic decresc")},
+    {commands::PaletteDynamicFfff, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic ffff")},
+    {commands::PaletteDynamicFff, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic fff")},
+    {commands::PaletteDynamicFf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic ff")},
+    {commands::PaletteDynamicF, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic f")},
+    {commands::PaletteDynamicMf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic mf")},
+    {commands::PaletteDynamicFp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic fp")},
+    {commands::PaletteDynamicMp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic mp")},
+    {commands::PaletteDynamicP, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic p")},
+    {commands::PaletteDynamicPp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic pp")},
+    {commands::PaletteDynamicPpp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic ppp")},
+    {commands::PaletteDynamicPppp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic pppp")},
+    {commands::PaletteDynamicSfp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex dyn sfp")},
+    {commands::PaletteDynamicSfz, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex dyn sfz")},
+    {commands::PaletteExpression, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation expression")},
+    // Pedal marks and bowings
+    {commands::PalettePedalLine, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex pedal multi v")},
+    {commands::PalettePedalRamp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex pedal n")},
+    {commands::PalettePedalDown, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex pedal ped")},
+    {commands::PalettePedalUp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex pedal aster")},
+    {commands::PaletteUpBow, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex bowing up")},
+    {commands::PaletteDownBow, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex bowing down")},
+    // Key signatures
+    {commands::PaletteKeyNatural, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key")},
+    {commands::PaletteKeySharp1, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 1")},
+    {commands::PaletteKeySharp2, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 2")},
+    {commands::PaletteKeySharp3, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 3")},
+    {commands::PaletteKeySharp4, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 4")},
+    {commands::PaletteKeySharp5, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 5")},
+    {commands::PaletteKeySharp6, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 6")},
+    {commands::PaletteKeySharp7, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key sharp 7")},
+    {commands::PaletteKeyFlat1, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 1")},
+    {commands::PaletteKeyFlat2, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 2")},
+    {commands::PaletteKeyFlat3, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 3")},
+    {commands::PaletteKeyFlat4, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 4")},
+    {commands::PaletteKeyFlat5, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 5")},
+    {commands::PaletteKeyFlat6, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 6")},
+    {commands::PaletteKeyFlat7, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 7")},
+    // Notes, clusters, ties, dots and grace notes
+    {commands::PaletteNoteBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 2/1")},
+    {commands::PaletteNoteWhole, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/1")},
+    {commands::PaletteNoteHalf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/2")},
+    {commands::PaletteNoteQuarter, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/4")},
+    {commands::PaletteNote8th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/8")},
+    {commands::PaletteNote16th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/16")},
+    {commands::PaletteNote32nd, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/32")},
+    {commands::PaletteNote64th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/64")},
+    {commands::PaletteNote128th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/128")},
+    {commands::PaletteCluster, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note cluster")},
+    {commands::PaletteTie, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note tie")},
+    {commands::PaletteMultipleTie, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note tie multi")},
+    {commands::PaletteDot, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note dot")},
+    {commands::PaletteDoubleDot, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note dot double")},
+    {commands::PaletteAcciaccatura, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note grace acciaccatura")},
+    {commands::PaletteAppoggiatura, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note grace appoggiatura")},
+    // Note accidentals, beams and parenthesis
+    {commands::PaletteSharp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note accidental sharp")},
+    {commands::PaletteDoubleSharp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental sharp double")},
+    {commands::PaletteFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note accidental flat")},
+    {commands::PaletteDoubleFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental flat double")},
+    {commands::PaletteNatural, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note accidental natural")},
+    {commands::PaletteBeamRight, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam right")},
+    {commands::PaletteBeamLeft, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam left")},
+    {commands::PaletteBeamMiddle, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam middle")},
+    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parethesis modifier")},
+    // Octave lines
+    {commands::PaletteOttavaAlta, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava alto")},
+    {commands::PaletteOttavaBassa, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava basso")},
+    // Rests
+    {commands::PaletteRestBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 2/1")},
+    {commands::PaletteRestWhole, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/1")},
+    {commands::PaletteRestHalf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/2")},
+    {commands::PaletteRestQuarter, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/4")},
+    {commands::PaletteRest8th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/8")},
+    {commands::PaletteRest16th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/16")},
+    {commands::PaletteRest32nd, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/32")},
+    {commands::PaletteRest64th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/64")},
+    {commands::PaletteRest128th, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/128")},
+    {commands::PaletteMultiMeasureRest, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest r/n")},
+    // Tempo marks
+    {commands::PaletteMetronomeMark, QT_TRANSLATE_NOOP("CToolSearchModel", "ex tempo mark")},
+    {commands::PaletteLento, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo lento")},
+    {commands::PaletteLargo, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo largo")},
+    {commands::PaletteAdagio, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo adagio")},
+    {commands::PaletteAndante, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo andante")},
+    {commands::PaletteAllegro, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo allegro")},
+    {commands::PaletteAllegretto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo allegretto")},
+    {commands::PalettePresto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo presto")},
+    {commands::PalettePrestissimo, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo prestissimo")},
+    {commands::PaletteATempo, QT_TRANSLATE_NOOP("CToolSearchModel", "palette tempo atempo")},
+    {commands::PaletteAccelerando, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo accel")},
+    {commands::PaletteDecelerando, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo decel")},
+    {commands::PaletteRitenuto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo rit")},
+    // Texts, lyrics, guitar chords, rehearsal marks and breath marks
+    {commands::PaletteText, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex text")},
+    {commands::PaletteLyric, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex lyric")},
+    {commands::PaletteGuitarChord, QT_TRANSLATE_NOOP("CToolSearchModel", "ex guitar chord")},
+    {commands::PaletteRehearsalMark, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rehearsal text")},
+    {commands::PaletteBreath, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex breath")},
+    // Time signatures
+    {commands::PaletteCommonTime, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature c")},
+    {commands::PaletteCutTime, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature c/x")},
+    {commands::PaletteTime22, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 2/2")},
+    {commands::PaletteTime24, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 2/4")},
+    {commands::PaletteTime34, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 3/4")},
+    {commands::PaletteTime44, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 4/4")},
+    {commands::PaletteTime38, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 3/8")},
+    {commands::PaletteTime68, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 6/8")},
+    {commands::PaletteCustomTime, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature custom")},
+    // Tuplets
+    {commands::PaletteDuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group duplet 2/3")},
+    {commands::PaletteTriplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group triplet 3/2")},
+    {commands::PaletteQuadruplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group quartuplet 4/3")},
+    {commands::PaletteQuintuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group quintuplet 5/4")},
+    {commands::PaletteSextuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group sextuplet 6/4")},
+    {commands::PaletteSeptuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group septuplet 7/4")},
+    {commands::PaletteCustomTuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group custom n/m")},
+};
+// clang-format on
+
+QIcon MakeSearchIcon(CommandId command)
+{
+    const auto pathOf = [=](VisualState state) {
+        const ImageId square = GetCurrentTheme().GetCommandImage(command, state, 1, true);
+        return QString::fromUtf8(FindResourcePath(ResourcePathTable::Images, square));
+    };
+    QIcon icon(pathOf(VisualState::Normal));
+    icon.addFile(pathOf(VisualState::Disabled), {}, QIcon::Disabled);
+    icon.addFile(pathOf(VisualState::Pressed), {}, QIcon::Selected);
+    return icon;
+}
+
+} // namespace
+
+CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
+{
+    for (const auto& [command, words] : SearchPhrases) {
+        const CommandTexts texts = SplitCommandString(command);
+        auto* row = new QStandardItem(MakeSearchIcon(command), texts.prompt.ToQString());
+        row->setToolTip(texts.tip.ToQString());
+        row->setData(QCoreApplication::translate("CToolSearchModel", words), PhraseRole);
+        row->setData(command, CommandRole);
+        if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
+            row->setEnabled(action->isEnabled());
+            connect(action, &QAction::changed, this, [=] { row->setEnabled(action->isEnabled()); });
+        }
+        appendRow(row);
+    }
+}
+
+} // namespace vx

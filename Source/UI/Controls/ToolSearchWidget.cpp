@@ -1,0 +1,80 @@
+#include "UI/Controls/ToolSearchWidget.h"
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "UI/Controls/ToolSearchModel.h"
+
+#include <QCompleter>
+#include <QCoreApplication>
+#include <QFocusEvent>
+#include <QListView>
+#include <QStyledItemDelegate>
+
+namespace vx {
+
+namespace {
+
+constexpr QSize FoundToolSize(40, 40);
+
+class VXQtActionItemDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        return {QStyledItemDelegate::sizeHint(option, index).width(), FoundToolSize.height()};
+    }
+};
+
+} // namespace
+
+CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
+    : QLineEdit(parent), matches(new QCompleter(&tools, this))
+{
+    setObjectName(QStringLiteral("CToolSearchWidget"));
+    setPlaceholderText(QCoreApplication::translate("CToolSearchWidget", "Tool Search"));
+    setClearButtonEnabled(true);
+    setFocusPolicy(Qt::ClickFocus); // its list must not open merely because another widget has given up the focus
+
+    matches->setFilterMode(Qt::MatchContains);
+    matches->setCaseSensitivity(Qt::CaseInsensitive);
+    matches->setCompletionRole(CToolSearchModel::PhraseRole);
+    matches->setWidget(this);
+    auto* list = static_cast<QListView*>(matches->popup());
+    list->setIconSize(FoundToolSize);
+    list->setUniformItemSizes(true);
+    list->setItemDelegate(new VXQtActionItemDelegate(list));
+
+    connect(this, &QLineEdit::textChanged, this, &CToolSearchWidget::ListMatches);
+    connect(matches, qOverload<const QModelIndex&>(&QCompleter::activated), this, &CToolSearchWidget::RunTool);
+}
+
+void CToolSearchWidget::focusInEvent(QFocusEvent* event)
+{
+    QLineEdit::focusInEvent(event);
+    // The focus also comes back when the list has been closed, or a dialog.
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        ListMatches();
+}
+
+void CToolSearchWidget::ListMatches()
+{
+    matches->setCompletionPrefix(text());
+    if (!isVisible())
+        return;
+    matches->complete();
+    matches->popup()->setCurrentIndex(matches->completionModel()->index(0, 0));
+}
+
+void CToolSearchWidget::RunTool(const QModelIndex& row)
+{
+    const QVariant command = row.data(CToolSearchModel::CommandRole);
+    if (!command.isValid())
+        return;
+    clearFocus();
+    if (VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt()))
+        action->trigger();
+    emit Activated();
+}
+
+} // namespace vx

@@ -1,0 +1,135 @@
+#include "App/ProgramTest.h"
+#include "Framework/Controls/StatusBarMac.h"
+#include "UI/Controls/ToolSearchModel.h"
+#include "UI/Controls/ToolSearchWidget.h"
+#include "UI/Controls/VXToolBtn.h"
+#include "UI/Ribbon/BlueTabBar.h"
+#include "UI/Theme/Theme.h"
+
+#include <QAbstractItemView>
+#include <QMdiSubWindow>
+#include <QStatusBar>
+#include <QTabBar>
+
+#include <set>
+
+namespace vx {
+
+class Ribbon : public ProgramTest
+{
+protected:
+    CBlueTabBar& GetRibbon() const { return *app->GetFrame()->GetBlueTabBar(); }
+
+    /// Its tabs: the current one in brackets, a disabled one as "-".
+    std::string DescribeTabs() const
+    {
+        const QTabBar& tabs = *GetRibbon().findChild<QTabBar*>();
+        QStringList words;
+        for (int tab = 0; tab < tabs.count(); ++tab) {
+            const QString word = tabs.isTabEnabled(tab) ? tabs.tabText(tab).left(5) : QStringLiteral("-");
+            words << (tab == tabs.currentIndex() ? QStringLiteral("[%1]").arg(word) : word);
+        }
+        return words.join(u' ').toStdString();
+    }
+
+    CToolSearchWidget& GetSearchField() const { return *app->GetFrame()->statusBar()->findChild<CToolSearchWidget*>(); }
+
+    std::vector<CommandId> Search(const char* words) const
+    {
+        GetSearchField().setText(QString::fromUtf8(words));
+        std::vector<CommandId> found;
+        if (const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget()))
+            for (int row = 0; row < list->model()->rowCount(); ++row)
+                found.push_back(list->model()->index(row, 0).data(CToolSearchModel::CommandRole).toUInt());
+        return found;
+    }
+};
+
+TEST_F(Ribbon, FollowsTheActiveWindow)
+{
+    Start();
+    EXPECT_EQ(DescribeTabs(), "[Input] - - - -");
+    CVexmora4Doc* score = Open(MakeScore("a.enf"));
+    EXPECT_EQ(DescribeTabs(), "Input [Note ] Tools Playb -");
+    ASSERT_TRUE(score->SaveInFormat(PathOf("a.mid"), SaveFormat::MidiFormat1, true));
+    Open(PathOf("a.mid"));
+    EXPECT_EQ(DescribeTabs(), "Input - - [Playb] -");
+    GetRibbon().ShowTab(ribbon_page::Tools);
+    EXPECT_EQ(DescribeTabs(), "Input - - [Playb] -");
+    Run(commands::Close);
+    EXPECT_EQ(DescribeTabs(), "Input [Note ] Tools Playb -");
+
+    // As when a dialog comes and goes
+    GetRibbon().ShowTab(ribbon_page::Tools);
+    app->GetFrame()->OnSubWindowActivated(nullptr);
+    app->GetFrame()->OnSubWindowActivated(app->GetFrame()->GetMdiArea()->currentSubWindow());
+    EXPECT_EQ(DescribeTabs(), "Input Note  [Tools] Playb -");
+
+    app->GetFrame()->SetViewMode(CMainFrame::ViewMode::PrintPreview);
+    app->GetFrame()->SetViewMode(CMainFrame::ViewMode::Score);
+    EXPECT_EQ(DescribeTabs(), "Input - - - - [Print]");
+    Run(commands::Close);
+    EXPECT_EQ(DescribeTabs(), "[Input] - - - -");
+}
+
+TEST_F(Ribbon, EveryButtonHasPicturesOfItsOwnAndAToolTip)
+{
+    Start();
+    for (const RibbonPage& page : ListRibbonPages()) {
+        std::set<QByteArray> pictures;
+        for (const std::vector<CommandId>& group : page.groups)
+            for (const CommandId command : group) {
+                SCOPED_TRACE(command);
+                EXPECT_FALSE(GetRibbon().FindButton(page.kind, int(command))->toolTip().isEmpty());
+                const ImageId image = GetCurrentTheme().GetCommandImage(command, VisualState::Normal);
+                ASSERT_NE(image, 0u);
+                EXPECT_TRUE(pictures.insert(Contents(FindResourcePath(ResourcePathTable::Images, image))).second);
+            }
+    }
+}
+
+TEST_F(Ribbon, ArrowsScrollARowThatDoesNotFit)
+{
+    Start({MakeScore("a.enf")});
+    QWidget& page = *GetRibbon().GetPage(ribbon_page::NoteEditor);
+    auto& right = Find<QToolButton>(page, "rightButton");
+    const CVXToolBtn& last = *GetRibbon().FindButton(ribbon_page::NoteEditor, commands::NextPage);
+    app->GetFrame()->showNormal();
+    app->GetFrame()->resize(900, 600);
+    Settle();
+    ASSERT_TRUE(right.isVisible());
+    EXPECT_TRUE(last.visibleRegion().isEmpty());
+    for (int click = 0; click < 50; ++click)
+        right.click();
+    EXPECT_EQ(last.visibleRegion().boundingRect(), last.rect());
+
+    app->GetFrame()->resize(2000, 600);
+    Settle();
+    EXPECT_FALSE(right.isVisible());
+}
+
+TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
+{
+    Start({MakeScore("a.enf")});
+    EXPECT_EQ(Search("sharp").size(), 11u);
+    EXPECT_EQ(Search("PALETTE").size(), 162u);
+    EXPECT_THAT(Search("1/4"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
+    EXPECT_THAT(Search("bowing up"), testing::ElementsAre(commands::PaletteUpBow));
+    EXPECT_THAT(Search("Turn"), testing::IsEmpty());
+}
+
+TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)
+{
+    Start({MakeScore("a.enf")});
+    Search("Turn");
+    Open(MakeScore("b.enf"));
+    for (int turn = 0; turn < 100; ++turn)
+        app->GetFrame()->GetMdiArea()->activateNextSubWindow();
+    Run(commands::Close);
+    const QList<CStatusBarMac*> bars = app->GetFrame()->findChildren<CStatusBarMac*>();
+    ASSERT_EQ(bars.size(), 1);
+    EXPECT_TRUE(bars.front()->isVisible());
+    EXPECT_STREQ(bars.front()->GetSearchText(), "Turn");
+}
+
+} // namespace vx

@@ -1,0 +1,98 @@
+#include "App/DdeServer.h"
+#include "App/ProgramTest.h"
+
+#include <QComboBox>
+#include <QMenuBar>
+
+#include <future>
+
+namespace vx {
+
+class Welcome : public ProgramTest
+{
+protected:
+    /// As a second start of the program does it, while this one goes on.
+    static bool HandOver(const CString& path)
+    {
+        auto answer = std::async(std::launch::async,
+                                 [text = path.ToStdString()] { return DdeServer::HandToRunningProgram(text.c_str()); });
+        while (answer.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+            QCoreApplication::processEvents();
+        return answer.get();
+    }
+
+    QString FirstMenu() const { return app->GetFrame()->menuBar()->actions().front()->text(); }
+};
+
+TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
+{
+    const Reply escape = [](QWidget& window) {
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(&window, Qt::Key_Escape);
+    };
+    const Reply chooseGerman = [](QWidget& window) {
+        Find<QComboBox>(window, "comboBox").setCurrentText(QStringLiteral("Deutsch"));
+        window.close();
+    };
+    Start();
+    LanguageManager::SetUiLanguage(UiLanguage::NotChosen);
+    isNewUser = true;
+
+    replies = {escape};
+    Start();
+    EXPECT_EQ(FirstMenu(), QStringLiteral("&File"));
+    replies = {chooseGerman};
+    Start();
+    EXPECT_TRUE(replies.empty());
+    Start();
+    EXPECT_EQ(FirstMenu(), QStringLiteral("&Datei"));
+    EXPECT_EQ(QDialogButtonBox(QDialogButtonBox::Cancel).buttons().front()->text().remove(u'&'),
+              QStringLiteral("Abbrechen"));
+    EXPECT_EQ(ActionOf(commands::Save).shortcut(), QKeySequence(Qt::CTRL | Qt::Key_S));
+
+    replies = {[](QWidget& window) {
+        CWnd* box = CWnd::FromWidget(&window)->GetDialogItem(app_setting::LanguageChoice);
+        static_cast<QComboBox*>(box->GetWidget())->setCurrentText(QStringLiteral("English"));
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::ProgramPreferences);
+    EXPECT_EQ(messages.size(), 1) << "that it takes a restart";
+    Start();
+    EXPECT_EQ(FirstMenu(), QStringLiteral("&File"));
+}
+
+TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)
+{
+    Start();
+    replies = {Click("btnNewScore"), Press(QDialogButtonBox::Ok)};
+    Run(commands::TaskWindow);
+    EXPECT_EQ(CountWindows(), 1);
+}
+
+TEST_F(Welcome, AFileFromASecondStartOpensAlsoBehindTheTaskWindow)
+{
+    const CString score = MakeScore("Übung (1) \"neu\".enf");
+    Start();
+    replies = {[&](QWidget&) {
+        EXPECT_TRUE(HandOver(score));
+        Settle();
+    }};
+    Run(commands::TaskWindow);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 1; }, 60000));
+    EXPECT_EQ(ActiveDocument()->GetPathName(), score);
+}
+
+TEST_F(Welcome, OtherCommandsFromOutsideDoNothing)
+{
+    Start();
+    const CString quoted = "(\"" + MakeScore("a.enf") + "\")";
+    for (const CString& command : {"open" + quoted, "[Open" + quoted + "]", "Open" + quoted + " "})
+        DdeServer::RunCommand(command);
+    EXPECT_FALSE(HandOver(CString(QString(10000, u'a'))));
+    Settle();
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_TRUE(messages.isEmpty());
+}
+
+} // namespace vx
