@@ -16,6 +16,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
+#include "MIDI/Playback/MidiPlayback.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
@@ -66,6 +67,7 @@ CVexmora4App::CVexmora4App(int& argc, char** argv) : CWinApp(ProgramName, argc, 
 CVexmora4App::~CVexmora4App()
 {
     CloseAllDocuments();
+    StopSoundSystem();
     frame.reset();
     Shell() = {};
     onRowsLost = nullptr;
@@ -94,6 +96,7 @@ bool CVexmora4App::InitInstance()
     RegisterTemplates();
     if (!CreateMainWindow())
         return false;
+    StartSoundSystem();
     frame->ShowMainWindow();
     splash.finish(frame.get());
 

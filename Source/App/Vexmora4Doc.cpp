@@ -8,6 +8,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiHint.h"
 #include "MIDI/MidiPart.h"
 #include "Resources/Commands.h"
 #include "Score/Score.h"
@@ -33,6 +34,13 @@ CVexmora4Doc::CVexmora4Doc() : autosave(std::make_unique<AutosaveCounter>(*this)
 CVexmora4Doc::~CVexmora4Doc() = default;
 
 bool CVexmora4Doc::IsBusy() const { return busyCount > 0 || TheApp().isBusy; }
+
+// The other codes are only for MIDI views and consoles: the view of a score gives their numbers other meanings.
+void CVexmora4Doc::UpdateMidiViews(const MidiHint& hint)
+{
+    if (hint.code == MidiHint::PlayHighlight || hint.code == MidiHint::PlayTime)
+        NotifyAllViews(nullptr, hint.code, hint.object);
+}
 
 CVexmora4View* CVexmora4Doc::FindMainScoreView() const
 {

@@ -35,6 +35,7 @@ public:
     CVexmora4View* FindMainScoreView() const; ///< The first pane that shows the score, or null.
 
     void SetModified(bool on) override { CDocument::SetModified(on); }
+    void UpdateMidiViews(const MidiHint& hint) override;
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
     static void RegisterCommands();

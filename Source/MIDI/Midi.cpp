@@ -51,6 +51,8 @@ CMidi::CMidi(CScoreDocument& document) : document(document), snapCommand(command
 CMidi::~CMidi()
 {
     session = nullptr;
+    for (const auto& instrument : GetInstrumentList().GetInstruments())
+        instrument->LeaveOutput();
     parts.clear();
     GetInstrumentList().SetMidi(nullptr);
 }

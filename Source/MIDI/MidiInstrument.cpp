@@ -1,8 +1,8 @@
 #include "MIDI/MidiInstrument.h"
 
 #include "MIDI/MidiInstrumentList.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiSettings.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
@@ -66,6 +66,7 @@ void CMidiInstrument::SetCurrentProgram(uint8_t value)
 {
     currentProgram = value;
     TellChange();
+    GetMidiOutputManager().SetChannelProgram(GetCurrentProgram(), *this);
 }
 
 int CMidiInstrument::GetTranspose() const
@@ -80,6 +81,8 @@ void CMidiInstrument::SetTranspose(int32_t semitones)
     const bool asStaff = staff != nullptr && staff->GetInstrumentEntry().transposition == semitones;
     transposition = asStaff ? StaffTransposition : semitones;
     TellChange();
+    if (IsRegistered())
+        GetMidiOutputManager().SetChannelTranspose(GetTranspose(), *this);
 }
 
 bool CMidiInstrument::IsDrum() const { return staff == nullptr ? drum : staff->GetInstrumentEntry().percussion; }
@@ -100,6 +103,8 @@ void CMidiInstrument::SetPan(int32_t value)
     pan = value;
     panSet = true;
     TellChange();
+    if (IsRegistered())
+        GetMidiOutputManager().SetChannelPan(value, *this);
 }
 
 void CMidiInstrument::SetVolume(int32_t value)
@@ -107,6 +112,8 @@ void CMidiInstrument::SetVolume(int32_t value)
     volume = value;
     volumeSet = true;
     TellChange();
+    if (IsRegistered())
+        GetMidiOutputManager().SetChannelVolume(value, *this);
 }
 
 void CMidiInstrument::SetMute(bool on)
@@ -147,8 +154,6 @@ void CMidiInstrument::TellChange()
 {
     if (list != nullptr)
         IScoreMidiLink::Tell(&IScoreMidiLink::InstrumentChanged, *this);
-    if (list != nullptr && eventCount > 0)
-        IMidiOutput::Get().WriteToChannel(*this);
 }
 
 } // namespace vx

@@ -27,6 +27,7 @@ public:
 
     CMidiInstrument() = default; ///< in no list
     CMidiInstrument(int32_t id, CMidiInstrumentList* list) : CMidiObject(id), list(list) {}
+    ~CMidiInstrument() override { LeaveOutput(); }
 
     void LeaveList(); ///< the document plays it no more
     CMidiInstrumentList* GetList() const { return list; }
@@ -86,6 +87,8 @@ public:
     void CopySettings(const CMidiInstrument& other); ///< program, channel, port, transposition, fixed, drum
 
     // The output (MidiInstrumentOutput.cpp)
+    bool IsRegistered() const { return registrations > 0; } ///< it holds its channel; see CMidiOutputManager
+    void LeaveOutput();                                     ///< gives its channel up, and ends its preview
     struct ChannelState
     {
         uint8_t program;
@@ -109,6 +112,7 @@ public:
 
 private:
     friend class CMidiInstrumentList;
+    friend class CMidiOutputManager; // keeps `registrations`
 
     void SendMessage(int32_t kind, int32_t first, int32_t second = 0) const;
     void SendCommand(uint32_t command, int32_t value) const;
@@ -134,6 +138,7 @@ private:
     int eventCount = 0;
     int noteCount = 0;
     int nameCount = 0;
+    int registrations = 0;
     bool changed = false; ///< it has come into use or gone out of use since the channels were last assigned
 };
 

@@ -3,8 +3,8 @@
 #include "MIDI/Events/MidiTrackEvent.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiEventOrder.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -87,6 +87,7 @@ void CMidiInstrumentList::Delete(CMidiInstrument& instrument)
             }
         }
     }
+    instrument.LeaveOutput();
     if (solo == &instrument)
         solo = nullptr;
     if (drumInstrument.get() == &instrument)
@@ -117,17 +118,16 @@ void CMidiInstrumentList::SetSolo(CMidiInstrument* instrument)
 
 bool CMidiInstrumentList::UpdatePortAssignment()
 {
-    IMidiOutput& output = IMidiOutput::Get();
     if (midi == nullptr ||
         std::none_of(instruments.begin(), instruments.end(), [](const auto& own) { return own->changed; }))
         return true;
-    if (std::any_of(instruments.begin(), instruments.end(), [&](const auto& own) { return output.IsRegistered(*own); }))
+    if (std::any_of(instruments.begin(), instruments.end(), [](const auto& own) { return own->IsRegistered(); }))
         return false;
     for (const auto& instrument : instruments)
         instrument->changed = false;
     std::stable_sort(instruments.begin(), instruments.end(),
                      [](const auto& a, const auto& b) { return InstrumentOrderLess(*a, *b); });
-    return output.AssignInstruments(*midi);
+    return GetMidiOutputManager().AssignInstruments(*midi);
 }
 
 void CMidiInstrumentList::MarkAllChanged()

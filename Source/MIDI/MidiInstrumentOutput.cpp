@@ -3,8 +3,9 @@
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Playback/MidiOutputManager.h"
+#include "MIDI/Playback/MidiPlayback.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Staff.h"
 
@@ -14,14 +15,6 @@ namespace {
 
 constexpr int32_t CentrePan = 64;
 constexpr int32_t UsualVolume = 100;
-
-/// What the sequencer holds back on a channel, because the user has the last word there.
-enum ChannelFilter
-{
-    FilterVolume = 2,
-    FilterPan = 4,
-    FilterNotes = 0x80
-};
 
 template <class Event>
 const Event* FindLastOf(const CMidiInstrument& instrument, const CMidiTrack& track, int32_t time, int32_t kind,
@@ -35,11 +28,20 @@ const Event* FindLastOf(const CMidiInstrument& instrument, const CMidiTrack& tra
 
 } // namespace
 
+void CMidiInstrument::LeaveOutput()
+{
+    if (IsRegistered())
+        GetMidiOutputManager().ForgetInstrument(*this);
+}
+
+// What it has anyway is not pinned down, so that it goes on following its staff.
 void CMidiInstrument::ReadFromOutput(const ChannelState& state)
 {
-    currentProgram = state.program;
+    currentProgram = state.program == GetProgram() ? StaffProgram : state.program;
     pan = state.pan;
     volume = state.volume;
+    if (state.transposition == GetTranspose())
+        return;
     const bool asStaff = staff != nullptr && staff->GetInstrumentEntry().transposition == state.transposition;
     transposition = asStaff ? StaffTransposition : state.transposition;
 }
@@ -60,12 +62,12 @@ void CMidiInstrument::ReadStateAt(const CMidiTrack& track, int32_t time)
 
 void CMidiInstrument::SendMessage(int32_t kind, int32_t first, int32_t second) const
 {
-    IMidiOutput::Get().Send(PackMessage(kind | channel | static_cast<uint32_t>(port) << 24, first, second));
+    GetMidiPlayback().SendToPorts(PackMessage(kind | channel | static_cast<uint32_t>(port) << 24, first, second));
 }
 
 void CMidiInstrument::SendCommand(uint32_t command, int32_t value) const
 {
-    IMidiOutput::Get().Send(sequencer::ChannelCommand(command, port, channel, value));
+    GetMidiPlayback().SendToPorts(sequencer::ChannelCommand(command, port, channel, value));
 }
 
 void CMidiInstrument::SendSetup() const
@@ -80,8 +82,8 @@ void CMidiInstrument::SendSetup() const
 
 void CMidiInstrument::SendMixerState() const
 {
-    SendCommand(sequencer::SetFilter,
-                (panSet ? FilterPan : 0) | (volumeSet ? FilterVolume : 0) | (IsSilenced() ? FilterNotes : 0));
+    SendCommand(sequencer::SetFilter, (panSet ? sequencer::FilterPan : 0) | (volumeSet ? sequencer::FilterVolume : 0) |
+                                          (IsSilenced() ? sequencer::FilterAll : 0));
 }
 
 void CMidiInstrument::SendAllNotesOff() const { SendMessage(status::ControlChange, controller::AllNotesOff); }
@@ -107,8 +109,10 @@ void CMidiInstrumentList::SendAllSetups() const
 
 void CMidiInstrumentList::ReleaseAllSustain() const
 {
-    for (const auto& instrument : instruments)
-        instrument->SendSustainOff();
+    for (const auto& instrument : instruments) {
+        if (instrument->GetEventCount() > 0)
+            instrument->SendSustainOff();
+    }
 }
 
 } // namespace vx

@@ -47,8 +47,10 @@ constexpr int32_t SequencerSpecific = 127;
 
 namespace controller {
 constexpr int32_t Bank = 0;
+constexpr int32_t Modulation = 1;
 constexpr int32_t Volume = 7;
 constexpr int32_t Pan = 10;
+constexpr int32_t Expression = 11;
 constexpr int32_t FirstLowByte = 32; ///< controller n + 32 carries the low seven bits of controller n
 constexpr int32_t Sustain = 64;
 constexpr int32_t AllSoundOff = 120;
@@ -58,10 +60,53 @@ constexpr int32_t AllNotesOff = 123;
 
 /// Commands to the sequencer. They travel like messages, with the command where a message has its port.
 namespace sequencer {
-constexpr uint32_t SetFilter = 0x81;
-constexpr uint32_t SetTransposition = 0x82;
-constexpr uint32_t SetTempo = 0x89;
+constexpr uint32_t SetFilter = 0x81;        ///< of a channel
+constexpr uint32_t SetTransposition = 0x82; ///< of a channel, or of EveryChannel
+constexpr uint32_t SetLeftVolume = 0x83;    ///< this and the next two: of a port
+constexpr uint32_t SetRightVolume = 0x84;
+constexpr uint32_t SetVelocityScale = 0x85;
+constexpr uint32_t Reset = 0x86;
+constexpr uint32_t SetRate = 0x87;       ///< ticks in a second
+constexpr uint32_t SetResolution = 0x88; ///< ticks in a whole note
+constexpr uint32_t SetTempo = 0x89;      ///< below LeastTempo, a factor that slows it down
+constexpr uint32_t SetClickPort = 0x8A;
+constexpr uint32_t SetClickChannel = 0x8B;
+constexpr uint32_t SetPrimaryVelocity = 0x8C;
+constexpr uint32_t SetSecondaryVelocity = 0x8D;
+constexpr uint32_t SetPrimaryKey = 0x8E;
+constexpr uint32_t SetSecondaryKey = 0x8F;
+constexpr uint32_t SetCountIn = 0x90;
+constexpr uint32_t SetFlagsMask = 0x91;
+constexpr uint32_t SetFlags = 0x92;
 constexpr uint32_t SetMetre = 0x93;
+constexpr uint32_t Locate = 0x96;
+constexpr uint32_t RouteEcho = 0x97;
+constexpr uint32_t ClearFilters = 0x98; ///< also lets the tempos of the music count again
+constexpr uint32_t RenewPorts = 0x99;   ///< this and the next take a mask as their parameter
+constexpr uint32_t EnablePorts = 0x9A;
+constexpr uint32_t DisablePorts = 0x9B;
+constexpr uint32_t Reroute = 0x9C;
+constexpr uint32_t SetTempoScale = 0x9D;
+constexpr uint32_t InjectInput = 0x9E;
+
+constexpr int32_t MostOperand = 0xFFFFFF;
+constexpr uint32_t EveryChannel = 0xFFF000;
+constexpr int32_t LeastTempo = 4;
+
+// The parameter of a tempo is the tick at which it begins. One that is the user's overrules those of the music.
+constexpr uint32_t ByUser = 0x80000000;
+constexpr uint32_t Now = 0xFFFFFFFF; ///< also the user's
+
+/// What the sequencer holds back on a channel, because the user has the last word there.
+enum Filter
+{
+    FilterPrograms = 1,
+    FilterVolume = 2,
+    FilterPan = 4,
+    FilterAll = 0x80
+};
+
+constexpr bool IsCommand(uint32_t message) { return (message & 0x80000000) != 0; }
 
 constexpr uint32_t Command(uint32_t command, uint32_t values) { return command << 24 | (values & 0xFFFFFF); }
 
@@ -69,6 +114,17 @@ constexpr uint32_t Command(uint32_t command, uint32_t values) { return command <
 constexpr uint32_t ChannelCommand(uint32_t command, int port, int channel, int32_t value)
 {
     return Command(command, (port & 0x7F) << 16 | (channel & 0x0F) << 12 | (value & 0xFF));
+}
+
+constexpr uint32_t PortCommand(uint32_t command, int port, int32_t value)
+{
+    return Command(command, (port & 0x7F) << 16 | (value & 0xFFFF));
+}
+
+/// Sends what waits in the play buffer for one channel to another.
+constexpr uint32_t RerouteCommand(int port, int channel, int newPort, int newChannel)
+{
+    return ChannelCommand(Reroute, port, channel, 0) | (newPort & 0x7F) << 4 | (newChannel & 0x0F);
 }
 } // namespace sequencer
 
@@ -84,6 +140,12 @@ constexpr uint32_t PackMessage(uint32_t statusAndPort, int32_t first, int32_t se
 {
     return statusAndPort | static_cast<uint32_t>(first & 0x7F) << 8 | static_cast<uint32_t>(second & 0x7F) << 16;
 }
+
+constexpr int32_t MessageKind(uint32_t message) { return message & 0xF0; }
+constexpr int MessageChannel(uint32_t message) { return message & 0x0F; }
+constexpr int32_t FirstData(uint32_t message) { return message >> 8 & 0x7F; }
+constexpr int32_t SecondData(uint32_t message) { return message >> 16 & 0x7F; }
+constexpr int MessagePort(uint32_t message) { return message >> 24; }
 
 // No time line grows beyond these, whatever a file says or the user types.
 constexpr int MostBars = 100000;

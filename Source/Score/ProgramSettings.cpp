@@ -6,6 +6,7 @@
 #include "Framework/IO/MacPreferences.h"
 #include "Framework/IO/SettingTable.h"
 #include "Framework/Threads/UiLanguage.h"
+#include "MIDI/NativeSounds/FluidSynthStores.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 #include "Score/DocumentSettings.h"
@@ -197,6 +198,7 @@ void DeclareMainMap(IPropertiesOwner& program, bool areKept)
     program.CreateMainMap(areKept);
     DeclareSettings(program, MainSettings, areKept);
     DeclareSettings(program, RecognitionSettings, false);
+    DeclareFluidSynthSettings(program, areKept);
     DeclareRun(program, FirstTempoWord, TempoWordBeats, areKept);
     for (const uint32_t id : {MainWindowGeometry, MiniConsoleGeometry, SymbolSelectorState})
         program.DeclareBinary(id, areKept, {});

@@ -26,8 +26,13 @@ enum MidiResult : int32_t
     MidiSuccess = 0,
     MidiError = 1, ///< also: there is no MIDI system, or the port is not open
     MidiBadDevice = 2,
+    MidiBadHandle = 5,
+    MidiNoDevice = 7, ///< it cannot be made
     MidiNotSupported = 8,
     MidiBadArgument = 11,
+    MidiCloseFailed = 65,
+    MidiMessageRefused = 67,
+    MidiOpenFailed = 68,
     MidiBadStatusByte = 70
 };
 

@@ -4,6 +4,7 @@
 #include "Framework/IO/MirrorFile.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Files/FileChannels.h"
 #include "MIDI/Files/MidiFileBuffer.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
@@ -199,14 +200,13 @@ private:
 
 MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
 {
-    if (midi.GetScore() != nullptr)
-        midi.GetInstrumentList().MarkAllChanged(); // programs may have changed since the channels were given out
     midi.FlushChanges();
 
     const ValueMode mode = options.notated ? ValueMode::Original : ValueMode::Current;
     std::optional<WithoutMarks> asWritten;
     if (options.notated)
         asWritten.emplace(midi);
+    const FileChannels channels(midi.GetInstrumentList());
     const MeasureSorting sorting(midi, mode);
     std::vector<TrackContents> tracks = CollectTracks(midi, mode);
     if (options.format == 0)

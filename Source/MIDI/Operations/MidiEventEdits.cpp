@@ -4,11 +4,11 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiEventOperations.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -237,10 +237,9 @@ void CMidiEvent::SetChannelWithUndo(CEditTransaction& transaction, int channel)
     const EditLevel level(transaction, undo::ChangeMidiChannel);
     CMidi& midi = *GetMidi();
     MidiInstrumentSettings settings;
-    settings.port =
-        instrument != nullptr ? instrument->GetPortIndex() : std::max(IMidiOutput::Get().GetFirstPortIndex(), 0);
+    settings.port = instrument != nullptr ? instrument->GetPortIndex() : GetMidiOutputManager().GetFirstPortIndex();
     settings.channel = channel;
-    settings.drum = IMidiOutput::Get().IsDrumChannel(settings.port, channel);
+    settings.drum = GetMidiOutputManager().IsDrumChannel(settings.port, channel);
 
     const bool isProgram = GetKind() == status::ProgramChange;
     settings.program = isProgram ? static_cast<CMidiProgramChange&>(*this).GetProgram() : 0;

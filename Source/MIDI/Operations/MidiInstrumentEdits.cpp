@@ -5,11 +5,11 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiIterators.h"
 #include "MIDI/MidiMeasure.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiStructureOperations.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -130,8 +130,7 @@ CMidiInstrument& CMidiInstrumentList::GetTrackInstrument(CEditTransaction& trans
     const int channel = std::clamp(number, 0, ChannelCount - 1);
     if (CMidiInstrument* found = FindByChannel(channel, program))
         return *found;
-    return InsertMidiInstrumentOp(transaction,
-                                  {program, std::max(IMidiOutput::Get().GetFirstPortIndex(), 0), channel, drum});
+    return InsertMidiInstrumentOp(transaction, {program, GetMidiOutputManager().GetFirstPortIndex(), channel, drum});
 }
 
 // The instruments of events

@@ -6,10 +6,10 @@
 
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
-#include "MIDI/MidiOutput.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/NativeSounds/NativeSoundsPlayer.h"
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -237,7 +237,7 @@ void CMidi::AttachScore(CScore* score)
         portVolumes[port] = {score->midiValues[port].first, score->midiValues[port].second};
     RegisterStructureChange();
     FlushChanges();
-    if (IMidiOutput::Get().KeepsChannelsFixed())
+    if (GetNativeDevice(VstDevice) != nullptr)
         SetNativeDeviceFlag(true);
 }
 

@@ -26,7 +26,7 @@ public:
     int GetFirstPortIndex() const; ///< the lowest enabled one
     bool IsDrumChannel(int port, int channel) const;
     /// Stops playback and opens the devices anew, with the settings that they have now. Returns false when one of them
-    /// does not open. Let the instruments of each open model be assigned anew afterwards.
+    /// does not open.
     bool ApplyPortSelection(std::vector<CMidiOutPort> newPorts, uint32_t mask);
     void SendAllPortVolumes() const;
 
@@ -52,7 +52,6 @@ public:
     // For previews: registers the instrument with the others of its model, and lets them go again.
     void HoldPreviewInstrument(CMidiInstrument& instrument);
     void ReleasePreviewInstrument();
-    const CMidiInstrument* GetPreviewInstrument() const { return previewInstrument; }
 
 private:
     using Place = std::pair<int, int>; ///< port and channel

@@ -53,10 +53,9 @@ public:
 
     // MIDI thru
     bool StartEcho();
-    bool StopEcho();
+    void StopEcho();
 
     void Panic(); ///< stops, and silences every channel of every port
-    bool InitNativeSounds();
 
 private:
     void OnPeriod(int32_t tick) override;
@@ -65,6 +64,7 @@ private:
 
     bool StartClock(int32_t tick, bool withTimer);
     void StopClock();
+    void EndPreviewSound();
     template <class Call>
     void TellListeners(Call call);
 

@@ -31,12 +31,12 @@ public:
     bool IsPrepared() const { return prepared; } ///< it has not played since it was rewound
 
     // The position. Moves keep it playing.
-    int32_t GetPosition() const;                             ///< the time in the first part
+    int32_t GetPosition() const { return position; }         ///< the time in the first part
     int32_t GetPlayPosition() const { return playPosition; } ///< a play time
     void Seek(int32_t time);                                 ///< not before the range; in the first pass of a repeat
     void SetPosition(int32_t playTime);
     void SkipMeasures(int count); ///< along the play order; backwards when negative
-    void PreparePlayRange();      ///< takes the model's range and rewinds to its start
+    void PreparePlayRange();      ///< stops, takes the model's range and rewinds to its start
     int32_t MapTimeToPlayOrder(int partIndex, int32_t time) const;
     int32_t MapPlayOrderToTime(int partIndex, int32_t playTime) const;
 
@@ -63,20 +63,17 @@ private:
     friend class CMidiPlayback;
     friend class CMidiPlaybackFeeder;
 
-    static constexpr int32_t NoTime = -1;
-
     // For CMidiPlayback
-    void Activate();
-    bool PrepareStart(); ///< returns false when there is nothing to play
+    void PrepareStart();
+    void ShowStart();
     void Finish();
     void OnPeriod(int32_t tick);
-    void OnTakenEvent(int32_t tick, uint64_t cookie);
     void OnBufferEmpty();
     const CMidiSystem* GetCurrentSystem() const;
 
     // For the feeder
     void OnTempoPlayed(int32_t microseconds);
-    int32_t GetPlayLength() const; ///< of the longest part
+    int32_t GetFirstTempo() const;
 
     std::shared_ptr<const PlayOrder> GetPlayOrder(int partIndex) const;
     int32_t GetPartLength(int partIndex) const;
@@ -84,7 +81,7 @@ private:
     void SetPositions(int32_t playTime);
     void ShowPosition(bool goesOn = true);
     void ShowStop();
-    void EndOfRange();
+    int32_t FindTempoAtPosition() const;
     void SendTiming();
     void SendTempo();
     void Tell(MidiHint::Code code) const;
@@ -92,10 +89,11 @@ private:
     CMidi& midi;
     std::unique_ptr<CMidiPlaybackFeeder> feeder;
 
-    int32_t rangeStart = 0;   ///< a time
-    int32_t startTime = 0;    ///< the same as a play time
-    int32_t endTime = NoTime; ///< a play time
+    int32_t rangeStart = 0; ///< a time
+    int32_t startTime = 0;  ///< the same as a play time
+    int32_t endTime = 0;    ///< a play time
     int32_t playPosition = 0;
+    int32_t position = 0;
     std::vector<int32_t> partPositions;
     bool prepared = true;
     bool rewound = true; ///< it stands at the start of the range, wherever that is by the time it plays

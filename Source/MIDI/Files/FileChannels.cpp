@@ -1,16 +1,11 @@
-#include "MIDI/MidiOutput.h"
+#include "MIDI/Files/FileChannels.h"
 
-#include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
-
-#include <algorithm>
-#include <vector>
+#include "MIDI/MidiTypes.h"
 
 namespace vx {
 
 namespace {
-
-IMidiOutput* installed = nullptr;
 
 /// Instruments that are set up alike can play on one channel.
 bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
@@ -20,7 +15,7 @@ bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
 }
 
 /// The sixteen channels of a General MIDI file, and who has them.
-class FileChannels
+class ChannelOwners
 {
 public:
     void Take(CMidiInstrument& instrument, int channel)
@@ -46,25 +41,14 @@ private:
 
 } // namespace
 
-IMidiOutput& IMidiOutput::Get()
+FileChannels::FileChannels(const CMidiInstrumentList& list)
 {
-    static IMidiOutput silent;
-    return installed != nullptr ? *installed : silent;
-}
-
-void IMidiOutput::Install(IMidiOutput* output) { installed = output; }
-
-bool IMidiOutput::IsDrumChannel(int, int channel) const { return channel == DrumChannel; }
-
-// Without ports the channels are only needed for files, which have sixteen. The voices of a staff share one while they
-// sound alike; when there are too many staves, those that sound alike do so too.
-bool IMidiOutput::AssignInstruments(CMidi& midi)
-{
-    FileChannels channels;
+    ChannelOwners channels;
     std::vector<CMidiInstrument*> waiting;
-    for (const auto& instrument : midi.GetInstrumentList().GetInstruments()) {
+    for (const auto& instrument : list.GetInstruments()) {
         if (instrument->GetEventCount() == 0)
             continue;
+        former.emplace_back(instrument.get(), instrument->GetChannel());
         if (instrument->HasFixedAssignment())
             channels.Take(*instrument, instrument->GetChannel());
         else if (instrument->IsDrum())
@@ -74,7 +58,7 @@ bool IMidiOutput::AssignInstruments(CMidi& midi)
     }
 
     const auto place = [&](bool acrossStaves) {
-        FileChannels tried = channels;
+        ChannelOwners tried = channels;
         bool fits = true;
         for (CMidiInstrument* instrument : waiting) {
             int channel = tried.Find([&](const CMidiInstrument* owner) {
@@ -90,7 +74,14 @@ bool IMidiOutput::AssignInstruments(CMidi& midi)
         }
         return fits;
     };
-    return place(false) || place(true);
+    if (!place(false))
+        place(true);
+}
+
+FileChannels::~FileChannels()
+{
+    for (const auto& [instrument, channel] : former)
+        instrument->SetChannel(channel);
 }
 
 } // namespace vx
