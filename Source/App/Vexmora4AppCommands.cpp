@@ -93,6 +93,7 @@ void CVexmora4App::RegisterCommands()
             {commands::New, &App::OnFileNew},
             {commands::NewMidiFile, [](App* app) { app->NewDocument(window_kind::MidiOverview, mode::NewMidi); },
              needsWindow(window_kind::MidiOverview)},
+            {commands::Recognition, [](App* app) { app->NewDocument(window_kind::Score, mode::Recognize); }},
             {commands::Open, &App::OnFileOpen},
             {commands::BrowseForScore, [](App* app) { app->OpenWithFilter(OpenAnyFile); }},
             {commands::OpenImage, [](App* app) { app->OpenWithFilter(OpenImageFile); },

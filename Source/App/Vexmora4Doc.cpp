@@ -100,6 +100,8 @@ bool CVexmora4Doc::OnNewDocument()
         return Retrieve(TheApp().GetRecoveryChain().GetRecoveryPath());
     if (TheApp().TakeMode(mode::NewMidi))
         return NewMidiDocument();
+    if (TheApp().TakeMode(mode::Recognize))
+        return RecognizeIntoDocument();
     return NewScore();
 }
 

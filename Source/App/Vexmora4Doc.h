@@ -84,6 +84,7 @@ private:
     bool NewScore();
     bool NewMidiDocument();
     bool Retrieve(const CString& autosavePath);
+    bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp
 
     bool OpenEnf(const CString& filePath);
     bool OpenMidi(const CString& filePath);

@@ -12,6 +12,8 @@
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
+#include "UI/Dialogs/Recognition/RecognitionDlg.h"
+#include "UI/Dialogs/Recognition/SummaryAfterRecogDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
@@ -32,7 +34,9 @@ TEST_F(GuiTest, EveryFormIsWhole)
                    {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
                    {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
                    {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
-                   {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
+                   {"CRecognitionDlg", [] { return std::make_unique<CRecognitionDlg>(); }},
+{"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},
+{"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
                    {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
                    {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
                    {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},

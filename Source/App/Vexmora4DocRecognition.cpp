@@ -1,0 +1,113 @@
+// A new score from pages that are recognised.
+
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Dialogs/MultithreadProgressDlg.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/Windows/WndPointer.h"
+#include "Recognition/job/RecogManager.h"
+#include "Resources/Commands.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "UI/Dialogs/Recognition/RecognitionDlg.h"
+#include "UI/Dialogs/Recognition/SummaryAfterRecogDlg.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <QThread>
+
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+CDocTemplate* ImageEditorTemplate() { return TheApp().GetTemplateByMask(window_kind::Image); }
+
+/// Nothing when the user does not want to begin.
+std::optional<CRecogList> BuildRecogList()
+{
+    CRecognitionDlg dialog;
+    dialog.startImage = std::exchange(TheApp().recognitionStartImage, {});
+    dialog.hasImageEditor = ImageEditorTemplate() != nullptr;
+    if (dialog.RunModal() == answer::Ok)
+        return dialog.resultList;
+    if (!dialog.imageToEdit.IsEmpty())
+        PostTask([path = dialog.imageToEdit] { TheApp().OpenWithTemplate(ImageEditorTemplate(), path); });
+    return std::nullopt;
+}
+
+CString ProposedPath(const CRecogList& list)
+{
+    CString folder = TheApp().GetString(app_setting::ScoreFolder), name = list.parts.front().name;
+    folder.TrimEndChar('/');
+    name.ReplaceChar('/', '-');
+    return folder + "/" + name + ".enf";
+}
+
+void OpenPagesInImageEditor(const CScore& score)
+{
+    std::vector<CString> paths;
+    for (const auto& part : score.GetParts())
+        for (const PageImage& image : part->pageImages)
+            if (std::count(paths.begin(), paths.end(), image.path) == 0)
+                paths.push_back(image.path);
+    for (const CString& path : paths)
+        TheApp().OpenWithTemplate(ImageEditorTemplate(), path);
+}
+
+/// Waits for it, unlike a command that is posted. One that is grey does nothing.
+void RunCommandNow(CommandId command)
+{
+    GetAcceleratorManager().UpdateCommandStates();
+    if (QAction* action = GetAcceleratorManager().FindAction(int(command)))
+        action->trigger();
+}
+
+void ShowRecognitionSummary(const CScore& score, const RecogSummary& summary)
+{
+    IPropertiesOwner& settings = TheApp();
+    if (settings.GetPageBool(app_setting::ShowRecognitionSummary)) {
+        std::vector<CSummaryAfterRecogDlg::Remedy> remedies;
+        if (ImageEditorTemplate() != nullptr)
+            remedies.push_back(CSummaryAfterRecogDlg::OpenImageEditor);
+        CSummaryAfterRecogDlg report(summary, remedies);
+        const int chosen = report.RunModal();
+        if (report.hideReports)
+            settings.SetPageBool(app_setting::ShowRecognitionSummary, false);
+        if (chosen == CSummaryAfterRecogDlg::OpenImageEditor)
+            return OpenPagesInImageEditor(score); // the score is no longer the active window
+    }
+    if (settings.GetPageBool(app_setting::UnifyAfterRecognition))
+        RunCommandNow(commands::UnifySignatures);
+    if (settings.GetPageBool(app_setting::SaveAfterRecognition))
+        RunCommandNow(commands::SaveAs);
+}
+
+} // namespace
+
+bool CVexmora4Doc::RecognizeIntoDocument()
+{
+    const std::optional<CRecogList> list = BuildRecogList();
+    if (!list)
+        return false;
+    CRecogManager job(GetScore(), *list);
+    CMultithreadProgressDlg progress(QThread::idealThreadCount(), list->CountItems(),
+                                     [&](CMultithreadProgressDlg& dialog) { return job.Run(dialog); });
+    if (!progress.Run())
+        return false;
+
+    BecomeScoreDocument();
+    SetPathName(ProposedPath(*list), false);
+    saveAsPending = true;
+    SetModified(false);
+    // Its window is shown when this has returned. The document lives as long as the view.
+    PostTask([this, view = WndPointer(FindMainScoreView()), summary = job.Summarize()] {
+        if (view)
+            ShowRecognitionSummary(GetScore(), summary);
+    });
+    return true;
+}
+
+} // namespace vx
