@@ -215,13 +215,6 @@ void CVexmora4App::TellOfLostRows(const CString& path, int pageIndex)
     MessageBoxText(CString(text.arg(QString::number(pageIndex + 1), PathFileNamePart(path).ToQString())));
 }
 
-int CVexmora4App::RunOnGuiThreadAndWait(const CString& text, const CString& caption)
-{
-    int pressed = answer::Cancel;
-    RunOnGuiThreadSync([&] { pressed = ShowMessageBox(activeModalWidget(), text, caption, box::OkCancel); });
-    return pressed;
-}
-
 // Windows and documents
 
 CView* CVexmora4App::GetActiveView() const { return frame ? frame->GetCurrentFrame()->GetCurrentView() : nullptr; }

@@ -43,13 +43,10 @@ public:
     int CountDocuments(uint32_t kinds) const;
     void UpdateAllDocuments(int64_t hint = 0, CObject* object = nullptr); ///< Tells all their views.
 
-    uint32_t modeFlags = 0;       ///< Bits of mode::.
-    bool TakeMode(uint32_t bits); ///< Returns whether one of them was set, and clears them.
+    uint32_t modeFlags = 0;        ///< Bits of mode::.
+    bool TakeMode(uint32_t bits);  ///< Returns whether one of them was set, and clears them.
     CString recognitionStartImage; ///< The next recognition dialog begins with the pages of this file.
-    bool isBusy = false;          ///< While it is set, views leave all documents alone.
-
-    /// For workers: asks with OK and Cancel and returns the answer. Questions of several threads come one by one.
-    int RunOnGuiThreadAndWait(const CString& text, const CString& caption);
+    bool isBusy = false;           ///< While it is set, views leave all documents alone.
 
     // Open requests: Vexmora4AppOpen.cpp
 

@@ -170,7 +170,7 @@ public:
     // After recognition: Finishing/PartFinishing.cpp
     /// Turns bars of loose symbols into music: chords, voices, endings, kinds of staves, instruments and names.
     void FinishRecognition(CProgressInterface& progress);
-    /// Gives the other staff of each grand staff hidden copies of the dynamics: see Finishing/GrandStaffDynamics.h.
+    /// Gives the other staff of each grand staff hidden copies of the dynamics: see Edits/SharedDynamics.h.
     void ShareGrandStaffDynamics(CEditTransaction& transaction);
 
     // CScoreObject

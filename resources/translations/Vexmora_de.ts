@@ -391,6 +391,201 @@
     </message>
 </context>
 <context>
+    <name>CRecognitionDlg</name>
+    <message>
+        <source>Begin Recognition</source>
+        <translation>Erkennung starten</translation>
+    </message>
+    <message>
+        <source>Preview</source>
+        <translation>Vorschau</translation>
+    </message>
+    <message>
+        <source>Options</source>
+        <translation>Optionen</translation>
+    </message>
+    <message>
+        <source>Text</source>
+        <translation>Text</translation>
+    </message>
+    <message>
+        <source>English Dictionary</source>
+        <translation>Englisches Wörterbuch</translation>
+    </message>
+    <message>
+        <source>German Dictionary</source>
+        <translation>Deutsches Wörterbuch</translation>
+    </message>
+    <message>
+        <source>No Dictionary</source>
+        <translation>Kein Wörterbuch</translation>
+    </message>
+    <message>
+        <source>Recognize lyrics outside systems</source>
+        <translation>Liedtexte außerhalb der Systeme erkennen</translation>
+    </message>
+    <message>
+        <source>Suppress Chord Symbols</source>
+        <translation>Akkordsymbole auslassen</translation>
+    </message>
+    <message>
+        <source>Suppress Lyrics</source>
+        <translation>Liedtexte auslassen</translation>
+    </message>
+    <message>
+        <source>Supress Fingerings</source>
+        <translation>Fingersätze auslassen</translation>
+    </message>
+    <message>
+        <source>Tuplets</source>
+        <translation>N-tolen</translation>
+    </message>
+    <message>
+        <source>Limit to Triplets</source>
+        <translation>Nur Triolen</translation>
+    </message>
+    <message>
+        <source>Pedals</source>
+        <translation>Pedalzeichen</translation>
+    </message>
+    <message>
+        <source>Bowings</source>
+        <translation>Stricharten</translation>
+    </message>
+    <message>
+        <source>Hymnal Fonts</source>
+        <translation>Gesangbuch-Notenschrift</translation>
+    </message>
+    <message>
+        <source>Ossias</source>
+        <translation>Ossias</translation>
+    </message>
+    <message>
+        <source>Recognize tablature, percussion
+and/or split systems (coda fragments)</source>
+        <translation>Tabulatur, Schlagzeug und/oder
+geteilte Systeme (Coda) erkennen</translation>
+    </message>
+    <message>
+        <source>Convert 4-line staff to percussion</source>
+        <translation>Notenzeilen mit 4 Linien als Schlagzeug</translation>
+    </message>
+    <message>
+        <source>Join Offset Voices</source>
+        <translation>Versetzte Stimmen verbinden</translation>
+    </message>
+    <message>
+        <source>Exactly aligned</source>
+        <translation>Genau übereinander</translation>
+    </message>
+    <message>
+        <source>Within 1/8 of a notehead</source>
+        <translation>Bis 1/8 Notenkopf</translation>
+    </message>
+    <message>
+        <source>Within 1/4 of a notehead</source>
+        <translation>Bis 1/4 Notenkopf</translation>
+    </message>
+    <message>
+        <source>Within 1/2 of a notehead</source>
+        <translation>Bis 1/2 Notenkopf</translation>
+    </message>
+    <message>
+        <source>Within 3/4 of a notehead</source>
+        <translation>Bis 3/4 Notenkopf</translation>
+    </message>
+    <message>
+        <source>Part Linking</source>
+        <translation>Stimmenzuordnung</translation>
+    </message>
+    <message>
+        <source>Add new parts to top</source>
+        <translation>Neue Stimmen oben anfügen</translation>
+    </message>
+    <message>
+        <source>Add new parts to bottom</source>
+        <translation>Neue Stimmen unten anfügen</translation>
+    </message>
+    <message>
+        <source>Fretboard Strings</source>
+        <translation>Saiten der Griffbilder</translation>
+    </message>
+    <message>
+        <source>10</source>
+        <translation>10</translation>
+    </message>
+    <message>
+        <source>8</source>
+        <translation>8</translation>
+    </message>
+    <message>
+        <source>6</source>
+        <translation>6</translation>
+    </message>
+    <message>
+        <source>5</source>
+        <translation>5</translation>
+    </message>
+    <message>
+        <source>4</source>
+        <translation>4</translation>
+    </message>
+    <message>
+        <source>OCR Engine</source>
+        <translation>Texterkennung</translation>
+    </message>
+    <message>
+        <source>Simple OCR</source>
+        <translation>Einfache Texterkennung</translation>
+    </message>
+    <message>
+        <source>Add Files to List...</source>
+        <translation>Dateien hinzufügen...</translation>
+    </message>
+    <message>
+        <source>Remove Files from List</source>
+        <translation>Dateien aus der Liste entfernen</translation>
+    </message>
+    <message>
+        <source>Move Up</source>
+        <translation>Nach oben</translation>
+    </message>
+    <message>
+        <source>Move Down</source>
+        <translation>Nach unten</translation>
+    </message>
+    <message>
+        <source>Save As...</source>
+        <translation>Speichern unter...</translation>
+    </message>
+    <message>
+        <source>Group to Score-Part...</source>
+        <translation>Zu Partiturteil gruppieren...</translation>
+    </message>
+    <message>
+        <source>It appears you are trying to recognize an image in unsupported format.
+Please convert the image to grayscale TIFF and try again.</source>
+        <translation>Das Format dieses Bildes wird anscheinend nicht unterstützt.
+Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</translation>
+    </message>
+    <message>
+        <source>Open in Image Editor</source>
+        <translation>Im Bildeditor öffnen</translation>
+    </message>
+    <message>
+        <source>Do not show this option anymore</source>
+        <translation>Diese Frage nicht mehr anzeigen</translation>
+    </message>
+    <message>
+        <source>REMINDER: You can always open and edit images before Recognition by going to FILE &gt; OPEN and selecting &apos;Image files&apos;.</source>
+        <translation>HINWEIS: Sie können Bilder jederzeit vor der Erkennung bearbeiten: Wählen Sie DATEI &gt; ÖFFNEN und dort „Bilddateien“.</translation>
+    </message>
+    <message>
+        <source>PART: </source>
+        <translation>TEIL: </translation>
+    </message>
+</context>
+<context>
     <name>CRotateDlg</name>
     <message>
         <source>Rotate</source>
@@ -411,6 +606,29 @@
     <message>
         <source>Expand image</source>
         <translation>Bild vergrößern</translation>
+    </message>
+</context>
+<context>
+    <name>CSummaryAfterRecogDlg</name>
+    <message>
+        <source>System Report</source>
+        <translation>Systembericht</translation>
+    </message>
+    <message>
+        <source>Do no show System Reports anymore</source>
+        <translation>Systemberichte nicht mehr anzeigen</translation>
+    </message>
+    <message>
+        <source>Open Image Editor</source>
+        <translation>Bildeditor öffnen</translation>
+    </message>
+    <message>
+        <source>Open Vexmora file</source>
+        <translation>Vexmora-Datei öffnen</translation>
+    </message>
+    <message>
+        <source>Open Super System</source>
+        <translation>Supersystem öffnen</translation>
     </message>
 </context>
 <context>
@@ -9310,10 +9528,6 @@ You will then be able to select it from the Automatic Drum Pattern Library.</sou
 3) Geben Sie dem Muster im Feld „Name“ einen Namen und speichern Sie es mit „Erzeugen“.
 
 Danach steht es in der Bibliothek der Schlagzeugmuster zur Wahl.</translation>
-    </message>
-    <message>
-        <source>%1 cannot be read.</source>
-        <translation>%1 kann nicht gelesen werden.</translation>
     </message>
     <message>
         <source>This page has no image.</source>

@@ -4,8 +4,11 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -224,6 +227,21 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.MergeAdjacentOssiaStaves();
     finisher.UpdateVoicesFromFirstBar();
     UpdateStaffBracketing(transaction);
+}
+
+void CPart::ShareGrandStaffDynamics(CEditTransaction& transaction)
+{
+    // The copies go to another staff, and are hidden.
+    for (const auto& staff : systemManager->GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners())
+            if (const auto* change = dynamic_cast<CRelativeDynamicChunkData*>(spanner.get());
+                change != nullptr && !change->IsHidden())
+                ShareSpannerWithPartner(transaction, *change);
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
+                    ShareDynamicWithPartner(transaction, static_cast<const CDynaSymbolChunk&>(*chunk));
+    }
 }
 
 } // namespace vx

@@ -2,6 +2,7 @@
 
 #include "Framework/GDI/DC.h"
 #include "Framework/Platform/Clipboard.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Chunks/Chunk.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/ScoreViewState.h"
@@ -46,6 +47,14 @@ public:
 private:
     ScoreDrawContext& context;
 };
+
+CString DescribeMissingImage(const PageImage& image)
+{
+    constexpr TextId ImageNotFound = 46035;
+    CString text;
+    text.FormatById(ImageNotFound, static_cast<const char*>(image.path), image.page + 1);
+    return text;
+}
 
 bool Overlap(const CRect& a, const CRect& b) { return a.ToQRect().intersects(b.ToQRect()); }
 
@@ -218,7 +227,7 @@ void ScoreContext::DrawPageImages(CDC& device, const CRect& clip)
         const ScorePage& page = *score.GetPages()[index];
         if (const PageImage* source = FindPageImage(page))
             page.DrawImage(drawContext, pageImages.Get(*source, drawContext.GetPageRect(index).GetSize()), clip,
-                           QObject::tr("%1 cannot be read.").arg(source->path.ToQString()));
+                           DescribeMissingImage(*source));
         else
             page.DrawImage(drawContext, nullptr, clip, QObject::tr("This page has no image."));
     }

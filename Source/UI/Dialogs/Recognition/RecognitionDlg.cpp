@@ -46,8 +46,9 @@ void CRecognitionDlg::Connect(Ui::CRecognitionDlg& newForm)
     form = &newForm;
     form->ocrLabel->hide(); // while there is only one engine
     form->ocrComboBox->hide();
-    for (QCheckBox* lesser : {form->lyricsCheckBox, form->suppressChordCheckBox, form->suppressLyricsCheckBox,
-                              form->checkSupressFingerings, form->tripletsCheckBox, form->convert4StaffToPercCheckBox}) {
+    for (QCheckBox* lesser :
+         {form->lyricsCheckBox, form->suppressChordCheckBox, form->suppressLyricsCheckBox, form->checkSupressFingerings,
+          form->tripletsCheckBox, form->convert4StaffToPercCheckBox}) {
         QFont font = lesser->font();
         font.setPointSizeF(0.9 * font.pointSizeF());
         lesser->setFont(font);
@@ -171,9 +172,9 @@ void CRecognitionDlg::UpdateControls()
     form->groupToScorePartButton->setEnabled(rows.CanGroup(selected));
     form->beginButton->setEnabled(rows.CanBegin());
 
-    for (QWidget* ofText : std::initializer_list<QWidget*>{form->dictionaryComboBox, form->lyricsCheckBox,
-                                                           form->suppressChordCheckBox, form->suppressLyricsCheckBox,
-                                                           form->checkSupressFingerings})
+    for (QWidget* ofText :
+         std::initializer_list<QWidget*>{form->dictionaryComboBox, form->lyricsCheckBox, form->suppressChordCheckBox,
+                                         form->suppressLyricsCheckBox, form->checkSupressFingerings})
         ofText->setEnabled(form->textCheckBox->isChecked());
     form->tripletsCheckBox->setEnabled(form->tupletsCheckBox->isChecked());
     form->convert4StaffToPercCheckBox->setEnabled(form->nonstandardStaffCheckBox->isChecked());
@@ -223,12 +224,13 @@ int CRecognitionDlg::AddFileToList(CString path)
 
     int count = 0;
     if (const int error = GetImageFilePageCount(path, count); error != 0) {
-        ShowMessageBox(error == ImageFileCompressedBmp
-                           ? StringTableText(CompressedBitmap)
-                           : RecognitionText(QT_TRANSLATE_NOOP(
-                                 "CRecognitionDlg", "It appears you are trying to recognize an image in unsupported "
-                                                    "format.\nPlease convert the image to grayscale TIFF and try again.")),
-                       path, box::Warning);
+        ShowMessageBox(
+            error == ImageFileCompressedBmp
+                ? StringTableText(CompressedBitmap)
+                : RecognitionText(QT_TRANSLATE_NOOP(
+                      "CRecognitionDlg", "It appears you are trying to recognize an image in unsupported "
+                                         "format.\nPlease convert the image to grayscale TIFF and try again.")),
+            path, box::Warning);
         return 0;
     }
     rows.AddPages(path, count);
@@ -252,10 +254,11 @@ bool CRecognitionDlg::WantsToEditConvertedPages()
         settings.SetBool(app_setting::AskEditConvertedPages, false);
     }
     if (question.checked && !wants)
-        ShowMessageBox(RecognitionText(QT_TRANSLATE_NOOP(
-                           "CRecognitionDlg", "REMINDER: You can always open and edit images before Recognition by going "
-                                              "to FILE > OPEN and selecting 'Image files'.")),
-                       caption, box::Information);
+        ShowMessageBox(
+            RecognitionText(QT_TRANSLATE_NOOP(
+                "CRecognitionDlg", "REMINDER: You can always open and edit images before Recognition by going "
+                                   "to FILE > OPEN and selecting 'Image files'.")),
+            caption, box::Information);
     return wants;
 }
 

@@ -20,7 +20,8 @@ public:
     };
 
     /// The buttons of the remedies that are not named are grey.
-    explicit CSummaryAfterRecogDlg(const RecogSummary& summary, std::vector<Remedy> available = {}, CWnd* parentWindow = nullptr);
+    explicit CSummaryAfterRecogDlg(const RecogSummary& summary, std::vector<Remedy> available = {},
+                                   CWnd* parentWindow = nullptr);
 
     bool hideReports = false; ///< Also after another answer than OK.
 

@@ -1,0 +1,137 @@
+#include "App/ProgramTest.h"
+
+#include "ImageEditor/ImageFiles.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "UI/Dialogs/Recognition/RecognitionRows.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QListWidget>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr char SoloPage[] = TEST_DATA "/pages/melody-large.tif";
+
+class RecognitionTest : public ProgramTest
+{
+protected:
+    void SetUp() override
+    {
+        Start();
+        app->SetPageBool(app_setting::UnifyAfterRecognition, false);
+        app->SetPageBool(app_setting::SaveAfterRecognition, false);
+    }
+
+    CString MakePages(int count) const
+    {
+        RecognitionRows rows;
+        while (rows.Count() < count)
+            rows.AddPages(SoloPage, 1);
+        EXPECT_TRUE(rows.SaveAs(PathOf("book.tif"), TiffGroup4));
+        return PathOf("book.tif");
+    }
+
+    static Reply Group(std::vector<int> rows)
+    {
+        return [=](QWidget& window) {
+            auto& list = Find<QListWidget>(window, "listWidget");
+            list.clearSelection();
+            for (const int row : rows)
+                list.item(row)->setSelected(true);
+            Click("groupToScorePartButton")(window);
+        };
+    }
+
+    static Reply Name(const char* name)
+    {
+        return [=](QWidget& window) {
+            Find<QLineEdit>(window, "lineEdit").setText(QLatin1String(name));
+            Press(QDialogButtonBox::Ok)(window);
+        };
+    }
+};
+
+TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForTheName)
+{
+    QString report;
+    replies = {Click("addFilesButton"),
+               ChooseFile(MakePages(5)),
+               Group({0, 1, 2}),
+               Name("Flute"),
+               [](QWidget& window) { EXPECT_FALSE(Find<QPushButton>(window, "beginButton").isEnabled()); },
+               Group({1, 2}),
+               Name("Oboe"),
+               Click("beginButton"),
+               [&](QWidget& window) {
+                   report = Find<QLabel>(window, "summaryLabel").text();
+                   Click("openButton")(window);
+               }};
+    Run(commands::Recognition);
+
+    ASSERT_EQ(CountWindows(), 1);
+    CVexmora4Doc& document = *ActiveDocument();
+    ASSERT_EQ(document.GetScore().GetParts().size(), 2u);
+    EXPECT_EQ(document.GetScore().GetParts()[0]->GetPageCount(), 3);
+    EXPECT_EQ(document.GetScore().GetParts()[1]->pageImages.back().page, 4);
+    EXPECT_THAT(report.toStdString(), testing::HasSubstr("found on 5 pages"));
+    EXPECT_EQ(document.GetTitle(), "Flute");
+
+    replies = {ChooseFile(PathOf("duo.enf"))};
+    Run(commands::Save);
+    EXPECT_FALSE(Contents(PathOf("duo.enf")).isEmpty());
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
+{
+    replies = {[](QWidget& window) {
+        Find<QCheckBox>(window, "tupletsCheckBox").click();
+        EXPECT_FALSE(Find<QCheckBox>(window, "tripletsCheckBox").isEnabled());
+        Find<QComboBox>(window, "fretboardComboBox").setCurrentIndex(0);
+        Press(QDialogButtonBox::Cancel)(window);
+    }};
+    Run(commands::Recognition);
+    EXPECT_FALSE(app->GetBool(app_setting::RecognizeTuplets));
+    EXPECT_EQ(app->GetInt(app_setting::FretboardStrings), 10);
+
+    // This time in the question about a page that shows no music
+    WriteTiffImage(PathOf("blank.tif"), NewBilevelImage(300, 300), TiffGroup4, false);
+    app->recognitionStartImage = PathOf("blank.tif");
+    replies = {Click("beginButton"), Press(QDialogButtonBox::Cancel)};
+    Run(commands::Recognition);
+
+    EXPECT_THAT(messages, ElementsAre(QStringLiteral("Recognition failed for page blank.tif, p. 1")));
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_EQ(app->CountDocuments(window_kind::Score), 0);
+    EXPECT_EQ(app->modeFlags & mode::Recognize, 0u);
+}
+
+TEST_F(RecognitionTest, RowsMoveTogetherAndAFailedSaveChangesNothing)
+{
+    const CString book = MakePages(3);
+    const QByteArray before = Contents(book);
+    RecognitionRows rows;
+    rows.AddPages(book, 3);
+    rows.AddPages(PathOf("gone.tif"), 1);
+    RecognitionRows::Indices moved = {1, 2};
+    rows.Move(moved, 1);
+    rows.Move(moved, 1); // they are at the end
+
+    EXPECT_FALSE(rows.SaveAs(book, TiffGroup4));
+
+    std::vector<std::string> texts;
+    for (const RecognitionRows::Row& row : rows.GetRows())
+        texts.push_back(row.text.ToStdString());
+    EXPECT_THAT(texts, ElementsAre("book.tif p  1", "gone.tif", "book.tif p  2", "book.tif p  3"));
+    EXPECT_THAT(moved, ElementsAre(2, 3));
+    EXPECT_EQ(Contents(book), before);
+}
+
+} // namespace
+} // namespace vx
