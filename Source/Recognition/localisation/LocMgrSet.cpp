@@ -11,6 +11,7 @@ void CLocMgrSet::ResetPage()
     for (CLocMgr* manager : managers)
         manager->RemoveAll();
     staffData.clear();
+    thinStemPage = false;
     engine = nullptr;
 }
 
@@ -103,7 +104,17 @@ StaffRange CLocMgrSet::SystemOfStaff(int staff) const
     throw CLocExc_BadNumStave(staff);
 }
 
-void CLocMgrSet::RemoveStemRecord(int staff, int stem) { StaffData(staff).RemoveStemAt(stem); }
+void CLocMgrSet::InsertStemRecord(int staff, const CLocStem& stem)
+{
+    if (const int index = StaffData(staff).InsertStem(stem); index >= 0)
+        beams.RenumberAfterInsert(staff, index);
+}
+
+void CLocMgrSet::RemoveStemRecord(int staff, int stem)
+{
+    StaffData(staff).RemoveStemAt(stem);
+    beams.RenumberAfterRemove(staff, stem);
+}
 
 void CLocMgrSet::RemoveStemsUnder(int staff, const CRect& rect)
 {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Recognition/localisation/RecognitionOptions.h"
+#include "Recognition/beams/LocMgrBeam.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
+#include "Recognition/notes/GraceNotes.h"
 #include "Recognition/signatures/LocMgrKeySign.h"
 #include "Recognition/signatures/LocMgrTimeSign.h"
 #include "Recognition/staves/LocMgrBarline.h"
@@ -56,6 +58,7 @@ public:
 
     // Their stems
     CLocStem& StemRecordOf(int staff, int stem) const { return StaffData(staff).StemRecordAt(stem); }
+    void InsertStemRecord(int staff, const CLocStem& stem); ///< at its place; left out when the table is full
     void RemoveStemRecord(int staff, int stem);
     void RemoveStemsUnder(int staff, const CRect& rect);
 
@@ -63,10 +66,27 @@ public:
     void WriteToScore(CScoreBuilder& builder, int cursor);
 
     RecognitionOptions options;
+    // The passes that find stems and notes, in their order (notes/StemPasses.cpp, notes/SharedStems.cpp)
+    void FindStems(const BarlineTable& bars);
+    void ShareStemsWithNeighbours();
+    void DropLeadingRecords(); ///< those in the clef and key at the start of each staff
+    void TraceAllEndStrokes();
+    void CensusStemWidths();
+    void LocaliseAllNotes();
+    void ResolveSharedStems();
+    void RemoveGraceNoteHeads();
+
+    // Beams that are at least so wide
+    bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
+    bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to one
+
+    bool thinStemPage = false; ///< its stems are so thin that heads may have come loose from them
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
     // Its symbols
     CLocMgrBarline barlines{*this};
+    CLocMgrBeam beams{*this};
+    CLocMgrGraceNotes graceNotes{*this};
     CLocMgrClef clefs{*this};
     CLocMgrKeySign keySignatures{*this};
     CLocMgrTimeSign timeSignatures{*this};

@@ -32,9 +32,16 @@ void StaffLocData::InsertStemAt(int index, const CLocStem& stem)
 
 int StaffLocData::InsertSharedStem(CLocStem& stem)
 {
+    const int index = InsertStem(stem);
+    if (index >= 0)
+        stem.shared = stems[index].shared = true;
+    return index;
+}
+
+int StaffLocData::InsertStem(const CLocStem& stem)
+{
     if (StemCount() == MostStems)
         return -1;
-    stem.shared = true;
     const auto isLeftOfIt = [&](const CLocStem& other) { return other.stemRect.left < stem.stemRect.left; };
     const int index = int(std::find_if(stems.begin(), stems.end(), isLeftOfIt) - stems.begin());
     InsertStemAt(index, stem);

@@ -17,6 +17,7 @@ struct StaffLocData
     int StemCount() const { return int(stems.size()); }
     CLocStem& StemRecordAt(int index);
     void InsertStemAt(int index, const CLocStem& stem); ///< throws CLocExc_NoEmptyStem when the table is full
+    int InsertStem(const CLocStem& stem);               ///< at its place, which it returns; -1 when the table is full
     /// Takes a copy of a neighbour's stem, and marks both as shared. Returns its index; -1 when the table is full.
     int InsertSharedStem(CLocStem& stem);
     void RemoveStemAt(int index);

@@ -13,6 +13,7 @@ public:
     explicit RunningMean(int guess) : sum(guess), weight(1) {}
 
     int Mean() const { return RoundedMean(sum, weight); }
+    bool IsMeasured() const { return weight > 1; } ///< it is more than the first guess
     void Add(int value, int times = 1) { sum += times * value, weight += times; }
 
 private:

@@ -20,6 +20,23 @@ int StaffPositionOf(const StaveParams& staff, const CRect& rect)
     return topPosition - NearestStaffStep(lines, centre.y);
 }
 
+CLocNote CLocNote::In(const NoteSlot& slot, bool filled)
+{
+    CLocNote note;
+    note.headRect = slot.rect;
+    note.position = slot.position;
+    note.leftOfStem = !slot.rightOfStem;
+    note.filled = filled;
+    return note;
+}
+
+CLocStem CLocStem::At(const CRect& stroke)
+{
+    CLocStem stem;
+    stem.stemRect = stem.boundRect = stroke;
+    return stem;
+}
+
 CLocNote& CLocStem::NoteAt(int index)
 {
     if (index < 0 || index >= notes.Count())
@@ -27,15 +44,20 @@ CLocNote& CLocStem::NoteAt(int index)
     return notes[index];
 }
 
+void CLocStem::AddNote(const CLocNote& note)
+{
+    if (!notes.Add(note))
+        throw CLocExc_NoEmptyNote();
+}
+
 void CLocStem::AddStemlessNote(int position, const CRect& head)
 {
     CLocNote note;
     note.headRect = head;
     note.position = position;
-    note.taken = true;
-    if (!notes.Add(note))
-        throw CLocExc_NoEmptyNote();
+    AddNote(note);
     valid = stemless = true;
+    filledHeads = false;
     UpdateNoteRects();
     stemRect = boundRect = notesRect;
 }
@@ -48,15 +70,18 @@ void CLocStem::RemoveNoteAt(int index)
 
 void CLocStem::RemoveNotesByFill(bool keepFilled)
 {
-    notes.Erase(
-        std::remove_if(notes.begin(), notes.end(), [&](const CLocNote& note) { return note.filled != keepFilled; }),
-        notes.end());
+    notes.RemoveIf([&](const CLocNote& note) { return note.filled != keepFilled; });
     UpdateBoundRect();
 }
 
 bool CLocStem::HasPosition(int position) const
 {
     return std::any_of(notes.begin(), notes.end(), [&](const CLocNote& note) { return note.position == position; });
+}
+
+int CLocStem::FilledNotes() const
+{
+    return int(std::count_if(notes.begin(), notes.end(), [](const CLocNote& note) { return note.filled; }));
 }
 
 int CLocStem::LeftNotes() const
@@ -81,7 +106,7 @@ void CLocStem::UpdateNoteRects()
     notesRect = notesAccRect = {};
     for (const CLocNote& note : notes) {
         notesRect.UnionWith(note.headRect);
-        if (note.accidental != AccidentalCode::None)
+        if (note.HasAccidental())
             notesAccRect.UnionWith(note.accRect);
     }
     notesAccRect.UnionWith(notesRect);
@@ -103,7 +128,7 @@ void CLocStem::UpdateBoundRect()
 
 void CLocStem::UpdateDirection()
 {
-    if (ends[Upper].HasBeams() || ends[Lower].HasBeams())
+    if (HasBeams())
         pointsDown = !ends[Upper].HasBeams();
     else if (LeftNotes() == 0 || RightNotes() == 0)
         pointsDown = LeftNotes() == 0;

@@ -49,6 +49,14 @@ public:
         items[count++] = item;
         return true;
     }
+    bool IsEmpty() const { return count == 0; }
+    template <class Test>
+    bool RemoveIf(Test test) ///< whether any went
+    {
+        const int before = count;
+        count = int(std::remove_if(begin(), end(), test) - begin());
+        return count < before;
+    }
     void Erase(Item* first, Item* last) { count = int(std::move(last, end(), first) - begin()); }
     void Clear() { count = 0; }
 
@@ -68,32 +76,41 @@ struct NoteSlot
 /// A located head, with what stands before and behind it.
 struct CLocNote
 {
+    static CLocNote In(const NoteSlot& slot, bool filled);
+
     CRect headRect;
     int position = 0;
     bool leftOfStem = false;
     bool filled = false;
-    bool taken = false; ///< accepted; cleared when a conflict marks it for removal
-    bool fromNetwork = false;
-    int fill = 0;     ///< per mille of its rectangle that is black
     double score = 0; ///< the higher wins among heads at one position
 
     int accidental = AccidentalCode::None;
     CRect accRect;
     int dots = 0;
     CRect dotsRect;
-    int staffShift = 0; ///< -1 or +1 when it belongs to the neighbouring staff into which its stem reaches
+    int staffShift = 0; ///< -1 or +1 when it belongs to the staff above or below, into which its stem reaches
+
+    bool HasAccidental() const { return accidental != AccidentalCode::None; }
+    void ClearAccidental() { accidental = AccidentalCode::None, accRect = {}; }
 };
 
 /// The beams at one end of a stem.
 struct StemEnd
 {
+    enum Side
+    {
+        Left,
+        Right
+    };
+
     std::array<int, 2> beams{};     ///< the lines that leave it to the left and to the right
     int beamY = 0;                  ///< where the outermost one meets the stem
     std::array<int, 2> lastBeamY{}; ///< and the innermost ones
     int beamThickness = 0;          ///< negative at the lower end
     double slope = 0;
 
-    bool HasBeams() const { return beams[0] > 0 || beams[1] > 0; }
+    int LineCount() const { return std::max(beams[Left], beams[Right]); }
+    bool HasBeams() const { return LineCount() > 0; }
 };
 
 /// A located stem with its heads and all that hangs on them; or heads without a stem. Its staff's StaffLocData owns it.
@@ -106,12 +123,19 @@ struct CLocStem
         Lower
     };
 
+    static CLocStem At(const CRect& stroke);
+
+    End FreeEnd() const { return pointsDown ? Lower : Upper; }
+    bool HasBeams() const { return ends[Upper].HasBeams() || ends[Lower].HasBeams(); }
+
     // Its heads. An index outside them throws CLocExc_BadNumNote.
     CLocNote& NoteAt(int index);
-    void AddStemlessNote(int position, const CRect& head); ///< throws CLocExc_NoEmptyNote when there is no room
+    void AddNote(const CLocNote& note);                    ///< throws CLocExc_NoEmptyNote when there is no room
+    void AddStemlessNote(int position, const CRect& head); ///< the same
     void RemoveNoteAt(int index);
     void RemoveNotesByFill(bool keepFilled);
     bool HasPosition(int position) const;
+    int FilledNotes() const;
     int LeftNotes() const;
     int RightNotes() const { return notes.Count() - LeftNotes(); }
     /// Their indices from the top down; of two at one position, the right one first.
@@ -139,6 +163,7 @@ struct CLocStem
     std::array<StemEnd, 2> ends{};
     std::array<BeamLine, 2> segments{}; ///< the beam or flag traced from each end
     FixedList<NoteSlot, MostSlots> noteSlots;
+    FixedList<NoteSlot, MostSlots> candidates; ///< solid patches beside it, which the network has yet to see
     FixedList<CLocNote, MostNotes> notes;
 
     int ledgerCount = 0;

@@ -34,6 +34,18 @@ inline int RectIntersectionArea(const XYWHRect& a, const XYWHRect& b)
     return HorizontalOverlap(a, b) * VerticalOverlap(a, b);
 }
 
+inline int RectIntersectionArea(const CRect& a, const CRect& b)
+{
+    return RectIntersectionArea(RectToXYWH(a), RectToXYWH(b));
+}
+inline bool RectsOverlap(const CRect& a, const CRect& b) { return RectIntersectionArea(a, b) > 0; }
+/// What two rectangles share, in per mille of the smaller one.
+inline int OverlapOfSmaller(const CRect& a, const CRect& b)
+{
+    return PerMille(RectIntersectionArea(a, b), std::min(a.Width() * a.Height(), b.Width() * b.Height()));
+}
+inline bool MostlyOverlaps(const CRect& a, const CRect& b) { return OverlapOfSmaller(a, b) >= 500; }
+
 // From the last pixel of one box to the first of the other: 1 when they touch, 0 when they overlap
 inline int HorizontalGap(const XYWHRect& a, const XYWHRect& b)
 {

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Recognition/notes/LocStem.h"
+
+namespace vx {
+
+/// The second way to a beam, for one whose edge is too ragged to follow: a dense band that leaves the end of a stem.
+class BeamBandTracer
+{
+public:
+    BeamBandTracer(const CRect& stem, const StaveParams& staff);
+
+    /// By CLocStem::End. Of two beams only the longer one is valid.
+    std::array<BeamLine, 2> TraceBothEnds();
+
+private:
+    struct Band : SlantedBand
+    {
+        int Extent() const { return x2 - x1 + 1; }
+        int YAt(int x) const;
+        Band Between(int left, int right) const; ///< on the same line, not measured
+
+        int density = -1; ///< per mille; -1 when it has not been measured, or leaves the page
+    };
+
+    Band Measured(const SlantedBand& band) const;
+    BeamLine TraceEnd(CLocStem::End end);
+    Band FindSeed(int thickness) const;
+    Band FitSlope(const Band& seed) const;
+    Band EndPiece(const Band& band, int direction) const;
+    Band Extend(const Band& piece, int direction) const;
+    Band TrimEnd(const Band& piece, const Band& last, int direction) const;
+    bool CheckClearance(const Band& band) const;
+
+    const CRunLengthImage& image;
+    const StaveParams& staff;
+    const CRect stem;
+    const int space;
+    bool atTop = true;
+};
+
+} // namespace vx

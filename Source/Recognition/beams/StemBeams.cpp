@@ -1,0 +1,165 @@
+#include "Recognition/beams/StemBeams.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int MostOuterLines = 4;
+constexpr StemEnd::Side BothSides[] = {StemEnd::Left, StemEnd::Right};
+
+/// The search for further lines at one end of a stem.
+class BeamLineCounter
+{
+public:
+    BeamLineCounter(CLocStem& stem, CLocStem::End which, const StaveParams& staff)
+        : image(*staff.image), staff(staff), rect(stem.stemRect), end(stem.ends[which]),
+          inwards(which == CLocStem::Upper ? 1 : -1), thickness(std::abs(end.beamThickness))
+    {}
+
+    void CountInner()
+    {
+        SkipGapAtStemEnd();
+        const int reach = std::min((staff.height + 3) / 6, staff.Space()) + 2;
+        std::array<bool, 2> goesOn{end.beams[StemEnd::Left] == 1, end.beams[StemEnd::Right] == 1};
+        for (int from = end.beamY + end.beamThickness; IsClearOfOtherEnd(from + end.beamThickness);) {
+            int found = 0, innerSum = 0;
+            for (const StemEnd::Side side : BothSides) {
+                BeamRows rows{from, from + end.beamThickness};
+                goesOn[side] = goesOn[side] && FindLine(rows, side, reach) && IsClearOfOtherEnd(rows.inner) &&
+                               (LiesAsExpected(rows, side) || RunsOn(rows, side, reach));
+                if (goesOn[side]) {
+                    ++end.beams[side], ++found;
+                    innerSum += end.lastBeamY[side] = rows.inner;
+                }
+            }
+            if (found == 0)
+                return;
+            from = innerSum / found + 2 * inwards;
+        }
+    }
+
+    void CountOuter()
+    {
+        const int reach = std::min((staff.height + 5) / 6, staff.Space()) + 2;
+        while (end.LineCount() < MostOuterLines) {
+            const BeamRows expected{end.beamY - inwards, end.beamY - inwards - end.beamThickness};
+            BeamRows rows = expected;
+            if (!FindLine(rows, StemEnd::Left, reach) && !FindLine(rows = expected, StemEnd::Right, reach))
+                return;
+            const StemEnd::Side side = end.beams[StemEnd::Left] > 0 ? StemEnd::Left : StemEnd::Right;
+            if (std::abs(end.beamY - GapBetweenLines(side) - rows.outer) > (3 * thickness + 2) / 4)
+                return;
+            for (int& lines : end.beams)
+                lines += lines > 0;
+            end.beamY = rows.inner;
+        }
+    }
+
+private:
+    int EdgeX(StemEnd::Side side) const { return side == StemEnd::Left ? rect.left : rect.right; }
+    static int Outwards(StemEnd::Side side) { return side == StemEnd::Left ? -1 : 1; }
+
+    bool IsClearOfOtherEnd(int y) const { return (inwards > 0 ? rect.bottom - y : y - rect.top) > staff.Space(); }
+
+    /// A stem may have been found together with a staff line just beyond its beam.
+    void SkipGapAtStemEnd()
+    {
+        for (int i = 0; i < (staff.height + 4) / 8; ++i) {
+            const int y = inwards > 0 ? rect.top + i : rect.bottom - 1 - i;
+            if (const Run run = image.RowRunAt(rect.Center().x, y); !run.black && run.start <= rect.left && run.end >= rect.right)
+                end.beamY = y;
+        }
+    }
+
+    bool FindLine(BeamRows& rows, StemEnd::Side side, int reach) const
+    {
+        const int limit = std::clamp(EdgeX(side) + Outwards(side) * reach, 0, image.Width() - 1);
+        return FindSlantedBand(image, rows, EdgeX(side), limit, end.slope);
+    }
+
+    /// Signed like the thickness.
+    int GapBetweenLines(StemEnd::Side side) const
+    {
+        const int lines = end.beams[side];
+        return lines < 2 ? (end.beamThickness + inwards) / 2
+                         : (end.lastBeamY[side] - end.beamThickness * lines - end.beamY) / (lines - 1);
+    }
+
+    bool LiesAsExpected(const BeamRows& rows, StemEnd::Side side) const
+    {
+        const int start = end.lastBeamY[side] + GapBetweenLines(side);
+        return std::abs(rows.outer - start) <= (3 * thickness + 3) / 5 &&
+               std::abs(rows.blackEnd - start - end.beamThickness) < (4 * thickness + 3) / 5;
+    }
+
+    /// Whether it is too long for a head.
+    bool RunsOn(const BeamRows& rows, StemEnd::Side side, int reach) const
+    {
+        const CPoint middle(EdgeX(side), (rows.outer + rows.inner) / 2);
+        for (int i = reach; i < (3 * staff.filledHeadWidth.Mean() + 1) / 2; ++i) {
+            const int x = middle.x + Outwards(side) * i;
+            if (const Run run = image.ColumnRunAt(x, LineYAt(x, middle, end.slope));
+                !run.black || run.Length() < (3 * thickness + 2) / 4)
+                return false;
+        }
+        return true;
+    }
+
+    const CRunLengthImage& image;
+    const StaveParams& staff;
+    const CRect rect;
+    StemEnd& end;
+    const int inwards, thickness;
+};
+
+} // namespace
+
+bool AttachBeam(CLocStem& stem, CLocStem::End which, int y, Interval columns, int thickness, double slope, int pageHeight)
+{
+    StemEnd& end = stem.ends[which];
+    if (end.HasBeams())
+        return false;
+    const bool isUpper = which == CLocStem::Upper;
+    int& stemEnd = isUpper ? stem.stemRect.top : stem.stemRect.bottom;
+    const int outerEdge = isUpper ? y : y + thickness, leastReach = (3 * thickness + 1) / 2;
+    end.beamY = std::abs(outerEdge - stemEnd) <= (2 * thickness + 2) / 3 ? (outerEdge + stemEnd) / 2 : outerEdge;
+    end.beamThickness = isUpper ? thickness : -thickness;
+    end.lastBeamY.fill(end.beamY + end.beamThickness);
+    end.slope = slope;
+    end.beams = {columns.first <= stem.stemRect.left - leastReach, columns.last >= stem.stemRect.right + leastReach};
+    if (end.HasBeams())
+        stemEnd = std::clamp(outerEdge, 0, pageHeight);
+    return end.HasBeams();
+}
+
+void CountInnerBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& staff)
+{
+    if (stem.ends[end].LineCount() == 1)
+        BeamLineCounter(stem, end, staff).CountInner();
+}
+
+void CountOuterBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& staff)
+{
+    if (stem.ends[end].HasBeams())
+        BeamLineCounter(stem, end, staff).CountOuter();
+}
+
+std::optional<Interval> BeamSpan(const CLocStem& stem, CLocStem::End which, StemEnd::Side side)
+{
+    const StemEnd& end = stem.ends[which];
+    if (end.beams[side] < 1)
+        return std::nullopt;
+    return Interval{std::min(end.beamY, end.lastBeamY[side]), std::max(end.beamY, end.lastBeamY[side])};
+}
+
+CRect BeamedStemPart(const CLocStem& stem, CLocStem::End end)
+{
+    CRect part;
+    for (const StemEnd::Side side : BothSides)
+        if (const std::optional<Interval> rows = BeamSpan(stem, end, side))
+            part.UnionWith({stem.stemRect.left, rows->first, stem.stemRect.right, rows->last});
+    part.IntersectWith(stem.stemRect);
+    return part;
+}
+
+} // namespace vx

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Recognition/localisation/LocMgr.h"
+#include "Recognition/localisation/StaffLocData.h"
+
+namespace vx {
+
+/// The rectangle holds stem and head, and the value is the head's position.
+class CLocMgrGraceNotes : public CLocMgr
+{
+public:
+    using CLocMgr::CLocMgr;
+
+    bool AddGroup(int staff, const CRect& rect, int position); ///< false when there is one at that place
+};
+
+/// Looks for a small note left of a stem, and gives it to the manager of the staff's set.
+bool FindGraceNote(const CLocStem& stem, const StaffLocData& staff);
+
+} // namespace vx

@@ -1,0 +1,185 @@
+#include "Recognition/notes/NoteSlots.h"
+
+#include "Recognition/beams/StemBeams.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/NoteheadTests.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int LooseHeadDistance = 3; // columns between a head and a thin stem
+constexpr double EqualScores = 0.001;
+
+/// The lines on that side of the stem which has more ledger lines.
+LinesBeside LinesAlong(const CLocStem& stem, Interval rows, int headWidth, const StaveParams& staff)
+{
+    const int x = (stem.stemRect.left + stem.stemRect.right + 1) / 2;
+    const int outer = (5 * headWidth + 2) / 4, inner = (headWidth + 2) / 4;
+    const std::array beams{BeamedStemPart(stem, CLocStem::Upper), BeamedStemPart(stem, CLocStem::Lower)};
+    const StaffSegment lines = staff.LinesAt(x);
+    const LinesBeside left = FindLinesBeside({x - outer + 1, rows.first, x + inner - 2, rows.last}, lines, staff, beams);
+    const LinesBeside right = FindLinesBeside({x - inner, rows.first, x + outer, rows.last}, lines, staff, beams);
+    if (left.ledgerCount != right.ledgerCount)
+        return left.ledgerCount > right.ledgerCount ? left : right;
+    return left.rows.Count() <= right.rows.Count() ? left : right;
+}
+
+/// No head lies beyond the middle of the innermost beam line.
+Interval RowsClearOfBeams(const CLocStem& stem, Interval rows)
+{
+    const StemEnd &upper = stem.ends[CLocStem::Upper], &lower = stem.ends[CLocStem::Lower];
+    for (const StemEnd::Side side : {StemEnd::Left, StemEnd::Right}) {
+        if (upper.beams[side] > 0)
+            rows.first = std::max(rows.first, upper.lastBeamY[side] - upper.beamThickness / 2);
+        if (lower.beams[side] > 0)
+            rows.last = std::min(rows.last, lower.lastBeamY[side] - lower.beamThickness / 2);
+    }
+    return rows;
+}
+
+void AddSlots(CLocStem& stem, bool rightOfStem, int width, const LinesBeside& lines, Interval rows,
+              const StaveParams& staff)
+{
+    const int left = rightOfStem ? stem.stemRect.right : stem.stemRect.left - width;
+    const auto add = [&](int centre, int height, int position) {
+        const CRect rect(CPoint(left, centre - height / 2), CSize(width, height));
+        if (centre < rows.last - height / 4 && rect.top >= 0 && rect.bottom < staff.image->Height())
+            stem.noteSlots.Add({staff.image->Clipped(rect), rightOfStem, position});
+    };
+    const StaffSegment own = staff.LinesAt(stem.stemRect.Center().x);
+    int gap = own.lineCount > 1 ? (own.Height() + 2) / (own.lineCount - 1) : staff.Space();
+    int height = own.lineCount > 1 ? gap - 2 : gap;
+
+    const int count = lines.rows.Count();
+    const int first = int(std::lower_bound(lines.rows.begin(), lines.rows.end(), rows.first) - lines.rows.begin());
+    for (int i = first; i < count; ++i) {
+        const int line = lines.rows[i], position = lines.topPosition - 2 * i;
+        if (i == first && line - rows.first > 3 * gap / 4) {
+            const int gapAbove = i > 0 ? line - lines.rows[i - 1] : gap;
+            add(line - gapAbove / 2, i > 0 ? gapAbove - 2 : height, position + 1);
+        }
+        const bool isOnRim = line - rows.first <= gap / 4;
+        if (i + 1 < count && (i > first || isOnRim)) {
+            gap = lines.rows[i + 1] - line;
+            height = (7 * gap + 4) / 8;
+        }
+        if (!isOnRim)
+            add(line, height, position);
+        add(line + gap / 2, height, position - 1);
+    }
+}
+
+/// Of two heads at one position at an end of the stem, only the one on the side that suits that end stays.
+void RemoveDoubledHeads(CLocStem& stem)
+{
+    for (int k = 0; k < stem.notes.Count(); ++k)
+        for (int l = k + 1; l < stem.notes.Count(); ++l) {
+            const CLocNote &first = stem.notes[k], &second = stem.notes[l];
+            if (first.position != second.position || (first.filled == second.filled && stem.notes.Count() != 2))
+                continue;
+            const bool isNearTop = first.headRect.top - stem.stemRect.top <= first.headRect.Height();
+            const bool isNearBottom = stem.stemRect.bottom - first.headRect.bottom <= first.headRect.Height();
+            if (isNearTop || isNearBottom) {
+                stem.RemoveNoteAt(isNearTop == first.leftOfStem ? k : l);
+                --l;
+            }
+        }
+}
+
+/// Where two hollow heads a third apart touch, the ink between them looks like a filled head.
+bool HasFilledHeadBetweenHollowOnes(const CLocStem& stem)
+{
+    for (int i = 0; i + 2 < stem.notes.Count(); ++i) {
+        const CLocNote &a = stem.notes[i], &b = stem.notes[i + 1], &c = stem.notes[i + 2];
+        if (!a.filled && b.filled && !c.filled && a.leftOfStem == b.leftOfStem && b.leftOfStem == c.leftOfStem &&
+            a.position == b.position + 1 && b.position == c.position + 1)
+            return true;
+    }
+    return false;
+}
+
+void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
+{
+    const bool mostAreFilled = 2 * stem.FilledNotes() >= stem.notes.Count();
+    const auto isWorse = [&](const CLocNote& a, const CLocNote& b) {
+        if (std::abs(a.score - b.score) > EqualScores)
+            return a.score < b.score;
+        if (a.filled != b.filled)
+            return b.filled == mostAreFilled;
+        return a.filled && (stem.pointsDown ? b.position < a.position : b.position > a.position);
+    };
+    const bool mayBeTwoStems = stem.stemRect.Height() >= (7 * staff.height + 2) / 4;
+    auto open = stem.notes;
+    stem.notes.Clear();
+    while (!open.IsEmpty()) {
+        CLocNote* best = std::max_element(open.begin(), open.end(), isWorse);
+        const auto excludesIt = [&](const CLocNote& taken) {
+            const int distance = std::abs(taken.position - best->position);
+            return taken.leftOfStem == best->leftOfStem ? distance < 2 : distance == 0 && !mayBeTwoStems;
+        };
+        if (std::none_of(stem.notes.begin(), stem.notes.end(), excludesIt))
+            stem.notes.Add(*best);
+        open.Erase(best, best + 1);
+    }
+    std::sort(stem.notes.begin(), stem.notes.end(), [](const CLocNote& a, const CLocNote& b) {
+        return a.leftOfStem != b.leftOfStem ? a.leftOfStem : a.position > b.position;
+    });
+}
+
+/// The loop of a flag at the foot of a stem looks like a hollow head.
+void RemoveFlagLoop(CLocStem& stem)
+{
+    const auto order = stem.OrderedNotes();
+    if (order.Count() < 2)
+        return;
+    const CLocNote &highest = stem.notes[order[0]], &lowest = stem.notes[order[order.Count() - 1]];
+    if (highest.filled && !highest.leftOfStem && !lowest.filled && !lowest.leftOfStem &&
+        stem.stemRect.bottom - lowest.headRect.bottom < std::min(stem.stemRect.Height() / 2, 2 * lowest.headRect.Height()))
+        stem.RemoveNoteAt(order[order.Count() - 1]);
+}
+
+} // namespace
+
+int MakeNoteSlots(CLocStem& stem, const StaveParams& staff)
+{
+    if (!stem.noteSlots.IsEmpty())
+        return stem.noteSlots.Count();
+    const int width = 9 * staff.filledHeadWidth.Mean() / 8, halfSpace = (staff.height + 4) / 8;
+    const Interval rows{std::max(0, stem.stemRect.top - halfSpace),
+                        std::min(staff.image->Height() - 1, stem.stemRect.bottom + halfSpace)};
+    const LinesBeside lines = LinesAlong(stem, rows, width, staff);
+    stem.ledgerRect = lines.extent;
+    stem.ledgerCount = lines.ledgerCount;
+    for (const bool rightOfStem : {false, true})
+        AddSlots(stem, rightOfStem, width, lines, RowsClearOfBeams(stem, rows), staff);
+    return stem.noteSlots.Count();
+}
+
+void TakeSlotHeads(CLocStem& stem, const StaffLocData& staff)
+{
+    for (NoteSlot slot : stem.noteSlots) {
+        std::optional<CLocNote> head = FindNoteheadBesideStem(slot, staff, !stem.probe);
+        if (!head && staff.owner.thinStemPage) {
+            slot.rect.Offset(slot.rightOfStem ? LooseHeadDistance : -LooseHeadDistance, 0);
+            head = FindNoteheadBesideStem(slot, staff, !stem.probe);
+        }
+        if (head)
+            stem.AddNote(*head);
+    }
+}
+
+void ChooseHeads(CLocStem& stem, const StaveParams& staff)
+{
+    stem.UpdateNoteRects();
+    stem.UpdateDirection();
+    RemoveDoubledHeads(stem);
+    if (2 * stem.FilledNotes() <= stem.notes.Count() && HasFilledHeadBetweenHollowOnes(stem))
+        stem.RemoveNotesByFill(false);
+    KeepBestHeads(stem, staff);
+    stem.filledHeads = stem.FilledNotes() > 0;
+    RemoveFlagLoop(stem);
+}
+
+} // namespace vx

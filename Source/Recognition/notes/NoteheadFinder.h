@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Recognition/localisation/StaffLocData.h"
+
+namespace vx {
+
+// The two searches for heads that do not go by their shape. Both ask the networks, and both throw CLocExc_NoEmptyNote.
+
+/// Notes the solid patches of a head's size along a stem as its candidates.
+void FindProfileCandidates(CLocStem& stem, const StaveParams& staff);
+/// Adds a head for each candidate that is none yet, and in which the network sees one.
+void TakeCandidateHeads(CLocStem& stem, const StaffLocData& staff);
+
+/// Tries every position that is still free once more, also with boxes that reach into the stem (StemNoteSearch.cpp).
+void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff);
+
+} // namespace vx

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Recognition/localisation/StaffLocData.h"
+
+#include <optional>
+
+namespace vx {
+
+// The windows through which the networks look at the middle of a rectangle
+XYWHRect SquareAround(const CRect& rect, int side);
+inline XYWHRect NetSquare(const CRect& rect, int space) { return SquareAround(rect, 3 * space / 2 * 2); }
+
+/// The head in a slot, if its shape is that of a filled or of a hollow one. The network has the last word on a hollow
+/// one, when it is asked.
+std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const StaffLocData& staff, bool askNetwork);
+
+} // namespace vx

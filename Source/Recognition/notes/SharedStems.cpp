@@ -1,0 +1,302 @@
+// A stem between two staves is given to both, because its heads are found from the lines of a staff. Afterwards one of
+// them keeps it, and stems that claim the same ink are reconciled.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemConflicts.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int SameHeadOverlap = 750; // per mille, of the heads that two staves have found at one place
+
+/// The staves next to one in a direction that pass a column: ossias, and the first that is none.
+std::vector<StaffLocData*> NeighboursAt(const CLocMgrSet& set, int staff, int direction, int x)
+{
+    std::vector<StaffLocData*> neighbours;
+    const StaffTable& table = set.Staves();
+    const int ownTop = StaffLinesAt(table[staff], x).Top();
+    for (int i = staff + direction; i >= 0 && i < set.StaffCount(); i += direction) {
+        const StaffRecord& other = table[i];
+        const bool isThere = x >= other.xStart && x <= other.xEnd && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
+        if (isThere && !(other.ossiaStaff && table[staff].ossiaStaff))
+            neighbours.push_back(&set.StaffData(i));
+        if (!other.ossiaStaff && (isThere || other.sideGroupFlags == 0))
+            break;
+    }
+    return neighbours;
+}
+
+bool ReachesUp(const CRect& stem, const StaveParams& own, const StaveParams& upper)
+{
+    const int gapTop = upper.LinesAt(stem.left).Bottom(), gapBottom = own.LinesAt(stem.left).Top();
+    return stem.top < (gapTop + gapBottom + 1) / 2 &&
+           (stem.bottom < gapBottom + own.height / 2 || stem.top < gapTop + upper.height / 2);
+}
+
+bool ReachesDown(const CRect& stem, const StaveParams& own, const StaveParams& lower)
+{
+    const int gapTop = own.LinesAt(stem.left).Bottom(), gapBottom = lower.LinesAt(stem.left).Top();
+    return stem.bottom > gapTop + ((gapBottom - gapTop) * 3 + 5) / 10 &&
+           (stem.top > gapTop - own.height / 2 || stem.bottom > gapBottom - lower.height / 2);
+}
+
+/// Those heads of a stem that lie on the neighbouring staff read there. One head stays on its own staff.
+void CrossStaffPositions(CLocStem& stem, const StaveParams& neighbour, int staffShift)
+{
+    stem.shared = false;
+    auto order = stem.OrderedNotes();
+    if (staffShift > 0)
+        std::reverse(order.begin(), order.end());
+    const StaffSegment lines = neighbour.LinesAt(stem.stemRect.left);
+    for (int i = 0; i + 1 < order.Count(); ++i) {
+        CLocNote& note = stem.notes[order[i]];
+        const int y = note.headRect.Center().y, reach = note.headRect.Height() / 2;
+        if (y >= lines.Top() - reach && y <= lines.Bottom() + reach) {
+            note.staffShift = staffShift;
+            note.position = StaffPositionOf(neighbour, note.headRect);
+        }
+    }
+}
+
+enum class Keeper
+{
+    Undecided,
+    Upper,
+    Lower
+};
+
+Keeper LowerIf(bool condition) { return condition ? Keeper::Lower : Keeper::Upper; }
+
+/// Two neighbouring staves.
+class StaffPair
+{
+public:
+    StaffPair(StaffLocData& upper, StaffLocData& lower) : set(upper.owner), upper(upper), lower(lower) {}
+
+    /// Stems in which both staves have found the same number of heads.
+    void SettleEqualCopies()
+    {
+        for (int j = upper.StemCount() - 1; j >= 0; --j)
+            for (int k = 0; k < lower.StemCount(); ++k)
+                if (const Keeper keeper = ChooseSharedStemKeeper(upper.stems[j], lower.stems[k]); keeper != Keeper::Undecided) {
+                    keeper == Keeper::Upper ? set.RemoveStemRecord(lower.staffIndex, k) : set.RemoveStemRecord(upper.staffIndex, j);
+                    break;
+                }
+    }
+
+    void SettleOtherCopies()
+    {
+        for (int k = lower.StemCount() - 1; k >= 0; --k) {
+            CLocStem& below = lower.stems[k];
+            const auto above = std::find_if(upper.stems.begin(), upper.stems.end(), [&](const CLocStem& stem) {
+                return below.shared && stem.shared && RectsOverlap(stem.stemRect, below.stemRect);
+            });
+            if (above == upper.stems.end())
+                continue;
+            if (KeeperOf(*above, below) == Keeper::Lower) {
+                CrossStaffPositions(below, upper.context, -1);
+                set.RemoveStemRecord(upper.staffIndex, int(above - upper.stems.begin()));
+            }
+            else {
+                CrossStaffPositions(*above, lower.context, +1);
+                set.RemoveStemRecord(lower.staffIndex, k);
+            }
+        }
+    }
+
+    void SettleCollisions()
+    {
+        for (int k = lower.StemCount() - 1; k >= 0; --k)
+            for (int j = upper.StemCount() - 1; j >= 0; --j) {
+                CLocStem &above = upper.stems[j], &below = lower.stems[k];
+                if (!RectsOverlap(above.boundRect, below.boundRect))
+                    continue;
+                const CLocStem* loser = AccidentalCutsStem(below, above, lower.context);
+                if (loser == &above) {
+                    set.RemoveStemRecord(upper.staffIndex, j);
+                }
+                else if (loser || RectsOverlap(above.notesRect, below.notesRect) || RectsOverlap(above.notesRect, below.stemRect) ||
+                         RectsOverlap(above.stemRect, below.notesRect)) {
+                    set.RemoveStemRecord(lower.staffIndex, k);
+                    break;
+                }
+            }
+    }
+
+private:
+    Keeper ChooseSharedStemKeeper(const CLocStem& above, const CLocStem& below) const
+    {
+        const int count = above.notes.Count();
+        if (!above.shared || !below.shared || above.stemRect != below.stemRect || count != below.notes.Count())
+            return Keeper::Undecided;
+        if (count == 1 && upper.OverlapsStaff(RectToXYWH(above.notes[0].headRect)))
+            return Keeper::Upper;
+        if (count == 1 && lower.OverlapsStaff(RectToXYWH(below.notes[0].headRect)))
+            return Keeper::Lower;
+
+        // A staff that takes the lines of the other one for ledger lines does not own the stem.
+        const XYWHRect ledgersOfUpper = RectToXYWH(above.ledgerRect), ledgersOfLower = RectToXYWH(below.ledgerRect);
+        if (!ledgersOfUpper.IsEmpty() && !ledgersOfLower.IsEmpty() &&
+            lower.OverlapsStaff(ledgersOfUpper) != upper.OverlapsStaff(ledgersOfLower))
+            return LowerIf(lower.OverlapsStaff(ledgersOfUpper));
+
+        const int middle = set.StaffGapY(upper.staffIndex, above.stemRect.left);
+        int headsBelow = 0;
+        for (int i = 0; i < count; ++i) {
+            if (OverlapOfSmaller(above.notes[i].headRect, below.notes[i].headRect) < SameHeadOverlap)
+                return LowerIf(lower.DistanceToStaff(ledgersOfLower) < upper.DistanceToStaff(ledgersOfUpper));
+            headsBelow += above.notes[i].headRect.Center().y > middle;
+        }
+        return LowerIf(2 * headsBelow >= count);
+    }
+
+    Keeper KeeperOf(const CLocStem& above, const CLocStem& below) const
+    {
+        const int x = below.boundRect.Center().x;
+        const int gapTop = upper.context.LinesAt(x).Bottom(), gapBottom = lower.context.LinesAt(x).Top();
+        const int intoUpper = gapTop - below.boundRect.top, intoLower = below.boundRect.bottom - gapBottom;
+        if (intoUpper > 0 || intoLower > 0)
+            return LowerIf(intoUpper < intoLower);
+
+        const int gap = gapBottom - gapTop, middle = (gapTop + gapBottom + 1) / 2, heads = below.notesRect.Center().y;
+        if (heads < gapTop + gap / 4 || heads >= gapBottom - gap / 4)
+            return LowerIf(heads >= middle);
+        if (above.ledgerCount == 0 || below.ledgerCount == 0)
+            return LowerIf(above.ledgerCount == 0 && (below.ledgerCount > 0 || heads > middle));
+        return KeeperByLedgerLines(above, below, {gapTop, gapBottom});
+    }
+
+    /// Both staves have found ledger lines; those of the owner begin at it.
+    Keeper KeeperByLedgerLines(const CLocStem& above, const CLocStem& below, Interval gap) const
+    {
+        const CRect &ofUpper = above.ledgerRect, &ofLower = below.ledgerRect;
+        const int height = lower.context.height, middle = (gap.first + gap.last + 1) / 2, heads = below.notesRect.Center().y;
+        const int fromUpper = ofUpper.top - gap.first, fromLower = gap.last - ofLower.bottom;
+        const std::pair<bool, Keeper> rules[] = {
+            {std::max(ofUpper.bottom, ofLower.bottom) < gap.last - height / 2, Keeper::Upper},
+            {std::min(ofUpper.top, ofLower.top) > gap.first + height / 2, Keeper::Lower},
+            {fromUpper - height / 4 >= fromLower, Keeper::Lower},
+            {fromLower - height / 4 >= fromUpper, Keeper::Upper},
+            {below.stemRect.bottom < middle, Keeper::Upper},
+            {below.stemRect.top > middle, Keeper::Lower},
+            {ofUpper.bottom + height / 8 < ofLower.bottom && heads > middle, Keeper::Lower},
+            {ofUpper.top < ofLower.top - height / 8 && heads < middle, Keeper::Upper},
+        };
+        for (const auto& [applies, keeper] : rules)
+            if (applies)
+                return keeper;
+        if (below.ledgerCount == 1)
+            return LowerIf(above.ledgerCount == 1 && below.notesRect.top - gap.first >= gap.last - below.notesRect.bottom);
+        return LowerIf(above.ledgerCount == 1 ||
+                       ofLower.Height() / (below.ledgerCount - 1) < ofUpper.Height() / (above.ledgerCount - 1));
+    }
+
+    CLocMgrSet& set;
+    StaffLocData &upper, &lower;
+};
+
+bool LiesOnNote(const CRect& stroke, const CLocMgrSet& set)
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& stem : set.StaffData(staff).stems)
+            for (const CLocNote& note : stem.notes)
+                if (RectsOverlap(stroke, note.headRect) || RectsOverlap(stroke, note.accRect))
+                    return true;
+    return false;
+}
+
+void RemoveNotelessStems(StaffLocData& staff)
+{
+    CLocMgrSet& set = staff.owner;
+    for (int index = staff.StemCount() - 1; index >= 0; --index)
+        if (const CLocStem& stem = staff.stems[index]; stem.notes.IsEmpty()) {
+            if (!LiesOnNote(stem.stemRect, set))
+                set.barlines.AddCandidate(RectToXYWH(stem.stemRect));
+            set.RemoveStemRecord(staff.staffIndex, index);
+        }
+}
+
+void SplitStemRecords(StaffLocData& staff)
+{
+    for (int index = staff.StemCount() - 1; index >= 0 && staff.StemCount() < StaffLocData::MostStems; --index)
+        if (NeedsSplit(staff.stems[index], staff.context)) {
+            staff.InsertStemAt(index + 1, SplitStem(staff.stems[index], staff.context));
+            staff.owner.beams.RenumberAfterInsert(staff.staffIndex, index + 1, true);
+        }
+}
+
+const CLocStem* LoserOf(CLocStem& right, CLocStem& left, const StaveParams& staff)
+{
+    for (const auto settle : {AccidentalCutsStem, FlagCoversHeads, ResolveStemPair})
+        if (const CLocStem* loser = settle(right, left, staff))
+            return loser;
+    RemoveOverlappedAccidentals(right, left, staff);
+    return nullptr;
+}
+
+void MergeOverlappingRecords(StaffLocData& staff)
+{
+    for (int r = 0; r < staff.StemCount(); ++r)
+        for (int s = r + 1; s < staff.StemCount(); ++s) {
+            CLocStem &right = staff.stems[r], &left = staff.stems[s];
+            if (left.boundRect.right < right.boundRect.left - staff.context.height)
+                break;
+            if (const CLocStem* loser = RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff.context) : nullptr) {
+                const bool rightGoes = loser == &right;
+                staff.owner.RemoveStemRecord(staff.staffIndex, rightGoes ? r : s);
+                s = rightGoes ? r : s - 1;
+            }
+        }
+}
+
+void DropRejectedRecords(StaffLocData& staff)
+{
+    for (int index = staff.StemCount() - 1; index >= 0; --index)
+        if (CheckStem(staff.stems[index], staff))
+            staff.owner.RemoveStemRecord(staff.staffIndex, index);
+    for (CLocStem& stem : staff.stems) // the marks are known only now
+        for (const CLocStem& other : staff.stems)
+            if (stem.marks != 0)
+                ClearLineMarks(stem, other.ledgerRect, staff.context);
+}
+
+} // namespace
+
+void CLocMgrSet::ShareStemsWithNeighbours()
+{
+    for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems) {
+            if (stem.shared)
+                continue;
+            for (const int direction : {-1, +1})
+                for (StaffLocData* other : NeighboursAt(*this, staff->staffIndex, direction, stem.stemRect.left))
+                    if ((direction < 0 ? ReachesUp : ReachesDown)(stem.stemRect, staff->context, other->context))
+                        other->InsertSharedStem(stem);
+        }
+}
+
+void CLocMgrSet::ResolveSharedStems()
+{
+    const auto forEachStaff = [&](void (*step)(StaffLocData&)) {
+        for (const auto& staff : staffData)
+            step(*staff);
+    };
+    const auto forEachPair = [&](void (StaffPair::*step)()) {
+        for (const auto& lower : staffData) {
+            const StaffRecord& record = *lower->context.record;
+            for (StaffLocData* upper : NeighboursAt(*this, lower->staffIndex, -1, (record.xStart + record.xEnd) / 2))
+                (StaffPair(*upper, *lower).*step)();
+        }
+    };
+    forEachStaff(RemoveNotelessStems);
+    forEachPair(&StaffPair::SettleEqualCopies);
+    forEachStaff(SplitStemRecords);
+    forEachStaff(MergeOverlappingRecords);
+    forEachPair(&StaffPair::SettleOtherCopies);
+    forEachPair(&StaffPair::SettleCollisions);
+    forEachStaff(DropRejectedRecords);
+}
+
+} // namespace vx

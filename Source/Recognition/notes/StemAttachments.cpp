@@ -1,0 +1,225 @@
+#include "Recognition/notes/StemAttachments.h"
+
+#include "Recognition/detection/ConvexBlob.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/MordentTracer.h"
+#include "Recognition/notes/AccidentalFinder.h"
+#include "Recognition/notes/DotDetection.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int MostDots = 3;
+constexpr int HighestInnerSpace = 133, BottomLine = 128; // positions: beyond them no line keeps a dot in its space
+
+int HeadWidthOf(const CLocStem& stem, const StaveParams& staff)
+{
+    return (stem.filledHeads ? staff.filledHeadWidth : staff.hollowHeadWidth).Mean();
+}
+
+/// The dot of a head on a line stands in the space above or below it.
+CRect DotBand(const CLocNote& note, int left, int width)
+{
+    const CRect& head = note.headRect;
+    const int height = head.Height();
+    if (note.position % 2 == 0)
+        return {left, head.Center().y - height, left + width, head.Center().y + height};
+    return {left, head.top - (note.position > HighestInnerSpace ? height / 2 : 0), left + width,
+            head.bottom + (note.position < BottomLine ? height / 2 : 0)};
+}
+
+void GiveDotToNearestHead(CLocStem& stem, const CRect& dot)
+{
+    const auto distance = [&](const CLocNote& note) {
+        const int dx = note.headRect.Center().x - dot.Center().x, dy = note.headRect.Center().y - dot.Center().y;
+        return dx * dx + dy * dy;
+    };
+    CLocNote* nearest = nullptr;
+    for (CLocNote& note : stem.notes) {
+        if (note.dots > 0 && RectsOverlap(note.dotsRect, dot))
+            return;
+        if (note.dots == 0 && (!nearest || distance(note) < distance(*nearest)))
+            nearest = &note;
+    }
+    if (nearest)
+        nearest->dots = 1, nearest->dotsRect = dot;
+}
+
+} // namespace
+
+int AttachAccidentals(CLocStem& stem, const StaveParams& staff)
+{
+    const auto order = stem.OrderedNotes();
+    AccidentalsOfHeads heads;
+    for (const int index : order) {
+        AccidentalOfHead head;
+        head.head = stem.notes[index].headRect;
+        head.position = stem.notes[index].position;
+        if (!stem.notes[index].leftOfStem)
+            head.head.left = stem.stemRect.left;
+        heads.Add(head);
+    }
+    if (!FindAccidentals(staff, heads))
+        return 0;
+    int count = 0;
+    for (int i = 0; i < heads.Count(); ++i) {
+        CLocNote& note = stem.notes[order[i]];
+        note.accidental = heads[i].code;
+        note.accRect = heads[i].rect;
+        count += note.HasAccidental();
+    }
+    stem.UpdateNoteRects();
+    return count;
+}
+
+DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSize, int largestSize)
+{
+    const CRunLengthImage& image = staff.owner.Image();
+    DotRow row;
+    for (; row.count < MostDots; ++row.count) {
+        const std::optional<CRect> dot = FindConvexBlob(image, image.Clipped(band), {leastSize, largestSize});
+        if (!dot || !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
+            break;
+        row.rect.UnionWith(*dot);
+        band.left = dot->right + 1;
+        band.right = band.left + reach;
+    }
+    return row;
+}
+
+void FindDots(CLocStem& stem, const StaffLocData& staff)
+{
+    const int width = HeadWidthOf(stem, staff.context), reach = 3 * width / 2;
+    int upperLimit = stem.notesRect.top - staff.context.Space();
+    for (const int index : stem.OrderedNotes()) {
+        CLocNote& note = stem.notes[index];
+        CRect band = DotBand(note, stem.notesRect.right + width / 5, reach);
+        if (note.position % 2 == 0)
+            band.top = std::max(band.top, upperLimit);
+        const DotRow row = FindDotRow(staff, band, reach, width / 5, 3 * width / 5 + 1);
+        note.dots = row.count;
+        note.dotsRect = row.rect;
+        if (row.count > 0)
+            upperLimit = row.rect.bottom;
+    }
+}
+
+void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
+{
+    const int width = HeadWidthOf(stem, staff.context);
+    for (const int index : stem.OrderedNotes()) {
+        const CLocNote& note = stem.notes[index];
+        const CRect band = DotBand(note, note.headRect.right + width / 10 - 1, (7 * width + 2) / 4);
+        FixedList<XYWHRect, 10> known;
+        for (const CLocStem& other : staff.stems)
+            for (const CLocNote& head : other.notes)
+                if (head.dots > 0 && RectsOverlap(head.dotsRect, band))
+                    known.Add(RectToXYWH(head.dotsRect));
+        const XYWHRect dot = FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
+        if (!dot.IsEmpty())
+            GiveDotToNearestHead(stem, RectFromXYWH(dot));
+    }
+}
+
+bool FindMarks(CLocStem& stem, const StaffLocData& data)
+{
+    const StaveParams& staff = data.context;
+    CRect region = stem.stemRect;
+    region.UnionWith(stem.notesRect);
+    const std::uint32_t fermatas = stem.marks = FindFermatas(staff, region, stem.markRects);
+    if (data.owner.options.bowingMarks)
+        stem.marks |= FindBowingMarks(staff, region, stem.markRects);
+    for (const auto find : {FindAccents, FindStrongAccents, FindTenutos})
+        stem.marks |= find(staff, region, stem.markRects);
+    if (fermatas == 0)
+        stem.marks |= FindStaccato(staff, region, stem.markRects);
+
+    CMordentTracer tracer(staff);
+    if (stem.stemless ? tracer.SearchAround(region) : tracer.SearchFromStem(region, stem.stemRect, stem.pointsDown ? 1 : -1)) {
+        stem.marks |= tracer.Mark();
+        stem.markRects[MarkIndex(tracer.Mark())] = tracer.Box();
+    }
+    return stem.marks != 0;
+}
+
+bool MarksContainPoints(const CLocStem& stem, CPoint first, CPoint second)
+{
+    for (const std::uint32_t mark : {NoteMark::FermataAbove, NoteMark::FermataBelow}) {
+        CRect around = stem.markRects[MarkIndex(mark)];
+        around.Grow(around.Width() / 2, around.Height() / 2);
+        if (stem.marks & mark && around.Contains(first) && around.Contains(second))
+            return true;
+    }
+    return false;
+}
+
+bool StaffMarksContainPoints(const StaffLocData& staff, CPoint first, CPoint second)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(),
+                       [&](const CLocStem& stem) { return MarksContainPoints(stem, first, second); });
+}
+
+bool ClearLineMarks(CLocStem& stem, CRect ledgerLines, const StaveParams& staff)
+{
+    if (ledgerLines.IsEmpty())
+        return false;
+    const std::uint32_t before = stem.marks;
+    ledgerLines.Grow(0, (staff.height + 5) / 10);
+    for (const std::uint32_t mark : {NoteMark::TenutoAbove, NoteMark::TenutoBelow})
+        if (RectsOverlap(stem.markRects[MarkIndex(mark)], ledgerLines))
+            stem.marks &= ~mark;
+    return stem.marks != before;
+}
+
+bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const StaveParams& staff)
+{
+    bool changed = false;
+    for (CLocNote& note : stem.notes)
+        for (const CLocNote& other : keeper.notes)
+            if (CRect both; note.HasAccidental() && other.HasAccidental() && both.Intersect(note.accRect, other.accRect) &&
+                            both.Width() >= staff.height / 8 && both.Height() >= staff.height / 4) {
+                note.ClearAccidental();
+                changed = true;
+            }
+    if (changed)
+        stem.UpdateBoundRect();
+    return changed;
+}
+
+bool RemoveOverlappedDots(CLocStem& stem, const CRect& symbol)
+{
+    bool changed = false;
+    for (CLocNote& note : stem.notes) {
+        CRect& dots = note.dotsRect;
+        CRect covered;
+        if (note.dots == 0 || !covered.Intersect(dots, symbol))
+            continue;
+        changed = true;
+        if (note.dots == 1 || 4 * covered.Width() > 3 * dots.Width()) {
+            note.dots = 0, dots = {};
+            continue;
+        }
+        (covered.left > dots.left ? dots.right : dots.left) = covered.left > dots.left ? covered.left : covered.right;
+        const int size = dots.Height();
+        note.dots = std::min(note.dots, ((size / 4 + dots.Width()) / ((size + 1) / 2) + 2) / 3);
+    }
+    if (changed)
+        stem.UpdateDots();
+    return changed;
+}
+
+bool ResolveKeySignatureAccidentals(CLocStem& stem, const CRect& signature, bool isSure)
+{
+    for (CLocNote& note : stem.notes) {
+        if (!note.HasAccidental() || !RectsOverlap(note.accRect, signature))
+            continue;
+        if (note.headRect.left - note.accRect.right < note.headRect.Width() && !(isSure && stem.notes.Count() == 1))
+            return true;
+        note.ClearAccidental();
+    }
+    return false;
+}
+
+} // namespace vx

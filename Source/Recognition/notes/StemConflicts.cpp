@@ -1,0 +1,365 @@
+#include "Recognition/notes/StemConflicts.h"
+
+#include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemLocalisation.h"
+
+#include <bitset>
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+using HeadSet = std::bitset<CLocStem::MostNotes>;
+
+int ShortestFullStem(const StaveParams& staff) { return (3 * staff.height + 2) / 4; }
+int OneSpace(const StaveParams& staff) { return (staff.height + 2) / 4; }
+int LengthAbove(const CLocStem& stem) { return stem.notesRect.top - stem.stemRect.top; }
+int LengthBelow(const CLocStem& stem) { return stem.stemRect.bottom - stem.notesRect.bottom; }
+bool IsOnFittingSide(const CLocNote& note, const CLocStem& stem) { return note.leftOfStem != stem.pointsDown; }
+
+/// Returns whether any went.
+template <class Test>
+bool RemoveHeadsIf(CLocStem& stem, Test test)
+{
+    const bool changed = stem.notes.RemoveIf(test);
+    if (changed)
+        stem.UpdateBoundRect();
+    return changed;
+}
+
+bool RemoveHeads(CLocStem& stem, HeadSet heads)
+{
+    for (int i = stem.notes.Count() - 1; i >= 0; --i)
+        if (heads[i])
+            stem.RemoveNoteAt(i);
+    stem.UpdateBoundRect();
+    return heads.any();
+}
+
+/// The first head stands on the fitting side, and only the neighbour of another head on the other one.
+bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
+{
+    auto order = stem.OrderedNotes();
+    if (!stem.pointsDown)
+        std::reverse(order.begin(), order.end());
+    HeadSet misplaced;
+    const CLocNote* last = nullptr;
+    for (const int index : order) {
+        const CLocNote& note = stem.notes[index];
+        const int distance = last ? std::abs(note.position - last->position) : INT_MAX;
+        misplaced[index] = distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
+        if (!misplaced[index])
+            last = &note;
+    }
+    if (!RemoveHeads(stem, misplaced & suspects))
+        return false;
+    stem.UpdateDirection();
+    return true;
+}
+
+bool HasHeadsAtFreeEnd(const CLocStem& stem, const StaveParams& staff)
+{
+    const int freeLength = stem.pointsDown ? LengthBelow(stem) : LengthAbove(stem);
+    const int otherLength = stem.pointsDown ? LengthAbove(stem) : LengthBelow(stem);
+    return (stem.stemRect.Height() < ShortestFullStem(staff) && freeLength < otherLength) ||
+           (stem.notes.Count() == 1 && freeLength < OneSpace(staff));
+}
+
+void RemoveHeadsInFlag(CLocStem& stem)
+{
+    for (int i = stem.notes.Count() - 1; i >= 0 && stem.notes.Count() > 1; --i) {
+        const CRect& head = stem.notes[i].headRect;
+        const int fromEnd = stem.pointsDown ? stem.stemRect.bottom - head.bottom : head.top - stem.stemRect.top;
+        if (CRect both; both.Intersect(head, stem.flagRect) && 2 * both.Height() > head.Height() && 2 * fromEnd < 3 * head.Height())
+            stem.RemoveNoteAt(i);
+    }
+    stem.UpdateBoundRect();
+}
+
+void ClipStemToRange(CLocStem& stem, int top, int bottom)
+{
+    CRect& rect = stem.stemRect;
+    rect.top = std::max(rect.top, top);
+    rect.bottom = std::min(rect.bottom, bottom);
+    RemoveHeadsIf(stem, [&](const CLocNote& note) {
+        const CRect& head = note.headRect;
+        return std::min(head.bottom, rect.bottom) - std::max(head.top, rect.top) <= (head.Height() + 3) / 6;
+    });
+}
+
+/// Two stems whose heads overlap.
+class StemPair
+{
+public:
+    StemPair(CLocStem& a, CLocStem& b, const StaveParams& staff) : a(a), b(b), staff(staff) {}
+
+    const CLocStem* Resolve()
+    {
+        if (!SettleMisplacedHeads())
+            return StemWithoutHeads();
+        const int lead = StemSupport(a, b) - StemSupport(b, a);
+        if (a.pointsDown == b.pointsDown)
+            return GiveWay(lead > 0 || (lead == 0 && a.pointsDown == (a.stemRect.left < b.stemRect.left)) ? b : a);
+        if (lead != 0) {
+            lead > 0 ? RemoveHeads(b, involvedOfB) : RemoveHeads(a, involvedOfA);
+            return StemWithoutHeads();
+        }
+        if (a.notes.Count() == 1 && b.notes.Count() == 1 && !HaveSharedHeads())
+            return a.stemRect.Height() < b.stemRect.Height() ? &a : &b;
+        while (HaveSharedHeads() && CutOverlap())
+            if (!SettleMisplacedHeads())
+                return StemWithoutHeads();
+        if (HaveSharedHeads() && a.notes.Count() + b.notes.Count() > 2)
+            DivideSharedHeads();
+        return StemWithoutHeads();
+    }
+
+private:
+    bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }
+    const CLocStem* StemWithoutHeads() const { return a.notes.IsEmpty() ? &a : b.notes.IsEmpty() ? &b : nullptr; }
+
+    /// Finds the heads that meet one of the other stem. Those that are the same share their accidental.
+    bool SharedHeads()
+    {
+        involvedOfA = involvedOfB = {};
+        sharedPositions = {INT_MAX, INT_MIN};
+        for (int i = 0; i < a.notes.Count(); ++i)
+            for (int j = 0; j < b.notes.Count(); ++j) {
+                CLocNote &own = a.notes[i], &other = b.notes[j];
+                if (CRect both; !both.Intersect(own.headRect, other.headRect) || both.Width() < own.headRect.Width() / 5 ||
+                                both.Height() < own.headRect.Height() / 6)
+                    continue;
+                involvedOfA[i] = involvedOfB[j] = true;
+                if (own.position != other.position)
+                    continue;
+                sharedPositions = {std::min(sharedPositions.first, own.position), std::max(sharedPositions.last, own.position)};
+                const CLocNote marked = own.HasAccidental() ? own : other;
+                for (CLocNote* note : {&own, &other})
+                    if (!note->HasAccidental())
+                        note->accidental = marked.accidental, note->accRect = marked.accRect;
+            }
+        return involvedOfA.any();
+    }
+
+    /// Returns whether the stems still meet afterwards.
+    bool SettleMisplacedHeads()
+    {
+        while (SharedHeads()) {
+            const bool changedA = RemoveMisplacedHeads(a, involvedOfA), changedB = RemoveMisplacedHeads(b, involvedOfB);
+            if (!changedA && !changedB)
+                return true;
+        }
+        return false;
+    }
+
+    /// A point for heads at one end on the side that suits it, and one for a fair length.
+    int StemSupport(const CLocStem& stem, const CLocStem& other) const
+    {
+        const int space = OneSpace(staff), leftLead = stem.LeftNotes() - stem.RightNotes();
+        const bool hangsDown = LengthAbove(stem) < space && LengthBelow(stem) > space && leftLead <= 0;
+        const bool standsUp = LengthBelow(stem) < space && leftLead >= 0;
+        const bool runsIntoFlag = !stem.pointsDown && other.pointsDown && other.flags > 0 &&
+                                  RectsOverlap(other.flagRect, stem.stemRect) && LengthBelow(stem) > space;
+        return (hangsDown || standsUp || runsIntoFlag) + (stem.stemRect.Height() > (4 * staff.height + 6) / 7);
+    }
+
+    static const CLocStem* GiveWay(CLocStem& stem)
+    {
+        const bool changed = RemoveHeadsIf(stem, [&](const CLocNote& note) { return !IsOnFittingSide(note, stem); });
+        return !changed || stem.notes.IsEmpty() ? &stem : nullptr;
+    }
+
+    /// A stem that has been traced across a gap into the heads of the other one ends at the gap.
+    bool CutOverlap()
+    {
+        CLocStem &up = a.pointsDown ? b : a, &down = a.pointsDown ? a : b;
+        const CRect upper = up.stemRect, lower = down.stemRect;
+        if (lower.top >= upper.bottom)
+            return false;
+        if (const auto gap = FindWhiteGap(*staff.image, upper, upper.bottom, lower.top - OneSpace(staff), false))
+            ClipStemToRange(up, upper.top, gap->first);
+        if (const auto gap = FindWhiteGap(*staff.image, lower, lower.top, upper.bottom + OneSpace(staff), false))
+            ClipStemToRange(down, gap->last, lower.bottom);
+        return up.stemRect != upper || down.stemRect != lower;
+    }
+
+    /// One stem keeps only the shared head that is farthest from its free end, and the other has the rest.
+    void DivideSharedHeads()
+    {
+        const bool bKeeps = (b.pointsDown && a.notes.Count() > 1) || b.notes.Count() == 1;
+        CLocStem &keeper = bKeeps ? b : a, &other = bKeeps ? a : b;
+        const int position = keeper.pointsDown ? sharedPositions.first : sharedPositions.last;
+        HeadSet lost = bKeeps ? involvedOfB : involvedOfA;
+        for (int i = 0; i < keeper.notes.Count(); ++i)
+            lost[i] = lost[i] && keeper.notes[i].position != position;
+        RemoveHeads(keeper, lost);
+        if (other.notes.Count() > 1)
+            RemoveHeadsIf(other, [&](const CLocNote& note) { return note.position == position; });
+    }
+
+    CLocStem &a, &b;
+    const StaveParams& staff;
+    HeadSet involvedOfA, involvedOfB;
+    Interval sharedPositions;
+};
+
+/// The row between the heads of the two voices of a stem.
+int SplitRow(const CLocStem& stem, const StaveParams& staff)
+{
+    FixedList<int, CLocStem::MostNotes> rows;
+    const auto order = stem.OrderedNotes();
+    int closest = 1;
+    for (int i = 0; i < order.Count(); ++i) {
+        rows.Add(stem.notes[order[i]].headRect.Center().y);
+        if (i > 0 && stem.notes[order[i]].position == stem.notes[order[i - 1]].position)
+            return (rows[i - 1] + rows[i] + 1) / 2;
+        if (i > 1 && rows[i] - rows[i - 1] < rows[closest] - rows[closest - 1])
+            closest = i;
+    }
+    if (const auto gap = FindWhiteGap(*staff.image, stem.stemRect, stem.notesRect.top, stem.notesRect.bottom, true))
+        return std::max(rows[0] + 1, std::min((gap->first + gap->last) / 2, rows[rows.Count() - 1] - 1));
+    return (rows[closest - 1] + rows[closest] + 1) / 2;
+}
+
+/// Moves the lower end of a stem, with the heads that pass the test, into a stem of its own.
+template <class Test>
+CLocStem SplitOff(CLocStem& upper, Test isOfLowerVoice)
+{
+    CLocStem lower = CLocStem::At(upper.stemRect);
+    lower.valid = lower.pointsDown = true;
+    lower.shared = upper.shared;
+    lower.ledgerCount = upper.ledgerCount, lower.ledgerRect = upper.ledgerRect;
+    std::swap(lower.ends[CLocStem::Lower], upper.ends[CLocStem::Lower]);
+    std::swap(lower.segments[CLocStem::Lower], upper.segments[CLocStem::Lower]);
+    if (upper.pointsDown)
+        std::swap(lower.flags, upper.flags), std::swap(lower.flagRect, upper.flagRect);
+    upper.pointsDown = false;
+    for (const CLocNote& note : upper.notes)
+        if (isOfLowerVoice(note))
+            lower.notes.Add(note);
+    upper.notes.RemoveIf(isOfLowerVoice);
+    upper.UpdateNoteRects();
+    lower.UpdateNoteRects();
+    return lower;
+}
+
+CLocStem SplitStemByFill(CLocStem& stem)
+{
+    int count[2][2] = {}; // by fill and side
+    int bottom[2] = {}, heights = 0;
+    for (const CLocNote& note : stem.notes) {
+        ++count[note.filled][!note.leftOfStem];
+        bottom[note.filled] = std::max(bottom[note.filled], note.headRect.bottom);
+        heights += note.headRect.Height();
+    }
+    const int *hollow = count[0], *filled = count[1], halfHead = heights / stem.notes.Count() / 2;
+    const bool hollowGoDown = filled[StemEnd::Right] == 0 || (filled[StemEnd::Left] > 0 && hollow[StemEnd::Left] == 0) ||
+                              (filled[StemEnd::Left] > 0 && hollow[StemEnd::Right] > 0 && bottom[1] < bottom[0]);
+    CLocStem lower = SplitOff(stem, [&](const CLocNote& note) { return note.filled != hollowGoDown; });
+    stem.stemRect.bottom = stem.notesRect.bottom - halfHead;
+    lower.stemRect.top = lower.notesRect.top + halfHead;
+    return lower;
+}
+
+CLocStem SplitStemAtRow(CLocStem& stem, int row)
+{
+    const CLocStem whole = stem;
+    CLocStem lower = SplitOff(stem, [&](const CLocNote& note) {
+        const auto isTwin = [&](const CLocNote& other) { return other.position == note.position && other.leftOfStem != note.leftOfStem; };
+        return std::any_of(whole.notes.begin(), whole.notes.end(), isTwin) ? !note.leftOfStem : note.headRect.Center().y > row;
+    });
+    stem.stemRect.bottom = row;
+    lower.stemRect.top = row + 1;
+    return lower;
+}
+
+} // namespace
+
+bool CheckStem(CLocStem& stem, const StaffLocData& data)
+{
+    const StaveParams& staff = data.context;
+    stem.UpdateDirection();
+    RemoveMisplacedHeads(stem);
+    stem.filledHeads = stem.FilledNotes() > 0;
+    stem.RemoveNotesByFill(stem.filledHeads);
+    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || stem.stemRect.Height() <= (3 * staff.height + 4) / 8)
+        return true;
+    if (stem.filledHeads && stem.flags > 0)
+        RemoveHeadsInFlag(stem);
+    stem.UpdateDots();
+    if (stem.pointsDown)
+        stem.stemRect.top = std::max(stem.stemRect.top, stem.notesRect.top);
+    else
+        stem.stemRect.bottom = std::min(stem.stemRect.bottom, stem.notesRect.bottom);
+    FindMarks(stem, data);
+    ClearLineMarks(stem, stem.ledgerRect, staff);
+    stem.UpdateBoundRect();
+    return false;
+}
+
+const CLocStem* AccidentalCutsStem(CLocStem& a, CLocStem& b, const StaveParams& staff)
+{
+    if (a.stemRect.left < b.stemRect.right && b.stemRect.left < a.stemRect.right)
+        return nullptr;
+    CLocStem &left = a.stemRect.left < b.stemRect.left ? a : b, &right = &left == &a ? b : a;
+    for (const CLocNote& owner : right.notes) {
+        const CRect& accidental = owner.accRect;
+        if (!owner.HasAccidental() || !RectsOverlap(accidental, left.stemRect))
+            continue;
+        if (left.stemRect.top < accidental.top)
+            ClipStemToRange(left, 0, accidental.top);
+        else
+            ClipStemToRange(left, accidental.bottom, INT_MAX);
+        RemoveHeadsIf(left, [&](const CLocNote& note) {
+            CRect both;
+            both.Intersect(note.headRect, accidental);
+            return std::min(both.Width(), both.Height()) >= (staff.height + 4) / 8;
+        });
+        if (left.stemRect.Height() < ShortestFullStem(staff) || left.notes.IsEmpty())
+            return &left;
+    }
+    return nullptr;
+}
+
+const CLocStem* FlagCoversHeads(CLocStem& a, CLocStem& b, const StaveParams& staff)
+{
+    for (CLocStem* other : {&b, &a}) {
+        const CLocStem& flagged = other == &a ? b : a;
+        if (flagged.flags == 0 || !RectsOverlap(flagged.stemRect, other->notesRect))
+            continue;
+        const int distance = other->stemRect.left - flagged.stemRect.left;
+        if (flagged.pointsDown == other->pointsDown && distance > 0 && distance < staff.height / 3 && other->RightNotes() == 0)
+            return other;
+        RemoveHeadsIf(*other, [&](const CLocNote& note) { return !note.filled && RectsOverlap(note.headRect, flagged.flagRect); });
+        if (other->notes.IsEmpty())
+            return other;
+    }
+    return nullptr;
+}
+
+const CLocStem* ResolveStemPair(CLocStem& a, CLocStem& b, const StaveParams& staff)
+{
+    return RectsOverlap(a.notesRect, b.notesRect) ? StemPair(a, b, staff).Resolve() : nullptr;
+}
+
+bool NeedsSplit(const CLocStem& stem, const StaveParams& staff)
+{
+    const bool hasTwoBeams = stem.ends[CLocStem::Upper].HasBeams() && stem.ends[CLocStem::Lower].HasBeams();
+    const bool hasHeadsInMiddle = stem.LeftNotes() > 0 && stem.RightNotes() > 0 &&
+                                  std::min(LengthAbove(stem), LengthBelow(stem)) >= 3 * staff.height / 8;
+    return stem.notes.Count() >= 2 && (hasTwoBeams || hasHeadsInMiddle);
+}
+
+CLocStem SplitStem(CLocStem& stem, const StaveParams& staff)
+{
+    const bool isMixed = stem.FilledNotes() > 0 && stem.FilledNotes() < stem.notes.Count();
+    CLocStem lower = isMixed ? SplitStemByFill(stem) : SplitStemAtRow(stem, SplitRow(stem, staff));
+    for (CLocStem* part : {&stem, &lower}) {
+        part->filledHeads = part->FilledNotes() > 0;
+        part->UpdateBoundRect();
+    }
+    return lower;
+}
+
+} // namespace vx

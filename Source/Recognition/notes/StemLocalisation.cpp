@@ -1,0 +1,190 @@
+// From a bare stroke to a stem with all that belongs to it.
+
+#include "Recognition/notes/StemLocalisation.h"
+
+#include "Recognition/beams/BeamBandTracer.h"
+#include "Recognition/beams/StemBeams.h"
+#include "Recognition/localisation/LocExc.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/FlagCounting.h"
+#include "Recognition/notes/NoteSlots.h"
+#include "Recognition/notes/NoteheadFinder.h"
+#include "Recognition/notes/StemAttachments.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int MostInkBeyondBeam = 400; // per mille: more is a further line
+constexpr int ShortestLoosePiece = 4;  // rows of something else that the end of a stem may have taken in
+constexpr CLocStem::End BothEnds[] = {CLocStem::Upper, CLocStem::Lower};
+
+void TraceEnd(CLocStem& stem, CLocStem::End end, StaveParams& staff)
+{
+    CRect& rect = stem.stemRect;
+    const int inwards = end == CLocStem::Upper ? 1 : -1, endY = end == CLocStem::Upper ? rect.top : rect.bottom - 1;
+    const auto traceFrom = [&](int y) {
+        const int limitY = y + inwards * 3 * rect.Height() / 4;
+        const BeamLine left = TraceBeam({rect.left, y}, rect.left - 1, limitY, staff);
+        return JoinBeamHalves(left, TraceBeam({rect.right - 1, y}, rect.right, limitY, staff));
+    };
+    BeamLine& segment = stem.segments[end] = traceFrom(endY);
+    if (!segment.valid)
+        if (const auto gap = FindWhiteGap(*staff.image, rect, endY, endY + inwards * rect.Height() / 3, true)) {
+            const int y = inwards > 0 ? gap->last + 1 : gap->first - 1;
+            if (std::abs(y - endY) > ShortestLoosePiece && (segment = traceFrom(y)).valid)
+                (inwards > 0 ? rect.top : rect.bottom) = inwards > 0 ? y : y + 1;
+        }
+    segment.Normalize();
+}
+
+const BeamLine& ChooseEndSegment(const CLocStem& stem, CLocStem::End end, const BeamLine& traced, const StaveParams& staff)
+{
+    const BeamLine& current = stem.segments[end];
+    if (!current.valid || !traced.valid)
+        return traced.valid ? traced : current;
+    const int left = current.x1 - traced.x1, right = traced.x2 - current.x2;
+    if (std::max(std::abs(left), std::abs(right)) <= stem.stemRect.Width())
+        return current;
+    if (std::max(left, 0) + std::max(right, 0) >= staff.Space())
+        return traced;
+    thread_local Profile columns;
+    const int outwards = end == CLocStem::Upper ? -current.thickness : current.thickness;
+    const int inkBeyond = staff.image->BandProfile(
+        {current.x1, current.y1 + outwards, current.x2, current.y2 + outwards, current.thickness}, columns);
+    return PerMille(inkBeyond, columns.Size() * current.thickness) > MostInkBeyondBeam ? traced : current;
+}
+
+void FindStemEndStrokes(CLocStem& stem, StaveParams& staff, bool withBandTracer)
+{
+    for (const CLocStem::End end : BothEnds)
+        TraceEnd(stem, end, staff);
+    if (!withBandTracer)
+        return;
+    const bool hasNone = !stem.segments[CLocStem::Upper].valid && !stem.segments[CLocStem::Lower].valid;
+    const std::array<BeamLine, 2> traced = BeamBandTracer(stem.stemRect, staff).TraceBothEnds();
+    for (const CLocStem::End end : BothEnds)
+        if (hasNone || stem.segments[end].valid)
+            stem.segments[end] = ChooseEndSegment(stem, end, traced[end], staff);
+}
+
+bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
+{
+    if (stem.stemRect.IsEmpty())
+        throw CLocExc_BadRect(stem.stemRect);
+    stem.valid = false;
+    stem.notes.Clear();
+    for (const CLocStem::End end : BothEnds)
+        CountInnerBeamLines(stem, end, staff.context);
+    if (MakeNoteSlots(stem, staff.context) == 0)
+        return false;
+    try {
+        TakeSlotHeads(stem, staff);
+        TakeCandidateHeads(stem, staff);
+        if (!stem.probe)
+            SearchMissedHeads(stem, staff);
+    }
+    catch (const CLocExc_NoEmptyNote&) { // the choice is among those that had room
+    }
+    ChooseHeads(stem, staff.context);
+    stem.UpdateNoteRects();
+    stem.UpdateDirection();
+    return !stem.notes.IsEmpty();
+}
+
+bool HasHeadsAtWrongEnd(const CLocStem& stem)
+{
+    const bool goesOnAbove = stem.stemRect.top < stem.notesRect.top, goesOnBelow = stem.stemRect.bottom > stem.notesRect.bottom;
+    return goesOnAbove != goesOnBelow && goesOnAbove == stem.pointsDown;
+}
+
+void LearnHeadWidths(const CLocStem& stem, StaveParams& staff)
+{
+    if (stem.stemRect.Height() >= (3 * staff.height + 2) / 4)
+        for (const CLocNote& note : stem.notes)
+            note.filled ? staff.AddNoteWidthA(note.headRect.Width()) : staff.AddNoteWidthB(note.headRect.Width());
+}
+
+void FindFlags(CLocStem& stem, const StaffLocData& staff)
+{
+    const StemFlags flags = staff.owner.options.hymnalFonts ? CountStemFlagBands(stem.stemRect, !stem.pointsDown, staff.context)
+                                                            : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
+    stem.flags = flags.count;
+    stem.flagRect = flags.area;
+    if (flags.count > 0)
+        (stem.pointsDown ? stem.flagRect.bottom : stem.flagRect.top) = stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
+}
+
+void LocaliseStem(CLocStem& stem, StaffLocData& staff)
+{
+    if (!FindStemNotes(stem, staff) || HasHeadsAtWrongEnd(stem))
+        return stem.notes.Clear();
+    LearnHeadWidths(stem, staff.context);
+    AttachAccidentals(stem, staff.context);
+    FindDots(stem, staff);
+    FindSharedDots(stem, staff);
+    if (stem.filledHeads && !stem.HasBeams())
+        FindFlags(stem, staff);
+    stem.UpdateBoundRect();
+    stem.valid = true;
+}
+
+} // namespace
+
+void FindEndStrokes(StaffLocData& staff, bool withBandTracer)
+{
+    for (CLocStem& stem : staff.stems)
+        FindStemEndStrokes(stem, staff.context, withBandTracer);
+}
+
+void UpdateMedianStemWidth(StaffLocData& staff)
+{
+    std::vector<int> widths;
+    for (const CLocStem& stem : staff.stems)
+        widths.push_back(stem.stemRect.Width());
+    std::sort(widths.begin(), widths.end());
+    if (!widths.empty())
+        staff.context.stemWidth = widths[widths.size() / 2];
+}
+
+void LocaliseStaffNotes(StaffLocData& staff)
+{
+    for (CLocStem& stem : staff.stems)
+        FindProfileCandidates(stem, staff.context);
+    for (CLocStem& stem : staff.stems)
+        try {
+            LocaliseStem(stem, staff);
+        }
+        catch (const CLocExc&) {
+            stem.notes.Clear();
+        }
+}
+
+void ProbeHeads(CLocStem& stem, const StaffLocData& staff)
+{
+    stem.probe = true;
+    if (!FindStemNotes(stem, staff) || HasHeadsAtWrongEnd(stem))
+        stem.notes.Clear();
+}
+
+std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY, bool singlePass)
+{
+    const int step = fromY < toY ? 1 : -1, middle = (stem.left + stem.right + 1) / 2;
+    for (int pass = 0; pass < (singlePass ? 1 : 2); ++pass) {
+        int length = 0;
+        bool hasSeenInk = false;
+        for (int y = fromY + step; (toY - y) * step > 0; y += step) {
+            const Run run = image.RowRunAt(stem.left, y);
+            if (pass == 0 ? !run.black && run.end >= stem.right : run.black ? run.end < middle : run.end > middle) {
+                length += hasSeenInk;
+                continue;
+            }
+            if (length >= 2)
+                return step > 0 ? Interval{y - length, y - 1} : Interval{y + 1, y + length};
+            length = 0, hasSeenInk = true;
+        }
+    }
+    return std::nullopt;
+}
+
+} // namespace vx

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Recognition/localisation/StaffLocData.h"
+
+#include <optional>
+
+namespace vx {
+
+/// Traces the beams from both ends of every stem. The band tracer, if wanted, gives a second opinion.
+void FindEndStrokes(StaffLocData& staff, bool withBandTracer);
+void UpdateMedianStemWidth(StaffLocData& staff);
+
+/// Finds the heads of every stem, with their accidentals, dots and flags. The beams must have been attached.
+void LocaliseStaffNotes(StaffLocData& staff);
+/// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
+void ProbeHeads(CLocStem& stem, const StaffLocData& staff);
+
+/// The first break in a stem, of two rows or more, on the way from one row to another. Where there is no clean one,
+/// the second pass takes rows in which only the left half of the stem has ink.
+std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY, bool singlePass);
+
+} // namespace vx

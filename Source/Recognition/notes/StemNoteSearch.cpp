@@ -1,0 +1,135 @@
+// The last search for heads along a stem, for hollow ones that their slots have missed.
+
+#include "Recognition/beams/StemBeams.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/NoteheadFinder.h"
+#include "Recognition/notes/NoteheadTests.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int LargestOverlap = 199;             // per mille, with a head that is there
+constexpr int HighestStep = -1, LowestStep = 9; // that need no ledger line
+
+class StemNoteSearch
+{
+public:
+    StemNoteSearch(const CLocStem& stem, const StaffLocData& staff)
+        : stem(stem), staff(staff), space(staff.context.Space()), stemBox(WithMargin(stem.stemRect)),
+          beams{WithMargin(BeamedStemPart(stem, CLocStem::Upper)), WithMargin(BeamedStemPart(stem, CLocStem::Lower))},
+          lines(staff.context.LinesAt(stem.stemRect.Center().x)),
+          headSize(MedianOfSlots(&CRect::Width), MedianOfSlots(&CRect::Height))
+    {}
+
+    const FixedList<CLocNote, CLocStem::MostNotes>& Run()
+    {
+        if (lines.lineCount == 5) {
+            SearchStaff();
+            SearchLedgerLines();
+        }
+        return found;
+    }
+
+private:
+    CRect WithMargin(CRect rect) const
+    {
+        if (!rect.IsEmpty())
+            rect.Grow(0, (space + 1) / 2);
+        return rect;
+    }
+
+    int MedianOfSlots(int (CRect::*side)() const) const
+    {
+        FixedList<int, CLocStem::MostSlots> sizes;
+        for (const NoteSlot& slot : stem.noteSlots)
+            sizes.Add((slot.rect.*side)());
+        std::sort(sizes.begin(), sizes.end());
+        return sizes[sizes.Count() / 2];
+    }
+
+    void SearchStaff()
+    {
+        Span slotSteps{LowestStep + 1, HighestStep};
+        for (const NoteSlot& slot : stem.noteSlots)
+            if (const int step = PositionOfStep(0) - slot.position; step >= HighestStep && step <= LowestStep) {
+                TestCandidate(slot);
+                slotSteps = {std::min(slotSteps.first, step), std::max(slotSteps.end, step + 1)};
+            }
+        const int last = std::min(LowestStep, NearestStaffStep(lines, stemBox.bottom - 1));
+        for (int step = std::max(HighestStep, NearestStaffStep(lines, stemBox.top)); step <= last; ++step)
+            if (step < slotSteps.first || step >= slotSteps.end)
+                TryPosition(step, StaffStepY(lines, step));
+    }
+
+    void SearchLedgerLines()
+    {
+        const int x = stem.stemRect.Center().x, reach = (3 * space + 1) / 2;
+        for (const bool above : {true, false})
+            if (above ? stem.stemRect.top <= lines.Top() : stem.stemRect.bottom >= lines.Bottom())
+                for (const LedgerStack& stack : ScanLedgerLines(staff.owner.Image(), staff, {x - reach, x + reach + 1}, above))
+                    ForEachLedgerPlace(stack, staff.context,
+                                       [&](int step, const XYWHRect& place) { TryPosition(step, place.y); });
+    }
+
+    void TryPosition(int step, int y)
+    {
+        const auto holdsRow = [&](const CRect& rect) { return y >= rect.top && y < rect.bottom; };
+        if (!holdsRow(stemBox) || std::any_of(beams.begin(), beams.end(), holdsRow))
+            return;
+        for (const bool right : {false, true}) {
+            const CPoint corner(right ? stem.stemRect.right : stem.stemRect.left - headSize.cx, y - headSize.cy / 2);
+            NoteSlot slot{{corner, headSize}, right, PositionOfStep(step)};
+            if (TestCandidate(slot))
+                continue;
+            slot.rect.Offset(right ? -stem.stemRect.Width() : stem.stemRect.Width(), 0);
+            TestCandidate(slot);
+        }
+    }
+
+    /// Whether the place has the shape of a head, whatever the network then says.
+    bool TestCandidate(const NoteSlot& slot)
+    {
+        const auto isThere = [&](const CLocNote& note) {
+            return note.position == slot.position || OverlapOfSmaller(note.headRect, slot.rect) > LargestOverlap;
+        };
+        if (!staff.owner.Image().IsOnPage(slot.rect) || std::any_of(stem.notes.begin(), stem.notes.end(), isThere))
+            return false;
+        const std::optional<CLocNote> shape = FindNoteheadBesideStem(slot, staff, false);
+        if (!shape)
+            return false;
+        NoteSlot head = slot;
+        head.rect.left = slot.rightOfStem ? slot.rect.left : slot.rect.right - space;
+        head.rect.right = head.rect.left + space;
+        const XYWHRect window = NetSquare(head.rect, space);
+        const trevakin::Trevakin& engine = *staff.owner.engine;
+        const trevakin::SymbolData answer =
+            slot.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window);
+        if (answer.code == trevakin::SymbolCode::Notehead)
+            found.Add(CLocNote::In(head, shape->filled));
+        return true;
+    }
+
+    const CLocStem& stem;
+    const StaffLocData& staff;
+    const int space;
+    const CRect stemBox;
+    const std::array<CRect, 2> beams;
+    const StaffSegment lines;
+    const CSize headSize;
+    FixedList<CLocNote, CLocStem::MostNotes> found;
+};
+
+} // namespace
+
+void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff)
+{
+    StemNoteSearch search(stem, staff);
+    for (const CLocNote& head : search.Run())
+        stem.AddNote(head);
+}
+
+} // namespace vx

@@ -1,0 +1,93 @@
+// The passes that take the stems of all staves from strokes to notes. Those about stems between staves are in
+// SharedStems.cpp.
+
+#include "Recognition/localisation/LocExc.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/StemCandidateList.h"
+#include "Recognition/notes/StemLocalisation.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int WideStemAllowance = 2; // columns more for strokes that the network has to confirm
+constexpr int WidestThinStem = 2;    // columns
+
+} // namespace
+
+void CLocMgrSet::FindStems(const BarlineTable& bars)
+{
+    for (const auto& staff : staffData) {
+        StemCandidateList narrow(*staff, 0), wide(*staff, WideStemAllowance);
+        for (int bar = 0; const auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar); ++bar) {
+            narrow.Scan(*zones);
+            wide.Scan(*zones);
+        }
+        narrow.RemoveNested();
+        wide.RemoveNested();
+        try {
+            FillStaffStems(*staff, narrow, wide);
+        }
+        catch (const CLocExc&) { // the staff keeps those that had room
+        }
+        FindEndStrokes(*staff, false);
+        UpdateMedianStemWidth(*staff);
+    }
+}
+
+void CLocMgrSet::DropLeadingRecords()
+{
+    std::vector<int> limits(StaffCount());
+    const auto takeIn = [&](int staff, const CRect& sign) {
+        const StaveParams& params = StaffData(staff).context;
+        if (sign.left < std::max(limits[staff], params.record->xStart) + params.height)
+            limits[staff] = std::max(limits[staff], sign.right);
+    };
+    for (const CLocMgr* signs : std::initializer_list<const CLocMgr*>{&clefs, &keySignatures})
+        for (int i = 0; i < signs->GetCount(); ++i)
+            takeIn(signs->GetAt(i).staff, signs->GetAt(i).rect);
+    for (const auto& staff : staffData)
+        while (!staff->stems.empty() && staff->stems.back().stemRect.left < limits[staff->staffIndex])
+            RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
+}
+
+void CLocMgrSet::TraceAllEndStrokes()
+{
+    for (const auto& staff : staffData)
+        FindEndStrokes(*staff, true);
+}
+
+void CLocMgrSet::CensusStemWidths()
+{
+    int thin = 0, wide = 0;
+    for (const auto& staff : staffData)
+        for (const CLocStem& stem : staff->stems)
+            ++(stem.stemRect.Width() <= WidestThinStem ? thin : wide);
+    thinStemPage = 2 * thin >= wide;
+}
+
+void CLocMgrSet::LocaliseAllNotes()
+{
+    for (const auto& staff : staffData)
+        LocaliseStaffNotes(*staff);
+}
+
+void CLocMgrSet::RemoveGraceNoteHeads()
+{
+    for (const auto& staff : staffData)
+        for (int index = 0; index < staff->StemCount(); ++index) {
+            if (!FindGraceNote(staff->stems[index], *staff))
+                continue;
+            const CRect grace = graceNotes.GetAt(graceNotes.GetCount() - 1).rect;
+            for (int other = staff->StemCount() - 1; other > index; --other) {
+                CLocStem& stem = staff->stems[other];
+                if (!stem.notes.RemoveIf([&](const CLocNote& note) { return MostlyOverlaps(note.headRect, grace); }))
+                    continue;
+                stem.UpdateBoundRect();
+                if (stem.notes.IsEmpty())
+                    RemoveStemRecord(staff->staffIndex, other);
+            }
+        }
+}
+
+} // namespace vx
