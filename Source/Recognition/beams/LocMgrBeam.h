@@ -47,6 +47,7 @@ public:
     /// Where a beam has stems on both sides, the line that was traced need not be the outermost one for each of them:
     /// counts those beyond it.
     void AlignStemSides();
+    void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
 
     int GetBeamCount() const { return int(beams.size()); }

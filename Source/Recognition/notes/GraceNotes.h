@@ -12,6 +12,9 @@ public:
     using CLocMgr::CLocMgr;
 
     bool AddGroup(int staff, const CRect& rect, int position); ///< false when there is one at that place
+
+protected:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
 /// Looks for a small note left of a stem, and gives it to the manager of the staff's set.

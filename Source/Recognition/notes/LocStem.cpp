@@ -37,6 +37,11 @@ CLocStem CLocStem::At(const CRect& stroke)
     return stem;
 }
 
+int CLocStem::DurationCode(End end) const
+{
+    return stemless ? 2 : !filledHeads ? 3 : 4 + (ends[end].HasBeams() ? ends[end].LineCount() : flags);
+}
+
 CLocNote& CLocStem::NoteAt(int index)
 {
     if (index < 0 || index >= notes.Count())

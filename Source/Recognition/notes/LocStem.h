@@ -127,6 +127,8 @@ struct CLocStem
 
     End FreeEnd() const { return pointsDown ? Lower : Upper; }
     bool HasBeams() const { return ends[Upper].HasBeams() || ends[Lower].HasBeams(); }
+    /// As in the score: 2 a whole note, 3 a half, 4 a quarter, and one more for each beam at that end, or flag.
+    int DurationCode(End end) const;
 
     // Its heads. An index outside them throws CLocExc_BadNumNote.
     CLocNote& NoteAt(int index);

@@ -26,7 +26,6 @@ private:
     bool BarlineBetween(const CRect& both) const;
     void TestRegionForWholeNotes(XYWHRect piece, const StaffLocData& staff);
     void DetectOnLedgerLines(const CRunLengthImage& withLedgerLines);
-    void TestLedgerStack(const std::vector<XYWHRect>& stack, const StaffLocData& staff);
     void TestLedgerPlace(const XYWHRect& place, const StaffLocData& staff, int step);
     void TestStep(XYWHRect box, const StaffLocData& staff, int step);
 

@@ -1,0 +1,95 @@
+// Stems and beams on their way into the score.
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int ShortestBeamedNote = duration::Quarter + 5;
+constexpr int8_t Above = -1, Below = 1, DownBowAbove = -1, UpBowAbove = -2;
+
+struct MarkRule
+{
+    int8_t StemArticulations::*field;
+    std::uint32_t above;
+    std::uint32_t below;
+};
+constexpr MarkRule MarkRules[] = {
+    {&StemArticulations::staccato, NoteMark::StaccatoAbove, NoteMark::StaccatoBelow},
+    {&StemArticulations::accent, NoteMark::AccentAbove, NoteMark::AccentBelow},
+    {&StemArticulations::softAccent, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow},
+    {&StemArticulations::tenuto, NoteMark::TenutoAbove, NoteMark::TenutoBelow},
+    {&StemArticulations::mordent, NoteMark::InvertedMordentAbove, NoteMark::InvertedMordentBelow},
+    {&StemArticulations::invertedMordent, NoteMark::MordentAbove, NoteMark::MordentBelow},
+};
+
+void WriteMarks(std::uint32_t marks, CStemChunk& chunk)
+{
+    StemArticulations articulations = StemArticulations::FromSettings();
+    for (const MarkRule& rule : MarkRules)
+        articulations.*rule.field = marks & rule.below ? Below : marks & rule.above ? Above : 0;
+    articulations.bowing = marks & NoteMark::DownBow ? DownBowAbove : marks & NoteMark::UpBow ? UpBowAbove : 0;
+    chunk.SetArticulations(articulations);
+    if (marks & (NoteMark::FermataAbove | NoteMark::FermataBelow))
+        chunk.SetParam(CDurationChunk::Fermata, marks & NoteMark::FermataBelow ? Below : Above);
+}
+
+/// The shift is that of a stem that stands on another staff than its beam, and so than the cursor.
+void EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End end, int staffShift, CBeamChunkData* beam)
+{
+    const bool isUp = end == CLocStem::Upper;
+    const int x = std::min(stem.stemRect.left - 1, stem.notesRect.left);
+    const int code = std::min(stem.DurationCode(end), ShortestBeamedNote);
+    CStemChunk* chunk = builder.AddStem(cursor, x, code, stem.dots, isUp, beam);
+    if (chunk == nullptr)
+        return;
+    if (const auto [left, right] = stem.ends[end].beams; left != right)
+        chunk->SetParam(CDurationChunk::HookDirection, right > left);
+    WriteMarks(stem.marks, *chunk);
+    for (const int index : stem.OrderedNotes()) {
+        const CLocNote& note = stem.notes[index];
+        const CRect rect(std::min(note.headRect.left, stem.stemRect.left), note.headRect.top,
+                         std::max(note.headRect.right, stem.stemRect.right), note.headRect.bottom);
+        builder.AddNoteToStem(note.position, note.accidental, staffShift + note.staffShift, rect);
+    }
+    builder.SetStemLength(cursor, *chunk, isUp, stem.stemRect);
+    stem.emitted = true;
+}
+
+} // namespace
+
+void CLocMgrBeam::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    for (CLocBeamPage& beam : beams) {
+        const auto [staff, side] = beam.StaffAndSide();
+        beam.stems.RemoveIf([&](const CLocBeamPage::Stem& stem) {
+            return !RecordOf(stem).ends[stem.side].HasBeams() || !RecordOf(stem).filledHeads;
+        });
+        if (beam.stems.Count() == 1)
+            RecordOf(beam.stems[0]).ends[beam.stems[0].side].beams = {};
+        if (beam.stems.Count() < 2 || !builder.SetCursorToStaff(cursor, staff))
+            continue;
+        std::sort(beam.stems.begin(), beam.stems.end(),
+                  [&](auto a, auto b) { return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left; });
+        const int toOuterEdge = side == CLocStem::Lower ? beam.thickness : 0;
+        CBeamChunkData* data = builder.NewBeam(cursor, beam.y1 + toOuterEdge, beam.y2 + toOuterEdge);
+        for (const CLocBeamPage::Stem& stem : beam.stems)
+            EmitStem(RecordOf(stem), builder, cursor, stem.side, stem.staff - staff, data);
+    }
+}
+
+void CLocMgrSet::WriteStems(CScoreBuilder& builder, int cursor)
+{
+    for (const auto& staff : staffData)
+        if (builder.SetCursorToStaff(cursor, staff->staffIndex))
+            for (CLocStem* stem : staff->StemOrder())
+                if (!stem->emitted)
+                    EmitStem(*stem, builder, cursor, stem->FreeEnd(), 0, nullptr);
+}
+
+} // namespace vx

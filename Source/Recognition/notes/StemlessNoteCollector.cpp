@@ -1,0 +1,95 @@
+#include "Recognition/notes/StemlessNoteCollector.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/StemAttachments.h"
+
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+/// A head that was found in a space and also on the line next to it is the one in the space.
+void RemoveDuplicateHeads(CLocStem& chord)
+{
+    const auto all = chord.notes;
+    chord.notes.RemoveIf([&](const CLocNote& note) {
+        return note.position % 2 == 0 && std::any_of(all.begin(), all.end(), [&](const CLocNote& other) {
+                   return std::abs(other.position - note.position) == 1 &&
+                          4 * std::abs(other.headRect.left - note.headRect.left) < note.headRect.Width();
+               });
+    });
+    chord.UpdateNoteRects();
+    chord.stemRect = chord.boundRect = chord.notesRect;
+}
+
+} // namespace
+
+int LedgerLinesFor(const StemlessHead& head, const StaveParams& staff)
+{
+    const StaffSegment lines = staff.LinesAt(head.rect.Center().x);
+    if (std::abs(head.position - MiddlePosition) < lines.lineCount)
+        return 0;
+    const int space = staff.Space();
+    CRect area = head.rect;
+    area.Grow(area.Width() / 10, 0);
+    if (head.position > MiddlePosition)
+        area.top += 3 * space / 10, area.bottom = lines.Top() - space / 2;
+    else
+        area.top = lines.Bottom() + space / 2, area.bottom -= 3 * space / 10;
+    return FindLinesBeside(area, lines, staff).ledgerCount;
+}
+
+StemlessNoteCollector::StemlessNoteCollector(CLocMgrSet& set) : set(set), chords(set.StaffCount()) {}
+
+void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
+{
+    if (heads.IsEmpty())
+        return;
+    std::vector<CLocStem>& known = chords.at(staff);
+    const auto column = std::find_if(known.begin(), known.end(), [&](const CLocStem& chord) {
+        return std::abs(chord.boundRect.Center().x - heads[0].rect.Center().x) < 2 * heads[0].rect.Width();
+    });
+    CLocStem& chord = column == known.end() ? known.emplace_back() : *column;
+    for (const StemlessHead& head : heads) {
+        if (chord.HasPosition(head.position) || chord.notes.IsFull())
+            continue;
+        chord.AddStemlessNote(head.position, head.rect);
+        if (const int count = LedgerLinesFor(head, set.StaffData(staff).context); count > 0) {
+            chord.ledgerCount = std::max(chord.ledgerCount, count);
+            chord.ledgerRect.UnionWith(head.rect);
+        }
+    }
+}
+
+void StemlessNoteCollector::Finish()
+{
+    for (int staff = 0; staff < int(chords.size()); ++staff)
+        for (CLocStem& chord : std::exchange(chords[staff], {})) {
+            RemoveDuplicateHeads(chord);
+            if (set.timeSignatures.HasElementAt(chord.boundRect))
+                continue;
+            Complete(chord, set.StaffData(staff));
+            set.InsertStemRecord(staff, chord);
+        }
+}
+
+void StemlessNoteCollector::Complete(CLocStem& chord, StaffLocData& staff)
+{
+    const int space = staff.context.Space(), margin = 3 * space / 10, reach = 6 * space / 5;
+    const CRect heads = chord.notesRect;
+    for (CLocNote& note : chord.notes)
+        note.leftOfStem = note.headRect.left - heads.left < note.headRect.Width() / 2;
+    AttachAccidentals(chord, staff.context);
+    FindMarks(chord, staff);
+    ClearLineMarks(chord, chord.ledgerRect, staff.context);
+    const DotRow dots = FindDotRow(staff, {heads.right + margin, heads.top - margin, heads.right + reach, heads.bottom},
+                                   reach, space / 5, 7 * space / 10);
+    for (CLocNote& note : chord.notes)
+        note.dots = dots.count, note.dotsRect = dots.rect;
+    chord.UpdateDots();
+    chord.UpdateBoundRect();
+}
+
+} // namespace vx
