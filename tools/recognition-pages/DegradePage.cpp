@@ -20,6 +20,7 @@ Writes a 300-dpi page as a Group 4 TIFF. HOW, in the order given:
   specks, broken, edge dirt; holes in the ink; the black border of a scanner
   nodpi, 72dpi, 600dpi a resolution that is missing or false
   fax                  half as many rows
+  coarse, fine         scanned at 200 and at 400 dpi
 )";
 
 class Page
@@ -77,6 +78,14 @@ public:
         threshold += 30;
     }
 
+    void Rescan(int dpi)
+    {
+        const float scale = float(dpi) / resolutionX;
+        Replace(pixScaleGeneral(grey, scale, scale, 0, 0));
+        StateResolution(dpi);
+        threshold += scale < 1 ? 30 : 0; // or thin lines would vanish
+    }
+
     bool Write(const char* path)
     {
         Replace(pixThresholdToBinary(grey, threshold));
@@ -115,6 +124,8 @@ const std::map<std::string, std::function<void(Page&)>> Effects = {
     {"72dpi", [](Page& page) { page.StateResolution(72); }},
     {"600dpi", [](Page& page) { page.StateResolution(600); }},
     {"fax", [](Page& page) { page.Fax(); }},
+    {"coarse", [](Page& page) { page.Rescan(200); }},
+    {"fine", [](Page& page) { page.Rescan(400); }},
 };
 
 } // namespace

@@ -24,6 +24,31 @@ tune = #(define-music-function (seed centre chords bars) (integer? integer? inte
    (make-sequential-music
      (append-map (lambda (bar) (map-in-order event (vector-ref rhythms (roll (vector-length rhythms))))) (iota bars))))
 
+% Figures of one or two quarters: the lengths of their notes, a dot counting a half; negative for a rest
+#(define shortFigures '#((2) (2) (3 3) (3.5 4) (4 4 3) (3 4 4) (4 4 4 4) (3 -3) (-3 3) (4 -4 -3) (5 5 5 5 4 4) (-2)))
+#(define longFigures '#((1) (2.5 3) (3 2 3) (2.5 -3)))
+#(define marks '#(staccato tenuto accent staccato tenuto accent fermata))
+
+% Like `tune`, with flags, dots, seconds and marks
+richTune = #(define-music-function (seed centre chords bars) (integer? integer? integer? integer?)
+   (define roll (dice seed))
+   (define (pick choices) (vector-ref choices (roll (vector-length choices))))
+   (define (duration length) (ly:make-duration (inexact->exact (floor (abs length))) (if (integer? length) 0 1)))
+   (define (note step length)
+     (make-music 'NoteEvent 'duration (duration length)
+                 'pitch (ly:make-pitch 0 step (if (= (roll 10) 0) (pick '#(1/2 -1/2)) 0))))
+   (define (event length)
+     (let ((step (+ centre (roll 9) -4)))
+       (if (< length 0)
+           (make-music 'RestEvent 'duration (duration length))
+           (make-event-chord
+             (append (list (note step length))
+                     (if (and (> chords 0) (< length 4) (= (roll chords) 0)) (list (note (- step 1 (roll 4)) length)) '())
+                     (if (and (< length 4) (= (roll 4) 0)) (list (make-articulation (pick marks) 'direction (pick '#(1 -1)))) '()))))))
+   (define (half) (if (= (roll 3) 0) (pick longFigures) (append (pick shortFigures) (pick shortFigures))))
+   (define (bar) (case (roll 12) ((0) '(0)) ((1) (cons 1.5 (pick shortFigures))) (else (append (half) (half)))))
+   (make-sequential-music (append-map (lambda (number) (map-in-order event (bar))) (iota bars))))
+
 treble = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \tune #seed 6 0 #bars } #})
 alto = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \clef alto \tune #seed 0 0 #bars } #})
 bass = #(define-music-function (seed bars) (integer? integer?) #{ \new Staff { \clef bass \tune #seed -6 0 #bars } #})
@@ -55,6 +80,21 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
    (if (and (grob::is-live? grob) (ly:stencil? (ly:grob-property grob 'stencil)))
        (report grob what (ly:grob-get-vertical-axis-group-index grob) (column grob) value)))
 
+#(define (report-note grob place accidental)
+   (let ((length (ly:event-property (event-cause grob) 'duration)))
+     (report grob "note" (ly:grob-get-vertical-axis-group-index grob) (column grob)
+             (format #f "~a/~a~a~a" place (expt 2 (ly:duration-log length)) (make-string (ly:duration-dot-count length) #\.) accidental))))
+#(define (accidental-of head)
+   (let ((accidental (ly:grob-object head 'accidental-grob #f)))
+     (if (and accidental (grob::is-live? accidental))
+         (assv-ref '((-1 . "bb") (-1/2 . "b") (0 . "n") (1/2 . "#") (1 . "x")) (ly:grob-property accidental 'alteration))
+         "")))
+#(define (report-mark grob)
+   (report grob "mark" (ly:grob-get-vertical-axis-group-index grob) (column grob)
+           (format #f "~a~a" (if (> (ly:grob-property grob 'direction) 0) "^" "_")
+                   (assq-ref '((staccato . "!") (tenuto . "-") (accent . ">") (fermata . "f"))
+                             (ly:event-property (event-cause grob) 'articulation-type)))))
+
 % A time signature that changes nothing: the bars keep their four quarters
 shownTime = #(define-music-function (fraction) (fraction?) #{ \time #fraction \set Timing.measureLength = #(ly:make-moment 1) #})
 % A line for each of the fifteen keys
@@ -76,6 +116,10 @@ everyKey = { \set Staff.printKeyCancellation = ##f \set Staff.explicitKeySignatu
       (report-sign grob "clef" (format #f "~a~a" (ly:grob-property grob 'glyph) (ly:grob-property grob 'staff-position))))
     \override KeySignature.after-line-breaking = #(lambda (grob)
       (report-sign grob "key" (* 2 (apply + (map cdr (ly:grob-property grob 'alteration-alist))))))
+    \override NoteHead.after-line-breaking = #(lambda (grob)
+      (report-note grob (ly:grob-property grob 'staff-position) (accidental-of grob)))
+    \override Rest.after-line-breaking = #(lambda (grob) (report-note grob "r" ""))
+    \override Script.after-line-breaking = #report-mark
     \override KeyCancellation.after-line-breaking = #(lambda (grob) (report-sign grob "cancel" 0))
     \override TimeSignature.after-line-breaking = #(lambda (grob)
       (let ((fraction (ly:grob-property grob 'fraction)))
