@@ -44,7 +44,15 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
+        {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
+        {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
+        {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
+        {"beam traces", [&] { symbols.TraceAllEndStrokes(); }},
+        {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
+        {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
+        {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
+        {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
     };
 
     progress.PushProgressRange(int(std::size(passes)));

@@ -17,8 +17,9 @@ namespace {
 
 const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER] FILE-OR-FOLDER...
 
-Prints for each page the staves, systems, barlines, their kinds, and the clefs, key and time signatures that were
-found, and that NAME.bars and NAME.signs beside it expect. NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
+Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes and
+rests that were found, and that NAME.bars, NAME.signs and NAME.notes beside it expect.
+NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
   --show    also prints what was found, system by system and staff by staff
   --turn    turns the pages first
   --paint   writes a picture of what each pass has found into the folder
@@ -76,6 +77,7 @@ PageReading ReadFile(const QFileInfo& file, const Options& options)
         });
         all.systems.insert(all.systems.end(), reading.systems.begin(), reading.systems.end());
         all.signs.insert(all.signs.end(), reading.signs.begin(), reading.signs.end());
+        all.notes.insert(all.notes.end(), reading.notes.begin(), reading.notes.end());
     }
     return all;
 }
@@ -84,7 +86,8 @@ void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
 {
     std::printf("%-32s", name.c_str());
     for (const Tally& tally :
-         {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times}) {
+         {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times, score.notes,
+ score.values, score.accidentals, score.dots, score.marks, score.rests}) {
         if (inPercent)
             std::printf(" %10.1f %%", tally.Percent());
         else
@@ -108,8 +111,11 @@ int main(int argc, char** argv)
     if (!options.paintFolder.isEmpty())
         QDir().mkpath(options.paintFolder);
 
-    std::printf("%-32s %12s %12s %12s %12s %12s %12s %12s\n", "right/expected +invented", "staves", "systems",
-                "barlines", "kinds", "clefs", "keys", "times");
+    std::printf("%-32s", "right/expected +invented");
+    for (const char* heading : {"staves", "systems", "barlines", "kinds", "clefs", "keys", "times", "notes", "lengths",
+                                "accidentals", "dots", "marks", "rests"})
+        std::printf(" %12s", heading);
+    std::printf("\n");
     std::map<std::string, PageScore> totals;
     for (const QFileInfo& file : options.files) {
         const PageReading found = ReadFile(file, options),
@@ -117,7 +123,7 @@ int main(int argc, char** argv)
         const PageScore score = PageScore::Of(expected, found);
         PrintScore(file.fileName().toStdString(), score, false);
         if (options.show)
-            std::fputs((found.BarsText() + found.SignsText()).c_str(), stdout);
+            std::fputs((found.BarsText() + found.SignsText() + found.NotesText()).c_str(), stdout);
         if (!expected.systems.empty())
             totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
     }

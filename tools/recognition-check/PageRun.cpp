@@ -78,6 +78,27 @@ Tally PageScore::*KindOfSign(const std::string& word)
     return std::isdigit(word[0]) ? &PageScore::keys : &PageScore::clefs;
 }
 
+void CompareNotes(const std::vector<NoteWord>& expected, const std::vector<NoteWord>& found, PageScore& score)
+{
+    const std::vector<std::pair<int, int>> pairs = AlignNotes(expected, found);
+    // The feature of a word is empty when the word does not count.
+    const auto tally = [&](auto feature) {
+        const auto counts = [&](const NoteWord& word) { return !feature(word).empty(); };
+        Tally tally{int(std::count_if(expected.begin(), expected.end(), counts)), 0,
+                    int(std::count_if(found.begin(), found.end(), counts))};
+        for (const auto& [i, j] : pairs)
+            if (counts(expected[i]) && counts(found[j]))
+                tally.right += feature(expected[i]) == feature(found[j]), --tally.invented;
+        return tally;
+    };
+    score.notes += tally([](const NoteWord& word) { return word.IsRest() ? "" : word.place; });
+    score.values += tally([](const NoteWord& word) { return word.IsRest() ? "" : word.value + word.dots; });
+    score.rests += tally([](const NoteWord& word) { return word.IsRest() ? word.value + word.dots : ""; });
+    score.accidentals += tally([](const NoteWord& word) { return word.accidental; });
+    score.dots += tally([](const NoteWord& word) { return word.dots; });
+    score.marks += tally([](const NoteWord& word) { return word.marks; });
+}
+
 } // namespace
 
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
@@ -98,8 +119,10 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
     const StaffTable& table = recognizer.Staves();
     const CLocMgrBarline& barlines = recognizer.Symbols().barlines;
     PageReading reading;
-    for (int staff = 0; staff < recognizer.Symbols().StaffCount(); ++staff)
+    for (int staff = 0; staff < recognizer.Symbols().StaffCount(); ++staff) {
         reading.signs.push_back(SignsOfStaff(recognizer.Symbols(), staff));
+        reading.notes.push_back(NotesOfStaff(recognizer.Symbols(), staff));
+    }
     for (const StaffRange& range : table.Systems()) {
         System& system = reading.systems.emplace_back();
         for (int i = range.first; i < range.end; ++i)
@@ -121,13 +144,18 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
 
 PageReading PageReading::Expected(const std::string& path)
 {
-    return FromText(FileText(path + ".bars"), FileText(path + ".signs"));
+    return FromText(FileText(path + ".bars"), FileText(path + ".signs"), FileText(path + ".notes"));
 }
 
-PageReading PageReading::FromText(const std::string& bars, const std::string& signs)
+PageReading PageReading::FromText(const std::string& bars, const std::string& signs, const std::string& notes)
 {
     PageReading reading;
-    std::istringstream stream(bars), signLines(signs);
+    std::istringstream stream(bars), signLines(signs), noteLines(notes);
+    for (std::string line; std::getline(noteLines, line);) {
+        reading.notes.emplace_back();
+        for (const std::string& word : Words(line))
+            reading.notes.back().push_back(NoteWord::FromText(word));
+    }
     for (std::string line; std::getline(signLines, line);)
         reading.signs.push_back(Words(line));
     for (std::string line; std::getline(stream, line);)
@@ -142,6 +170,17 @@ std::string PageReading::SignsText() const
     for (const std::vector<std::string>& staff : signs) {
         for (size_t i = 0; i < staff.size(); ++i)
             text += (i == 0 ? "" : " ") + staff[i];
+        text += "\n";
+    }
+    return text;
+}
+
+std::string PageReading::NotesText() const
+{
+    std::string text;
+    for (const std::vector<NoteWord>& staff : notes) {
+        for (size_t i = 0; i < staff.size(); ++i)
+            text += (i == 0 ? "" : " ") + staff[i].Text();
         text += "\n";
     }
     return text;
@@ -196,6 +235,8 @@ PageScore PageScore::Of(const PageReading& expected, const PageReading& found)
             };
             score.*kind += Compare(signsOf(expected), signsOf(found));
         }
+    for (size_t staff = 0; staff < expected.notes.size(); ++staff)
+        CompareNotes(expected.notes[staff], staff < found.notes.size() ? found.notes[staff] : std::vector<NoteWord>(), score);
     return score;
 }
 
@@ -203,6 +244,8 @@ void PageScore::operator+=(const PageScore& other)
 {
     staves += other.staves, systems += other.systems, barlines += other.barlines, kinds += other.kinds;
     clefs += other.clefs, keys += other.keys, times += other.times;
+    notes += other.notes, values += other.values, rests += other.rests;
+    accidentals += other.accidentals, dots += other.dots, marks += other.marks;
 }
 
 } // namespace vx

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "NoteReading.h"
 #include "Recognition/PageRecognizer.h"
 
 #include <string>
@@ -22,14 +23,16 @@ struct PageReading
     std::vector<System> systems;
     /// For each staff its clefs (G F C2 C3 C4 drum), keys (3# 2b 0) and times (3/4 C cut), from left to right.
     std::vector<std::vector<std::string>> signs;
+    std::vector<std::vector<NoteWord>> notes; ///< for each staff
 
     static PageReading Of(const CPageRecognizer& recognizer);
     /// A line for each system: its staves, a tab, its barlines.
-    static PageReading FromText(const std::string& bars, const std::string& signs = {});
-    /// From NAME.bars and NAME.signs, which has a line for each staff.
+    static PageReading FromText(const std::string& bars, const std::string& signs = {}, const std::string& notes = {});
+    /// From NAME.bars, and from NAME.signs and NAME.notes, which have a line for each staff.
     static PageReading Expected(const std::string& pathWithoutEnding);
     std::string BarsText() const;
     std::string SignsText() const;
+    std::string NotesText() const;
 };
 
 /// How much of what was expected has been found.
@@ -50,6 +53,10 @@ struct Tally
 struct PageScore
 {
     Tally staves, systems, barlines, kinds, clefs, keys, times;
+    Tally notes;                    ///< heads at the right position
+    Tally values;                   ///< of all heads, those that also have the right length
+    Tally accidentals, dots, marks; ///< on the right head
+    Tally rests;
 
     static PageScore Of(const PageReading& expected, const PageReading& found);
     void operator+=(const PageScore& other);

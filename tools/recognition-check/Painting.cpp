@@ -96,9 +96,53 @@ void PaintSignatures(QPainter& painter, const CPageRecognizer& recognizer)
     }
 }
 
+/// Strokes blue, what has been traced from their ends orange, the beams made of that green.
+void PaintStems(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const auto line = [&](const BeamLine& beam, const QColor& colour) {
+        painter.setPen(QPen(colour, 2));
+        painter.drawLine(beam.x1, beam.y1, beam.x2, beam.y2);
+    };
+    const CLocMgrSet& set = recognizer.Symbols();
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& stem : set.StaffData(staff).stems) {
+            painter.fillRect(stem.stemRect.ToQRect(), Qt::blue);
+            for (const BeamLine& trace : stem.segments)
+                if (trace.valid && set.beams.GetBeamCount() == 0)
+                    line(trace, QColor(255, 140, 0));
+        }
+    for (const CLocBeamPage& beam : set.beams.Beams())
+        line(beam, Qt::darkGreen);
+}
+
+/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan. The value of a
+/// stem stands at its free end, red on every other staff.
+void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    PaintStems(painter, recognizer);
+    const CLocMgrSet& set = recognizer.Symbols();
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& stem : set.StaffData(staff).stems) {
+            for (const CLocNote& note : stem.notes) {
+                Mark(painter, note.headRect, note.filled ? Qt::red : Qt::green);
+                Mark(painter, note.accRect, Qt::blue);
+                Mark(painter, note.dotsRect, Qt::magenta);
+            }
+            for (int bit = 0; bit < CLocStem::MarkKinds; ++bit)
+                if (stem.marks >> bit & 1)
+                    Mark(painter, stem.markRects[bit], Qt::magenta);
+            if (!stem.notes.IsEmpty())
+                Label(painter, stem.stemRect.left - 10, stem.pointsDown ? stem.stemRect.bottom + 28 : stem.stemRect.top - 4,
+                      std::to_string(1 << (stem.DurationCode(stem.FreeEnd()) - 2)), staff % 2 ? Qt::darkRed : Qt::black);
+        }
+    for (int i = 0; i < set.graceNotes.GetCount(); ++i)
+        Mark(painter, set.graceNotes.GetAt(i).rect, Qt::cyan);
+}
+
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
     {"staves", PaintStaves},    {"strokes", PaintStrokes}, {"clefs", PaintSignatures},
     {"times", PaintSignatures}, {"keys", PaintSignatures}, {"barlines", PaintBarlines},
+{"beam traces", PaintStems}, {"heads", PaintNotes}, {"grace notes", PaintNotes},
 };
 
 } // namespace
@@ -117,7 +161,7 @@ QImage PaintPass(const std::string& pass, const CPageRecognizer& recognizer, con
     }
     QPainter painter(&picture);
     QFont font = painter.font();
-    font.setPixelSize(36);
+    font.setPixelSize(26);
     painter.setFont(font);
     paint->second(painter, recognizer);
     return picture;

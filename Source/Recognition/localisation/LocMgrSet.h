@@ -64,12 +64,13 @@ public:
 
     /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
     void WriteToScore(CScoreBuilder& builder, int cursor);
+    void WriteStems(CScoreBuilder& builder, int cursor); ///< those that no beam has taken along
 
     RecognitionOptions options;
     // The passes that find stems and notes, in their order (notes/StemPasses.cpp, notes/SharedStems.cpp)
     void FindStems(const BarlineTable& bars);
     void ShareStemsWithNeighbours();
-    void DropLeadingRecords(); ///< those in the clef and key at the start of each staff
+    void DropStrokesOfSignatures();
     void TraceAllEndStrokes();
     void CensusStemWidths();
     void LocaliseAllNotes();
@@ -101,6 +102,8 @@ public:
     CLocMgrText texts{*this};
 
 private:
+    void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
+
     const CRunLengthImage& image;
     const StaffTable& staves;
     std::vector<std::unique_ptr<StaffLocData>> staffData;

@@ -12,10 +12,11 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     };
 
     // Barlines split the bars, and all positions count from behind the signatures and clefs.
-    write({&barlines, &keySignatures, &timeSignatures, &clefs});
+    write({&barlines, &keySignatures, &timeSignatures, &clefs, &beams});
+    WriteStems(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
-    write({&jumps, &multiMeasureRests, &measureRepeats, &longPedals, &trills, &fingerings});
+    write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &trills, &fingerings});
 }
 
 } // namespace vx

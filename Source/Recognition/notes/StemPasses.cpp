@@ -35,6 +35,13 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
     }
 }
 
+void CLocMgrSet::DropStrokesOfSignatures()
+{
+    timeSignatures.RemoveNotesUnderTimeSignatures();
+    DropLeadingRecords();
+    keySignatures.RemoveNotesUnderKeySignatures();
+}
+
 void CLocMgrSet::DropLeadingRecords()
 {
     std::vector<int> limits(StaffCount());

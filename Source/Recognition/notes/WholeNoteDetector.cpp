@@ -129,7 +129,7 @@ std::vector<XYWHRect> WholeNoteDetector::MergeRegions(const std::vector<XYWHRect
     std::vector<XYWHRect> regions;
     for (const XYWHRect& candidate : candidates) {
         const StaffLocData* staff = set.NearestStaff(RectFromXYWH(candidate));
-        if (staff == nullptr || set.rests.IsCovered(candidate, RestCover))
+        if (staff == nullptr /*RESTS*/)
             continue;
         XYWHRect reach = candidate;
         reach.Inflate(staff->context.Space(), 0);
