@@ -87,7 +87,7 @@ void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
     std::printf("%-32s", name.c_str());
     for (const Tally& tally :
          {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times, score.notes,
- score.values, score.accidentals, score.dots, score.marks, score.rests}) {
+          score.values, score.accidentals, score.dots, score.marks, score.rests}) {
         if (inPercent)
             std::printf(" %10.1f %%", tally.Percent());
         else

@@ -10,12 +10,13 @@ namespace vx {
 namespace {
 
 const std::map<int, const char*> AccidentalWords = {
-    {AccidentalCode::None, ""},  {AccidentalCode::Natural, "n"},     {AccidentalCode::Flat, "b"},
+    {AccidentalCode::None, ""},   {AccidentalCode::Natural, "n"},     {AccidentalCode::Flat, "b"},
     {AccidentalCode::Sharp, "#"}, {AccidentalCode::DoubleFlat, "bb"}, {AccidentalCode::DoubleSharp, "x"},
 };
 const std::pair<std::uint32_t, const char*> MarkWords[] = {
-    {NoteMark::StaccatoAbove, "^!"}, {NoteMark::TenutoAbove, "^-"}, {NoteMark::AccentAbove, "^>"}, {NoteMark::FermataAbove, "^f"},
-    {NoteMark::StaccatoBelow, "_!"}, {NoteMark::TenutoBelow, "_-"}, {NoteMark::AccentBelow, "_>"}, {NoteMark::FermataBelow, "_f"},
+    {NoteMark::StaccatoAbove, "^!"}, {NoteMark::TenutoAbove, "^-"},   {NoteMark::AccentAbove, "^>"},
+    {NoteMark::FermataAbove, "^f"},  {NoteMark::StaccatoBelow, "_!"}, {NoteMark::TenutoBelow, "_-"},
+    {NoteMark::AccentBelow, "_>"},   {NoteMark::FermataBelow, "_f"},
 };
 
 struct PlacedWord

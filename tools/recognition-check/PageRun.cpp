@@ -236,7 +236,8 @@ PageScore PageScore::Of(const PageReading& expected, const PageReading& found)
             score.*kind += Compare(signsOf(expected), signsOf(found));
         }
     for (size_t staff = 0; staff < expected.notes.size(); ++staff)
-        CompareNotes(expected.notes[staff], staff < found.notes.size() ? found.notes[staff] : std::vector<NoteWord>(), score);
+        CompareNotes(expected.notes[staff], staff < found.notes.size() ? found.notes[staff] : std::vector<NoteWord>(),
+                     score);
     return score;
 }
 

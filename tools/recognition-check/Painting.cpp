@@ -132,17 +132,19 @@ void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
                 if (stem.marks >> bit & 1)
                     Mark(painter, stem.markRects[bit], Qt::magenta);
             if (!stem.notes.IsEmpty())
-                Label(painter, stem.stemRect.left - 10, stem.pointsDown ? stem.stemRect.bottom + 28 : stem.stemRect.top - 4,
-                      std::to_string(1 << (stem.DurationCode(stem.FreeEnd()) - 2)), staff % 2 ? Qt::darkRed : Qt::black);
+                Label(painter, stem.stemRect.left - 10,
+                      stem.pointsDown ? stem.stemRect.bottom + 28 : stem.stemRect.top - 4,
+                      std::to_string(1 << (stem.DurationCode(stem.FreeEnd()) - 2)),
+                      staff % 2 ? Qt::darkRed : Qt::black);
         }
     for (int i = 0; i < set.graceNotes.GetCount(); ++i)
         Mark(painter, set.graceNotes.GetAt(i).rect, Qt::cyan);
 }
 
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},    {"strokes", PaintStrokes}, {"clefs", PaintSignatures},
-    {"times", PaintSignatures}, {"keys", PaintSignatures}, {"barlines", PaintBarlines},
-{"beam traces", PaintStems}, {"heads", PaintNotes}, {"grace notes", PaintNotes},
+    {"staves", PaintStaves},     {"strokes", PaintStrokes}, {"clefs", PaintSignatures},
+    {"times", PaintSignatures},  {"keys", PaintSignatures}, {"barlines", PaintBarlines},
+    {"beam traces", PaintStems}, {"heads", PaintNotes},     {"grace notes", PaintNotes},
 };
 
 } // namespace

@@ -11,8 +11,8 @@ constexpr int MostInkBeyond = 400;    // on the outer side of the beam
 constexpr int EqualDensities = 10, ClearlyDenser = 100;
 
 /// From 0 to 38 degrees
-constexpr float Tangents[] = {0,       0.0349f, 0.0699f, 0.1051f,  0.1405f,   0.1763f,    0.2126f,
-                              0.2493f, 0.2867f, 0.3249f, 0.364f,   0.404f,    0.4452f,    0.4877f,
+constexpr float Tangents[] = {0,       0.0349f,  0.0699f,   0.1051f,    0.1405f,    0.1763f,  0.2126f,
+                              0.2493f, 0.2867f,  0.3249f,   0.364f,     0.404f,     0.4452f,  0.4877f,
                               0.5317f, 0.57735f, 0.624869f, 0.6745085f, 0.7265425f, 0.781285f};
 
 CRect BoxOf(const SlantedBand& band)
@@ -105,8 +105,9 @@ BeamBandTracer::Band BeamBandTracer::FitSlope(const Band& seed) const
         for (const float tangent : Tangents)
             for (const int sign : {-1, 1}) {
                 const int drop = int(sign * length * tangent + 0.5f);
-                const Band band = Measured(runsLeft ? SlantedBand{seed.x2 - length + 1, y - drop, seed.x2, y, seed.thickness}
-                                                    : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness});
+                const Band band =
+                    Measured(runsLeft ? SlantedBand{seed.x2 - length + 1, y - drop, seed.x2, y, seed.thickness}
+                                      : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness});
                 if (band.density > best.density)
                     best = band;
             }
@@ -116,7 +117,8 @@ BeamBandTracer::Band BeamBandTracer::FitSlope(const Band& seed) const
 BeamBandTracer::Band BeamBandTracer::EndPiece(const Band& band, int direction) const
 {
     const int length = (4 * space + 3) / 6;
-    return Measured(direction < 0 ? band.Between(band.x1, band.x1 + length - 1) : band.Between(band.x2 - length + 1, band.x2));
+    return Measured(direction < 0 ? band.Between(band.x1, band.x1 + length - 1)
+                                  : band.Between(band.x2 - length + 1, band.x2));
 }
 
 /// Moves the piece along the beam while it stays dense, and returns where it comes to lie.
@@ -145,7 +147,8 @@ BeamBandTracer::Band BeamBandTracer::TrimEnd(const Band& piece, const Band& last
 {
     const int stop = direction > 0 ? last.x2 - 2 : last.x1;
     int x = (last.x1 + last.x2) / 2 - 1;
-    while ((stop - x) * direction > 0 && PerMille(Measured(last.Between(x, x + 2)).density, piece.density) >= LeastDensity)
+    while ((stop - x) * direction > 0 &&
+           PerMille(Measured(last.Between(x, x + 2)).density, piece.density) >= LeastDensity)
         x += direction;
     return direction > 0 ? last.Between(last.x1, x + 1) : last.Between(x + 1, last.x2);
 }

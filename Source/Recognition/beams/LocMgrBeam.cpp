@@ -24,7 +24,8 @@ bool AreAlike(int a, int b) { return (5 * a + 3) / 6 < b && b < (7 * a + 3) / 6;
 
 int CountLower(const CLocBeamPage& beam)
 {
-    return int(std::count_if(beam.stems.begin(), beam.stems.end(), [](Stem stem) { return stem.side == CLocStem::Lower; }));
+    return int(
+        std::count_if(beam.stems.begin(), beam.stems.end(), [](Stem stem) { return stem.side == CLocStem::Lower; }));
 }
 
 /// Whether a stem that stands beyond an end of the beam is joined to it by solid ink.
@@ -33,7 +34,8 @@ bool ReachesOut(const CLocBeamPage& beam, const CRect& stem, int y, const StaveP
     const int slack = std::max(4, (staff.height + 10) / 20);
     if (stem.left <= beam.x2 + slack && stem.right >= beam.x1 - slack)
         return true;
-    CRect gap = stem.left > beam.x2 ? CRect(beam.x2 + 1, beam.y2, stem.left - 1, y) : CRect(stem.right + 1, beam.y1, beam.x1 - 1, y);
+    CRect gap = stem.left > beam.x2 ? CRect(beam.x2 + 1, beam.y2, stem.left - 1, y)
+                                    : CRect(stem.right + 1, beam.y1, beam.x1 - 1, y);
     gap.Normalize();
     gap.bottom += beam.thickness;
     staff.ClampToPage(gap);
@@ -68,7 +70,8 @@ std::optional<CLocStem::End> EndAt(const CRect& stem, int y, int thickness, cons
 
 bool CLocBeamPage::HasStem(int staff, int index) const
 {
-    return std::any_of(stems.begin(), stems.end(), [&](Stem stem) { return stem.staff == staff && stem.index == index; });
+    return std::any_of(stems.begin(), stems.end(),
+                       [&](Stem stem) { return stem.staff == staff && stem.index == index; });
 }
 
 void CLocBeamPage::MergeStems(const CLocBeamPage& other)
@@ -91,7 +94,8 @@ std::pair<int, CLocStem::End> CLocBeamPage::StaffAndSide() const
     const auto fellows = [&](Stem stem) {
         return std::count_if(stems.begin(), stems.end(), [&](Stem other) { return other.staff == stem.staff; });
     };
-    const Stem* typical = std::max_element(stems.begin(), stems.end(), [&](Stem a, Stem b) { return fellows(a) < fellows(b); });
+    const Stem* typical =
+        std::max_element(stems.begin(), stems.end(), [&](Stem a, Stem b) { return fellows(a) < fellows(b); });
     return {typical->staff, 2 * CountLower(*this) >= stems.Count() ? CLocStem::Lower : CLocStem::Upper};
 }
 
@@ -203,7 +207,8 @@ CRect CLocMgrBeam::ExtensionArea(const Stem& stem) const
     CRect area = RecordOf(stem).stemRect;
     const StaffSegment lines = staff.context.LinesAt(area.left);
     if (down)
-        area.bottom = stem.staff + 1 < set.StaffCount() ? set.StaffGapY(stem.staff, area.left) : lines.Bottom() + lines.Height();
+        area.bottom =
+            stem.staff + 1 < set.StaffCount() ? set.StaffGapY(stem.staff, area.left) : lines.Bottom() + lines.Height();
     else
         area.top = stem.staff > 0 ? set.StaffGapY(stem.staff - 1, area.left) : lines.Top() - lines.Height();
     if (!set.Image().ClipRect(area))
@@ -303,7 +308,8 @@ void CLocMgrBeam::DropShortBeams()
 {
     for (CLocBeamPage& beam : beams) {
         const int height = StaveParamsOf(beam).height;
-        if (beam.stems.Count() < 2 || beam.Length() <= (beam.stemCountAtStart < 2 ? (height + 1) / 2 : (height + 2) / 3))
+        if (beam.stems.Count() < 2 ||
+            beam.Length() <= (beam.stemCountAtStart < 2 ? (height + 1) / 2 : (height + 2) / 3))
             beam.stems.Clear();
     }
     DropEmptyBeams();
@@ -361,8 +367,8 @@ void CLocMgrBeam::RecountLines()
 bool CLocMgrBeam::FitsBeam(CLocStem& record, const CLocBeamPage& beam, const Stem& stem) const
 {
     const int thickness = (2 * set.StaffData(stem.staff).context.beamThickness.Mean() + beam.thickness + 1) / 3;
-    return AttachBeam(record, stem.side, beam.YAt(record.stemRect.Center().x), {beam.x1, beam.x2}, thickness, beam.slope,
-                      set.PageHeight());
+    return AttachBeam(record, stem.side, beam.YAt(record.stemRect.Center().x), {beam.x1, beam.x2}, thickness,
+                      beam.slope, set.PageHeight());
 }
 
 void CLocMgrBeam::VerifyStems()
@@ -376,8 +382,9 @@ void CLocMgrBeam::VerifyStems()
 
 void CLocMgrBeam::DropEmptyBeams()
 {
-    beams.erase(std::remove_if(beams.begin(), beams.end(), [](const CLocBeamPage& beam) { return beam.stems.IsEmpty(); }),
-                beams.end());
+    beams.erase(
+        std::remove_if(beams.begin(), beams.end(), [](const CLocBeamPage& beam) { return beam.stems.IsEmpty(); }),
+        beams.end());
 }
 
 void CLocMgrBeam::AlignStemSides()
@@ -392,7 +399,8 @@ void CLocMgrBeam::RenumberAfterInsert(int staff, int index, bool splitOff)
 {
     for (CLocBeamPage& beam : beams)
         for (Stem& stem : beam.stems)
-            if (stem.staff == staff && (stem.index >= index || (splitOff && stem.index == index - 1 && stem.side == CLocStem::Lower)))
+            if (stem.staff == staff &&
+                (stem.index >= index || (splitOff && stem.index == index - 1 && stem.side == CLocStem::Lower)))
                 ++stem.index;
 }
 

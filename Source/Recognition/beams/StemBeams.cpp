@@ -66,7 +66,8 @@ private:
     {
         for (int i = 0; i < (staff.height + 4) / 8; ++i) {
             const int y = inwards > 0 ? rect.top + i : rect.bottom - 1 - i;
-            if (const Run run = image.RowRunAt(rect.Center().x, y); !run.black && run.start <= rect.left && run.end >= rect.right)
+            if (const Run run = image.RowRunAt(rect.Center().x, y);
+                !run.black && run.start <= rect.left && run.end >= rect.right)
                 end.beamY = y;
         }
     }
@@ -114,7 +115,8 @@ private:
 
 } // namespace
 
-bool AttachBeam(CLocStem& stem, CLocStem::End which, int y, Interval columns, int thickness, double slope, int pageHeight)
+bool AttachBeam(CLocStem& stem, CLocStem::End which, int y, Interval columns, int thickness, double slope,
+                int pageHeight)
 {
     StemEnd& end = stem.ends[which];
     if (end.HasBeams())

@@ -10,7 +10,8 @@ namespace vx {
 
 /// Notes the outermost line of a beam at an end that has none, and lengthens the stem to it. False when the beam does
 /// not reach out to either side. The row is that of the line's upper edge at the stem.
-bool AttachBeam(CLocStem& stem, CLocStem::End end, int y, Interval columns, int thickness, double slope, int pageHeight);
+bool AttachBeam(CLocStem& stem, CLocStem::End end, int y, Interval columns, int thickness, double slope,
+                int pageHeight);
 
 // Both go on from the line that has been attached.
 void CountInnerBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& staff);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/beams/LocMgrBeam.h"
+#include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
 #include "Recognition/notes/GraceNotes.h"
@@ -81,7 +81,7 @@ public:
     bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
     bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to one
 
-    bool thinStemPage = false; ///< its stems are so thin that heads may have come loose from them
+    bool thinStemPage = false;                  ///< its stems are so thin that heads may have come loose from them
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
     // Its symbols

@@ -108,7 +108,8 @@ private:
 
     bool HasGentleFlank(int peak) const
     {
-        for (int i = peak; extents[i] > std::max(1, extents[peak] / 2) && extents[i - toHead] <= extents[i]; i -= toHead)
+        for (int i = peak; extents[i] > std::max(1, extents[peak] / 2) && extents[i - toHead] <= extents[i];
+             i -= toHead)
             if (extents[i] - extents[i - toHead] > std::max(1, extents[i] / 2))
                 return false;
         return true;
@@ -120,7 +121,9 @@ private:
         const Run run = image.RowRunAt(x, y);
         if (run.black)
             return run;
-        return run.end <= right ? image.RowRunAt(run.end, y) : run.start > left ? image.RowRunAt(run.start - 1, y) : Run();
+        return run.end <= right   ? image.RowRunAt(run.end, y)
+               : run.start > left ? image.RowRunAt(run.start - 1, y)
+                                  : Run();
     }
 
     Run RunBeside(int y, int right) const
@@ -154,8 +157,8 @@ private:
         }
         CRect flag(stem.right, peakY, right, peakY + toHead * length);
         flag.Normalize();
-        const bool isFlag = length > 4 * space / 5 && flag.top >= stem.top - space && flag.bottom <= stem.bottom + space &&
-                            misses <= length / 2 && flag.Width() >= space / 2;
+        const bool isFlag = length > 4 * space / 5 && flag.top >= stem.top - space &&
+                            flag.bottom <= stem.bottom + space && misses <= length / 2 && flag.Width() >= space / 2;
         return isFlag ? flag : CRect();
     }
 

@@ -55,7 +55,8 @@ bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 
 bool CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position)
 {
-    if (std::any_of(records.begin(), records.end(), [&](const auto& other) { return MostlyOverlaps(other->rect, rect); }))
+    if (std::any_of(records.begin(), records.end(),
+                    [&](const auto& other) { return MostlyOverlaps(other->rect, rect); }))
         return false;
     Add(staff, rect, position);
     return true;
@@ -72,8 +73,8 @@ bool FindGraceNote(const CLocStem& stem, const StaffLocData& data)
     const CRect& main = stem.boundRect;
     const int headWidth = staff.hollowHeadWidth.Mean();
     const StaffSegment lines = staff.LinesAt(main.left - headWidth);
-    const CRect box = FindGraceStem({main.left - 3 * headWidth / 2, std::min(main.top, lines.Top()), main.left - Clearance,
-                                     std::max(main.bottom, lines.Bottom())},
+    const CRect box = FindGraceStem({main.left - 3 * headWidth / 2, std::min(main.top, lines.Top()),
+                                     main.left - Clearance, std::max(main.bottom, lines.Bottom())},
                                     staff);
     if (box.IsEmpty() || !IsGraceNote(box, *staff.image))
         return false;

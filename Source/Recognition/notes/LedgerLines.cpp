@@ -49,7 +49,9 @@ public:
     {
         for (int x = columns.first; x <= columns.end - width; x += 2) {
             const StaffSegment lines = staff.LinesAt(x);
-            Take(DarkRowsAt(x, StaffStepY(lines, above ? -2 : 2 * lines.lineCount), above ? lines.Top() : lines.Bottom()), 0);
+            Take(DarkRowsAt(x, StaffStepY(lines, above ? -2 : 2 * lines.lineCount),
+                            above ? lines.Top() : lines.Bottom()),
+                 0);
         }
     }
 
@@ -152,7 +154,9 @@ LinesBeside FindLinesBeside(CRect area, const StaffSegment& lines, const StavePa
                 break;
             const bool isThere = peaks.Max(window) > 0;
             row = isThere ? area.top + peaks.IndexOfMax(window) : row + direction * gap;
-            const auto holdsIt = [&](const CRect& beam) { return !beam.IsEmpty() && row >= beam.top && row <= beam.bottom; };
+            const auto holdsIt = [&](const CRect& beam) {
+                return !beam.IsEmpty() && row >= beam.top && row <= beam.bottom;
+            };
             if (isThere && std::none_of(beams.begin(), beams.end(), holdsIt)) {
                 ++found.ledgerCount;
                 found.extent.UnionWith({area.left, row, area.right, row + 1});

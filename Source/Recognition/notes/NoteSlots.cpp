@@ -19,7 +19,8 @@ LinesBeside LinesAlong(const CLocStem& stem, Interval rows, int headWidth, const
     const int outer = (5 * headWidth + 2) / 4, inner = (headWidth + 2) / 4;
     const std::array beams{BeamedStemPart(stem, CLocStem::Upper), BeamedStemPart(stem, CLocStem::Lower)};
     const StaffSegment lines = staff.LinesAt(x);
-    const LinesBeside left = FindLinesBeside({x - outer + 1, rows.first, x + inner - 2, rows.last}, lines, staff, beams);
+    const LinesBeside left =
+        FindLinesBeside({x - outer + 1, rows.first, x + inner - 2, rows.last}, lines, staff, beams);
     const LinesBeside right = FindLinesBeside({x - inner, rows.first, x + outer, rows.last}, lines, staff, beams);
     if (left.ledgerCount != right.ledgerCount)
         return left.ledgerCount > right.ledgerCount ? left : right;
@@ -136,7 +137,8 @@ void RemoveFlagLoop(CLocStem& stem)
         return;
     const CLocNote &highest = stem.notes[order[0]], &lowest = stem.notes[order[order.Count() - 1]];
     if (highest.filled && !highest.leftOfStem && !lowest.filled && !lowest.leftOfStem &&
-        stem.stemRect.bottom - lowest.headRect.bottom < std::min(stem.stemRect.Height() / 2, 2 * lowest.headRect.Height()))
+        stem.stemRect.bottom - lowest.headRect.bottom <
+            std::min(stem.stemRect.Height() / 2, 2 * lowest.headRect.Height()))
         stem.RemoveNoteAt(order[order.Count() - 1]);
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 // Per mille
 constexpr int LeastCoreInk = 700;
-constexpr int LeastInkAtStem = 334;  // in every few columns between a head and its stem
+constexpr int LeastInkAtStem = 334;   // in every few columns between a head and its stem
 constexpr int CompetingOverlap = 150; // of two candidates
 constexpr int SameHeadOverlap = 600;
 
@@ -28,7 +28,8 @@ using FoundHeads = FixedList<FoundHead, CLocStem::MostSlots>;
 class NoteheadFinder
 {
 public:
-    NoteheadFinder(const CRect& stem, const StaveParams& staff) : image(*staff.image), stem(stem), space(staff.Space()) {}
+    NoteheadFinder(const CRect& stem, const StaveParams& staff) : image(*staff.image), stem(stem), space(staff.Space())
+    {}
 
     /// The darkest square of a space's size at the stem, if its middle is solid.
     CRect HeadAtRow(int row)

@@ -97,15 +97,19 @@ public:
             return 0;
         const int first = w / 8, end = w - w / 8, middle = w / 2;
         const int lineInk = onLine ? (staff.LineSum() + 3) / 10 * (end - first) : 0;
-        const int left = RoundedMean(Ink(first, middle), middle - first), right = RoundedMean(Ink(middle, end), end - middle);
+        const int left = RoundedMean(Ink(first, middle), middle - first),
+                  right = RoundedMean(Ink(middle, end), end - middle);
         const FuzzyCriterion width{1, 0.66, 1.5, 0.75, 1.25, double(w) / usualWidth};
-        const FuzzyCriterion fill{1, 0.2, 0.9, 0.25, 0.75,
-                                  RoundedMean(std::max(0, Ink(first, end) - lineInk), end - first) / double(h)};
+        const FuzzyCriterion fill{
+            1, 0.2, 0.9, 0.25, 0.75, RoundedMean(std::max(0, Ink(first, end) - lineInk), end - first) / double(h)};
         const FuzzyCriterion balance{1, 0.44, 1, 0.66, 1, std::min(left, right) / double(std::max({left, right, 1}))};
         const FuzzyCriterion leaks{1, 0, 0.33, 0, 0.25, Leaks() / double(h)};
         if (FuzzyScore({width, fill, balance, leaks}) < LeastOutlineScore || !TraceInterior())
             return 0;
-        return FuzzyScore({width, fill, balance, leaks,
+        return FuzzyScore({width,
+                           fill,
+                           balance,
+                           leaks,
                            {1, 0.33, 1, 0.5, 0.95, Closure()},
                            {1, 0.1, 2, 0.25, 2, TopContour() / h},
                            {1, 0.1, 2, 0.25, 2, BottomContour() / h}});
@@ -189,7 +193,7 @@ private:
         int count = 0;
         for (int y = box.top; y < box.bottom; ++y) {
             const Run run = image.RowRunAt(leftOfStem ? box.right - inset : box.left + inset, y);
-            const bool opensLeft = run.start < box.left - 2, opensRight = run.end > box.right + 2;
+            const bool opensLeft = run.start<box.left - 2, opensRight = run.end> box.right + 2;
             if (run.black)
                 count += !leftOfStem && y > box.Center().y && run.start > box.left + 2;
             else if (leftOfStem)
@@ -243,10 +247,11 @@ private:
         if (lowerCorrections < 0)
             return false;
         if (onLine)
-            upperCorrections = std::max(0, FollowInterior(box.right - 4, -1, box.top + h / 4 - 1, [&](int x, Run gap) {
-                                            Span& known = gaps[x - box.left];
-                                            known = {gap.start, std::max(known.IsEmpty() ? gap.end : known.end, centreY)};
-                                        }));
+            upperCorrections =
+                std::max(0, FollowInterior(box.right - 4, -1, box.top + h / 4 - 1, [&](int x, Run gap) {
+                             Span& known = gaps[x - box.left];
+                             known = {gap.start, std::max(known.IsEmpty() ? gap.end : known.end, centreY)};
+                         }));
         gaps.erase(std::remove_if(gaps.begin(), gaps.end(), [](Span gap) { return gap.IsEmpty(); }), gaps.end());
         return !gaps.empty();
     }
@@ -354,7 +359,8 @@ std::optional<CLocNote> FindByShape(const NoteSlot& slot, const StaveParams& sta
     int filledWidth = FilledWidthEstimate(profile, staff.filledHeadWidth.Mean(), slot.rect.Height());
     if (!suitsSlot(filledWidth))
         filledWidth = hollowWidth;
-    if ((suitsSlot(hollowWidth) && isHead(hollowWidth, false)) || (suitsSlot(filledWidth) && isHead(filledWidth, true)) ||
+    if ((suitsSlot(hollowWidth) && isHead(hollowWidth, false)) ||
+        (suitsSlot(filledWidth) && isHead(filledWidth, true)) ||
         (hollowWidth - filledWidth > slot.rect.Height() / 6 && isHead(filledWidth, false)))
         return note;
     return std::nullopt;

@@ -19,7 +19,8 @@ std::vector<StaffLocData*> NeighboursAt(const CLocMgrSet& set, int staff, int di
     const int ownTop = StaffLinesAt(table[staff], x).Top();
     for (int i = staff + direction; i >= 0 && i < set.StaffCount(); i += direction) {
         const StaffRecord& other = table[i];
-        const bool isThere = x >= other.xStart && x <= other.xEnd && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
+        const bool isThere =
+            x >= other.xStart && x <= other.xEnd && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
         if (isThere && !(other.ossiaStaff && table[staff].ossiaStaff))
             neighbours.push_back(&set.StaffData(i));
         if (!other.ossiaStaff && (isThere || other.sideGroupFlags == 0))
@@ -80,8 +81,10 @@ public:
     {
         for (int j = upper.StemCount() - 1; j >= 0; --j)
             for (int k = 0; k < lower.StemCount(); ++k)
-                if (const Keeper keeper = ChooseSharedStemKeeper(upper.stems[j], lower.stems[k]); keeper != Keeper::Undecided) {
-                    keeper == Keeper::Upper ? set.RemoveStemRecord(lower.staffIndex, k) : set.RemoveStemRecord(upper.staffIndex, j);
+                if (const Keeper keeper = ChooseSharedStemKeeper(upper.stems[j], lower.stems[k]);
+                    keeper != Keeper::Undecided) {
+                    keeper == Keeper::Upper ? set.RemoveStemRecord(lower.staffIndex, k)
+                                            : set.RemoveStemRecord(upper.staffIndex, j);
                     break;
                 }
     }
@@ -117,7 +120,8 @@ public:
                 if (loser == &above) {
                     set.RemoveStemRecord(upper.staffIndex, j);
                 }
-                else if (loser || RectsOverlap(above.notesRect, below.notesRect) || RectsOverlap(above.notesRect, below.stemRect) ||
+                else if (loser || RectsOverlap(above.notesRect, below.notesRect) ||
+                         RectsOverlap(above.notesRect, below.stemRect) ||
                          RectsOverlap(above.stemRect, below.notesRect)) {
                     set.RemoveStemRecord(lower.staffIndex, k);
                     break;
@@ -172,7 +176,8 @@ private:
     Keeper KeeperByLedgerLines(const CLocStem& above, const CLocStem& below, Interval gap) const
     {
         const CRect &ofUpper = above.ledgerRect, &ofLower = below.ledgerRect;
-        const int height = lower.context.height, middle = (gap.first + gap.last + 1) / 2, heads = below.notesRect.Center().y;
+        const int height = lower.context.height, middle = (gap.first + gap.last + 1) / 2,
+                  heads = below.notesRect.Center().y;
         const int fromUpper = ofUpper.top - gap.first, fromLower = gap.last - ofLower.bottom;
         const std::pair<bool, Keeper> rules[] = {
             {std::max(ofUpper.bottom, ofLower.bottom) < gap.last - height / 2, Keeper::Upper},
@@ -188,7 +193,8 @@ private:
             if (applies)
                 return keeper;
         if (below.ledgerCount == 1)
-            return LowerIf(above.ledgerCount == 1 && below.notesRect.top - gap.first >= gap.last - below.notesRect.bottom);
+            return LowerIf(above.ledgerCount == 1 &&
+                           below.notesRect.top - gap.first >= gap.last - below.notesRect.bottom);
         return LowerIf(above.ledgerCount == 1 ||
                        ofLower.Height() / (below.ledgerCount - 1) < ofUpper.Height() / (above.ledgerCount - 1));
     }
@@ -243,7 +249,8 @@ void MergeOverlappingRecords(StaffLocData& staff)
             CLocStem &right = staff.stems[r], &left = staff.stems[s];
             if (left.boundRect.right < right.boundRect.left - staff.context.height)
                 break;
-            if (const CLocStem* loser = RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff.context) : nullptr) {
+            if (const CLocStem* loser =
+                    RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff.context) : nullptr) {
                 const bool rightGoes = loser == &right;
                 staff.owner.RemoveStemRecord(staff.staffIndex, rightGoes ? r : s);
                 s = rightGoes ? r : s - 1;

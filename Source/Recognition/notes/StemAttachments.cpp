@@ -117,7 +117,8 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
             for (const CLocNote& head : other.notes)
                 if (head.dots > 0 && RectsOverlap(head.dotsRect, band))
                     known.Add(RectToXYWH(head.dotsRect));
-        const XYWHRect dot = FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
+        const XYWHRect dot =
+            FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
         if (!dot.IsEmpty())
             GiveDotToNearestHead(stem, RectFromXYWH(dot));
     }
@@ -137,7 +138,8 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         stem.marks |= FindStaccato(staff, region, stem.markRects);
 
     CMordentTracer tracer(staff);
-    if (stem.stemless ? tracer.SearchAround(region) : tracer.SearchFromStem(region, stem.stemRect, stem.pointsDown ? 1 : -1)) {
+    if (stem.stemless ? tracer.SearchAround(region)
+                      : tracer.SearchFromStem(region, stem.stemRect, stem.pointsDown ? 1 : -1)) {
         stem.marks |= tracer.Mark();
         stem.markRects[MarkIndex(tracer.Mark())] = tracer.Box();
     }
@@ -178,8 +180,9 @@ bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const S
     bool changed = false;
     for (CLocNote& note : stem.notes)
         for (const CLocNote& other : keeper.notes)
-            if (CRect both; note.HasAccidental() && other.HasAccidental() && both.Intersect(note.accRect, other.accRect) &&
-                            both.Width() >= staff.height / 8 && both.Height() >= staff.height / 4) {
+            if (CRect both; note.HasAccidental() && other.HasAccidental() &&
+                            both.Intersect(note.accRect, other.accRect) && both.Width() >= staff.height / 8 &&
+                            both.Height() >= staff.height / 4) {
                 note.ClearAccidental();
                 changed = true;
             }

@@ -13,8 +13,8 @@ namespace vx {
 namespace {
 
 constexpr int MostStrokes = 1000;
-constexpr int WidenColumns = 4;      // a stem that leans is longer in these than in its first column
-constexpr int NoNeighbour = 1000;    // rows to a staff that is not there
+constexpr int WidenColumns = 4;       // a stem that leans is longer in these than in its first column
+constexpr int NoNeighbour = 1000;     // rows to a staff that is not there
 constexpr double CloseEndShare = 0.2; // of the longer of two strokes that are one
 
 int WidestStem(const StaveParams& staff) { return std::max(6, int((staff.LineSum() / 5 + 2) * 1.3)); }

@@ -48,7 +48,8 @@ bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
     for (const int index : order) {
         const CLocNote& note = stem.notes[index];
         const int distance = last ? std::abs(note.position - last->position) : INT_MAX;
-        misplaced[index] = distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
+        misplaced[index] =
+            distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
         if (!misplaced[index])
             last = &note;
     }
@@ -71,7 +72,8 @@ void RemoveHeadsInFlag(CLocStem& stem)
     for (int i = stem.notes.Count() - 1; i >= 0 && stem.notes.Count() > 1; --i) {
         const CRect& head = stem.notes[i].headRect;
         const int fromEnd = stem.pointsDown ? stem.stemRect.bottom - head.bottom : head.top - stem.stemRect.top;
-        if (CRect both; both.Intersect(head, stem.flagRect) && 2 * both.Height() > head.Height() && 2 * fromEnd < 3 * head.Height())
+        if (CRect both;
+            both.Intersect(head, stem.flagRect) && 2 * both.Height() > head.Height() && 2 * fromEnd < 3 * head.Height())
             stem.RemoveNoteAt(i);
     }
     stem.UpdateBoundRect();
@@ -127,13 +129,14 @@ private:
         for (int i = 0; i < a.notes.Count(); ++i)
             for (int j = 0; j < b.notes.Count(); ++j) {
                 CLocNote &own = a.notes[i], &other = b.notes[j];
-                if (CRect both; !both.Intersect(own.headRect, other.headRect) || both.Width() < own.headRect.Width() / 5 ||
-                                both.Height() < own.headRect.Height() / 6)
+                if (CRect both; !both.Intersect(own.headRect, other.headRect) ||
+                                both.Width() < own.headRect.Width() / 5 || both.Height() < own.headRect.Height() / 6)
                     continue;
                 involvedOfA[i] = involvedOfB[j] = true;
                 if (own.position != other.position)
                     continue;
-                sharedPositions = {std::min(sharedPositions.first, own.position), std::max(sharedPositions.last, own.position)};
+                sharedPositions = {std::min(sharedPositions.first, own.position),
+                                   std::max(sharedPositions.last, own.position)};
                 const CLocNote marked = own.HasAccidental() ? own : other;
                 for (CLocNote* note : {&own, &other})
                     if (!note->HasAccidental())
@@ -254,7 +257,8 @@ CLocStem SplitStemByFill(CLocStem& stem)
         heights += note.headRect.Height();
     }
     const int *hollow = count[0], *filled = count[1], halfHead = heights / stem.notes.Count() / 2;
-    const bool hollowGoDown = filled[StemEnd::Right] == 0 || (filled[StemEnd::Left] > 0 && hollow[StemEnd::Left] == 0) ||
+    const bool hollowGoDown = filled[StemEnd::Right] == 0 ||
+                              (filled[StemEnd::Left] > 0 && hollow[StemEnd::Left] == 0) ||
                               (filled[StemEnd::Left] > 0 && hollow[StemEnd::Right] > 0 && bottom[1] < bottom[0]);
     CLocStem lower = SplitOff(stem, [&](const CLocNote& note) { return note.filled != hollowGoDown; });
     stem.stemRect.bottom = stem.notesRect.bottom - halfHead;
@@ -266,8 +270,11 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
 {
     const CLocStem whole = stem;
     CLocStem lower = SplitOff(stem, [&](const CLocNote& note) {
-        const auto isTwin = [&](const CLocNote& other) { return other.position == note.position && other.leftOfStem != note.leftOfStem; };
-        return std::any_of(whole.notes.begin(), whole.notes.end(), isTwin) ? !note.leftOfStem : note.headRect.Center().y > row;
+        const auto isTwin = [&](const CLocNote& other) {
+            return other.position == note.position && other.leftOfStem != note.leftOfStem;
+        };
+        return std::any_of(whole.notes.begin(), whole.notes.end(), isTwin) ? !note.leftOfStem
+                                                                           : note.headRect.Center().y > row;
     });
     stem.stemRect.bottom = row;
     lower.stemRect.top = row + 1;
@@ -329,9 +336,12 @@ const CLocStem* FlagCoversHeads(CLocStem& a, CLocStem& b, const StaveParams& sta
         if (flagged.flags == 0 || !RectsOverlap(flagged.stemRect, other->notesRect))
             continue;
         const int distance = other->stemRect.left - flagged.stemRect.left;
-        if (flagged.pointsDown == other->pointsDown && distance > 0 && distance < staff.height / 3 && other->RightNotes() == 0)
+        if (flagged.pointsDown == other->pointsDown && distance > 0 && distance < staff.height / 3 &&
+            other->RightNotes() == 0)
             return other;
-        RemoveHeadsIf(*other, [&](const CLocNote& note) { return !note.filled && RectsOverlap(note.headRect, flagged.flagRect); });
+        RemoveHeadsIf(*other, [&](const CLocNote& note) {
+            return !note.filled && RectsOverlap(note.headRect, flagged.flagRect);
+        });
         if (other->notes.IsEmpty())
             return other;
     }

@@ -40,7 +40,8 @@ void WriteMarks(std::uint32_t marks, CStemChunk& chunk)
 }
 
 /// The shift is that of a stem that stands on another staff than its beam, and so than the cursor.
-void EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End end, int staffShift, CBeamChunkData* beam)
+void EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End end, int staffShift,
+              CBeamChunkData* beam)
 {
     const bool isUp = end == CLocStem::Upper;
     const int x = std::min(stem.stemRect.left - 1, stem.notesRect.left);

@@ -38,7 +38,8 @@ void TraceEnd(CLocStem& stem, CLocStem::End end, StaveParams& staff)
     segment.Normalize();
 }
 
-const BeamLine& ChooseEndSegment(const CLocStem& stem, CLocStem::End end, const BeamLine& traced, const StaveParams& staff)
+const BeamLine& ChooseEndSegment(const CLocStem& stem, CLocStem::End end, const BeamLine& traced,
+                                 const StaveParams& staff)
 {
     const BeamLine& current = stem.segments[end];
     if (!current.valid || !traced.valid)
@@ -94,7 +95,8 @@ bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
 
 bool HasHeadsAtWrongEnd(const CLocStem& stem)
 {
-    const bool goesOnAbove = stem.stemRect.top < stem.notesRect.top, goesOnBelow = stem.stemRect.bottom > stem.notesRect.bottom;
+    const bool goesOnAbove =
+        stem.stemRect.top<stem.notesRect.top, goesOnBelow = stem.stemRect.bottom> stem.notesRect.bottom;
     return goesOnAbove != goesOnBelow && goesOnAbove == stem.pointsDown;
 }
 
@@ -107,12 +109,14 @@ void LearnHeadWidths(const CLocStem& stem, StaveParams& staff)
 
 void FindFlags(CLocStem& stem, const StaffLocData& staff)
 {
-    const StemFlags flags = staff.owner.options.hymnalFonts ? CountStemFlagBands(stem.stemRect, !stem.pointsDown, staff.context)
-                                                            : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
+    const StemFlags flags = staff.owner.options.hymnalFonts
+                                ? CountStemFlagBands(stem.stemRect, !stem.pointsDown, staff.context)
+                                : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
     stem.flags = flags.count;
     stem.flagRect = flags.area;
     if (flags.count > 0)
-        (stem.pointsDown ? stem.flagRect.bottom : stem.flagRect.top) = stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
+        (stem.pointsDown ? stem.flagRect.bottom : stem.flagRect.top) =
+            stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
 }
 
 void LocaliseStem(CLocStem& stem, StaffLocData& staff)
@@ -167,7 +171,8 @@ void ProbeHeads(CLocStem& stem, const StaffLocData& staff)
         stem.notes.Clear();
 }
 
-std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY, bool singlePass)
+std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY,
+                                     bool singlePass)
 {
     const int step = fromY < toY ? 1 : -1, middle = (stem.left + stem.right + 1) / 2;
     for (int pass = 0; pass < (singlePass ? 1 : 2); ++pass) {

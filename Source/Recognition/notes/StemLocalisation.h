@@ -17,6 +17,7 @@ void ProbeHeads(CLocStem& stem, const StaffLocData& staff);
 
 /// The first break in a stem, of two rows or more, on the way from one row to another. Where there is no clean one,
 /// the second pass takes rows in which only the left half of the stem has ink.
-std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY, bool singlePass);
+std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY,
+                                     bool singlePass);
 
 } // namespace vx

@@ -19,8 +19,9 @@ class StemNoteSearch
 {
 public:
     StemNoteSearch(const CLocStem& stem, const StaffLocData& staff)
-        : stem(stem), staff(staff), space(staff.context.Space()), stemBox(WithMargin(stem.stemRect)),
-          beams{WithMargin(BeamedStemPart(stem, CLocStem::Upper)), WithMargin(BeamedStemPart(stem, CLocStem::Lower))},
+        : stem(stem), staff(staff), space(staff.context.Space()),
+          stemBox(WithMargin(stem.stemRect)), beams{WithMargin(BeamedStemPart(stem, CLocStem::Upper)),
+                                                    WithMargin(BeamedStemPart(stem, CLocStem::Lower))},
           lines(staff.context.LinesAt(stem.stemRect.Center().x)),
           headSize(MedianOfSlots(&CRect::Width), MedianOfSlots(&CRect::Height))
     {}
@@ -70,7 +71,8 @@ private:
         const int x = stem.stemRect.Center().x, reach = (3 * space + 1) / 2;
         for (const bool above : {true, false})
             if (above ? stem.stemRect.top <= lines.Top() : stem.stemRect.bottom >= lines.Bottom())
-                for (const LedgerStack& stack : ScanLedgerLines(staff.owner.Image(), staff, {x - reach, x + reach + 1}, above))
+                for (const LedgerStack& stack :
+                     ScanLedgerLines(staff.owner.Image(), staff, {x - reach, x + reach + 1}, above))
                     ForEachLedgerPlace(stack, staff.context,
                                        [&](int step, const XYWHRect& place) { TryPosition(step, place.y); });
     }

@@ -19,7 +19,8 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
 {
     for (const auto& staff : staffData) {
         StemCandidateList narrow(*staff, 0), wide(*staff, WideStemAllowance);
-        for (int bar = 0; const auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar); ++bar) {
+        for (int bar = 0; const auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar);
+             ++bar) {
             narrow.Scan(*zones);
             wide.Scan(*zones);
         }

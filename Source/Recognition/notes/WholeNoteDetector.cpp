@@ -13,7 +13,6 @@ namespace vx {
 namespace {
 
 // Per mille
-constexpr int RestCover = 400;
 constexpr int LeastSideInk = 700, MostMiddleInk = 499;
 
 int NarrowestPlace(int space) { return (3 * space + 2) / 4; }
@@ -32,7 +31,8 @@ public:
     QuarterProfiles(const CRunLengthImage& image, const XYWHRect& box, int width) : box(box), width(width)
     {
         for (int k = 0; k < 4; ++k)
-            quarters[k] = image.Columns({box.x, box.y + k * box.height / 4, box.Right(), box.y + (k + 1) * box.height / 4});
+            quarters[k] =
+                image.Columns({box.x, box.y + k * box.height / 4, box.Right(), box.y + (k + 1) * box.height / 4});
     }
 
     /// Those whose sides are dark, the ones with more ink ranking higher.
@@ -51,7 +51,8 @@ public:
         std::vector<Window> windows;
         for (int x = 0; x + width <= box.width; ++x)
             if (const int left = LeftSide(x), right = RightSide(x);
-                std::min(left, right) >= LeastSideInk && Extreme({x + (width + 2) / 4, x + (3 * width + 2) / 4}, -1) <= MostMiddleInk)
+                std::min(left, right) >= LeastSideInk &&
+                Extreme({x + (width + 2) / 4, x + (3 * width + 2) / 4}, -1) <= MostMiddleInk)
                 windows.push_back({WindowAt(x), (left + right) / 2 * WindowAt(x).Area() - Ink(MiddleThird(x))});
         return windows;
     }
@@ -95,14 +96,16 @@ std::vector<Window> Thinned(std::vector<Window> windows, int distance)
     std::stable_sort(windows.begin(), windows.end(), [](const Window& a, const Window& b) { return a.rank > b.rank; });
     std::vector<Window> kept;
     for (const Window& window : windows)
-        if (std::none_of(kept.begin(), kept.end(), [&](const Window& other) { return std::abs(other.box.x - window.box.x) < distance; }))
+        if (std::none_of(kept.begin(), kept.end(),
+                         [&](const Window& other) { return std::abs(other.box.x - window.box.x) < distance; }))
             kept.push_back(window);
     return kept;
 }
 
 } // namespace
 
-std::vector<WholeNoteHit> WholeNoteDetector::Detect(const std::vector<XYWHRect>& candidates, const CRunLengthImage& withLedgerLines)
+std::vector<WholeNoteHit> WholeNoteDetector::Detect(const std::vector<XYWHRect>& candidates,
+                                                    const CRunLengthImage& withLedgerLines)
 {
     hits.clear();
     DetectInRegions(candidates);
@@ -117,7 +120,8 @@ void WholeNoteDetector::DetectInRegions(const std::vector<XYWHRect>& candidates)
             const StaffLocData& staff = set.StaffData(index);
             const StaffRecord& record = *staff.context.record;
             const StaffSegment lines = staff.context.LinesAt(region.CentreX());
-            const CRect band(record.xStart, StaffStepY(lines, -2), record.xEnd, StaffStepY(lines, 2 * lines.lineCount) + 1);
+            const CRect band(record.xStart, StaffStepY(lines, -2), record.xEnd,
+                             StaffStepY(lines, 2 * lines.lineCount) + 1);
             if (CRect piece; piece.Intersect(RectFromXYWH(region), band))
                 TestRegionForWholeNotes(RectToXYWH(piece), staff);
         }
@@ -129,7 +133,7 @@ std::vector<XYWHRect> WholeNoteDetector::MergeRegions(const std::vector<XYWHRect
     std::vector<XYWHRect> regions;
     for (const XYWHRect& candidate : candidates) {
         const StaffLocData* staff = set.NearestStaff(RectFromXYWH(candidate));
-        if (staff == nullptr /*RESTS*/)
+        if (staff == nullptr)
             continue;
         XYWHRect reach = candidate;
         reach.Inflate(staff->context.Space(), 0);
@@ -147,7 +151,9 @@ std::vector<XYWHRect> WholeNoteDetector::MergeRegions(const std::vector<XYWHRect
 
 bool WholeNoteDetector::BarlineBetween(const CRect& both) const
 {
-    const auto parts = [&](const CRect& line) { return line.left >= both.left && line.right <= both.right && RectsOverlap(line, both); };
+    const auto parts = [&](const CRect& line) {
+        return line.left >= both.left && line.right <= both.right && RectsOverlap(line, both);
+    };
     for (int i = 0; i < set.barlines.GetCount(); ++i)
         if (parts(set.barlines.GetAt(i).rect))
             return true;
@@ -163,7 +169,8 @@ void WholeNoteDetector::TestRegionForWholeNotes(XYWHRect piece, const StaffLocDa
     piece.Inflate((space + 2) / 4, (space + 4) / 8);
     const StaffSegment lines = staff.context.LinesAt(piece.CentreX());
     for (int step = -1; step < 2 * lines.lineCount; ++step)
-        if (const int y = StaffStepY(lines, step), top = StaffStepY(lines, step - 1); y >= piece.y && y < piece.Bottom())
+        if (const int y = StaffStepY(lines, step), top = StaffStepY(lines, step - 1);
+            y >= piece.y && y < piece.Bottom())
             TestStep({piece.x, top, piece.width, StaffStepY(lines, step + 1) - top + 1}, staff, step);
 }
 
@@ -174,7 +181,8 @@ void WholeNoteDetector::DetectOnLedgerLines(const CRunLengthImage& withLedgerLin
         const Span columns{staff.context.record->xStart, staff.context.record->xEnd};
         for (const bool above : {true, false})
             for (const LedgerStack& stack : ScanLedgerLines(withLedgerLines, staff, columns, above))
-                ForEachLedgerPlace(stack, staff.context, [&](int step, const XYWHRect& place) { TestLedgerPlace(place, staff, step); });
+                ForEachLedgerPlace(stack, staff.context,
+                                   [&](int step, const XYWHRect& place) { TestLedgerPlace(place, staff, step); });
     }
 }
 
@@ -207,8 +215,8 @@ void WholeNoteDetector::TestStep(XYWHRect box, const StaffLocData& staff, int st
                                        : Thinned(profiles.Rings(), profiles.MiddleThird(0).Length())) {
         const XYWHRect square = NetSquare(RectFromXYWH(window.box), space);
         if (set.IsInsidePage(square) &&
-            (onLine ? set.engine->RecognizeWholeNoteOnLine(square) : set.engine->RecognizeWholeNoteInSpace(square)).code ==
-                trevakin::SymbolCode::WholeNote)
+            (onLine ? set.engine->RecognizeWholeNoteOnLine(square) : set.engine->RecognizeWholeNoteInSpace(square))
+                    .code == trevakin::SymbolCode::WholeNote)
             hits.push_back({window.box, MiddlePosition + staff.context.LineCount() - 1 - step, staff.staffIndex});
     }
 }

@@ -55,7 +55,8 @@ private:
     {
         int fromLeft = 0, fromRight = 0;
         for (int i = 0; i < box.Height() / 2; ++i) {
-            const Run left = image.RowRunAt(box.left, edge + i * step), right = image.RowRunAt(box.right - 1, edge + i * step);
+            const Run left = image.RowRunAt(box.left, edge + i * step),
+                      right = image.RowRunAt(box.right - 1, edge + i * step);
             if (!left.black && left.end - box.left > box.Width() / 2)
                 fromLeft = i + 1;
             if (!right.black && box.right - right.start > box.Width() / 2)
@@ -146,16 +147,19 @@ public:
     bool IsWholeNote(bool isInChord) const
     {
         const auto inSpaces = [&](int pixels) { return double(pixels) / space; };
-        if (!(lineY ? WidthsOnLine : WidthsInSpace).Holds(inSpaces(box.Width())) || !HeadHeights.Holds(inSpaces(box.Height())) ||
-            image.RowProfile({box.left, box.top + 1, box.right, box.bottom - 1}).min == 0 || Crossings() > MostCrossings)
+        if (!(lineY ? WidthsOnLine : WidthsInSpace).Holds(inSpaces(box.Width())) ||
+            !HeadHeights.Holds(inSpaces(box.Height())) ||
+            image.RowProfile({box.left, box.top + 1, box.right, box.bottom - 1}).min == 0 ||
+            Crossings() > MostCrossings)
             return false;
         const Hole hole = lineY ? HalvedHole() : HoleAround(box.Center(), box);
-        if (!HoleHeights.Holds(inSpaces(hole.height)) || !HoleWidths.Holds(inSpaces(hole.width)) || hole.rising >= MostRising ||
-            (!lineY && IsOpenAt(box.top + 1) && IsOpenAt(box.bottom - 1)))
+        if (!HoleHeights.Holds(inSpaces(hole.height)) || !HoleWidths.Holds(inSpaces(hole.width)) ||
+            hole.rising >= MostRising || (!lineY && IsOpenAt(box.top + 1) && IsOpenAt(box.bottom - 1)))
             return false;
         const std::array<double, 6> invariants = RectMoments(image, box).Invariants();
         return (lineY ? FirstOnLine : FirstInSpace).Holds(invariants[0]) &&
-               ((lineY ? SecondOnLine : SecondInSpace).Holds(invariants[1]) || (isInChord && SecondInChord.Holds(invariants[1])));
+               ((lineY ? SecondOnLine : SecondInSpace).Holds(invariants[1]) ||
+                (isInChord && SecondInChord.Holds(invariants[1])));
     }
 
 private:
@@ -253,7 +257,8 @@ StemlessHeads WholeNoteFinder::FindInCandidate(CRect candidate, int staffIndex)
     const StaveParams& staff = set.StaffData(staffIndex).context;
     const CRunLengthImage& image = set.Image();
     const int bands = int(candidate.Height() / (0.9 * staff.Space()));
-    while (!candidate.IsEmpty() && image.BlackCount(CRect(candidate.left, candidate.top, candidate.right, candidate.top + 1)) == 0)
+    while (!candidate.IsEmpty() &&
+           image.BlackCount(CRect(candidate.left, candidate.top, candidate.right, candidate.top + 1)) == 0)
         ++candidate.top;
 
     heads.Clear();
@@ -272,7 +277,8 @@ StemlessHeads WholeNoteFinder::FindInCandidate(CRect candidate, int staffIndex)
     }
     heads.RemoveIf([&](const StemlessHead& head) {
         const XYWHRect square = NetSquare(head.rect, staff.Space());
-        return set.IsInsidePage(square) && set.engine->RecognizeWholeNote(square).code != trevakin::SymbolCode::WholeNote;
+        return set.IsInsidePage(square) &&
+               set.engine->RecognizeWholeNote(square).code != trevakin::SymbolCode::WholeNote;
     });
     return heads;
 }
@@ -289,8 +295,9 @@ bool WholeNoteFinder::TestBox(CRect& box, const StaveParams& staff)
     const WholeNoteShape shape(box, staff);
     const StemlessHead head{box, shape.Position()};
     const auto isThere = [&](const StemlessHead& other) { return other.position == head.position; };
-    if (head.position < LowestPosition || head.position > HighestPosition || std::any_of(heads.begin(), heads.end(), isThere) ||
-        !shape.IsWholeNote(!heads.IsEmpty()) || !CheckLedgerLines(head, staff))
+    if (head.position < LowestPosition || head.position > HighestPosition ||
+        std::any_of(heads.begin(), heads.end(), isThere) || !shape.IsWholeNote(!heads.IsEmpty()) ||
+        !CheckLedgerLines(head, staff))
         return false;
     widthSum += box.Width(), ++widthCount;
     return heads.Add(head);
