@@ -1,6 +1,8 @@
 % Beams with stems on both sides, within a staff and between two, and chords that two staves share.
 #(set-global-staff-size 20)
 \include "common.ily"
+% No staff is hidden, and asking would fix the stems before the distance of the staves is known.
+#(set! hidden? (lambda (grob) #f))
 up = \change Staff = "upper"
 down = \change Staff = "lower"
 \paper { ragged-last-bottom = ##t }
