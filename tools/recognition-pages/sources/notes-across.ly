@@ -7,9 +7,9 @@ up = \change Staff = "upper"
 down = \change Staff = "lower"
 \paper { ragged-last-bottom = ##t }
 \score { \new PianoStaff \with { \consists Span_stem_engraver \override StaffGrouper.staff-staff-spacing.basic-distance = 12 } <<
-  \new Staff = "upper" { s1 s1 \break \stemDown <f' a'>4 \stemUp \crossStaff { <g' b'>4 <e' g'>2 } \stemNeutral
-    c'16[ c''' d' b''] e'8[ d'''] c'32[ a'' d' b'' e' c''' f' d'''] g'4 }
+  \new Staff = "upper" { s1 s1 \break \stemDown \crossStaff <f' a'>4 \stemUp <g' b'>4 <e' g'>2 \stemNeutral
+    \override Beam.auto-knee-gap = 2 a16[ c''' b d'''] c'8[ d'''] g32[ c''' a d''' b e''' c' f'''] g'4 }
   \new Staff = "lower" { \clef bass
     c16[ e \up g' c''] \down d[ \up a' \down f \up b'] \down c8[ \up e'] \down g,32[ b, d f \up g' b' d'' f'']
     \down \stemUp e16[ \up \stemDown g' b' d''] \stemNeutral \down e8[ g \up e' g'] \down c4
-    \stemUp <d f>4 <c e>4 <c g>2 \stemNeutral c1 } >> }
+    \stemDown <d f>4 \stemUp \crossStaff { <c e>4 <c g>2 } \stemNeutral c1 } >> }
