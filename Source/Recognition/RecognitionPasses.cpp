@@ -2,6 +2,8 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/PageRecognizer.h"
+#include "Recognition/detection/LeftoverGlyphPass.h"
+#include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
@@ -34,6 +36,9 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     symbols.engine = &engine;
     symbols.SetUpStaffGeometry();
 
+    trevakin::Image remainder;
+    std::vector<XYWHRect> unexplained;
+
     struct Pass
     {
         const char* name;
@@ -44,6 +49,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
+        {"dynamics", [&] { ClassifyPageObjects(symbols, progress); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
         {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
@@ -53,6 +59,11 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
         {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
+        {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
+        {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
+        {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
+        {"fingerings", [&] { symbols.AddFingerings(); }},
+        {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 
     progress.PushProgressRange(int(std::size(passes)));

@@ -2,6 +2,7 @@
 
 #include "Recognition/marks/Articulations.h"
 
+#include <climits>
 #include <map>
 #include <regex>
 
@@ -55,6 +56,11 @@ std::vector<NoteWord> NotesOfStaff(const CLocMgrSet& set, int staff)
             for (const CLocNote& note : stem.notes)
                 if (other + note.staffShift == staff)
                     placed.push_back({stem.notesRect, note.position, WordOf(stem, note)});
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        if (const CLocMgr::TLocMgrData& rest = set.rests.GetAt(i); rest.staff == staff)
+            placed.push_back({rest.rect,
+                              INT_MIN,
+                              {"r", ValueWord(rest.value), std::string(set.rests.CountDots(rest), '.'), "", ""}});
 
     // The voices of a column stand above each other, or touch.
     std::stable_sort(placed.begin(), placed.end(), [](auto& a, auto& b) { return a.chord.left < b.chord.left; });

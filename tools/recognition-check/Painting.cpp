@@ -141,10 +141,45 @@ void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
         Mark(painter, set.graceNotes.GetAt(i).rect, Qt::cyan);
 }
 
+/// The notes, and in yellow with its name whatever else has been found among them.
+void PaintSymbols(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    PaintNotes(painter, recognizer);
+    const CLocMgrSet& set = recognizer.Symbols();
+    const auto paint = [&](const CRect& rect, const std::string& name) {
+        Mark(painter, rect, QColor(255, 200, 0));
+        Label(painter, rect.right, rect.bottom + 20, name, Qt::darkMagenta);
+    };
+    const auto paintAll = [&](const CLocMgr& kind, const std::string& name) {
+        for (int i = 0; i < kind.GetCount(); ++i)
+            paint(kind.GetAt(i).rect, name + (kind.GetAt(i).value > 0 ? std::to_string(kind.GetAt(i).value) : ""));
+    };
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        paint(set.rests.GetAt(i).rect, "r" + std::to_string(1 << (set.rests.GetAt(i).value - RestKind::Whole)));
+    for (const CDynamicSymbol* mark : set.dynamics.all)
+        paintAll(*mark, mark->Name());
+    paintAll(set.pedalPed, "Ped");
+    paintAll(set.pedalStar, "*");
+    paintAll(set.trills, "tr");
+    paintAll(set.measureRepeats, "%");
+    paintAll(set.fingerings, "");
+    for (const CRect& arpeggio : set.arpeggios.Rects())
+        paint(arpeggio, "arp");
+}
+
+/// What is left of the page, in black.
+void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const CRunLengthImage& runs = recognizer.Symbols().eraser.Runs();
+    for (int y = 0; y < runs.Height(); ++y)
+        runs.ForEachBlackRunOfRow(y, 0, runs.Width(),
+                                  [&](const Run& run) { painter.fillRect(run.start, y, run.Length(), 1, Qt::black); });
+}
+
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},     {"strokes", PaintStrokes}, {"clefs", PaintSignatures},
-    {"times", PaintSignatures},  {"keys", PaintSignatures}, {"barlines", PaintBarlines},
-    {"beam traces", PaintStems}, {"heads", PaintNotes},     {"grace notes", PaintNotes},
+    {"staves", PaintStaves},     {"strokes", PaintStrokes},   {"clefs", PaintSignatures},  {"times", PaintSignatures},
+    {"keys", PaintSignatures},   {"barlines", PaintBarlines}, {"beam traces", PaintStems}, {"heads", PaintNotes},
+    {"grace notes", PaintNotes}, {"erasing", PaintErased},    {"leftovers", PaintSymbols},
 };
 
 } // namespace

@@ -49,6 +49,7 @@ public:
     void AlignStemSides();
     void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
+    void MarkOccupied(CPageEraser& eraser) const override;
 
     int GetBeamCount() const { return int(beams.size()); }
     const std::vector<CLocBeamPage>& Beams() const { return beams; }

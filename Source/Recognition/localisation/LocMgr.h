@@ -8,6 +8,7 @@
 namespace vx {
 
 class CLocMgrSet;
+class CPageEraser;
 class CScoreBuilder;
 
 /// The symbols of one kind that have been located on a page. The page's CLocMgrSet owns one for each kind.
@@ -53,6 +54,8 @@ public:
 
     /// Sorts the records and writes each into the score, with that cursor of the builder on its staff.
     virtual void EmitAll(CScoreBuilder& builder, int cursor);
+
+    virtual void MarkOccupied(CPageEraser& eraser) const; ///< erases them (SymbolErasure.cpp)
 
     // What stands at a place already
     virtual int MaxOverlap(const XYWHRect& box) const; ///< the most pixels that it shares with one symbol

@@ -10,6 +10,9 @@ void CLocMgrSet::ResetPage()
 {
     for (CLocMgr* manager : managers)
         manager->RemoveAll();
+    arpeggios.Reset();
+    singleDigits.Clear();
+    eraser.Detach();
     staffData.clear();
     thinStemPage = false;
     engine = nullptr;

@@ -4,12 +4,20 @@
 #include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
+#include "Recognition/marks/Arpeggios.h"
+#include "Recognition/marks/SingleDigitList.h"
+#include "Recognition/marks/Symbol.h"
+#include "Recognition/neural/Image.h"
 #include "Recognition/notes/GraceNotes.h"
+#include "Recognition/page/PageEraser.h"
+#include "Recognition/rests/LocMgrRest.h"
 #include "Recognition/signatures/LocMgrKeySign.h"
 #include "Recognition/signatures/LocMgrTimeSign.h"
 #include "Recognition/staves/LocMgrBarline.h"
 
 namespace vx {
+
+class CProgressInterface;
 
 namespace trevakin {
 class Trevakin;
@@ -32,8 +40,24 @@ public:
 
     void ResetPage();
 
+    /// While it lives, the set and its staves show other runs of the page, such as those of the eraser.
+    class ShownPage
+    {
+    public:
+        ShownPage(CLocMgrSet& set, const CRunLengthImage& page);
+        ShownPage(const ShownPage&) = delete;
+        ~ShownPage() { Show(before); }
+
+    private:
+        void Show(const CRunLengthImage& page);
+
+        CLocMgrSet& set;
+        const CRunLengthImage& before;
+    };
+
     // The page
-    const CRunLengthImage& Image() const { return image; }
+    const CRunLengthImage& Image() const { return *shown; } ///< as it was printed, unless a ShownPage lives
+    const CRunLengthImage& UnerasedImage() const { return image; }
     const StaffTable& Staves() const { return staves; }
     int PageWidth() const { return image.Width(); }
     int PageHeight() const { return image.Height(); }
@@ -77,6 +101,18 @@ public:
     void ResolveSharedStems();
     void RemoveGraceNoteHeads();
 
+    // The passes that find what is left when the notes are known (SymbolErasure.cpp, SymbolConflicts.cpp)
+    /// Leaves the erased page in the eraser, with whole staff lines. Returns its ink before those were drawn again.
+    trevakin::Image EraseLocatedSymbols();
+    /// Returns the glyphs of the erased page that are still unexplained.
+    std::vector<XYWHRect> ResolveSymbolConflicts(const CProgressInterface& progress);
+    void AddFingerings();
+
+    // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
+    bool GuitarSymbolAt(CRect& rect) const;
+    bool HasDynamicOrPedalAt(CRect& rect) const;
+    bool IsDynamicOrPedalText(CRect& rect, int letters) const; ///< one that a text of that length may be a reading of
+
     // Beams that are at least so wide
     bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
     bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to one
@@ -100,11 +136,27 @@ public:
     CLocMgrTrash trash{*this};
     CLocMgrGuitar guitarBoxes{*this};
     CLocMgrText texts{*this};
+    CLocMgrRest rests{*this};
+    DynamicSymbols dynamics{*this};
+    CPedalPed pedalPed{*this};
+    CPedalStar pedalStar{*this};
+    ArpeggioCollector arpeggios{*this};
+    SingleDigitList singleDigits{*this};
+
+    CPageEraser eraser;
 
 private:
     void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
+    void EraseStems();
+    int FindAccidentalsOnErasedPage();
+    void SettleOverlappingAccidentals();
+    void DropDotsOnRests();
+    void ResolveDotMarks();
+    void CheckKeySignaturesAgainstNotes();
+    void CleanMarks();
 
     const CRunLengthImage& image;
+    const CRunLengthImage* shown = &image;
     const StaffTable& staves;
     std::vector<std::unique_ptr<StaffLocData>> staffData;
 };

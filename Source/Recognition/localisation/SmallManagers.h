@@ -29,6 +29,7 @@ public:
 
     /// The changes come last: their positions count from behind the clefs that open their bars.
     void EmitAll(CScoreBuilder& builder, int cursor) override;
+    void MarkOccupied(CPageEraser& eraser) const override;
 };
 
 /// The value is the finger.

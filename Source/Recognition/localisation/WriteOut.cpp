@@ -14,6 +14,10 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     // Barlines split the bars, and all positions count from behind the signatures and clefs.
     write({&barlines, &keySignatures, &timeSignatures, &clefs, &beams});
     WriteStems(builder, cursor);
+    write({&rests, &pedalPed, &pedalStar});
+    arpeggios.AttachToChords(builder, cursor);
+    for (CDynamicSymbol* mark : dynamics.all)
+        mark->EmitAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
     write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &trills, &fingerings});

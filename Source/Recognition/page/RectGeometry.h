@@ -46,6 +46,13 @@ inline int OverlapOfSmaller(const CRect& a, const CRect& b)
 }
 inline bool MostlyOverlaps(const CRect& a, const CRect& b) { return OverlapOfSmaller(a, b) >= 500; }
 
+/// The smallest rectangle around both, also when one is empty.
+inline CRect BoundsOf(const CRect& a, const CRect& b)
+{
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+inline bool Encloses(const CRect& outer, const CRect& inner) { return BoundsOf(outer, inner) == outer; }
+
 // From the last pixel of one box to the first of the other: 1 when they touch, 0 when they overlap
 inline int HorizontalGap(const XYWHRect& a, const XYWHRect& b)
 {

@@ -29,6 +29,8 @@ public:
     /// Reads what stands behind the first clef and behind every barline. Needs the clefs and the time signatures.
     void RecogniseKeySignatures(const BarlineTable& barlines);
 
+    void MarkOccupied(CPageEraser& eraser) const override;
+
     // When the stems have been found
     void RemoveNotesUnderKeySignatures(); ///< those are strokes of accidentals
     void DropKeySignaturesOnNotes();      ///< one or two accidentals right before a head are the note's

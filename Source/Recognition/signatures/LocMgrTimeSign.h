@@ -33,6 +33,7 @@ public:
     /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system.
     void DropMisplaced(const BarlineTable& barlines);
 
+    void MarkOccupied(CPageEraser& eraser) const override;
     void RemoveNotesUnderTimeSignatures(); ///< when the stems have been found
 
     /// Whether it only announces the time of the next system.

@@ -42,6 +42,7 @@ public:
 
     void EmitAll(CScoreBuilder& builder, int cursor) override;
     void RemoveAll() override;
+    void MarkOccupied(CPageEraser& eraser) const override;
     int MaxOverlap(const XYWHRect& box) const override;
 
 private:

@@ -1,0 +1,183 @@
+#include "Recognition/detection/LeftoverGlyphPass.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/ImageOperations.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+#include <set>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+namespace Code = trevakin::SymbolCode;
+
+constexpr float LeastMargin = 0.5f;
+constexpr double LeastBarInItsSpace = 0.7; // of its height
+constexpr int Ink = 0, Paper = 255;
+
+/// All in spaces.
+struct RestRule
+{
+    int code, kind;
+    double leastHeight, beyondStaff;
+};
+constexpr RestRule RestRules[] = {
+    {Code::QuarterRest, RestKind::Quarter, 1.5, 0.5},
+    {Code::EighthRest, RestKind::Eighth, 1.5, 0.5},
+    {Code::SixteenthRest, RestKind::Sixteenth, 2, 0.5},
+    {Code::ThirtySecondRest, RestKind::ThirtySecond, 2, 0},
+    {Code::SixtyFourthRest, RestKind::SixtyFourth, 2, 0},
+    {Code::HundredTwentyEighthRest, RestKind::HundredTwentyEighth, 2, 0},
+};
+
+struct AccidentalRule
+{
+    int code, accidental;
+    bool hasBowlBelow;
+};
+constexpr AccidentalRule AccidentalRules[] = {
+    {Code::Sharp, AccidentalCode::Sharp, false},
+    {Code::Flat, AccidentalCode::Flat, true},
+    {Code::Natural, AccidentalCode::Natural, false},
+    {Code::DoubleFlat, AccidentalCode::DoubleFlat, true},
+    {Code::DoubleSharp, AccidentalCode::DoubleSharp, false},
+};
+
+/// The thin black run at a row, or the nearer one beside it; a white run when there is none.
+Run SliceNear(const CRunLengthImage& image, int x, int y, int halfSpace)
+{
+    const Run here = image.ColumnRunAt(x, y);
+    if (here.black)
+        return here.Length() <= halfSpace ? here : Run();
+    const Run above = image.ColumnRunAt(x, here.start - 1), below = image.ColumnRunAt(x, here.end);
+    const auto isThin = [&](const Run& run) { return run.black && run.Length() < halfSpace; };
+    const bool takesAbove = isThin(above) && (!isThin(below) || y - above.end <= below.start - y);
+    const Run& nearer = takesAbove ? above : below;
+    const int distance = takesAbove ? y - above.end : below.start - y;
+    return isThin(nearer) && distance <= std::max(2, 2 * halfSpace / 3) ? nearer : Run();
+}
+
+bool HasSizeOfSymbol(const XYWHRect& box, int s)
+{
+    return std::min(box.width, box.height) > s / 2 && box.width < 11 * s / 2 && box.height < 10 * s;
+}
+
+/// A whole or a half rest lies in the second space from the top.
+int KindOfRestBar(const XYWHRect& box, const StaveParams& staff)
+{
+    const StaffSegment lines = staff.LinesAt(box.CentreX());
+    const int s = staff.Space(), upper = lines.lineY[1], lower = lines.lineY[2];
+    if (lines.lineCount != 5 || box.height > s || box.width > 2 * s || box.width <= box.height ||
+        VerticalOverlap(box, {0, upper, 1, lower - upper + 1}) < LeastBarInItsSpace * box.height)
+        return RestKind::None;
+    return lower - box.Bottom() + 1 <= box.y - upper ? RestKind::Half : RestKind::Whole;
+}
+
+} // namespace
+
+void StaffLineSlices::Collect(const CLocMgrSet& set)
+{
+    lines.clear();
+    for (const StaffRecord& staff : set.Staves().staves)
+        for (int line = 0; line < staff.LineCount(); ++line) {
+            std::vector<XYWHRect>& found = lines.emplace_back();
+            for (int k = 1; k < staff.segmentCount; ++k) {
+                const StaffSegment &from = staff.segments[k - 1], &to = staff.segments[k];
+                const int rise = to.lineY[line] - from.lineY[line], rows = rise > 0 ? rise + 1 : rise - 1;
+                for (int x = from.x; x < to.x; ++x) {
+                    const int y = from.lineY[line] + rows * (x - from.x) / (to.x - from.x + 1);
+                    if (const Run run = SliceNear(set.Image(), x, y, staff.space / 2); run.black)
+                        found.push_back({x, run.start, 1, run.Length()});
+                }
+            }
+        }
+}
+
+void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
+{
+    slices.Collect(set);
+    slices.SlicesInRect(trevakin::ImageExtent(ink), [&](const XYWHRect& slice) { FillImageRect(ink, slice, Paper); });
+
+    const auto isBefore = [](const XYWHRect& a, const XYWHRect& b) {
+        return std::tie(a.x, a.y, a.width, a.height) < std::tie(b.x, b.y, b.width, b.height);
+    };
+    std::set<XYWHRect, decltype(isBefore)> glyphs(isBefore);
+    for (const XYWHRect& candidate : candidates)
+        if (set.IsInsidePage(candidate))
+            glyphs.insert(Refine(candidate));
+
+    for (const XYWHRect& box : glyphs) {
+        StaffLocData* staff = set.NearestStaff(RectFromXYWH(box));
+        if (!staff || !HasSizeOfSymbol(box, staff->context.Space()))
+            continue;
+        trevakin::SymbolData glyph = *set.engine->RecognizeMusicalSymbol(box);
+        static_cast<XYWHRect&>(glyph) = box;
+        if (glyph.margin < LeastMargin)
+            continue;
+        StoreRest(glyph, *staff);
+        StoreAccidental(glyph, *staff);
+        StorePedal(glyph, *staff);
+    }
+}
+
+/// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
+XYWHRect LeftoverGlyphPass::Refine(const XYWHRect& candidate)
+{
+    const std::optional<CPoint> seed = FindZeroFromTop(ink, candidate);
+    const StaffLocData* staff = set.NearestStaff(RectFromXYWH(candidate));
+    if (!seed || !staff)
+        return {};
+    const int h = staff->context.height;
+    const XYWHRect window{std::max(seed->x - h / 2, 0), seed->y - h, h, 2 * h};
+    for (XYWHRect box;;) {
+        const XYWHRect grown = fill.Fill(*seed, {}, window);
+        if (grown == box)
+            return box;
+        box = grown;
+        slices.SlicesInRect({box.x, box.y - 1, box.width, box.height + 2},
+                            [&](const XYWHRect& slice) { FillImageRect(ink, slice, Ink); });
+    }
+}
+
+void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff)
+{
+    const int s = staff.context.Space();
+    const CRect rect = RectFromXYWH(glyph);
+    int kind = RestKind::None;
+    if (glyph.code == Code::WholeRest || glyph.code == Code::HalfRest)
+        kind = KindOfRestBar(glyph, staff.context);
+    for (const RestRule& rule : RestRules)
+        if (rule.code == glyph.code && glyph.height > rule.leastHeight * s &&
+            staff.InStaffBand(rect, int(rule.beyondStaff * s)))
+            kind = rule.kind;
+    if (kind != RestKind::None)
+        set.rests.AddRest(staff.staffIndex, rect, kind);
+}
+
+void LeftoverGlyphPass::StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff)
+{
+    for (const AccidentalRule& rule : AccidentalRules) {
+        if (rule.code != glyph.code)
+            continue;
+        const int y = glyph.y + (rule.hasBowlBelow ? 2 * glyph.height / 3 : (glyph.height - 1) / 2);
+        if (CLocNote* note = staff.FindNoteAtPosition({glyph.Right() - 1, y});
+            note && note->accidental == AccidentalCode::None)
+            note->accidental = rule.accidental, note->accRect = RectFromXYWH(glyph);
+    }
+}
+
+void LeftoverGlyphPass::StorePedal(const trevakin::SymbolData& glyph, const StaffLocData& staff)
+{
+    const StaveParams& context = staff.context;
+    if (!set.options.pedals || glyph.y <= context.LinesAt(glyph.CentreX()).Bottom() ||
+        std::max(glyph.width, glyph.height) >= context.height || glyph.height <= context.Space())
+        return;
+    for (CPedalSymbol* pedal : std::initializer_list<CPedalSymbol*>{&set.pedalPed, &set.pedalStar})
+        if (pedal->NetworkCode() == glyph.code)
+            pedal->AddIfNotCovered(staff.staffIndex, RectFromXYWH(glyph));
+}
+
+} // namespace vx

@@ -1,0 +1,233 @@
+#include "Recognition/detection/ObjectClassifier.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Recognition/detection/CandidateSegmentation.h"
+#include "Recognition/localisation/LocExc.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/MeasureRepeatDetector.h"
+#include "Recognition/marks/TrillTest.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/StemErasing.h"
+#include "Recognition/notes/WholeNoteDetector.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr int LargestPair = 4;               // spaces
+constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
+
+bool PairFits(const CRect& a, const CRect& b, int largest)
+{
+    const CRect both = BoundsOf(a, b);
+    return both.Width() <= largest && both.Height() <= largest && both != a && both != b;
+}
+
+} // namespace
+
+void ClassifyPageObjects(CLocMgrSet& set, const CProgressInterface& progress)
+{
+    CObjectClassifier(set).Classify(progress);
+}
+
+template <class Test>
+void CObjectClassifier::ConsumeIf(Test takes)
+{
+    for (Candidate& candidate : candidates)
+        if (!candidate.consumed && takes(candidate.rect))
+            candidate.consumed = true;
+}
+
+void CObjectClassifier::RemoveConsumed()
+{
+    const auto isConsumed = [](const Candidate& candidate) { return candidate.consumed; };
+    candidates.erase(std::remove_if(candidates.begin(), candidates.end(), isConsumed), candidates.end());
+}
+
+void CObjectClassifier::Classify(const CProgressInterface& progress)
+{
+    if (set.StaffCount() == 0)
+        return;
+    for (const Rect16& rect : CollectCandidates(set.Image(), set.Staves(), wholeNotes != nullptr))
+        candidates.push_back({rect});
+    ConsumeIf([&](CRect rect) { return !progress.IsProgressCancelled() && ClassifyCandidate(rect); });
+    RemoveConsumed();
+    PairPass(progress);
+    RemoveConsumed();
+    if (wholeNotes && !progress.IsProgressCancelled()) {
+        DetectWholeNotes();
+        AskNetworks();
+        RemoveConsumed();
+    }
+}
+
+std::vector<XYWHRect> CObjectClassifier::ExportCandidates() const
+{
+    std::vector<XYWHRect> boxes;
+    for (const Candidate& candidate : candidates)
+        boxes.push_back(
+            {candidate.rect.left, candidate.rect.top, candidate.rect.Width() + 1, candidate.rect.Height() + 1});
+    return boxes;
+}
+
+int CObjectClassifier::NearestStaff(const CRect& rect) const
+{
+    const CPoint point = rect.Center();
+    const auto middleOf = [](const StaffSegment& lines) { return (lines.Top() + lines.Bottom()) / 2; };
+    int nearest = 0;
+    long long least = LLONG_MAX;
+    for (int i = 0; i < set.StaffCount(); ++i) {
+        const StaffSegment &first = set.Staves()[i].First(), &last = set.Staves()[i].Last();
+        const long long dx = std::max({0, first.x - point.x, point.x - last.x});
+        const long long dy = point.y - (point.x < first.x  ? middleOf(first)
+                                        : point.x > last.x ? middleOf(last)
+                                                           : (middleOf(first) + middleOf(last)) / 2);
+        if (dx * dx + dy * dy < least)
+            nearest = i, least = dx * dx + dy * dy;
+    }
+    return nearest;
+}
+
+/// The rectangle may become that of the symbol.
+bool CObjectClassifier::ClassifyCandidate(CRect& rect)
+{
+    if (rect.IsEmpty())
+        return false;
+    const int staff = NearestStaff(rect);
+    if (!wholeNotes)
+        return symbolAnalyser.Analyse(rect, staff);
+    return TakeRest(rect, staff) || TakeWholeNotes(rect, staff) || TakeArpeggio(rect, staff) ||
+           TakeMeasureRepeat(rect, staff);
+}
+
+bool CObjectClassifier::TakeRest(const CRect& rect, int staff)
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    FoundRest rest = CShapeAnalyzer(context, rect).ClassifyRest();
+    if (!rest)
+        return false;
+
+    // Its upper flags may have come loose.
+    while (rest.kind >= RestKind::Eighth) {
+        const CRect lower = rest.rect;
+        const auto flag = std::find_if(candidates.begin(), candidates.end(), [&](const Candidate& other) {
+            return !other.consumed && other.rect.bottom <= lower.top &&
+                   lower.top - other.rect.bottom < lower.Height() / 2 &&
+                   other.rect.left >= lower.left - lower.Width() / 2 &&
+                   other.rect.right <= lower.right + lower.Width() / 2;
+        });
+        if (flag == candidates.end())
+            break;
+        const FoundRest taller = CShapeAnalyzer(context, BoundsOf(lower, flag->rect)).ClassifyRest();
+        if (!taller)
+            break;
+        rest = taller;
+        flag->consumed = true;
+    }
+    set.rests.AddRest(staff, rest.rect, rest.kind);
+    return true;
+}
+
+bool CObjectClassifier::TakeWholeNotes(const CRect& rect, int staff)
+{
+    const StemlessHeads heads = wholeNoteFinder.FindInCandidate(rect, staff);
+    if (heads.Count() == 0)
+        return false;
+    try {
+        wholeNotes->AddHeads(staff, heads);
+    }
+    catch (const CLocExc&) { // the chord is full
+    }
+    return true;
+}
+
+bool CObjectClassifier::TakeArpeggio(CRect rect, int staff)
+{
+    if (!DetectArpeggio(set.Image(), rect, set.StaffData(staff).context.height / 4))
+        return false;
+    set.arpeggios.Add(rect, staff);
+    return true;
+}
+
+bool CObjectClassifier::TakeMeasureRepeat(const CRect& rect, int staff)
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    CMeasureRepeatDetector detector(context, rect);
+    if (!detector.Detect())
+        return false;
+    const XYWHRect box = RectToXYWH(detector.Box());
+    const int side = context.LinesAt(box.CentreX()).OuterHeight() + 1;
+    const XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
+    if (!set.IsInsidePage(square) ||
+        set.engine->RecognizeSimileMark(square).code != trevakin::SymbolCode::MeasureRepeat)
+        return false;
+    set.measureRepeats.Add(staff, detector.Box(), detector.IsDoubtful());
+    return true;
+}
+
+/// Tries two neighbours as one glyph.
+void CObjectClassifier::PairPass(const CProgressInterface& progress)
+{
+    int spaceSum = 0;
+    for (const StaffRecord& staff : set.Staves().staves)
+        spaceSum += staff.space;
+    const int largest = LargestPair * (spaceSum / set.StaffCount());
+    for (auto first = candidates.begin(); first != candidates.end() && !progress.IsProgressCancelled(); ++first)
+        for (auto second = first + 1; second != candidates.end() && !first->consumed; ++second) {
+            if (second->consumed || !PairFits(first->rect, second->rect, largest))
+                continue;
+            const CRect both = BoundsOf(first->rect, second->rect);
+            if (CRect symbol = both; ClassifyCandidate(symbol))
+                ConsumeIf([&](const CRect& rect) { return Encloses(symbol, rect) || Encloses(both, rect); });
+        }
+}
+
+void CObjectClassifier::DetectWholeNotes()
+{
+    CPageEraser withLedgerLines = set.eraser;
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& stem : set.StaffData(staff).stems)
+            for (const CRect& rect : RectsOutsideStaff(stem, set.StaffData(staff).context))
+                withLedgerLines.RestoreRect(rect);
+    withLedgerLines.RebuildRuns();
+
+    std::vector<XYWHRect> boxes;
+    for (const Candidate& candidate : candidates)
+        set.ClipToPage(boxes.emplace_back(RectToXYWH(candidate.rect)));
+    const std::vector<WholeNoteHit> hits = WholeNoteDetector(set).Detect(boxes, withLedgerLines.Runs());
+    GroupWholeNotes(hits, *wholeNotes);
+    for (const WholeNoteHit& hit : hits)
+        ConsumeIf([&](const CRect& rect) {
+            return OverlapOfSmaller(rect, RectFromXYWH(hit.box)) >= PartOfWholeNotePerMille;
+        });
+}
+
+/// Rests, trills and digits that only a network can tell. It sees them among their neighbours, as they were printed.
+void CObjectClassifier::AskNetworks()
+{
+    const CLocMgrSet::ShownPage unerased(set, set.UnerasedImage());
+    ConsumeIf([&](const CRect& rect) {
+        const int staff = NearestStaff(rect);
+        const FoundRest rest = CShapeAnalyzer(set.StaffData(staff).context, rect).RestByNetwork(set);
+        if (rest)
+            set.rests.AddRest(staff, rest.rect, rest.kind, rest.code);
+        return bool(rest);
+    });
+
+    TrillTest trillTest(set);
+    ConsumeIf([&](const CRect& rect) {
+        const XYWHRect trill = trillTest.Run(RectToXYWH(set.Image().Clipped(rect)));
+        if (trill.IsEmpty() || set.trills.Overlaps(trill))
+            return false;
+        set.trills.AddRect(NearestStaff(RectFromXYWH(trill)), RectFromXYWH(trill));
+        return true;
+    });
+
+    if (set.options.text)
+        ConsumeIf([&](const CRect& rect) { return set.singleDigits.TryAdd(RectToXYWH(rect), NearestStaff(rect)); });
+}
+
+} // namespace vx

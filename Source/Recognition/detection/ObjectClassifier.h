@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Recognition/marks/SymbolAnalyser.h"
+#include "Recognition/notes/WholeNoteFinder.h"
+#include "Recognition/rests/ShapeAnalyzer.h"
+
+namespace vx {
+
+class CProgressInterface;
+
+/// Finds the dynamics and pedal marks between the staves, before the stems are looked for.
+void ClassifyPageObjects(CLocMgrSet& set, const CProgressInterface& progress);
+
+/// Cuts the page that the set shows into glyphs and offers each to a chain of recognisers. What they accept goes into
+/// the set's managers. One classifier makes one run.
+class CObjectClassifier
+{
+public:
+    /// For the dynamics and pedal marks of the unerased page.
+    explicit CObjectClassifier(CLocMgrSet& set) : set(set), symbolAnalyser(set), wholeNoteFinder(set) {}
+    /// For the rests, whole notes, arpeggios, measure repeats, trills and digits of the erased page.
+    CObjectClassifier(CLocMgrSet& set, StemlessNoteCollector& collector) : CObjectClassifier(set)
+    {
+        wholeNotes = &collector;
+    }
+
+    void Classify(const CProgressInterface& progress);
+    std::vector<XYWHRect> ExportCandidates() const; ///< those that no recogniser took
+
+private:
+    struct Candidate
+    {
+        CRect rect;
+        bool consumed = false;
+    };
+
+    int NearestStaff(const CRect& rect) const;
+    bool ClassifyCandidate(CRect& rect);
+    bool TakeRest(const CRect& rect, int staff);
+    bool TakeWholeNotes(const CRect& rect, int staff);
+    bool TakeArpeggio(CRect rect, int staff);
+    bool TakeMeasureRepeat(const CRect& rect, int staff);
+    void PairPass(const CProgressInterface& progress);
+    void DetectWholeNotes();
+    void AskNetworks();
+
+    template <class Test>
+    void ConsumeIf(Test takes);
+    void RemoveConsumed();
+
+    CLocMgrSet& set;
+    StemlessNoteCollector* wholeNotes = nullptr;
+    SymbolAnalyser symbolAnalyser;
+    WholeNoteFinder wholeNoteFinder;
+    std::vector<Candidate> candidates;
+};
+
+} // namespace vx

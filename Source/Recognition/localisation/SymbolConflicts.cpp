@@ -1,0 +1,177 @@
+// Finds the rests and whole notes on the erased page, and then settles whose the ink is that two recognisers claim.
+
+#include "Recognition/detection/ObjectClassifier.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/StemAttachments.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+using namespace NoteMark;
+
+constexpr int SureKeyAccidentals = 3;
+
+/// In the order in which two stems of a staff settle them.
+constexpr std::uint32_t SharedMarks[] = {
+    AccentAbove,       AccentBelow,       UpBow,       DownBow,     FermataAbove,  FermataBelow,
+    StrongAccentAbove, StrongAccentBelow, TenutoAbove, TenutoBelow, StaccatoAbove, StaccatoBelow};
+constexpr std::uint32_t MarksBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow;
+
+/// One sign between two staves, as the upper and as the lower one sees it.
+constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
+    {AccentBelow, AccentAbove},
+    {StrongAccentBelow, UpBow},
+    {InvertedMordentBelow, InvertedMordentAbove},
+    {MordentBelow, MordentAbove},
+};
+
+const CRect& RectOfMark(const CLocStem& stem, std::uint32_t mark) { return stem.markRects[MarkIndex(mark)]; }
+
+int SquaredDistance(const CRect& a, const CRect& b)
+{
+    const int dx = RectToXYWH(a).CentreX() - RectToXYWH(b).CentreX(),
+              dy = RectToXYWH(a).CentreY() - RectToXYWH(b).CentreY();
+    return dx * dx + dy * dy;
+}
+
+/// A dot that is the staccato of one stem and lengthens a head of another belongs to the nearer head.
+void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
+{
+    int nearest = INT_MAX;
+    for (const CLocNote& note : staccatoStem.notes)
+        nearest = std::min(nearest, SquaredDistance(dot, note.headRect));
+    for (const CLocNote& note : other.notes)
+        if (note.dots == 1 && RectsOverlap(note.dotsRect, dot)) {
+            if (SquaredDistance(note.headRect, note.dotsRect) < nearest)
+                staccatoStem.marks &= ~(StaccatoAbove | StaccatoBelow);
+            else
+                RemoveOverlappedDots(other, dot);
+        }
+}
+
+void SettleSharedMark(std::vector<CLocStem>& stems, size_t index, std::uint32_t mark)
+{
+    const auto distance = [mark](const CLocStem& stem) {
+        const CRect& rect = RectOfMark(stem, mark);
+        return mark & MarksBelow ? rect.bottom - stem.notesRect.bottom : stem.notesRect.top - rect.top;
+    };
+    CLocStem& stem = stems[index];
+    for (size_t i = index + 1; i < stems.size() && OverlapsHorizontally(stems[i].boundRect, stem.boundRect); ++i)
+        if (CLocStem& other = stems[i];
+            stem.marks & other.marks & mark && RectsOverlap(RectOfMark(stem, mark), RectOfMark(other, mark)))
+            (distance(stem) > distance(other) ? stem : other).marks &= ~mark;
+}
+
+void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocData& below, std::uint32_t lowerMark)
+{
+    const auto distance = [](const CLocStem& stem, std::uint32_t mark) {
+        return std::abs(stem.boundRect.Center().y - RectOfMark(stem, mark).Center().y);
+    };
+    const CRect& rect = RectOfMark(upper, upperMark);
+    for (CLocStem& lower : below.stems) {
+        if (!(upper.marks & upperMark && lower.marks & lowerMark) || !RectsMeet(RectOfMark(lower, lowerMark), rect) ||
+            std::abs(lower.boundRect.Center().x - rect.Center().x) >= below.context.filledHeadWidth.Mean())
+            continue;
+        if (distance(upper, upperMark) >= distance(lower, lowerMark))
+            upper.marks &= ~upperMark;
+        else
+            lower.marks &= ~lowerMark;
+    }
+}
+
+} // namespace
+
+std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts(const CProgressInterface& progress)
+{
+    StemlessNoteCollector wholeNotes(*this);
+    CObjectClassifier classifier(*this, wholeNotes);
+    {
+        const ShownPage erased(*this, eraser.Runs());
+        classifier.Classify(progress);
+    }
+    wholeNotes.Finish();
+
+    DropDotsOnRests();
+    ResolveDotMarks();
+    keySignatures.RemoveNotesUnderKeySignatures();
+    CheckKeySignaturesAgainstNotes();
+    CleanMarks();
+    for (int staff = 0; staff + 1 < StaffCount(); ++staff)
+        for (CLocStem& stem : StaffData(staff).stems)
+            for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
+                if (stem.marks & upperMark)
+                    SettleMarkBetweenStaves(stem, upperMark, StaffData(staff + 1), lowerMark);
+    return classifier.ExportCandidates();
+}
+
+/// The knob of a rest looks like the dot of the note before it.
+void CLocMgrSet::DropDotsOnRests()
+{
+    for (int i = 0; i < rests.GetCount(); ++i) {
+        const CLocMgr::TLocMgrData& rest = rests.GetAt(i);
+        if (rest.value != RestKind::Eighth && rest.value != RestKind::Sixteenth)
+            continue;
+        StaffLocData& staff = StaffData(rest.staff);
+        for (CLocStem& stem : staff.stems)
+            if (const int gap = rest.rect.left - stem.notesRect.right; gap > 0 && gap <= staff.context.height / 2)
+                RemoveOverlappedDots(stem, rest.rect);
+    }
+}
+
+void CLocMgrSet::ResolveDotMarks()
+{
+    for (int staff = 0; staff < StaffCount(); ++staff)
+        for (CLocStem& stem : StaffData(staff).stems) {
+            if (!(stem.marks & (StaccatoAbove | StaccatoBelow)))
+                continue;
+            const CRect dot = RectOfMark(stem, stem.marks & StaccatoAbove ? StaccatoAbove : StaccatoBelow);
+            for (int near = std::max(staff - 1, 0); near <= std::min(staff + 1, StaffCount() - 1); ++near)
+                for (CLocStem& other : StaffData(near).stems)
+                    SettleDot(stem, dot, other);
+        }
+}
+
+void CLocMgrSet::CheckKeySignaturesAgainstNotes()
+{
+    keySignatures.RemoveIf([&](const CLocMgr::TLocMgrData& record) {
+        const auto& key = static_cast<const CLocMgrKeySign::KeySignatureEntry&>(record);
+        const bool isSure = key.Count() + int(key.naturals.size()) >= SureKeyAccidentals;
+        for (CLocStem& stem : StaffData(key.staff).stems)
+            if (stem.boundRect.left < key.rect.right && key.rect.right <= stem.boundRect.right &&
+                ResolveKeySignatureAccidentals(stem, key.rect, isSure))
+                return true;
+        return false;
+    });
+}
+
+/// Takes back the marks that are a part of another symbol, or that a nearer stem has too.
+void CLocMgrSet::CleanMarks()
+{
+    const auto meetsEighthRest = [&](const CRect& rect) {
+        for (int i = 0; i < rests.GetCount(); ++i)
+            if (rests.GetAt(i).value == RestKind::Eighth && RectsMeet(rests.GetAt(i).rect, rect))
+                return true;
+        return false;
+    };
+    for (const auto& staff : staffData)
+        for (size_t i = 0; i < staff->stems.size(); ++i) {
+            CLocStem& stem = staff->stems[i];
+            const auto clearIf = [&](std::uint32_t mark, auto isSomethingElse) {
+                if (stem.marks & mark && isSomethingElse(RectOfMark(stem, mark)))
+                    stem.marks &= ~mark;
+            };
+            clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0); });
+            clearIf(FermataAbove, [&](CRect rect) { return GuitarSymbolAt(rect); });
+            clearIf(UpBow, meetsEighthRest);
+            for (const std::uint32_t mark : SharedMarks)
+                if (stem.marks & mark)
+                    SettleSharedMark(staff->stems, i, mark);
+            clearIf(StrongAccentBelow, [&](CRect rect) { return meetsEighthRest(rect) || HasDynamicOrPedalAt(rect); });
+        }
+}
+
+} // namespace vx

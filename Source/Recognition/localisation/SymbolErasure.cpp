@@ -1,0 +1,143 @@
+// Erases what has been located from a copy of the page, so that rests and whole notes stand alone on it.
+
+#include "Recognition/beams/StemBeams.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemErasing.h"
+#include "Recognition/page/RegionFill.h"
+
+namespace vx {
+
+CLocMgrSet::ShownPage::ShownPage(CLocMgrSet& set, const CRunLengthImage& page) : set(set), before(set.Image())
+{
+    Show(page);
+}
+
+void CLocMgrSet::ShownPage::Show(const CRunLengthImage& page)
+{
+    set.shown = &page;
+    for (const auto& staff : set.staffData)
+        staff->context.image = &page;
+}
+
+trevakin::Image CLocMgrSet::EraseLocatedSymbols()
+{
+    eraser.Attach(image);
+    EraseStems();
+    for (const CLocMgr* kind :
+         std::initializer_list<const CLocMgr*>{&trash, &guitarBoxes, &texts, &beams, &clefs, &keySignatures,
+                                               &timeSignatures, &barlines, &rests, &trills, &pedalPed, &pedalStar})
+        kind->MarkOccupied(eraser);
+    for (const CDynamicSymbol* mark : dynamics.all)
+        mark->MarkOccupied(eraser);
+    eraser.RebuildRuns();
+    trevakin::Image remainder = MakePageInkImage(eraser.Runs());
+
+    eraser.DrawStaffLines(staves);
+    eraser.RebuildRuns();
+    if (FindAccidentalsOnErasedPage() > 0) {
+        SettleOverlappingAccidentals();
+        EraseStems();
+        eraser.DrawStaffLines(staves);
+        eraser.RebuildRuns();
+    }
+    return remainder;
+}
+
+void CLocMgrSet::EraseStems()
+{
+    for (const auto& staff : staffData)
+        for (const CLocStem& stem : staff->stems)
+            for (const CRect& rect : RectsToErase(stem, staff->context))
+                eraser.EraseRect(rect);
+}
+
+/// Those that stood too close to another symbol to be seen before.
+int CLocMgrSet::FindAccidentalsOnErasedPage()
+{
+    const ShownPage erased(*this, eraser.Runs());
+    int count = 0;
+    for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems)
+            count += AttachAccidentals(stem, staff->context);
+    return count;
+}
+
+void CLocMgrSet::SettleOverlappingAccidentals()
+{
+    for (const auto& staff : staffData)
+        for (auto stem = staff->stems.begin(); stem != staff->stems.end(); ++stem)
+            for (auto left = stem + 1;
+                 left != staff->stems.end() && left->boundRect.right >= stem->boundRect.left - staff->context.height;
+                 ++left)
+                if (RectsOverlap(stem->boundRect, left->boundRect))
+                    RemoveOverlappedAccidentals(*stem, *left, staff->context);
+}
+
+void CLocMgrSet::AddFingerings()
+{
+    if (options.suppressFingerings)
+        return;
+    for (const SingleDigitList::Digit& digit : singleDigits.Digits())
+        fingerings.Add(NearestStaff(RectFromXYWH(digit.box))->staffIndex, RectFromXYWH(digit.box), digit.value);
+    fingerings.Complete();
+}
+
+// How the kinds are erased whose ink is not just their rectangles
+
+void CLocMgr::MarkOccupied(CPageEraser& eraser) const
+{
+    for (const auto& record : records)
+        eraser.EraseRect(record->rect);
+}
+
+void CLocMgrClef::MarkOccupied(CPageEraser& eraser) const
+{
+    for (const auto& clef : records) {
+        CRect rect = clef->rect;
+        if (clef->value == ClefCode::Treble) // its thin ends lie outside its box
+            rect.Grow(0, rect.Height() / 6);
+        eraser.EraseRect(rect);
+    }
+}
+
+void CLocMgrKeySign::MarkOccupied(CPageEraser& eraser) const
+{
+    for (int i = 0; i < GetCount(); ++i)
+        for (const std::vector<CRect>* rects : {&EntryAt(i).accidentals, &EntryAt(i).naturals})
+            for (const CRect& rect : *rects)
+                eraser.EraseRect(rect);
+}
+
+void CLocMgrTimeSign::MarkOccupied(CPageEraser& eraser) const
+{
+    for (int i = 0; i < GetCount(); ++i)
+        for (const CRect& element : EntryAt(i).elements)
+            eraser.EraseRect(element);
+}
+
+void CLocMgrBarline::MarkOccupied(CPageEraser& eraser) const
+{
+    CLocMgr::MarkOccupied(eraser);
+    for (const TSystemBarline& barline : systemBarlines)
+        eraser.EraseRect(RectFromXYWH(barline.bounds));
+}
+
+void CLocMgrBeam::MarkOccupied(CPageEraser& eraser) const
+{
+    for (CLocBeamPage beam : beams) {
+        std::sort(beam.stems.begin(), beam.stems.end(),
+                  [&](const auto& a, const auto& b) { return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left; });
+        for (int i = 1; i < beam.stems.Count(); ++i) {
+            const CLocBeamPage::Stem &first = beam.stems[i - 1], &second = beam.stems[i];
+            const std::optional<Interval> from = BeamSpan(RecordOf(first), first.side, StemEnd::Right),
+                                          to = BeamSpan(RecordOf(second), second.side, StemEnd::Left);
+            const int margin = set.StaffData(first.staff).context.beamThickness.Mean() / 3;
+            if (from && to)
+                eraser.EraseBand(RecordOf(first).stemRect.right, {from->first - margin, from->last + margin},
+                                 RecordOf(second).stemRect.left, {to->first - margin, to->last + margin});
+        }
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Recognition/page/RunLengthImage.h"
+
+#include <vector>
+
+namespace vx {
+
+class CLocMgrSet;
+class CScoreBuilder;
+
+/// Whether a box holds an upright wavy line whose waves are at most about so many rows long. The box then becomes that
+/// of the line.
+bool DetectArpeggio(const CRunLengthImage& image, CRect& box, int waveLength);
+/// For a stroke across the gap between two staves.
+inline bool IsArpeggioRect(const CRunLengthImage& image, Rect16 box)
+{
+    return DetectArpeggio(image, box, box.Height() / 5);
+}
+
+/// The wavy lines of a page. The page's CLocMgrSet owns it.
+class ArpeggioCollector
+{
+public:
+    static constexpr int MostPieces = 100;
+
+    explicit ArpeggioCollector(const CLocMgrSet& owner) : owner(owner) {}
+
+    /// A piece that continues a line becomes a part of it. False when there is no room for another line.
+    bool Add(const CRect& rect, int staff);
+    std::vector<Rect16> Rects() const;
+    void Reset() { pieces.clear(), meanSpan = 0; }
+
+    /// Gives each line to the chord behind it on each of its staves. The notes must be in the score.
+    void AttachToChords(CScoreBuilder& builder, int cursor) const;
+
+private:
+    struct Piece
+    {
+        CRect rect;
+        int firstStaff = 0, lastStaff = 0;
+    };
+
+    void UpdateStaffRange(int staff, Piece& piece) const;
+
+    const CLocMgrSet& owner;
+    std::vector<Piece> pieces;
+    double meanSpan = 0; ///< twice the width of a line
+};
+
+} // namespace vx

@@ -1,0 +1,93 @@
+// The mark that presses the pedal, and the star that releases it.
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Symbol.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr double LeastStarDensity = 0.4;
+
+/// Behind the tall P there is at most one gap, and behind that only the full stop.
+bool HasColumnsOfPed(const Profile& ink, int height, int space)
+{
+    if (ink.IndexOfMax({0, ink.Size()}) >= ink.Size() / 3)
+        return false;
+    if (ink.min > 0)
+        return true;
+    int limit = int(0.9 * height), gaps = 0;
+    bool isBehindP = false;
+    for (int i = 0; i < ink.Size(); ++i) {
+        if (ink[i] == ink.max)
+            gaps = 0, isBehindP = true;
+        gaps += ink[i] == 0 && (i == 0 || ink[i - 1] > 0);
+        if (ink[i] == 0 && isBehindP)
+            limit = space / 2;
+        if (gaps > 1 || ink[i] > limit)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void CPedalSymbol::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    const bool presses = networkCode == trevakin::SymbolCode::PedalDown;
+    builder.AddPedal(cursor, GetAt(index).rect, presses ? CPedalChunk::Press : CPedalChunk::Release);
+}
+
+CPedalPed::CPedalPed(CLocMgrSet& set)
+    : CPedalSymbol(set, trevakin::SymbolCode::PedalDown, 3, {278, 167, 25, 13, 0, 5}, 45)
+{}
+
+bool CPedalPed::HasShape(const MeasuredGlyph& glyph) const
+{
+    const CRect& box = glyph.box;
+    const int s = glyph.staff.Space();
+    if (glyph.Width() < 2.9 || glyph.Width() > 3.8 || glyph.Height() < 1.62 || glyph.Height() > 2.3 ||
+        box.bottom < glyph.staff.LinesAt(box.Center().x).Top())
+        return false;
+
+    // Its letters join at the foot.
+    const Profile rows = glyph.image.Rows(box);
+    if (rows.max < 1.6 * s - 3 || rows.Max({3 * rows.Size() / 4, rows.Size()}) + 3 < rows.max ||
+        !HasColumnsOfPed(glyph.image.Columns(box), box.Height(), s))
+        return false;
+    for (int y = box.top + box.Height() / 3; box.bottom - y > 0.2 * s; ++y)
+        if (glyph.image.BlackCount(CRect(box.left, y, box.Center().x + 1, y + 1)) == 0)
+            return false;
+    return true;
+}
+
+CPedalStar::CPedalStar(CLocMgrSet& set)
+    : CPedalSymbol(set, trevakin::SymbolCode::PedalRelease, INT_MAX, {227, 8, 5, 2, 0, 0}, 35)
+{}
+
+bool CPedalStar::HasShape(const MeasuredGlyph& glyph) const
+{
+    const CRect& box = glyph.box;
+    const int s = glyph.staff.Space();
+    const Profile rows = glyph.image.Rows(box);
+    if (glyph.Width() < 0.7 || glyph.Height() < 0.7 || glyph.Density() < LeastStarDensity || rows.min == 0 ||
+        box.bottom < set.StaffData(0).context.LinesAt(box.Center().x).Top())
+        return false;
+    for (int i = 0; i < rows.Size(); ++i)
+        if (rows[i] == box.Width() && std::abs(box.Height() - 2 * i) > 0.4 * s)
+            return false;
+
+    // No stem stands at its left.
+    const Run first = glyph.image.BlackRunFrom(box.left, box.Center().y);
+    for (int x = first.start; x < first.end; ++x)
+        if (glyph.image.ColumnRunAt(x, box.Center().y).Length() > 2 * s)
+            return false;
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,45 @@
+#include "Recognition/marks/SingleDigitList.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+namespace vx {
+
+namespace {
+
+bool HasSizeOfDigit(const XYWHRect& box, int s)
+{
+    return box.width >= (s + 2) / 4 && box.width <= (13 * s + 5) / 10 && box.height >= (3 * s + 2) / 4 &&
+           box.height <= (16 * s + 1) / 10 && box.height >= box.width;
+}
+
+} // namespace
+
+bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
+{
+    if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
+        SharesColumnWithSignature(box, staff))
+        return false;
+    const int fourSides = 6 * box.height + 2; // the network sees half as much again as the digit
+    XYWHRect square{box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};
+    set.ClipToPage(square);
+    const int code = set.engine->RecognizeSingleDigit(square).code;
+    if (!trevakin::IsDigitCode(code))
+        return false;
+    digits.push_back({box, code - trevakin::SymbolCode::Digit0});
+    return true;
+}
+
+bool SingleDigitList::SharesColumnWithSignature(const XYWHRect& box, int staff) const
+{
+    for (const CLocMgr* kind :
+         std::initializer_list<const CLocMgr*>{&set.clefs, &set.keySignatures, &set.timeSignatures})
+        for (int i = 0; i < kind->GetCount(); ++i)
+            if (const auto& sign = kind->GetAt(i);
+                sign.staff == staff && HorizontalOverlap(box, RectToXYWH(sign.rect)) > 0)
+                return true;
+    return false;
+}
+
+} // namespace vx

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "Recognition/localisation/LocMgr.h"
+#include "Recognition/localisation/StaveParams.h"
+
+#include <array>
+
+namespace vx {
+
+/// The moment invariants of a glyph, in thousandths.
+using MomentFeatures = std::array<int, 6>;
+
+/// A glyph between the staves, as the managers of single symbols are asked about it.
+struct MeasuredGlyph
+{
+    MeasuredGlyph(const StaveParams& staff, const CRect& box);
+
+    double Width() const { return double(box.Width()) / staff.Space(); } ///< in spaces
+    double Height() const { return double(box.Height()) / staff.Space(); }
+    double Density() const { return box.IsEmpty() ? 0 : double(blackCount) / (box.Width() * box.Height()); }
+
+    const StaveParams& staff;
+    const CRunLengthImage& image;
+    CRect box;
+    MomentFeatures features{};
+    int blackCount = 0;
+};
+
+/// The located glyphs of one mark, such as mf, and the test for that mark.
+class CSymbol : public CLocMgr
+{
+public:
+    static constexpr int Refused = -1;
+
+    /// How far the glyph's features are from those of the mark; Refused when too far, or when its shape is another.
+    int VerifyShape(const MeasuredGlyph& glyph) const;
+    int Letters() const { return letters; } ///< a longer text at its place is no misreading of it
+
+protected:
+    CSymbol(CLocMgrSet& set, int letters, std::vector<MomentFeatures> references, int maxDistance)
+        : CLocMgr(set), letters(letters), references(std::move(references)), maxDistance(maxDistance)
+    {}
+
+    virtual bool HasShape(const MeasuredGlyph& glyph) const = 0;
+
+private:
+    const int letters;
+    const std::vector<MomentFeatures> references; ///< the nearest one counts
+    const int maxDistance;
+};
+
+// Dynamics (DynamicSymbols.cpp)
+
+class CDynamicSymbol : public CSymbol
+{
+public:
+    struct Kind;
+    CDynamicSymbol(CLocMgrSet& set, const Kind& kind);
+
+    const char* Name() const;
+
+private:
+    bool HasShape(const MeasuredGlyph& glyph) const override;
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+
+    const Kind& kind;
+};
+
+/// A manager for each mark that has a test.
+struct DynamicSymbols
+{
+    explicit DynamicSymbols(CLocMgrSet& set);
+
+    CDynamicSymbol pp, p, mp, fp, mf, f, ff;
+    CDynamicSymbol sf, sfz; ///< these only keep other passes away from their ink
+    const std::array<CDynamicSymbol*, 9> all{&pp, &p, &mp, &fp, &mf, &f, &ff, &sf, &sfz};
+};
+
+// Pedal marks (PedalSymbols.cpp)
+
+class CPedalSymbol : public CSymbol
+{
+public:
+    int NetworkCode() const { return networkCode; } ///< the SymbolCode with which the network must confirm a glyph
+
+protected:
+    CPedalSymbol(CLocMgrSet& set, int networkCode, int letters, const MomentFeatures& reference, int maxDistance)
+        : CSymbol(set, letters, {reference}, maxDistance), networkCode(networkCode)
+    {}
+
+private:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+
+    const int networkCode;
+};
+
+class CPedalPed : public CPedalSymbol
+{
+public:
+    explicit CPedalPed(CLocMgrSet& set);
+
+private:
+    bool HasShape(const MeasuredGlyph& glyph) const override;
+};
+
+class CPedalStar : public CPedalSymbol
+{
+public:
+    explicit CPedalStar(CLocMgrSet& set);
+
+private:
+    bool HasShape(const MeasuredGlyph& glyph) const override;
+};
+
+} // namespace vx

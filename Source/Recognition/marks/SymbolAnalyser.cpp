@@ -1,0 +1,153 @@
+#include "Recognition/marks/SymbolAnalyser.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/Trevakin.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int SeenPerMille = 700; // of a box that an earlier one covers
+
+// In spaces
+constexpr int LargestMark = 4, FarthestFromMusic = 4;
+constexpr double ThinStroke = 0.2; // such as a stem that touches the mark from above
+
+/// Grows and shrinks a box until it holds one glyph. Here right and bottom belong to the box.
+class BoxFitter
+{
+public:
+    BoxFitter(const StaveParams& staff, CRect& box) : image(*staff.image), s(staff.Space()), box(box) {}
+
+    bool TakeInTouchingInk()
+    {
+        while (IsWhiteColumn(box.left))
+            if (++box.left >= box.right)
+                return false;
+        GrowRight();
+        while (IsSmall() && !IsWhiteColumn(box.left - 1))
+            --box.left;
+        while (IsSmall() && !IsWhiteRow(box.bottom + 1))
+            ++box.bottom;
+        GrowUp();
+        return IsSmall();
+    }
+
+    /// Leaves out what lies above an empty row in the upper half, and the paper around.
+    bool Tighten()
+    {
+        box.top += std::max(0, image.Rows({box.left, box.top, box.right, box.top + box.Height() / 2}).LastBelow(1));
+        while (box.top < box.bottom && IsWhiteRow(box.top))
+            ++box.top;
+        while (box.top < box.bottom && IsWhiteRow(box.bottom))
+            --box.bottom;
+        GrowRight();
+        while (IsWhiteColumn(box.right))
+            if (--box.right <= box.left)
+                return false;
+        GrowUp();
+        return IsSmall() && box.Height() >= s;
+    }
+
+private:
+    bool IsSmall() const { return std::max(box.Width(), box.Height()) <= LargestMark * s; }
+    bool IsWhiteColumn(int x) const { return image.BlackCount(CRect(x, box.top, x + 1, box.bottom)) == 0; }
+    bool IsWhiteRow(int y) const { return image.BlackCount(CRect(box.left, y, box.right, y + 1)) == 0; }
+
+    void GrowRight()
+    {
+        while (IsSmall() && !IsWhiteColumn(box.right + 1))
+            ++box.right;
+    }
+
+    void GrowUp()
+    {
+        for (; IsSmall() && !IsWhiteRow(box.top - 1); --box.top)
+            if (const Run run = image.BlackRunFrom(box.left, box.top - 1);
+                run.Length() < ThinStroke * s && image.RowRunAt(run.end, box.top - 1).end >= box.right)
+                return;
+    }
+
+    const CRunLengthImage& image;
+    const int s;
+    CRect& box;
+};
+
+} // namespace
+
+void SymbolAnalyser::Choice::Ask(std::initializer_list<CSymbol*> marks, const MeasuredGlyph& glyph)
+{
+    for (CSymbol* asked : marks)
+        if (const int answer = asked->VerifyShape(glyph); answer != CSymbol::Refused && answer < distance)
+            mark = asked, distance = answer;
+}
+
+bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
+{
+    const auto holdsIt = [&](const CLocMgr::TLocMgrData& other) {
+        return other.staff == staffIndex && Encloses(other.rect, candidate);
+    };
+    if (std::any_of(seen.begin(), seen.end(), holdsIt) || IsKnown(candidate))
+        return false;
+    const StaveParams& staff = set.StaffData(staffIndex).context;
+    CRect box = candidate;
+    const bool fits = FitGlyphBox(box, staff);
+    if (fits && IsKnown(box))
+        return false;
+    const auto covers = [&](const CLocMgr::TLocMgrData& other) {
+        return PerMille(RectIntersectionArea(box, other.rect), box.Width() * box.Height()) >= SeenPerMille;
+    };
+    if (std::none_of(seen.begin(), seen.end(), covers))
+        seen.emplace_back(staffIndex, box);
+    if (!fits)
+        return false;
+
+    const auto take = [&](CSymbol& mark, const CRect& rect) {
+        mark.AddIfNotCovered(staffIndex, candidate = rect);
+        return true;
+    };
+    DynamicSymbols& marks = set.dynamics;
+    const MeasuredGlyph glyph(staff, box);
+    Choice best;
+    best.Ask({&marks.pp, &marks.p}, glyph);
+    if (best.mark == &marks.p) { // it may be the second letter of a mark
+        CRect both(box.left - box.Width(), box.top, box.right, box.bottom);
+        FitGlyphBox(both, staff);
+        Choice longer;
+        longer.Ask({&marks.pp, &marks.mp, &marks.fp}, {staff, both});
+        if (longer.mark)
+            return take(*longer.mark, both);
+    }
+    best.Ask({&marks.mp, &marks.fp, &marks.mf, &marks.f, &marks.ff, &marks.sf, &marks.sfz}, glyph);
+    if (set.options.pedals)
+        best.Ask({&set.pedalPed, &set.pedalStar}, glyph);
+    const auto* pedal = dynamic_cast<const CPedalSymbol*>(best.mark);
+    return best.mark && (!pedal || IsConfirmed(*pedal, box)) && take(*best.mark, box);
+}
+
+bool SymbolAnalyser::IsKnown(CRect box) const
+{
+    return set.HasDynamicOrPedalAt(box) || set.dynamics.fp.HasIntersecting(box);
+}
+
+bool SymbolAnalyser::FitGlyphBox(CRect& box, const StaveParams& staff) const
+{
+    const int x = box.Center().x;
+    const StaveParams &first = set.StaffData(0).context, &last = set.StaffData(set.StaffCount() - 1).context;
+    if (box.bottom < first.LinesAt(x).Top() - FarthestFromMusic * first.Space() ||
+        box.top > last.LinesAt(x).Bottom() + FarthestFromMusic * last.Space())
+        return false;
+    BoxFitter fitter(staff, box);
+    const int bottomLine = staff.LinesAt(x).Bottom();
+    return fitter.TakeInTouchingInk() && !(box.top < bottomLine && bottomLine < box.bottom) && fitter.Tighten();
+}
+
+bool SymbolAnalyser::IsConfirmed(const CPedalSymbol& pedal, const CRect& box) const
+{
+    const int side = std::max(box.Width(), box.Height());
+    XYWHRect square{box.left - (side - box.Width()) / 2, box.top - (side - box.Height()) / 2, side, side};
+    square.Inflate(side / 8, side / 8);
+    return set.engine->RecognizePedalMark(square).code == pedal.NetworkCode();
+}
+
+} // namespace vx

@@ -1,0 +1,102 @@
+#include "Recognition/marks/TrillTest.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+namespace vx {
+
+namespace {
+
+// Width to height, per mille
+constexpr int WidestLoneT = 750, WidestKnob = 1500, NarrowestTrill = 800, WidestTrill = 1500;
+constexpr int LeastInkAtTopLeft = 100; // per mille
+
+XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
+{
+    CRect both;
+    both.Union(RectFromXYWH(a), RectFromXYWH(b));
+    return RectToXYWH(both);
+}
+
+XYWHRect ProbeBehind(const XYWHRect& box)
+{
+    return {box.Right(), box.y + box.height / 4, box.height / 3, box.height / 3};
+}
+int LargestLetter(int space) { return (5 * space + 1) / 2; }
+
+} // namespace
+
+TrillTest::TrillTest(const CLocMgrSet& set) : set(set), ink(MakePageInkImage(set.Image())) {}
+
+XYWHRect TrillTest::Run(const XYWHRect& candidate)
+{
+    const int s = SpaceOfStaffBelow(candidate);
+    if (s == 0)
+        return {};
+    XYWHRect box = LetterIn({candidate.x, candidate.y, candidate.width / 2, candidate.height}, LargestLetter(s));
+    if (box.height < s)
+        return {};
+    box = Joined(box, FindR(box, s));
+
+    // The knob of the r may have come loose.
+    const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2);
+    if (const int least = std::max(2, (box.height + 4) / 8);
+        knob.Area() >= least * least && PerMille(knob.width, knob.height) <= WidestKnob)
+        box = Joined(box, knob);
+
+    const int shape = PerMille(box.width, box.height), side = 2 * std::max(box.width, box.height);
+    if (box.width < (3 * s + 2) / 4 || shape < NarrowestTrill || shape > WidestTrill || !HasWeightOfTrill(box))
+        return {};
+    XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
+    set.ClipToPage(square);
+    return set.engine->RecognizeTrill(square).code == trevakin::SymbolCode::Trill ? box : XYWHRect();
+}
+
+/// 0 for a candidate that touches a staff, or lies below the last one.
+int TrillTest::SpaceOfStaffBelow(const XYWHRect& candidate) const
+{
+    if (!set.IsInsidePage(candidate) || !set.StavesOverlapping(candidate).empty())
+        return 0;
+    for (int i = 0; i < set.StaffCount(); ++i)
+        if (const StaveParams& staff = set.StaffData(i).context;
+            staff.LinesAt(candidate.CentreX()).Bottom() >= candidate.y)
+            return staff.Space();
+    return 0;
+}
+
+/// The box of the ink that is nearest to the middle of a probe; empty when that is larger than a letter.
+XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest)
+{
+    set.ClipToPage(probe);
+    const std::optional<CPoint> seed = FindZeroSpiral(ink, probe);
+    return seed && largest > 0 ? fill.Fill(*seed, {largest, largest}) : XYWHRect();
+}
+
+XYWHRect TrillTest::FindR(const XYWHRect& t, int space)
+{
+    if (PerMille(t.width, t.height) > WidestLoneT)
+        return {};
+    const XYWHRect r = LetterIn(ProbeBehind(t), t.height);
+    const bool standsBeside = r.x >= t.CentreX() && r.Right() <= t.CentreX() + LargestLetter(space) - t.width / 2 &&
+                              r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5;
+    return standsBeside ? r : XYWHRect();
+}
+
+/// Most of the ink is at the left and at the top.
+bool TrillTest::HasWeightOfTrill(const XYWHRect& box) const
+{
+    const CRunLengthImage& image = set.Image();
+    const Profile columns = image.Columns(RectFromXYWH(box)), rows = image.Rows(RectFromXYWH(box));
+    const auto thirds = [](const Profile& ink) {
+        const int size = ink.Size(), third = size / 3, middle = (size - third) / 2;
+        return std::array{ink.Sum({0, third}), ink.Sum({middle, middle + third}), ink.Sum({size - third, size})};
+    };
+    const auto [left, centre, right] = thirds(columns);
+    const auto [top, middle, bottom] = thirds(rows);
+    return columns.Sum({0, box.width / 2}) >= columns.Sum({box.width - box.width / 2, box.width}) &&
+           bottom <= std::max(top, middle) && right <= std::min(left, centre) &&
+           image.BlackPerMille({box.x, box.y, box.width / 2, box.height / 4}) >= LeastInkAtTopLeft;
+}
+
+} // namespace vx

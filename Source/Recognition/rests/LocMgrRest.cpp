@@ -1,0 +1,102 @@
+#include "Recognition/rests/LocMgrRest.h"
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/notes/DotDetection.h"
+#include "Recognition/notes/StemAttachments.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
+constexpr double SmallestDot = 0.2, LargestDot = 0.7;
+
+/// The kind of rest whose pieces a network reports under that code.
+int FamilyOf(int code)
+{
+    using namespace trevakin::SymbolCode;
+    switch (code) {
+    case WholeRest:
+    case HalfRest:
+        return RestKind::Whole;
+    case QuarterRest:
+    case QuarterRestTop:
+    case QuarterRestBottom:
+        return RestKind::Quarter;
+    case EighthRest:
+    case EighthRestTop:
+    case EighthRestBottom:
+        return RestKind::Eighth;
+    default:
+        return RestKind::None;
+    }
+}
+
+} // namespace
+
+void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
+{
+    const int s = set.StaffData(staff).context.Space(), halfSpace = (s + 1) / 2, family = FamilyOf(code);
+    const XYWHRect box = RectToXYWH(rect);
+    for (int i = 0; i < GetCount(); ++i) {
+        Record& rest = RestAt(i);
+        const XYWHRect other = RectToXYWH(rest.rect);
+        if (family == RestKind::Whole && rest.value <= RestKind::Half && VerticalOverlap(box, other) > 0 &&
+            HorizontalGap(box, other) <= s) {
+            if (other.width <= halfSpace)
+                rest.rect.UnionWith(rect);
+            return;
+        }
+        if (family >= RestKind::Quarter && family == FamilyOf(rest.code) && HorizontalOverlap(box, other) > 0 &&
+            VerticalGap(box, other) <= halfSpace) {
+            rest.rect.UnionWith(rect);
+            return;
+        }
+        if (kind == rest.value && RectIntersectionArea(box, other) > 0)
+            return;
+    }
+    Append<Record>(staff, rect, kind).code = code;
+}
+
+int CLocMgrRest::CountDots(const TLocMgrData& rest) const
+{
+    const StaffLocData& staff = set.StaffData(rest.staff);
+    const int s = staff.context.Space();
+    const auto pixels = [s](double spaces) { return int(spaces * s); };
+    const CRect& rect = rest.rect;
+    const CRect band(rect.right + pixels(DotsFrom), rect.top - pixels(DotsFrom), rect.right + pixels(DotsUpTo),
+                     rect.bottom);
+    if (const int dots = FindDotRow(staff, band, pixels(DotsUpTo), pixels(SmallestDot), pixels(LargestDot)).count)
+        return dots;
+    return FindDotInWindow(set, staff.context, {rect.right, rect.top, 3 * s / 2, rect.Height()}).IsEmpty() ? 0 : 1;
+}
+
+void CLocMgrRest::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    Record& rest = RestAt(index);
+    MarkRects rects;
+    const std::uint32_t fermata = FindFermatas(set.StaffData(rest.staff).context, rest.rect, rects);
+    if (fermata == NoteMark::FermataAbove || fermata == NoteMark::FermataBelow)
+        rest.fermataRect = rects[MarkIndex(fermata)];
+    CRestChunk* chunk = builder.AddRest(cursor, rest.rect.left, rest.value, CountDots(rest), rest.rect);
+    if (chunk && fermata != 0)
+        chunk->SetParam(CDurationChunk::Fermata, fermata == NoteMark::FermataAbove ? -1 : 1);
+}
+
+bool CLocMgrRest::ContainsPoints(CPoint first, CPoint second) const
+{
+    for (int i = 0; i < GetCount(); ++i) {
+        CRect around = RestAt(i).fermataRect;
+        around.Grow(around.Width() / 2, around.Height() / 2);
+        if (around.Contains(first) && around.Contains(second))
+            return true;
+    }
+    return false;
+}
+
+} // namespace vx
