@@ -135,7 +135,8 @@ void CVexmora4App::OnFileOpen()
     const uint32_t folder = IsActiveViewOfKind(window_kind::Image)     ? ImageFolder
                             : IsActiveViewOfKind(window_kind::AnyMidi) ? MidiFolder
                                                                        : ScoreFolder;
-    constexpr uint32_t Offered = file_type::Score | file_type::Midi | file_type::Image | file_type::All;
+    constexpr uint32_t Offered =
+        file_type::Score | file_type::MusicXml | file_type::Midi | file_type::Image | file_type::All;
     for (const CString& path : AskOpenFileNames(Offered, FileTypeOfFilter(GetInt(OpenDialogFilter)), GetString(folder)))
         OpenDocumentPath(path);
 }

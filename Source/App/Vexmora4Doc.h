@@ -87,6 +87,7 @@ private:
     bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp
 
     bool OpenEnf(const CString& filePath);
+    bool OpenMusicXml(const CString& filePath);
     bool OpenMidi(const CString& filePath);
 
     SaveFormat GetOwnFormat() const;

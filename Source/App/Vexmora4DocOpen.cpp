@@ -57,10 +57,8 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
 {
     using Reader = bool (CVexmora4Doc::*)(const CString&);
     constexpr std::pair<const char*, Reader> Readers[] = {
-        {".enf", &CVexmora4Doc::OpenEnf},
-        {".mid", &CVexmora4Doc::OpenMidi},
-        {".midi", &CVexmora4Doc::OpenMidi},
-        {".rmi", &CVexmora4Doc::OpenMidi},
+        {".enf", &CVexmora4Doc::OpenEnf},   {".xml", &CVexmora4Doc::OpenMusicXml}, {".mid", &CVexmora4Doc::OpenMidi},
+        {".midi", &CVexmora4Doc::OpenMidi}, {".rmi", &CVexmora4Doc::OpenMidi},
     };
 
     const BusyScope busy(*this);
@@ -89,6 +87,15 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
         TheApp().SetString(app_setting::LastScoreFile, filePath);
         TheApp().SetString(app_setting::ScoreFolder, PathDirectoryPart(filePath, true));
     }
+    return true;
+}
+
+bool CVexmora4Doc::OpenMusicXml(const CString& filePath)
+{
+    if (!GetScore().ImportMusicXml(filePath))
+        return false;
+    BecomeScoreDocument();
+    saveAsPending = true;
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Files/MidiFileWriter.h"
@@ -15,6 +16,7 @@
 #include "Recognition/job/RecogManager.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
@@ -62,6 +64,14 @@ void WriteScore(CScoreDocument& document, const QString& path)
 }
 
 // MusicXML
+
+void OpenMusicXml(CScoreDocument& document, const QString& path)
+{
+    CProgressInterface progress;
+    CEditTransaction building(document, nullptr);
+    if (!MusicXMLImporter(document.GetScore(), progress).Import(building, path))
+        throw Refusal(DescribeLoadResult(ScoreLoadResult::Corrupted).ToQString());
+}
 
 void WriteMusicXml(CScoreDocument& document, const QString& path)
 {
@@ -127,9 +137,9 @@ const std::vector<Format>& GetFormats()
 {
     static const std::vector<Format> formats = {
         // extensions, open, write
-        {"enf", OpenScore, WriteScore},  {"mid midi rmi", OpenMidi, WriteMidi},
-        {"xml", nullptr, WriteMusicXml}, {"tif tiff bmp", OpenPages, nullptr},
-        {"pdf", OpenPdf, WritePdf},      {"png", nullptr, WriteFirstPage},
+        {"enf", OpenScore, WriteScore},       {"mid midi rmi", OpenMidi, WriteMidi},
+        {"xml", OpenMusicXml, WriteMusicXml}, {"tif tiff bmp", OpenPages, nullptr},
+        {"pdf", OpenPdf, WritePdf},           {"png", nullptr, WriteFirstPage},
     };
     return formats;
 }

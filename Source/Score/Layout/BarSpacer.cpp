@@ -1,12 +1,17 @@
 // Spacing a bar: each moment gets the room that its notes need, and the rest of the width is shared out by time. All
 // lengths here are positions, of which the bar has MeasureWidth.
 
+#include "Score/Layout/BarSpacer.h"
+
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -14,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 
 namespace vx {
@@ -28,6 +34,17 @@ constexpr double WidestBar = 1e8; // layout units
 constexpr int RoomOfClef = 3;
 constexpr int RoomAtStart = 2;
 constexpr int ClefDistance = 2; // from the left edge of a clef to the event behind it
+
+// Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
+constexpr double RoomOfNote = 0.9;
+constexpr double RoomOfEighth = 1.3;
+constexpr int RoomOfEmptyBar = 8;
+constexpr double TightestNatural = 0.75; // of its natural width; the rooms of a narrower bar would not hold its signs
+
+// Texts are not measured, because fonts belong to the GUI thread.
+constexpr double LetterOfLyric = 0.48; // of the height of its font
+constexpr int32_t LetterOfChord = 520; // layout units
+constexpr int32_t StringOfDiagram = 450;
 
 /// One moment of the bar.
 struct SpacingColumn
@@ -111,7 +128,105 @@ public:
             Apply(*measure);
     }
 
+    /// Returns the room that all columns need together.
+    int64_t CollectNaturally()
+    {
+        Collect();
+        const double head = measures.front()->GetNominalClearance();
+        if (std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest)))
+            columns.begin()->second = {0, static_cast<int64_t>(RoomOfEmptyBar * head)};
+        else
+            AddRoomByTime(head);
+        for (const CMeasure* measure : measures)
+            AddRoomForTexts(*measure);
+        return columns.empty() ? static_cast<int64_t>(RoomOfEmptyBar * head) : SumOfRooms();
+    }
+
+    void RunNaturally()
+    {
+        const int64_t needed = CollectNaturally();
+        if (needed * TightestNatural > MeasureWidth && Collect() <= MeasureWidth)
+            return Run();
+        const double squeeze = std::min(static_cast<double>(MeasureWidth) / CollectNaturally(), 1.0);
+        for (auto& [time, column] : columns) {
+            column.leftRoom = static_cast<int64_t>(column.leftRoom * squeeze);
+            column.rightRoom = static_cast<int64_t>(column.rightRoom * squeeze);
+        }
+        ComputePositions(MeasureWidth - SumOfRooms(), std::max<int64_t>(GetBarLength(), 1));
+        for (CMeasure* measure : measures)
+            Apply(*measure);
+    }
+
 private:
+    /// Twice as long a note gets less than twice the room. Accidentals take theirs from that of the note before.
+    void AddRoomByTime(double head)
+    {
+        for (auto column = columns.begin(); column != columns.end(); ++column) {
+            const auto next = std::next(column);
+            const int64_t length = (next == columns.end() ? GetBarLength() : next->first) - column->first;
+            const double eighths = std::max<int64_t>(length, 0) * 2.0 / QuarterNote;
+            const auto wanted = static_cast<int64_t>(head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)));
+            int64_t& room = column->second.rightRoom;
+            room = std::max<int64_t>(room + static_cast<int64_t>(head / 3),
+                                     wanted - (next == columns.end() ? 0 : next->second.leftRoom));
+        }
+    }
+
+    /// Syllables and chord symbols are centred at their events.
+    void AddRoomForTexts(const CMeasure& measure)
+    {
+        constexpr int ChordRow = -1;
+        const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
+        const double letter = CTextDataDrawer::GetLinePitch(style, 100) * LetterOfLyric;
+        std::map<int, std::map<int32_t, double>> rows; // the widths in layout units, by verse and time
+        const CVerticalEventChunk* last = nullptr;
+        for (const auto& chunk : measure.GetChunks()) {
+            const CVerticalEventChunk* event = AsEvent(*chunk);
+            if (event != nullptr && !event->IsGrace()) {
+                last = event;
+                for (const LyricSyllable& syllable : event->GetLyrics()) {
+                    const int letters = syllable.text.ToQString().size() + (syllable.separator == '-' ? 1 : 0);
+                    if (!syllable.IsEmpty() && syllable.text != "_")
+                        rows[syllable.line][TimeKeyOf(*event)] = (letters + 1) * letter;
+                }
+            }
+            else if (chunk->tag == tags::GuitarChord && last != nullptr) {
+                const auto& symbol = static_cast<const CGuitarChordChunk&>(*chunk);
+                rows[ChordRow][TimeKeyOf(*last)] +=
+                    std::max<double>((symbol.BuildDocumentChordName().GetLength() + 1) * LetterOfChord,
+                                     (symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
+            }
+        }
+        for (const auto& [row, widths] : rows)
+            AddRoomForRow(widths);
+    }
+
+    void AddRoomForRow(const std::map<int32_t, double>& widths)
+    {
+        int64_t lacking = 0; // from here to the middle of the next text, but for that one's half
+        int64_t* room = nullptr;
+        for (auto& [time, column] : columns) {
+            lacking -= column.leftRoom;
+            if (const auto width = widths.find(time); width != widths.end()) {
+                const auto half = static_cast<int64_t>(width->second / 2 * MeasureWidth / bar.GetNominalWidth());
+                *(room != nullptr ? room : &column.leftRoom) += std::max<int64_t>(lacking + half, 0);
+                room = &column.rightRoom;
+                lacking = half;
+            }
+            lacking -= column.rightRoom;
+        }
+        if (room != nullptr)
+            *room += std::max<int64_t>(lacking, 0);
+    }
+
+    int64_t SumOfRooms() const
+    {
+        int64_t sum = 0;
+        for (const auto& [time, column] : columns)
+            sum += column.leftRoom + column.rightRoom;
+        return sum;
+    }
+
     int64_t GetBarLength() const
     {
         const bool byMetre = bar.FollowsMetre() && bar.GetTimeSignature() != nullptr;
@@ -127,10 +242,7 @@ private:
         // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
         if (!columns.empty())
             columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline;
-        int64_t needed = 0;
-        for (const auto& [time, column] : columns)
-            needed += column.leftRoom + column.rightRoom;
-        return needed;
+        return SumOfRooms();
     }
 
     void CollectMeasure(const CMeasure& measure)
@@ -239,6 +351,24 @@ private:
 };
 
 } // namespace
+
+int32_t FindNaturalWidth(CEditTransaction& transaction, CSystem& bar)
+{
+    const auto needed = static_cast<double>(BarSpacer(bar, transaction, false).CollectNaturally());
+    return static_cast<int32_t>(std::clamp(needed * bar.GetNominalWidth() / MeasureWidth, 1.0, WidestBar));
+}
+
+void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
+{
+    // The rooms are shares of the nominal width, while the notes have only what the signatures leave of it.
+    const int32_t nominal = bar.GetNominalWidth();
+    const int32_t stretched = bar.GetWidth();
+    const CSystemManager::UpdatePause pause(bar.GetManager());
+    bar.SetWidth(bar.GetMeasure(0)->GetContentWidth());
+    BarSpacer(bar, transaction, false).RunNaturally();
+    bar.SetWidth(nominal);
+    bar.ScaleWidth(static_cast<double>(stretched) / nominal);
+}
 
 void CSystem::Respace(CEditTransaction& transaction)
 {

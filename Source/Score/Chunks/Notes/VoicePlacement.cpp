@@ -286,7 +286,8 @@ void VoicePlacement::Run(const CVerticalEventChunk& event)
     Voices voices;
     for (CDurationChunk* chunk : event.CollectVoices()) {
         chunk->SetShift(0);
-        if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem)
+        const bool onlyKeepsTime = chunk->tag == tags::Rest && chunk->IsHidden();
+        if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem && !onlyKeepsTime)
             voices.push_back(chunk);
     }
     if (voices.size() > 1) {

@@ -1,0 +1,192 @@
+#include "IO/MusicXML_Import/HarmonyReader.h"
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Import/NoteReader.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/DocumentSettings.h"
+
+#include <string>
+
+namespace vx::musicxml {
+
+namespace {
+
+constexpr int MostFrets = 14;
+constexpr int HighestFirstFret = 15;
+
+struct Kind
+{
+    std::string_view name;
+    const char* quality;
+    const char* extension;
+    const char* additions = "";
+};
+
+constexpr Kind Kinds[] = {
+    {"major", "", ""},
+    {"minor", "min", ""},
+    {"augmented", "aug", ""},
+    {"diminished", "dim", ""},
+    {"dominant", "", "7"},
+    {"major-seventh", "maj", "7"},
+    {"minor-seventh", "min", "7"},
+    {"diminished-seventh", "dim", "7"},
+    {"augmented-seventh", "aug", "7"},
+    {"half-diminished", "min", "7", "b5"},
+    {"major-minor", "min", "", "(maj7)"},
+    {"major-sixth", "", "6"},
+    {"minor-sixth", "min", "6"},
+    {"dominant-ninth", "", "9"},
+    {"major-ninth", "maj", "9"},
+    {"minor-ninth", "min", "9"},
+    {"dominant-11th", "", "11"},
+    {"major-11th", "maj", "11"},
+    {"minor-11th", "min", "11"},
+    {"dominant-13th", "", "13"},
+    {"major-13th", "maj", "13"},
+    {"minor-13th", "min", "13"},
+    {"suspended-second", "", "", "sus2"},
+    {"suspended-fourth", "", "", "sus4"},
+    {"Neapolitan", "", "", "N"},
+    {"Italian", "", "", "It"},
+    {"French", "", "", "Fr"},
+    {"German", "", "", "Ge"},
+    {"pedal", "", "", "ped"},
+    {"power", "", "", "5"},
+    {"Tristan", "", "", "Tristan"},
+};
+
+/// Returns the root or the bass; 0 when there is none.
+uint8_t ReadChordNote(const CVXXmlElement& harmony, const std::string& name)
+{
+    const CVXXmlElement* note = harmony.FindChild(name);
+    const std::string_view letter = note == nullptr ? "" : note->GetChildText(name + "-step");
+    if (letter.size() != 1 || StepLetters.find(letter) == std::string_view::npos)
+        return 0;
+    const std::string_view alter = note->GetChildText(name + "-alter");
+    const uint8_t sign = alter == "1" ? CGuitarChunkData::Sharp : alter == "-1" ? CGuitarChunkData::Flat : 0;
+    return static_cast<uint8_t>((StepLetters.find(letter) + 1) | sign);
+}
+
+const Kind* ReadKind(const CVXXmlElement& harmony)
+{
+    for (const Kind& kind : Kinds) {
+        if (kind.name == harmony.GetChildText("kind"))
+            return &kind;
+    }
+    return nullptr;
+}
+
+/// Returns "#11", "b9" or "add9"; nothing for a degree that is not shown.
+std::string ReadDegree(const CVXXmlElement& degree)
+{
+    const std::optional<int> value = ReadNumber(degree.GetChildText("degree-value"), 1, INT32_MAX);
+    const CVXXmlElement* alter = degree.FindChild("degree-alter");
+    const std::string_view type = degree.GetChildText("degree-type");
+    if (!value || alter == nullptr || alter->text.empty() || type.empty())
+        return {};
+    const int64_t semitones = ReadNumber(alter->text).value_or(0);
+    // The export writes a suspension as a third that is altered and not shown.
+    if (degree.GetAttribute("print-object") == "no")
+        return *value == 3 && type == "alter" && semitones != 0 ? (semitones > 0 ? "sus4" : "sus2") : "";
+    if (semitones == 0)
+        return type == "add" ? "add" + std::to_string(*value) : "";
+    const bool plusMinus = alter->GetAttribute("plus-minus") == "yes";
+    return (semitones > 0 ? (plusMinus ? "+" : "#") : (plusMinus ? "-" : "b")) + std::to_string(*value);
+}
+
+std::string ReadDegrees(const CVXXmlElement& harmony)
+{
+    std::string degrees;
+    for (const CVXXmlElement& child : harmony) {
+        if (child.name == "degree")
+            degrees += ReadDegree(child);
+    }
+    const bool inParentheses = harmony.FindChild("kind")->GetAttribute("parentheses-degrees") == "yes";
+    return inParentheses && !degrees.empty() ? "(" + degrees + ")" : degrees;
+}
+
+/// Returns false for a note that lies outside the diagram.
+bool ReadFrameNote(const CVXXmlElement& note, CGuitarChunkData& chord)
+{
+    const int stringCount = static_cast<int>(chord.GetStringCount());
+    const std::optional<int> number = ReadNumber(note.GetChildText("string"), 1, stringCount);
+    const std::optional<int> fret = ReadNumber(note.GetChildText("fret"), 0, UINT8_MAX);
+    if (!number || !fret)
+        return false;
+    const int row = *fret == 0 ? 0 : *fret + 1 - std::max(chord.GetFirstFret(), 1);
+    if (row < 0 || row >= chord.GetRowCount())
+        return false;
+    const auto string = static_cast<size_t>(stringCount - *number);
+    chord.SetStringFret(string, row, CGuitarChunkData::Finger);
+
+    const CVXXmlElement* barre = note.FindChild("barre");
+    const std::string_view type = barre == nullptr ? "" : barre->GetAttribute("type");
+    if (type == "start")
+        chord.SetBarre(string, row);
+    for (size_t first = string; type == "stop" && first-- > 0;) {
+        if (chord.GetBarre(first)) {
+            chord.SetBarreEnd(first, string);
+            break;
+        }
+    }
+    return true;
+}
+
+void ReadFrame(const CVXXmlElement& frame, CGuitarChunkData& chord)
+{
+    const std::optional<int> strings = ReadNumber(frame.GetChildText("frame-strings"), 1, MostStrings);
+    const std::optional<int> frets = ReadNumber(frame.GetChildText("frame-frets"), 1, MostFrets);
+    if (!strings || !frets)
+        return;
+    chord.stringsAndRows = static_cast<uint8_t>(*strings << 4 | (*frets + 1));
+    chord.firstFret =
+        static_cast<uint8_t>(ReadNumber(frame.GetChildText("first-fret"), 0, HighestFirstFret).value_or(0));
+
+    bool isWhole = frame.FindChild("frame-note") != nullptr;
+    for (const CVXXmlElement& child : frame)
+        isWhole = isWhole && (child.name != "frame-note" || ReadFrameNote(child, chord));
+    chord.NormalizeBarres();
+    for (size_t string = 0; isWhole && string < chord.GetStringCount(); ++string) {
+        if (chord.GetStringFret(string).mark == CGuitarChunkData::NoMark)
+            chord.SetStringFret(string, 0, CGuitarChunkData::Muted);
+    }
+}
+
+/// See CGuitarChordChunk::GetAppearance.
+int32_t ReadAppearance(const CVXXmlElement& harmony)
+{
+    const std::string_view printsName = harmony.GetAttribute("print-object");
+    const std::string_view printsFrame = harmony.GetAttribute("print-frame");
+    if (printsFrame == "no")
+        return 1 + setting::ChordNameOnly;
+    if (printsFrame.empty() || printsName == "no")
+        return 0;
+    return 1 + (printsName == "yes" ? setting::ChordNameAndFretboard : setting::FretboardOnly);
+}
+
+} // namespace
+
+std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int32_t id)
+{
+    const uint8_t root = ReadChordNote(harmony, "root");
+    const Kind* kind = ReadKind(harmony);
+    if (root == 0 || kind == nullptr)
+        return nullptr;
+
+    CGuitarChunkData chord;
+    chord.ClearDiagram();
+    chord.SetChordName(root, ReadChordNote(harmony, "bass"), kind->quality, kind->extension,
+                       (kind->additions + ReadDegrees(harmony)).c_str());
+    if (const CVXXmlElement* frame = harmony.FindChild("frame"))
+        ReadFrame(*frame, chord);
+
+    auto symbol = std::make_unique<CGuitarChordChunk>(id);
+    symbol->SetChord(chord, ReadAppearance(harmony));
+    symbol->SetHidden(harmony.GetAttribute("print-object") == "no");
+    return symbol;
+}
+
+} // namespace vx::musicxml

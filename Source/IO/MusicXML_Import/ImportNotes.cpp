@@ -1,0 +1,350 @@
+// The notes of a measure that has been read go into the score.
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+constexpr size_t MostHeads = 64; // of a chord
+
+bool ShowsAnything(const Voice& voice)
+{
+    return std::any_of(voice.begin(), voice.end(),
+                       [](const Chord& chord) { return !chord.hidden && !chord.IsGrace(); });
+}
+
+bool ReachesFromStaff(const Chord& chord, int staff)
+{
+    return std::all_of(chord.heads.begin(), chord.heads.end(),
+                       [&](const Head& head) { return std::abs(head.staff - staff) <= 1; });
+}
+
+} // namespace
+
+void MusicXMLImporter::WriteMeasure()
+{
+    AssignBeams();
+    HoldSyllables();
+    measure.tuplets = FindTuplets(measure.chords);
+    const Time length = TakeRestingStaves();
+
+    std::vector<std::vector<Chord>> chordsOfStaves(current.entry->staves.size());
+    for (Chord& chord : measure.chords) {
+        chord.order = static_cast<size_t>(&chord - measure.chords.data());
+        chordsOfStaves[chord.staff].push_back(std::move(chord));
+    }
+    std::vector<std::vector<Voice>> staves;
+    for (std::vector<Chord>& chords : chordsOfStaves) {
+        const bool isTablature = current.entry->staves[staves.size()].staff->IsTablature();
+        staves.push_back(ArrangeVoices(std::move(chords),
+                                       isTablature ? CTabulatureStemChunk::VoiceCount : CStaff::VoiceCount, length));
+    }
+
+    std::vector<Chord*> chords;
+    for (std::vector<Voice>& voices : staves) {
+        for (Voice& voice : voices) {
+            for (Chord& chord : voice) {
+                measure.grid.AddMoment(chord.onset, chord.IsGrace());
+                if (!chord.IsRest())
+                    chords.push_back(&chord);
+            }
+        }
+    }
+    for (const Sign& sign : measure.signs)
+        measure.grid.AddMoment(sign.time);
+    measure.grid.Spread(length);
+
+    // The clefs come first: a note finds its place by the clef that is in force there.
+    for (const Sign& sign : measure.signs) {
+        if (sign.element->name == "clef")
+            ReadClef(*sign.element, measure.grid.GetClefPosition(sign.time));
+    }
+    for (size_t staff = 0; staff < staves.size(); ++staff)
+        WriteVoices(static_cast<int>(staff), staves[staff]);
+    for (const Sign& sign : measure.signs) {
+        if (sign.element->name == "direction")
+            ReadDirection(*sign.element, sign.time);
+        else if (sign.element->name == "harmony")
+            WriteChordSymbol(*sign.element, sign.time);
+    }
+
+    std::sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) { return a->order < b->order; });
+    FinishSlurs(chords);
+    std::stable_sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) {
+        return a->written->GetPosition() < b->written->GetPosition();
+    });
+    WriteTies(chords, length);
+    RestoreAlterations(chords);
+}
+
+/// A beam belongs to the staff of its first chord, and takes the others there.
+void MusicXMLImporter::AssignBeams()
+{
+    for (Chord& chord : measure.chords) {
+        const std::pair key(chord.voice, chord.IsGrace());
+        if (chord.beamRole == "begin" && !chord.IsRest()) {
+            current.openBeams[key] = current.beams.size();
+            current.beams.push_back({chord.staff});
+        }
+        else if (chord.beamRole == "continue" && current.openBeams.count(key) == 0) { // It has begun over a rest.
+            current.openBeams[key] = current.beams.size();
+            current.beams.push_back({chord.staff});
+        }
+        const auto open = current.openBeams.find(key);
+        if (open == current.openBeams.end() ||
+            (chord.beamRole != "begin" && chord.beamRole != "continue" && chord.beamRole != "end"))
+            continue;
+
+        const int home = current.beams[open->second].staff;
+        const bool suitsStaff = home == chord.staff || (!current.entry->staves[home].staff->IsTablature() &&
+                                                        !current.entry->staves[chord.staff].staff->IsTablature());
+        if (!chord.IsRest() && chord.durationCode >= duration::Eighth && suitsStaff && ReachesFromStaff(chord, home)) {
+            chord.beam = open->second;
+            chord.staff = home;
+        }
+        if (chord.beamRole == "end")
+            current.openBeams.erase(open);
+    }
+}
+
+/// The notes over which a syllable is held show its extender, up to the next syllable or rest of the voice.
+void MusicXMLImporter::HoldSyllables()
+{
+    for (Chord& chord : measure.chords) {
+        std::map<int, int>& open = current.entry->staves[chord.staff].openExtenders;
+        for (const LyricSyllable& syllable : chord.lyrics)
+            open.erase(syllable.line);
+        std::vector<LyricSyllable> held;
+        for (auto extender = open.begin(); extender != open.end();) {
+            const bool isOwn = extender->second == chord.voice && !chord.IsGrace();
+            if (isOwn && !chord.IsRest())
+                held.push_back({ExtenderText, LyricSyllable::Extender, extender->first});
+            extender = isOwn && chord.IsRest() ? open.erase(extender) : std::next(extender);
+        }
+        for (const LyricSyllable& syllable : chord.lyrics) {
+            if (syllable.separator == LyricSyllable::Extender)
+                open[syllable.line] = chord.voice;
+        }
+        chord.lyrics.insert(chord.lyrics.begin(), held.begin(), held.end());
+    }
+}
+
+/// A staff that rests throughout gets its rest at the end, when all parts have said how long the bar is.
+Time MusicXMLImporter::TakeRestingStaves()
+{
+    std::vector<Chord>& chords = measure.chords;
+    std::vector<int> uses(current.entry->staves.size());
+    for (const Chord& chord : chords) {
+        ++uses[chord.staff];
+        for (const Head& head : chord.heads)
+            ++uses[head.staff];
+    }
+
+    BarEntry& bar = barEntries[measure.bar->GetIndex()];
+    const auto fillsBar = [&](const Chord& chord) {
+        return chord.mayFillBar && uses[chord.staff] == 1 && chord.onset == 0 && chord.lyrics.empty() &&
+               chord.dynamics.empty();
+    };
+    for (size_t staff = 0; staff < uses.size(); ++staff) {
+        if (uses[staff] == 0)
+            bar.resting.emplace_back(&GetMeasure(static_cast<int>(staff)), false);
+    }
+    Time lengthOfNotes = 0;
+    Time lengthOfRests = measure.forwardedTo;
+    for (const Chord& chord : chords) {
+        if (fillsBar(chord))
+            bar.resting.emplace_back(&GetMeasure(chord.staff), chord.hidden);
+        Time& length = fillsBar(chord) ? lengthOfRests : lengthOfNotes;
+        length = std::max(length, chord.GetEnd());
+    }
+    chords.erase(std::remove_if(chords.begin(), chords.end(), fillsBar), chords.end());
+
+    // Less than a division more is only rounded.
+    if (lengthOfNotes != 0 && measure.forwardedTo >= lengthOfNotes + QuarterTime / divisions)
+        lengthOfNotes = measure.forwardedTo;
+    bar.lengthOfNotes = std::max(bar.lengthOfNotes, lengthOfNotes);
+    bar.lengthOfRests = std::max(bar.lengthOfRests, lengthOfRests);
+    return lengthOfNotes != 0 ? lengthOfNotes : lengthOfRests;
+}
+
+CVerticalEventChunk& MusicXMLImporter::AddEvent(CMeasure& target, int32_t position)
+{
+    auto event = std::make_unique<CVerticalEventChunk>(transaction->NextObjectId());
+    event->SetPosition(position);
+    return static_cast<CVerticalEventChunk&>(target.AddChunk(std::move(event)));
+}
+
+void MusicXMLImporter::WriteVoices(int staffIndex, std::vector<Voice>& voices)
+{
+    CMeasure& target = GetMeasure(staffIndex);
+    const bool hasSeveral = std::any_of(voices.begin() + 1, voices.end(), [](const Voice& v) { return !v.empty(); });
+    const bool showsSeveral = std::count_if(voices.begin(), voices.end(), ShowsAnything) > 1;
+    std::map<Time, CVerticalEventChunk*> events;
+    for (int slot = 0; slot < static_cast<int>(voices.size()); ++slot) {
+        for (Chord& chord : voices[slot]) {
+            CVerticalEventChunk* event = chord.IsGrace() ? nullptr : events[chord.onset];
+            if (chord.IsGrace()) {
+                event = &AddEvent(target, measure.grid.TakeGracePosition(chord.onset));
+                event->SetGraceKind(chord.grace);
+            }
+            else if (event == nullptr) {
+                event = events[chord.onset] = &AddEvent(target, measure.grid.GetPosition(chord.onset));
+            }
+            WriteChord(chord, *event, slot, !showsSeveral ? 0 : slot % 2 == 0 ? 1 : -1);
+            // The times hang on the voices, so no later edit of the measure may sort them anew.
+            if (hasSeveral)
+                chord.written->SetPermanentVoice(slot);
+        }
+        WriteTremolos(voices[slot]);
+        WriteTuplets(voices[slot]);
+    }
+}
+
+/// The usual direction is that of the voice's stems among other voices, or 0.
+void MusicXMLImporter::WriteChord(Chord& chord, CVerticalEventChunk& event, int voice, int usualDirection)
+{
+    const int32_t id = transaction->NextObjectId();
+    chord.heads.resize(std::min(chord.heads.size(), MostHeads));
+    if (chord.IsRest()) {
+        chord.written =
+            &event.AttachDurationChunk(std::make_unique<CRestChunk>(id, chord.durationCode, chord.dots), voice);
+    }
+    else if (event.GetStaff()->IsTablature()) {
+        chord.written = &event.AttachDurationChunk(
+            std::make_unique<CTabulatureStemChunk>(id, chord.durationCode, chord.dots), voice);
+        WriteFrets(chord, static_cast<CTabulatureStemChunk&>(*chord.written));
+    }
+    else {
+        chord.written =
+            &event.AttachDurationChunk(std::make_unique<CStemChunk>(id, chord.durationCode, chord.dots), voice);
+        WriteStem(chord, static_cast<CStemChunk&>(*chord.written), usualDirection);
+    }
+    chord.written->SetHidden(chord.hidden);
+
+    if (chord.beam) {
+        Beam& beam = current.beams[*chord.beam];
+        beam.stems.push_back(chord.written);
+        beam.hasDirection |= chord.stemDirection != 0 || usualDirection != 0 || chord.IsGrace();
+    }
+    if (chord.hooksForward)
+        chord.written->SetParam(CDurationChunk::HookDirection, *chord.hooksForward);
+    for (LyricSyllable syllable : chord.lyrics) {
+        if (syllable.separator == LyricSyllable::Extender && syllable.text != ExtenderText)
+            syllable.separator = LyricSyllable::EndOfWord;
+        if (syllable.text != ExtenderText || event.GetLyric(syllable.line).IsEmpty())
+            event.SetLyric(syllable.line, syllable);
+    }
+    for (const CVXXmlElement* dynamics : chord.dynamics)
+        ReadDynamics(*dynamics, {event.GetMeasure(), event.GetPosition() - 1});
+    for (const Head& head : chord.heads) {
+        const auto record = current.entry->instruments.find(head.instrumentId);
+        if (record != current.entry->instruments.end())
+            AssignVoiceInstrument(current.entry->staves[chord.staff], voice, record->second);
+    }
+}
+
+void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirection)
+{
+    for (Head& head : chord.heads)
+        head.written = &stem.AddNote(
+            std::make_unique<CNoteChunk>(transaction->NextObjectId(), FindNotePosition(chord, head), head.accidental));
+
+    const int told = chord.stemDirection != 0 ? chord.stemDirection : usualDirection;
+    const bool up = told != 0 ? told > 0 : chord.IsGrace() || stem.GetMiddle() < NotePositionAt(4);
+    const int32_t length = std::abs(stem.GetStoredLength()) / (chord.IsGrace() ? 2 : 1);
+    stem.SetStemLength(up ? length : -length);
+
+    if (chord.articulations.HasMarkAbove() || chord.articulations.HasMarkBelow()) {
+        StemArticulations marks = StemArticulations::FromSettings();
+        for (const Articulation& mark : Articulations)
+            marks.*mark.side = chord.articulations.*mark.side;
+        stem.SetArticulations(marks);
+    }
+}
+
+/// The first note on each string tunes it, so that the frets sound as the file says.
+void MusicXMLImporter::WriteFrets(const Chord& chord, CTabulatureStemChunk& stem)
+{
+    const CMeasure& target = *stem.GetMeasure();
+    const int stringCount = target.GetLineCount();
+    for (const Head& head : chord.heads) {
+        const int key = KeyOfDiatonicStep(head.step) + head.alteration;
+        const bool isFingered = head.string && head.fret && *head.string <= stringCount;
+        if (!isFingered && InsertTabNoteForKey(*transaction, stem, key) != nullptr)
+            continue;
+        const int string = isFingered ? stringCount - *head.string : 0;
+        auto note = std::make_unique<CTabulatureNoteChunk>(transaction->NextObjectId());
+        note->SetString(string);
+        note->SetFret(head.fret.value_or(0));
+        stem.AddNote(std::move(note));
+
+        CClefChunk& clef = *target.GetStartClef();
+        if (!isFingered || key < *head.fret || !current.entry->staves[chord.staff].tunedStrings.insert(string).second)
+            continue;
+        for (int other = 0; other < stringCount; ++other)
+            clef.SetStringPitch(other,
+                                static_cast<uint8_t>(other == string ? key - *head.fret : clef.GetStringPitch(other)));
+    }
+}
+
+int32_t MusicXMLImporter::FindNotePosition(const Chord& chord, const Head& head)
+{
+    const bool isBeside =
+        std::abs(head.staff - chord.staff) == 1 && !current.entry->staves[head.staff].staff->IsTablature();
+    const int32_t flag = !isBeside                  ? PositionOnOwnStaff
+                         : head.staff < chord.staff ? PositionOnStaffAbove
+                                                    : PositionOnStaffBelow;
+    const CVerticalEventChunk& event = *chord.written->GetVerticalEvent();
+    const CClefChunk& clef = event.GetClefForStaff(flag);
+    if (clef.GetKind() != CClefChunk::Percussion)
+        return flag + clef.StepToPosition(head.step % StepsInOctave, head.step / StepsInOctave);
+
+    const CMeasure& shownIn = *event.GetMeasureForStaff(flag);
+    const int lines = shownIn.GetVisibleLineCount();
+    const int32_t step = ReferenceStep + head.step - UnpitchedStepAtReference(lines);
+    if (const auto key = current.entry->drumKeys.find(head.instrumentId); key != current.entry->drumKeys.end()) {
+        DrumSetMap map = shownIn.GetStaff().GetDrumSetMap();
+        map.SetKey(lines, PositionOnOwnStaff + step, key->second);
+        shownIn.GetStaff().SetDrumSetMap(map);
+    }
+    return flag + step;
+}
+
+/// A note that would sound otherwise than the file says gets the accidental that the file has left out.
+void MusicXMLImporter::RestoreAlterations(const std::vector<Chord*>& chords)
+{
+    constexpr uint8_t Accidentals[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural, CNoteChunk::Sharp,
+                                       CNoteChunk::DoubleSharp};
+    // An accidental also changes the notes on its step that begin with it, which may have been passed already.
+    for (bool changed = true; std::exchange(changed, false);) {
+        for (const Chord* chord : chords) {
+            for (const Head& head : chord->heads) {
+                CNoteChunk* note = head.written;
+                const uint8_t accidental = Accidentals[head.alteration + 2];
+                if (note == nullptr || note->GetIncomingTie() != nullptr || note->GetAccidental() == accidental ||
+                    note->ComputeDiatonicStep() == 0 || note->ComputeAlteration() == head.alteration)
+                    continue;
+                note->SetParam(CNoteChunk::AccidentalParam, accidental);
+                changed = true;
+            }
+        }
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,396 @@
+// The attributes, directions, chord symbols and barlines of an imported file.
+
+#include "Framework/Platform/Log.h"
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Import/HarmonyReader.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+constexpr int FinestDivisions = 1 << 24;
+constexpr int MostBeats = 255;
+constexpr int ShortestBeat = 128;
+constexpr int MostStaffLines = 15;
+constexpr int SlowestTempo = 30;
+constexpr int FastestTempo = 200;
+constexpr int MostEndings = 32;
+constexpr int MostRepeats = 255;
+
+/// Returns the numbers that a text has between its separators: those of "3+2" or of "1, 3".
+std::vector<int> ReadNumbers(std::string_view text, char separator, int most)
+{
+    std::vector<int> numbers;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find(separator), text.size());
+        if (const auto number = ReadNumber(text.substr(0, end), 1, most))
+            numbers.push_back(*number);
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return numbers;
+}
+
+/// All that the element adds up, as 3+2/8 or as 3/8 and 2/4, counted in its shortest beat.
+CTimeSignatureChunk::Metre ReadMetre(const CVXXmlElement& time)
+{
+    int64_t shortestBeats = 0;
+    int32_t beatType = 0;
+    int64_t beats = 4;
+    for (const CVXXmlElement& child : time) {
+        if (child.name == "beats") {
+            const std::vector<int> terms = ReadNumbers(child.text, '+', MostBeats);
+            beats = terms.empty() ? 4 : std::accumulate(terms.begin(), terms.end(), int64_t{0});
+        }
+        else if (child.name == "beat-type") {
+            const int told = ReadNumber(child.text, 1, ShortestBeat).value_or(4);
+            const int type = (told & (told - 1)) == 0 ? told : 4;
+            shortestBeats += beats * (ShortestBeat / type);
+            beatType = std::max(beatType, type);
+        }
+    }
+    if (beatType == 0)
+        return {beats <= MostBeats ? static_cast<int32_t>(beats) : 4, 4};
+    const int64_t sum = shortestBeats / (ShortestBeat / beatType);
+    return {sum <= MostBeats ? static_cast<int32_t>(sum) : 4, beatType};
+}
+
+/// A clef whose octave sign the program lacks is taken without it.
+std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
+{
+    const std::string_view sign = clef.FindChild("sign") == nullptr ? "G" : clef.GetChildText("sign");
+    const int64_t line = ReadNumber(clef.GetChildText("line")).value_or(sign == "F" ? 4 : sign == "C" ? 3 : 2);
+    for (const int64_t octaves : {ReadNumber(clef.GetChildText("clef-octave-change")).value_or(0), int64_t{0}}) {
+        for (const Clef& known : Clefs) {
+            const bool hasLine = known.kind != CClefChunk::Percussion && known.kind != CClefChunk::Tablature;
+            if (known.sign == sign && (known.line == line || !hasLine) && known.octaveChange == octaves)
+                return known.kind;
+        }
+    }
+    return std::nullopt;
+}
+
+void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths)
+{
+    CKeySignatureChunk* key = measure.GetKeySignature().get();
+    if (key != nullptr && key->GetKeyValue() == fifths)
+        return;
+    if (!measure.BeginsKeySignature())
+        key = CKeySignatureChunk::Insert(transaction, measure);
+    key->SetKey(std::abs(fifths), fifths > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, true);
+}
+
+/// Chord symbols that share a place are spread over the room before it.
+void SpreadChordSymbols(CMeasure& measure, const CMeasureChunk& last)
+{
+    std::vector<CMeasureChunk*> symbols;
+    int32_t eventBefore = 0;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::GuitarChord)
+            symbols.push_back(chunk.get());
+        if (chunk.get() == &last)
+            break;
+        if (chunk->tag == tags::VerticalEvent && chunk->GetPosition() < last.GetPosition()) {
+            eventBefore = chunk->GetPosition();
+            symbols.clear();
+        }
+    }
+    const auto count = static_cast<int32_t>(symbols.size());
+    if (count < 2 || symbols[count - 2]->GetPosition() != last.GetPosition())
+        return;
+    const int32_t shared = last.GetPosition();
+    for (int32_t i = 0; i < count; ++i)
+        symbols[i]->SetPosition(shared - (shared - eventBefore) / (2 * count) * (count - 1 - i));
+    measure.ChunkMoved();
+}
+
+/// A barline is told of twice, as the right one of a measure and as the left one of the next.
+CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view style, std::string_view repeat)
+{
+    using Barline = CBarlineChunk;
+    const bool closes = repeat == "backward" || kind == Barline::EndRepeat || kind == Barline::EndAndStartRepeat;
+    const bool opens = repeat == "forward" || kind == Barline::StartRepeat || kind >= Barline::EndAndStartRepeat;
+    const bool isFinal = style == "light-heavy" || kind == Barline::Final || kind == Barline::FinalStartRepeat;
+    const bool isDouble = style == "light-light" || style == "heavy-heavy" || kind == Barline::Double ||
+                          kind == Barline::DoubleStartRepeat;
+    if (closes)
+        return opens ? Barline::EndAndStartRepeat : Barline::EndRepeat;
+    if (opens)
+        return isFinal ? Barline::FinalStartRepeat : isDouble ? Barline::DoubleStartRepeat : Barline::StartRepeat;
+    return isFinal ? Barline::Final : isDouble ? Barline::Double : kind;
+}
+
+void ReadEnding(const CVXXmlElement& ending, const CSystem& bar)
+{
+    if (ending.GetAttribute("type") != "start")
+        return bar.GetEndBarline()->SetEndingCloses(true);
+    uint32_t bits = 0;
+    for (const int number : ReadNumbers(ending.GetAttribute("number"), ',', MostEndings))
+        bits |= 1u << (number - 1);
+    bar.GetStartBarline()->SetEndingNumbers(bits);
+}
+
+} // namespace
+
+// Attributes
+
+void MusicXMLImporter::ReadAttributes(const CVXXmlElement& element)
+{
+    // The staves come before the keys that name them.
+    if (const CVXXmlElement* staves = element.FindChild("staves"))
+        ReadStaves(*staves);
+    for (const CVXXmlElement& child : element) {
+        if (child.name == "divisions")
+            divisions = ReadNumber(child.text, 1, FinestDivisions).value_or(divisions);
+        else if (child.name == "key" && child.childCount != 0)
+            ReadKey(child);
+        else if (child.name == "time")
+            ReadTime(child);
+        else if (child.name == "clef" && measure.sum == 0)
+            ReadClef(child, 0);
+        else if (child.name == "clef")
+            measure.signs.push_back({&child, GetTime()});
+        else if (child.name == "staff-details")
+            ReadStaffDetails(child);
+        else if (child.name == "transpose")
+            ReadTranspose(child);
+    }
+}
+
+void MusicXMLImporter::ReadKey(const CVXXmlElement& element)
+{
+    constexpr int Most = CKeySignatureChunk::MaxCount;
+    const int fifths = ReadLimitedNumber(element.GetChildText("fifths"), -Most, Most).value_or(0);
+    for (const int staff : FindNamedStaves(element))
+        SetKey(*transaction, GetMeasure(staff), fifths);
+}
+
+void MusicXMLImporter::ReadTime(const CVXXmlElement& element)
+{
+    if (measure.bar->BeginsTimeSignature())
+        return;
+    const auto [beats, beatType] = ReadMetre(element);
+    const std::string_view symbol = element.GetAttribute("symbol");
+    const bool isSign = beats == beatType && ((beats == 4 && symbol == "common") || (beats == 2 && symbol == "cut"));
+    CTimeSignatureChunk::Insert(*transaction, *measure.bar)->SetSignature(beats, isSign ? 0 : beatType, true);
+}
+
+/// The new staves begin in the key of the first one.
+void MusicXMLImporter::ReadStaves(const CVXXmlElement& element)
+{
+    const auto known = static_cast<int>(current.entry->staves.size());
+    const int last = GetStaffEntry(ReadStaffIndex(element.text));
+    const CKeySignatureChunk* key = GetMeasure(0).GetKeySignature().get();
+    for (int staff = known; staff <= last && key != nullptr; ++staff)
+        SetKey(*transaction, GetMeasure(staff), key->GetKeyValue());
+}
+
+void MusicXMLImporter::ReadStaffDetails(const CVXXmlElement& element)
+{
+    const std::string_view prints = element.GetAttribute("print-object");
+    for (const int index : FindNamedStaves(element)) {
+        MusicXMLStaffEntry& staff = current.entry->staves[index];
+        staff.visible = prints == "yes" || (staff.visible && prints != "no");
+        staff.lineCount = ReadNumber(element.GetChildText("staff-lines"), 1, MostStaffLines).value_or(staff.lineCount);
+    }
+}
+
+/// The one that its number names, or without a number all.
+std::vector<int> MusicXMLImporter::FindNamedStaves(const CVXXmlElement& element)
+{
+    if (const auto number = ReadNumber(element.GetAttribute("number"), 1, MostStaves))
+        return {GetStaffEntry(*number - 1)};
+    std::vector<int> all(current.entry->staves.size());
+    std::iota(all.begin(), all.end(), 0);
+    return all;
+}
+
+void MusicXMLImporter::ApplyStaffLines()
+{
+    for (const MusicXMLStaffEntry& entry : current.entry->staves) {
+        CMeasure& target = *entry.staff->GetMeasure(measure.bar->GetIndex());
+        target.SetStaffLineCount(entry.lineCount);
+        target.SetVisible(entry.visible);
+    }
+}
+
+void MusicXMLImporter::ReadTranspose(const CVXXmlElement& element)
+{
+    constexpr int MostOctaves = 4;
+    const auto chromatic = ReadNumber(element.GetChildText("chromatic"), -MostOctaves * SemitonesInOctave,
+                                      MostOctaves * SemitonesInOctave);
+    const int octaves = ReadNumber(element.GetChildText("octave-change"), -MostOctaves, MostOctaves).value_or(0);
+    if (chromatic)
+        current.entry->transposition = *chromatic + octaves * SemitonesInOctave;
+}
+
+void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)
+{
+    const std::optional<CClefChunk::Kind> kind = ReadClefKind(element);
+    if (!kind || element.childCount == 0)
+        return;
+    CMeasure& target = GetMeasure(ReadStaffIndex(element.GetAttribute("number")));
+    // A staff is a tablature from its start to its end, or not at all.
+    const bool opensStaff = position == 0 && target.GetIndex() == 0;
+    if (!opensStaff && (target.GetStaff().IsTablature() || *kind == CClefChunk::Tablature))
+        return;
+    CClefChunk* inForce = target.GetClefAt(position);
+    if (inForce != nullptr && inForce->GetMeasure() == &target && inForce->GetPosition() == position)
+        inForce->SetKind(*kind);
+    else if (inForce == nullptr || inForce->GetKind() != *kind || position != 0)
+        CClefChunk::Insert(*transaction, target, position, *kind);
+}
+
+// Directions
+
+void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
+{
+    CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
+    const MeasurePosition place = {&target, measure.grid.GetPosition(time) - 1};
+    for (const CVXXmlElement& type : element) {
+        if (type.name != "direction-type")
+            continue;
+        for (const CVXXmlElement& child : type) {
+            if (child.name == "wedge")
+                ReadWedge(child, target, time);
+            else if (child.name == "dynamics")
+                ReadDynamics(child, place);
+            else if (child.name == "metronome" && child.childCount != 0)
+                ReadMetronome(child, place);
+            else if (child.name == "words")
+                ReadWords(child, place);
+            else if (child.name == "pedal" && child.firstAttribute != nullptr)
+                ReadPedal(child, target, time);
+        }
+    }
+}
+
+/// The pedal is let go before the note, where it may be pressed again.
+void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time)
+{
+    const bool releases = element.GetAttribute("type") == "stop";
+    CSimpleMeasureChunk::InsertWithUndo(
+        *transaction, target, tags::Pedal, releases ? CPedalChunk::Release : CPedalChunk::Press,
+        releases ? measure.grid.GetPositionBefore(time) : measure.grid.GetPosition(time) - 1);
+}
+
+/// A hairpin holds for all voices of the staff where it begins, and ends before the note at which it stops.
+void MusicXMLImporter::ReadWedge(const CVXXmlElement& element, CMeasure& target, Time time)
+{
+    const int64_t number = ReadNumber(element.GetAttribute("number")).value_or(1);
+    if (number < 1 || number > SpannerNumbers)
+        return;
+    OpenWedge& open = current.wedges[number - 1];
+    const std::string_view type = element.GetAttribute("type");
+    if (type == "crescendo" || type == "diminuendo") {
+        open.start = {&target, measure.grid.GetPosition(time) - 1};
+        open.kind = type == "crescendo" ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
+    }
+    if (type != "stop" || open.start.measure == nullptr)
+        return;
+
+    const MeasurePosition start = std::exchange(open.start, {nullptr, 0});
+    MeasurePosition end = {start.measure->GetStaff().GetMeasure(target.GetIndex()),
+                           measure.grid.GetPositionBefore(time)};
+    if (time == 0 && end.measure != start.measure) {
+        end.measure = end.measure->GetPrevSystemMeasure();
+        const CVerticalEventChunk* last = end.measure->GetPrevMainEvent(nullptr);
+        end.position = ((last == nullptr ? MeasureWidth / 2 : last->GetPosition()) + MeasureWidth) / 2;
+    }
+    if (end.measure == start.measure && end.position <= start.position) {
+        const CVerticalEventChunk* next = end.measure->FindNearestVerticalEvent(start.position + 2, 1);
+        end.position = (start.position + (next == nullptr ? MeasureWidth : next->GetPosition())) / 2 + 1;
+    }
+    CLongChunkData::CreateWithUndo(*transaction, tags::Hairpin, open.kind, start, end);
+}
+
+void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
+{
+    for (const CVXXmlElement& child : element) {
+        const int32_t kind = CodeOf(Dynamics, child.name);
+        if (kind != 0 && kind != Sforzato && kind != Sforzando)
+            InsertDynamic(*transaction, *place.measure, kind, place.position);
+    }
+}
+
+void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place)
+{
+    int32_t beatUnit = 0;
+    int32_t dots = 0;
+    int32_t tempo = 120;
+    for (const CVXXmlElement& child : element) {
+        if (child.name == "beat-unit")
+            beatUnit = CodeOf(NoteTypes, child.text);
+        else if (child.name == "beat-unit-dot")
+            dots = std::min(dots + 1, MostDots);
+        else if (child.name != "per-minute")
+            continue;
+        else if (const auto number = ReadNumber(child.text, INT32_MIN, INT32_MAX))
+            tempo = std::clamp(*number, SlowestTempo, FastestTempo);
+        else
+            VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
+    }
+    CTempoMarkChunk::Insert(*transaction, *place.measure, place.position)
+        ->ChangeWithUndo(*transaction, beatUnit != 0 ? beatUnit : duration::Quarter, dots, tempo);
+}
+
+void MusicXMLImporter::ReadWords(const CVXXmlElement& element, MeasurePosition place)
+{
+    if (const int32_t kind = CodeOf(TempoWords, element.text))
+        CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position);
+    else
+        VX_LOG(Error) << "MusicXML import: invalid Tempo Symbol word " << element.text;
+}
+
+void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)
+{
+    std::unique_ptr<CGuitarChordChunk> symbol = ReadHarmony(element, transaction->NextObjectId());
+    if (symbol == nullptr)
+        return;
+    symbol->SetPosition(measure.grid.GetPosition(time));
+    CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
+    const CMeasureChunk& added = target.AddChunk(std::move(symbol));
+    if (element.GetAttribute("relative-x").empty())
+        SpreadChordSymbols(target, added);
+}
+
+// Barlines
+
+void MusicXMLImporter::ReadBarline(const CVXXmlElement& element)
+{
+    const std::string* location = element.FindAttribute("location");
+    const bool isLeft = location != nullptr && *location == "left";
+    if (location != nullptr && !isLeft && *location != "right")
+        return;
+    CBarlineChunk& barline = isLeft ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
+    const CVXXmlElement* repeat = element.FindChild("repeat");
+    barline.SetParam(CBarlineChunk::KindParam,
+                     CombineBarline(barline.GetKind(), element.GetChildText("bar-style"),
+                                    repeat == nullptr ? "" : repeat->GetAttribute("direction")));
+    if (const auto times = repeat == nullptr ? std::nullopt : ReadNumber(repeat->GetAttribute("times"), 1, MostRepeats))
+        barline.SetParam(CBarlineChunk::RepeatCountParam, *times);
+    if (const CVXXmlElement* ending = element.FindChild("ending"))
+        ReadEnding(*ending, *measure.bar);
+}
+
+} // namespace vx

@@ -1,0 +1,241 @@
+// What joins the notes of an imported file: tremolos, tuplets, ties, slurs and beams.
+
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+std::vector<const Chord*> WithoutGraceNotes(const Voice& voice)
+{
+    std::vector<const Chord*> chords;
+    for (const Chord& chord : voice) {
+        if (!chord.IsGrace())
+            chords.push_back(&chord);
+    }
+    return chords;
+}
+
+bool StandsIn(const Chord& chord, size_t tuplet)
+{
+    return std::find(chord.tuplets.begin(), chord.tuplets.end(), tuplet) != chord.tuplets.end();
+}
+
+/// Returns the tuplet that the chord still needs to last as long as the file says.
+Ratio FindMissingRatio(const Chord& chord, const std::vector<Tuplet>& tuplets)
+{
+    auto written = static_cast<double>(TimeOfValue(chord.durationCode, chord.dots));
+    for (const size_t index : chord.tuplets)
+        written = written * tuplets[index].ratio.normal / tuplets[index].ratio.actual;
+    return FindRatio(chord.written->IsTremoloPart() ? written / 2 : written, static_cast<double>(chord.length));
+}
+
+/// It bends away from the other notes of its chord, from the other voices, or else from the stem.
+bool TiesBelow(const CNoteChunk& note)
+{
+    const CStemChunk& stem = *note.GetStem();
+    if (stem.GetVerticalEvent()->CountVoices(true) > 1)
+        return stem.IsStemDown();
+    const int twiceAboveMiddle = 2 * stem.IndexOfNote(note) + 1 - static_cast<int>(stem.GetNotes().size());
+    if (twiceAboveMiddle != 0)
+        return twiceAboveMiddle < 0;
+    return stem.GetDurationCode() < duration::Half ? StepOf(note.GetPosition()) < ReferenceStep + 4
+                                                   : !stem.IsStemDown();
+}
+
+void TurnStemsByNotes(const std::vector<CDurationChunk*>& stems)
+{
+    int32_t highest = 0;
+    int32_t lowest = INT32_MAX;
+    for (const CDurationChunk* stem : stems) {
+        highest = std::max(highest, stem->GetTopNotePosition());
+        lowest = std::min(lowest, stem->GetBottomNotePosition());
+    }
+    for (CDurationChunk* chunk : stems) {
+        if (auto* stem = dynamic_cast<CStemChunk*>(chunk))
+            stem->SetStemLength(std::abs(stem->GetStoredLength()) *
+                                (highest + lowest < 2 * NotePositionAt(4) ? 1 : -1));
+    }
+}
+
+} // namespace
+
+void MusicXMLImporter::WriteTremolos(const Voice& voice)
+{
+    const std::vector<const Chord*> chords = WithoutGraceNotes(voice);
+    for (size_t i = 1; i < chords.size(); ++i) {
+        auto* first = dynamic_cast<CStemChunk*>(chords[i - 1]->written);
+        auto* second = dynamic_cast<CStemChunk*>(chords[i]->written);
+        if (chords[i - 1]->tremoloType != "start" || chords[i]->tremoloType != "stop" || first == nullptr ||
+            second == nullptr || first->FindTremoloPartnerCandidate() != second || chords[i]->beam)
+            continue;
+        if (CLongTremoloChunkData* tremolo = CLongTremoloChunkData::CreateWithUndo(*transaction, *first, *second))
+            tremolo->SetProperty(CLongTremoloChunkData::Strokes, chords[i]->tremoloStrokes);
+    }
+}
+
+// Tuplets
+
+/// First those of the file; where one goes on in another staff, it is hidden there. Then hidden ones over all that
+/// would still be too long or too short.
+void MusicXMLImporter::WriteTuplets(const Voice& voice)
+{
+    const std::vector<const Chord*> chords = WithoutGraceNotes(voice);
+    for (size_t first = 0; first < chords.size(); ++first) {
+        for (const size_t index : chords[first]->tuplets) {
+            if (first > 0 && StandsIn(*chords[first - 1], index))
+                continue;
+            size_t last = first;
+            while (last + 1 < chords.size() && StandsIn(*chords[last + 1], index))
+                ++last;
+            WriteTuplet(*chords[first], *chords[last], measure.tuplets[index]);
+            measure.tuplets[index].hidden = true;
+        }
+    }
+
+    for (size_t first = 0, end = 0; first < chords.size(); first = end) {
+        const Ratio ratio = FindMissingRatio(*chords[first], measure.tuplets);
+        do
+            ++end;
+        while (ratio.Scales() && end < chords.size() && chords[end]->tuplets == chords[first]->tuplets &&
+               FindMissingRatio(*chords[end], measure.tuplets) == ratio);
+        if (ratio.Scales())
+            WriteTuplet(*chords[first], *chords[end - 1], {ratio, true});
+    }
+}
+
+void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet tuplet)
+{
+    CMeasure* target = first.written->GetMeasure();
+    CTupletChunkData& written = CreateTuplet(*transaction, {target, first.written->GetPosition() - 1},
+                                             {target, last.written->GetPosition() + 1});
+    const auto [actual, normal] = tuplet.ratio;
+    written.SetVoice(first.written->GetVoice());
+    written.SetHidden(tuplet.hidden || (first.hidden && last.hidden));
+    written.SetRatio(actual, normal, DefaultTupletText(actual, normal));
+}
+
+// Ties
+
+/// The chords are in the order of their times. A tie is found by its pitch, so it may cross a change of clef.
+void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measureLength)
+{
+    std::vector<PendingTie>& pending = current.pendingTies;
+    const int barIndex = measure.bar->GetIndex();
+    for (const Chord* chord : chords) {
+        for (const Head& head : chord->heads) {
+            if (head.written == nullptr)
+                continue;
+            // The best one ends where this note begins, and in its voice.
+            const auto rankOf = [&](const PendingTie& tie) {
+                const CDurationChunk& from = *tie.head.written->GetStem();
+                const bool suits = tie.head.step == head.step &&
+                                   from.GetVerticalEvent() != chord->written->GetVerticalEvent() &&
+                                   &from.GetMeasure()->GetStaff() == &chord->written->GetMeasure()->GetStaff();
+                const bool adjoins = tie.end == chord->onset;
+                const bool soundsAlike = tie.head.alteration == head.alteration;
+                return std::tuple(suits && (soundsAlike || (adjoins && head.accidental == 0)), soundsAlike, adjoins,
+                                  tie.voice == chord->voice, tie.end);
+            };
+            const auto best =
+                !head.stopsTie
+                    ? pending.end()
+                    : std::max_element(pending.begin(), pending.end(),
+                                       [&](const PendingTie& a, const PendingTie& b) { return rankOf(a) < rankOf(b); });
+            if (best != pending.end() && std::get<0>(rankOf(*best))) {
+                CNoteChunk& from = *best->head.written;
+                from.CreateTieTo(*transaction, *head.written, false, TiesBelow(from));
+                pending.erase(best);
+            }
+            if (head.startsTie)
+                pending.push_back({head, chord->voice, barIndex, chord->GetEnd()});
+        }
+    }
+
+    // What is not ended in the bar after its own never is.
+    const auto isStale = [&](const PendingTie& tie) { return tie.barIndex < barIndex; };
+    pending.erase(std::remove_if(pending.begin(), pending.end(), isStale), pending.end());
+    for (PendingTie& tie : pending)
+        tie.end -= measureLength;
+}
+
+// Slurs
+
+/// The chords are in the order of the file, in which a slur from one voice to another may stop before it starts.
+void MusicXMLImporter::FinishSlurs(const std::vector<Chord*>& chords)
+{
+    std::array<const Chord*, SpannerNumbers> earlyStops = {};
+    for (const Chord* chord : chords) {
+        std::vector<SlurEnd> ends = chord->slurs;
+        std::stable_partition(ends.begin(), ends.end(), [](const SlurEnd& end) { return end.type == SlurEnd::Stop; });
+        for (const SlurEnd& end : ends) {
+            OpenSlur& open = current.slurs[end.number - 1];
+            const Chord*& earlyStop = earlyStops[end.number - 1];
+            if (end.type == SlurEnd::Start) {
+                open = {chord->written, chord->written->GetVoice(), end.below};
+                if (earlyStop != nullptr && earlyStop->onset > chord->onset)
+                    WriteSlur(std::exchange(open, {}), *earlyStop->written);
+                earlyStop = nullptr;
+            }
+            else if (open.first == nullptr) {
+                earlyStop = end.type == SlurEnd::Stop ? chord : earlyStop;
+            }
+            else if (end.type == SlurEnd::Stop) {
+                WriteSlur(std::exchange(open, {}), *chord->written);
+            }
+            else if (open.voice != chord->written->GetVoice()) {
+                open.voice = CLongChunkData::AllVoices;
+            }
+        }
+    }
+}
+
+/// A slur stays on the staff where it begins.
+void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& last)
+{
+    CMeasure& start = *open.first->GetMeasure();
+    if (start.GetStaff().IsTablature() ||
+        last.GetVerticalEvent()->GetBarPositionKey() <= open.first->GetVerticalEvent()->GetBarPositionKey())
+        return;
+    CMeasure* end = start.GetStaff().GetMeasure(last.GetMeasure()->GetIndex());
+    CSlurChunkData& slur =
+        CreateSlur(*transaction, {&start, open.first->GetPosition() - 1}, {end, last.GetPosition() + 1});
+    const bool changesVoice = end == last.GetMeasure() && last.GetVoice() != open.voice;
+    slur.SetVoice(changesVoice ? CLongChunkData::AllVoices : open.voice);
+    if (open.below)
+        slursBelow[&slur] = *open.below;
+}
+
+// Beams
+
+void MusicXMLImporter::WriteBeams()
+{
+    for (const Beam& beam : current.beams) {
+        if (beam.stems.size() < 2)
+            continue;
+        if (!beam.hasDirection)
+            TurnStemsByNotes(beam.stems);
+        CBeamChunkData& written = CreateBeam(*transaction, *current.entry->staves[beam.staff].staff);
+        for (CDurationChunk* stem : beam.stems)
+            written.AssociateChunk(*stem);
+        written.Refresh();
+        written.FitToStems(*transaction);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,251 @@
+#include "IO/MusicXML_Import/MeasureNotes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace vx::musicxml {
+
+namespace {
+
+constexpr int LargestTupletNumber = 512;
+constexpr double RatioTolerance = 1e-5; // lengths that differ by less are the same
+constexpr size_t DeepestTuplets = 6;
+
+// Positions
+constexpr int32_t RoomOfGrace = 4;  // itself and a marker on each side
+constexpr int32_t RoomOfMoment = 8; // its markers, and a clef
+
+// Tuplets
+
+/// Follows the tuplets that are open in one voice.
+class TupletStack
+{
+public:
+    explicit TupletStack(std::vector<Tuplet>& tuplets) : tuplets(tuplets) {}
+
+    void Add(Chord& chord)
+    {
+        Ratio total = chord.timeModification;
+        if (!chord.tremoloType.empty() && total.actual % 2 == 0)
+            total.actual /= 2;
+        if (!total.Scales())
+            open.clear();
+
+        const auto lastStart = std::find_if(chord.tupletEnds.rbegin(), chord.tupletEnds.rend(),
+                                            [](const TupletEnd& end) { return !end.stops; });
+        for (const TupletEnd& end : chord.tupletEnds) {
+            if (!end.stops && total.Scales())
+                Start(end, total, &end == &*lastStart);
+        }
+        for (const auto& [number, index] : open)
+            chord.tuplets.push_back(index);
+        for (const TupletEnd& end : chord.tupletEnds) {
+            if (end.stops)
+                open.erase(end.number);
+        }
+    }
+
+private:
+    /// A note's time modification is the product of all its tuplets: the innermost one has what the others leave.
+    void Start(const TupletEnd& start, Ratio total, bool isInnermost)
+    {
+        open.erase(start.number);
+        double outer = 1;
+        for (const auto& [number, index] : open)
+            outer *= static_cast<double>(tuplets[index].ratio.actual) / tuplets[index].ratio.normal;
+        const Ratio ratio = !isInnermost   ? start.shown
+                            : open.empty() ? total
+                                           : FindRatio(total.actual, total.normal * outer);
+        if (!ratio.Scales() || open.size() >= DeepestTuplets)
+            return;
+        open[start.number] = tuplets.size();
+        tuplets.push_back({ratio, start.hidden});
+    }
+
+    std::vector<Tuplet>& tuplets;
+    std::map<int, size_t> open; ///< By their numbers.
+};
+
+// Voices
+
+/// The chords that one voice has so far, by their onsets. Grace notes come before the chord that they lead to.
+class VoiceInTheMaking
+{
+public:
+    bool HasRoomFor(const Chord& chord) const
+    {
+        if (chord.IsGrace())
+            return true;
+        const auto later = main.lower_bound(chord.onset);
+        return (later == main.end() || later->first >= chord.GetEnd()) &&
+               (later == main.begin() || std::prev(later)->second.GetEnd() <= chord.onset);
+    }
+
+    void Add(Chord chord)
+    {
+        if (chord.IsGrace())
+            graces.push_back(std::move(chord));
+        else
+            main.emplace(chord.onset, std::move(chord));
+    }
+
+    bool JoinChord(const Chord& chord)
+    {
+        const auto found = main.find(chord.onset);
+        if (found == main.end() || found->second.IsRest())
+            return false;
+        found->second.heads.insert(found->second.heads.end(), chord.heads.begin(), chord.heads.end());
+        return true;
+    }
+
+    Voice Finish(Time measureLength)
+    {
+        Voice voice = std::move(graces);
+        if (main.empty())
+            return voice;
+        Time end = 0;
+        for (auto& [onset, chord] : main) {
+            FillGap(voice, end, onset);
+            end = chord.GetEnd();
+            voice.push_back(std::move(chord));
+        }
+        FillGap(voice, end, measureLength);
+        std::stable_sort(voice.begin(), voice.end(), [](const Chord& a, const Chord& b) { return a.onset < b.onset; });
+        return voice;
+    }
+
+private:
+    /// What plain rests cannot fill gets a single one, which a hidden tuplet will bring to its length.
+    static void FillGap(Voice& voice, Time from, Time to)
+    {
+        constexpr Time Shortest = TimeOfValue(duration::HundredTwentyEighth, 0);
+        constexpr Time LongestPlainGap = 16 * QuarterTime;
+        while (from < to) {
+            const Time gap = to - from;
+            Chord& rest = voice.emplace_back();
+            rest.hidden = true;
+            rest.onset = from;
+            rest.durationCode = duration::Whole;
+            while (rest.durationCode < duration::HundredTwentyEighth && TimeOfValue(rest.durationCode, 0) > gap)
+                ++rest.durationCode;
+            rest.length = gap % Shortest == 0 && gap <= LongestPlainGap ? TimeOfValue(rest.durationCode, 0) : gap;
+            from += rest.length;
+        }
+    }
+
+    std::map<Time, Chord> main;
+    std::vector<Chord> graces;
+};
+
+} // namespace
+
+Ratio FindRatio(double written, double played)
+{
+    const double wanted = played / written;
+    Ratio best;
+    double leastError = std::abs(1 / wanted - 1);
+    for (int actual = 1; actual <= LargestTupletNumber && leastError > RatioTolerance; ++actual) {
+        const double normal = std::clamp<double>(std::round(wanted * actual), 1, LargestTupletNumber);
+        const double error = std::abs(normal / actual / wanted - 1);
+        if (error < leastError - RatioTolerance / 2) {
+            best = {actual, static_cast<int>(normal)};
+            leastError = error;
+        }
+    }
+    return best;
+}
+
+std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords)
+{
+    std::vector<Tuplet> tuplets;
+    std::map<int, TupletStack> stacks; // by voice
+    for (Chord& chord : chords) {
+        if (!chord.IsGrace())
+            stacks.try_emplace(chord.voice, tuplets).first->second.Add(chord);
+    }
+    return tuplets;
+}
+
+std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, Time measureLength)
+{
+    // The voices of the file keep their order, but those that show nothing come last.
+    std::set<int> shown;
+    for (const Chord& chord : chords) {
+        if (!chord.hidden && !chord.IsGrace())
+            shown.insert(chord.voice);
+    }
+    const auto orderOf = [&](const Chord& chord) { return std::pair(shown.count(chord.voice) == 0, chord.voice); };
+    std::map<std::pair<bool, int>, size_t> places;
+    for (const Chord& chord : chords)
+        places.emplace(orderOf(chord), 0);
+    size_t count = 0;
+    for (auto& [order, place] : places)
+        place = count++;
+
+    std::vector<VoiceInTheMaking> voices(mostVoices);
+    std::vector<Chord*> leftOver;
+    for (Chord& chord : chords) {
+        const size_t place = places[orderOf(chord)];
+        if (place < mostVoices && voices[place].HasRoomFor(chord))
+            voices[place].Add(std::move(chord));
+        else if (!chord.hidden || !chord.IsRest())
+            leftOver.push_back(&chord);
+    }
+    for (Chord* chord : leftOver) {
+        const auto free = std::find_if(voices.begin(), voices.end(),
+                                       [&](const VoiceInTheMaking& voice) { return voice.HasRoomFor(*chord); });
+        if (free != voices.end()) {
+            free->Add(std::move(*chord));
+            continue;
+        }
+        for (auto voice = voices.rbegin(); voice != voices.rend() && !chord->hidden; ++voice) {
+            if (voice->JoinChord(*chord))
+                break;
+        }
+    }
+
+    std::vector<Voice> finished;
+    for (VoiceInTheMaking& voice : voices)
+        finished.push_back(voice.Finish(measureLength));
+    return finished;
+}
+
+// The grid
+
+void MeasureGrid::Spread(Time measureLength)
+{
+    const auto roomOf = [](const Moment& moment) { return RoomOfMoment + double{RoomOfGrace} * moment.graceCount; };
+    double needed = RoomOfMoment;
+    for (const auto& [time, moment] : moments)
+        needed += roomOf(moment);
+    const double squeeze = std::min(MeasureWidth / needed, 1.0);
+    const double free = MeasureWidth - needed * squeeze;
+    const auto length = static_cast<double>(std::max(measureLength, moments.empty() ? 1 : moments.rbegin()->first) + 1);
+
+    double taken = 0;
+    for (auto& [time, moment] : moments) {
+        taken += roomOf(moment) * squeeze;
+        moment.position = static_cast<int32_t>(taken + free * static_cast<double>(time) / length);
+    }
+}
+
+int32_t MeasureGrid::TakeGracePosition(Time time)
+{
+    Moment& moment = moments.at(time);
+    return std::max(moment.position - RoomOfGrace * (moment.graceCount - moment.gracesTaken++), 1);
+}
+
+int32_t MeasureGrid::GetClefPosition(Time time) const
+{
+    const Moment& moment = moments.at(time);
+    return std::max(moment.position - RoomOfGrace * (moment.graceCount + 1), 1);
+}
+
+int32_t MeasureGrid::GetPositionBefore(Time time) const
+{
+    const auto moment = moments.find(time);
+    return ((moment == moments.begin() ? 0 : std::prev(moment)->second.position) + GetClefPosition(time)) / 2;
+}
+
+} // namespace vx::musicxml

@@ -1,0 +1,402 @@
+// The parts and measures of an imported file, and the passage of time in them.
+
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+
+#include "Framework/Dialogs/ProgressRange.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+constexpr int32_t FirstLineIndent = 9144;
+constexpr int32_t NamesX = -2286;
+constexpr int HighestMidiValue = 127;
+
+constexpr Time LongestNote = 1024 * QuarterTime;
+constexpr Time LatestTime = 4096 * QuarterTime;
+
+/// The notes of an unusual tuplet are rounded; their sum comes back to the beat by this.
+Time SnapToBeats(Time time)
+{
+    constexpr Time Beat = QuarterTime / 64;
+    constexpr Time Tolerance = 256;
+    const Time nearest = (time + Beat / 2) / Beat * Beat;
+    return std::abs(time - nearest) <= Tolerance ? nearest : time;
+}
+
+void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
+{
+    using namespace bracketing;
+    const CStaff& first = *staves.front().staff;
+    for (const MusicXMLStaffEntry& entry : staves) {
+        const auto flagsOf = [&](BracketGroup group) {
+            return group.member | (&entry == &staves.front() ? group.starts : 0) |
+                   (&entry == &staves.back() ? group.ends : 0);
+        };
+        entry.staff->SetBracketing(flagsOf(Barlines) | flagsOf(Brace));
+        entry.staff->SetName(first.GetName());
+        entry.staff->SetShortName(first.GetShortName());
+    }
+}
+
+} // namespace
+
+bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
+{
+    const ProgressRange range(progress, 2);
+    transaction = &edit;
+    const EditLevel level(edit, undo::InsertPart);
+    {
+        CVXXmlDocument file;
+        if (!file.LoadFile(path) || file.GetRoot()->name != "score-partwise" || file.GetRoot()->childCount == 0)
+            return false;
+        CreatePart();
+        const ScoreUpdates::Pause pause(&score);
+        const ProgressRange children(progress, file.GetRoot()->childCount);
+        for (const CVXXmlElement& child : *file.GetRoot()) {
+            if (child.name == "part")
+                ReadPart(child);
+            for (const CVXXmlElement& listed : child) {
+                if (child.name == "part-list" && listed.name == "score-part")
+                    ReadScorePart(listed);
+            }
+            progress.AdvanceProgress(1);
+        }
+    }
+    if (progress.IsProgressCancelled())
+        return false;
+    progress.AdvanceProgress(1);
+    Finish();
+    return true;
+}
+
+void MusicXMLImporter::CreatePart()
+{
+    auto newPart = std::make_unique<CPart>(transaction->NextObjectId());
+    newPart->InitDefault(score);
+    part = &score.AddPart(std::move(newPart));
+    CSystem& first = *part->GetSystemManager().GetFirstSystem();
+    first.SetParam(CSystem::LeftIndent, FirstLineIndent);
+    first.SetParam(CSystem::LabelPosition, NamesX);
+    barEntries.resize(1);
+}
+
+// The list of parts
+
+void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
+{
+    MusicXMLPartEntry entry;
+    entry.id = element.GetAttribute("id");
+    if (!CreateStaffEntry(entry))
+        return;
+    for (const CVXXmlElement& child : element) {
+        if (child.name == "part-name")
+            entry.staves.front().staff->SetName(child.text);
+        else if (child.name == "part-abbreviation")
+            entry.staves.front().staff->SetShortName(child.text);
+        else if (child.name == "score-instrument")
+            ReadScoreInstrument(child, entry);
+        else if (child.name == "midi-instrument")
+            ReadMidiInstrument(child, entry);
+    }
+    partEntries.push_back(std::move(entry));
+}
+
+void MusicXMLImporter::ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
+{
+    const std::string_view id = element.GetAttribute("id");
+    if (!id.empty() && element.firstChild != nullptr && !element.firstChild->text.empty())
+        entry.instruments.try_emplace(id, MusicXMLInstrumentRecord{element.firstChild->text});
+}
+
+void MusicXMLImporter::ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
+{
+    constexpr double MiddlePan = 63.5;
+    const auto found = entry.instruments.find(element.GetAttribute("id"));
+    if (found == entry.instruments.end())
+        return;
+    if (const auto key = ReadNumber(element.GetChildText("midi-unpitched"), 1, HighestMidiValue + 1)) {
+        entry.drumKeys[found->first] = *key - 1;
+        entry.instruments.erase(found);
+        return;
+    }
+    MusicXMLInstrumentRecord& record = found->second;
+    record.channel = ReadNumber(element.GetChildText("midi-channel"), 1, 16).value_or(1) - 1;
+    record.program = ReadNumber(element.GetChildText("midi-program"), 1, HighestMidiValue + 1).value_or(1) - 1;
+    if (const auto percent = ReadLimitedNumber(element.GetChildText("volume"), 0, 100))
+        record.volume = *percent * HighestMidiValue / 100;
+    if (const auto degrees = ReadLimitedNumber(element.GetChildText("pan"), -90, 90))
+        record.pan = static_cast<int>(*degrees * MiddlePan / 90 + MiddlePan);
+}
+
+// Staves and bars
+
+bool MusicXMLImporter::CreateStaffEntry(MusicXMLPartEntry& entry)
+{
+    CSystemManager& manager = part->GetSystemManager();
+    if (manager.GetStaffCount() >= MostStaves)
+        return false;
+    CStaff* staff = manager.GetStaff(0);
+    if (!partEntries.empty() || !entry.staves.empty()) {
+        const int index = entry.staves.empty() ? manager.GetStaffCount() : entry.staves.back().staff->GetIndex() + 1;
+        staff = &manager.CreateStaff(transaction->NextObjectId(), CStaff::Normal, index);
+        for (const auto& bar : manager.GetSystems()) {
+            bar->CreateMissingMeasures();
+            staff->GetMeasure(bar->GetIndex())->SetVisible(true);
+        }
+    }
+    entry.staves.emplace_back().staff = staff;
+    return true;
+}
+
+int MusicXMLImporter::GetStaffEntry(int index)
+{
+    while (static_cast<int>(current.entry->staves.size()) <= index) {
+        if (!CreateStaffEntry(*current.entry))
+            return 0;
+    }
+    return index;
+}
+
+CMeasure& MusicXMLImporter::GetMeasure(int staffIndex)
+{
+    const int index = GetStaffEntry(staffIndex);
+    return *current.entry->staves[index].staff->GetMeasure(measure.bar->GetIndex());
+}
+
+CSystem& MusicXMLImporter::GetBar(int index)
+{
+    CSystemManager& manager = part->GetSystemManager();
+    if (index < manager.GetSystemCount())
+        return *manager.GetSystem(index);
+    const int32_t id = transaction->NextObjectId();
+    CSystem& bar = manager.CreateSystem(id, transaction->NextObjectId(), index, false);
+    bar.CreateMissingMeasures();
+    for (const auto& added : bar.GetMeasures())
+        added->SetVisible(true);
+    barEntries.emplace_back();
+    return bar;
+}
+
+// Parts and measures
+
+void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
+{
+    const std::string* id = element.FindAttribute("id");
+    const auto entry = std::find_if(partEntries.begin(), partEntries.end(),
+                                    [&](const MusicXMLPartEntry& listed) { return id != nullptr && listed.id == *id; });
+    if (entry == partEntries.end() || std::exchange(entry->isRead, true))
+        return;
+    current = {};
+    current.entry = &*entry;
+
+    const ProgressRange range(progress, std::max(element.childCount, 1));
+    int barIndex = 0;
+    for (const CVXXmlElement& child : element) {
+        if (progress.IsProgressCancelled())
+            return;
+        if (child.name == "measure")
+            ReadMeasure(child, barIndex++);
+        progress.AdvanceProgress(1);
+    }
+    WriteBeams();
+    FinishInstruments();
+}
+
+void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
+{
+    measure = {};
+    measure.bar = &GetBar(barIndex);
+    for (const CVXXmlElement& child : element) {
+        if (child.name == "note")
+            ReadTimedNote(child);
+        else if (child.name == "backup")
+            measure.sum = SnapToBeats(std::max<Time>(measure.sum - ReadDuration(child), 0));
+        else if (child.name == "forward")
+            ReadForward(child);
+        else if (child.name == "direction" || child.name == "harmony")
+            measure.signs.push_back({&child, GetTime()});
+        else if (child.name == "attributes")
+            ReadAttributes(child);
+        else if (child.name == "barline")
+            ReadBarline(child);
+        else if (child.name == "print")
+            ReadPrint(child);
+    }
+    ApplyStaffLines();
+    WriteMeasure();
+}
+
+void MusicXMLImporter::ReadPrint(const CVXXmlElement& element)
+{
+    const std::string* newPage = element.FindAttribute("new-page");
+    const auto kind = newPage != nullptr && *newPage != "no"       ? CBarlineChunk::BreakPage
+                      : element.GetAttribute("new-system") != "no" ? CBarlineChunk::DefaultBreak
+                                                                   : CBarlineChunk::NeverBreak;
+    measure.bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind);
+}
+
+// Time
+
+Time MusicXMLImporter::ReadDuration(const CVXXmlElement& element) const
+{
+    const Time duration = ReadNumber(element.GetChildText("duration"), 0, INT32_MAX).value_or(0);
+    return std::min(duration * QuarterTime / divisions, LongestNote);
+}
+
+Time MusicXMLImporter::GetTime() const
+{
+    const auto exact = measure.exactTimes.find(measure.sum);
+    return exact == measure.exactTimes.end() ? measure.sum : exact->second;
+}
+
+void MusicXMLImporter::ReadForward(const CVXXmlElement& element)
+{
+    measure.sum = SnapToBeats(std::min(measure.sum + ReadDuration(element), LatestTime));
+    measure.forwardedTo = std::max(measure.forwardedTo, GetTime());
+}
+
+void MusicXMLImporter::ReadTimedNote(const CVXXmlElement& element)
+{
+    Chord chord = ReadNote(element);
+    chord.staff = GetStaffEntry(chord.staff);
+    for (Head& head : chord.heads)
+        head.staff = chord.staff;
+    if (element.FindChild("chord") != nullptr && !measure.chords.empty()) {
+        Chord& last = measure.chords.back();
+        if (last.IsRest())
+            last.heads = chord.heads;
+        else
+            AddToChord(last, std::move(chord));
+        return;
+    }
+
+    chord.onset = GetTime();
+    if (chord.IsGrace()) {
+        chord.durationCode = chord.durationCode == 0 ? duration::Eighth : chord.durationCode;
+        if (!chord.IsRest())
+            measure.chords.push_back(std::move(chord));
+        return;
+    }
+
+    // Where the duration is only the written value rounded to divisions, the written value holds.
+    const Time duration = ReadDuration(element);
+    const Time division = QuarterTime / divisions;
+    const Ratio ratio = chord.timeModification;
+    const Time written =
+        chord.durationCode == 0 ? 0 : TimeOfValue(chord.durationCode, chord.dots) * ratio.normal / ratio.actual;
+    const bool isAsWritten = written != 0 && (duration == 0 || std::abs(written - duration) < division);
+    const Time length = isAsWritten ? std::min(written, LongestNote) : duration != 0 ? duration : division;
+    chord.length = SnapToBeats(std::min(chord.onset + length, LatestTime)) - chord.onset;
+    if (chord.durationCode == 0)
+        DurationToNoteType(chord);
+
+    measure.sum = SnapToBeats(std::min(measure.sum + (duration != 0 ? duration : length), LatestTime));
+    if (chord.length <= 0)
+        return;
+    if (measure.sum != 0)
+        measure.exactTimes[measure.sum] = chord.GetEnd();
+    measure.chords.push_back(std::move(chord));
+}
+
+// Instruments
+
+void MusicXMLImporter::AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice,
+                                             const MusicXMLInstrumentRecord& record)
+{
+    if (std::exchange(staff.hasInstrument[voice], true) || staff.staff->IsPercussion())
+        return;
+    const std::shared_ptr<CMidiInstrument> instrument = score.GetDocument().GetInstrumentList().NewInstrument();
+    instrument->SetName(record.name);
+    instrument->SetChannel(static_cast<uint8_t>(record.channel));
+    instrument->SetProgramValue(static_cast<uint8_t>(record.program));
+    instrument->SetVolume(record.volume);
+    instrument->SetPan(record.pan);
+    staff.staff->SetVoiceInstrument(voice, instrument);
+}
+
+void MusicXMLImporter::FinishInstruments()
+{
+    MusicXMLPartEntry& entry = *current.entry;
+    for (MusicXMLStaffEntry& staff : entry.staves) {
+        for (int voice = 0; voice < CStaff::VoiceCount && !staff.staff->IsPercussion(); ++voice) {
+            if (!entry.instruments.empty())
+                AssignVoiceInstrument(staff, voice, entry.instruments.begin()->second);
+            if (entry.transposition)
+                staff.staff->GetVoiceInstrument(voice).SetTranspose(*entry.transposition);
+        }
+    }
+}
+
+// When all parts are read
+
+void MusicXMLImporter::Finish()
+{
+    const CSystemManager& manager = part->GetSystemManager();
+    {
+        const ScoreUpdates::Pause pause(&score);
+        for (const MusicXMLPartEntry& entry : partEntries) {
+            if (entry.staves.size() > 1)
+                JoinStaves(entry.staves);
+        }
+        for (const auto& staff : manager.GetStaves()) {
+            if (staff->GetMeasure(0)->GetStartClef() == nullptr)
+                CClefChunk::Insert(*transaction, *staff->GetMeasure(0), 0, CClefChunk::Treble);
+            staff->ChainSignatures();
+        }
+        for (const auto& bar : manager.GetSystems())
+            FinishBar(*bar, barEntries[bar->GetIndex()]);
+    }
+    LayOutNewMusic(*transaction, *part, slursBelow);
+}
+
+/// A bar whose notes are shorter or longer than its metre, such as a pickup, is played as it is written.
+void MusicXMLImporter::FinishBar(CSystem& bar, const BarEntry& entry)
+{
+    const auto* signature = bar.GetTimeSignature().get();
+    const auto [beats, beatType] = signature != nullptr ? signature->GetSignature() : CTimeSignatureChunk::Metre{4, 4};
+    const Time metre = 4 * QuarterTime * beats / beatType;
+    const Time length = entry.lengthOfNotes != 0   ? entry.lengthOfNotes
+                        : entry.lengthOfRests != 0 ? std::min(entry.lengthOfRests, metre)
+                                                   : metre;
+    bar.SetParam(CSystem::FollowMetre, length == metre);
+    bar.ContentsChanged();
+
+    Voice voice(1);
+    Chord& rest = voice.front();
+    const bool isShort = length < metre;
+    rest.length = isShort ? length : TimeOfValue(duration::Whole, 0);
+    DurationToNoteType(rest);
+    for (const auto& [resting, hidden] : entry.resting) {
+        CVerticalEventChunk& event = AddEvent(*resting, MeasureWidth / 2);
+        rest.hidden = hidden;
+        WriteChord(rest, event, 0, 0);
+        WriteTuplets(voice);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,213 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "IO/MusicXML_Import/MeasureNotes.h"
+#include "IO/MusicXML_Import/NoteReader.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Layout/FirstLayout.h"
+
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+#include <string_view>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CMeasure;
+class CPart;
+class CProgressInterface;
+class CScore;
+class CStaff;
+class CStemChunk;
+class CSystem;
+class CTabulatureStemChunk;
+struct CVXXmlElement;
+
+struct MusicXMLInstrumentRecord
+{
+    CString name;
+    int channel = 0;
+    int program = 0;
+    int volume = 100;
+    int pan = 64;
+};
+
+struct MusicXMLStaffEntry
+{
+    CStaff* staff = nullptr;
+    std::array<bool, 4> hasInstrument = {}; ///< By voice.
+    bool visible = true;
+    int lineCount = 5;
+    std::map<int, int> openExtenders; ///< For each verse whose syllable is held, the voice of the file that sings it.
+    std::set<int> tunedStrings;
+};
+
+/// A part of the file. The texts that it looks at belong to the file's tree.
+struct MusicXMLPartEntry
+{
+    std::string_view id;
+    std::map<std::string_view, int> drumKeys;
+    std::map<std::string_view, MusicXMLInstrumentRecord> instruments;
+    std::vector<MusicXMLStaffEntry> staves;
+    std::optional<int> transposition;
+    bool isRead = false;
+};
+
+/// Reads a partwise MusicXML file into one new part of a score: the parts of the file become its staves, and the n-th
+/// measure of each its n-th bar. An importer reads one file.
+class MusicXMLImporter
+{
+public:
+    MusicXMLImporter(CScore& score, CProgressInterface& progress) : score(score), progress(progress) {}
+
+    /// Returns false when the file is refused or the user cancels; the score is of no use then. It cannot be undone.
+    bool Import(CEditTransaction& transaction, const CString& path);
+
+private:
+    using Time = musicxml::Time;
+    using Chord = musicxml::Chord;
+    using Head = musicxml::Head;
+    using Voice = musicxml::Voice;
+
+    struct Beam
+    {
+        int staff;
+        bool hasDirection = false; ///< The file or the voices have said where its stems point.
+        std::vector<CDurationChunk*> stems = {};
+    };
+    struct PendingTie
+    {
+        Head head;
+        int voice;
+        int barIndex;
+        Time end; ///< From the start of the bar that is being read.
+    };
+    struct OpenSlur
+    {
+        CDurationChunk* first = nullptr;
+        int voice = CLongChunkData::AllVoices;
+        std::optional<bool> below;
+    };
+    struct OpenWedge
+    {
+        MeasurePosition start = {nullptr, 0};
+        int32_t kind = 0;
+    };
+
+    /// What lasts while one part of the file is read.
+    struct PartState
+    {
+        MusicXMLPartEntry* entry = nullptr;
+        std::vector<Beam> beams;
+        std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
+        std::vector<PendingTie> pendingTies;
+        std::array<OpenSlur, musicxml::SpannerNumbers> slurs;
+        std::array<OpenWedge, musicxml::SpannerNumbers> wedges;
+    };
+
+    /// A clef, a direction or a chord symbol: it is written when the places of the notes are known.
+    struct Sign
+    {
+        const CVXXmlElement* element;
+        Time time;
+    };
+
+    /// What lasts while one measure of a part is read.
+    struct MeasureState
+    {
+        CSystem* bar = nullptr;
+        Time sum = 0;                    ///< Of the durations so far, as the file has rounded them.
+        std::map<Time, Time> exactTimes; ///< What such sums stand for.
+        Time forwardedTo = 0;
+        std::vector<Chord> chords;
+        std::vector<Sign> signs;
+        std::vector<musicxml::Tuplet> tuplets;
+        musicxml::MeasureGrid grid;
+    };
+
+    /// What the parts say of the length of a bar.
+    struct BarEntry
+    {
+        Time lengthOfNotes = 0;
+        Time lengthOfRests = 0;                          ///< Of staves that rest throughout.
+        std::vector<std::pair<CMeasure*, bool>> resting; ///< With whether the rest is hidden.
+    };
+
+    // Parts and measures: MusicXMLImport.cpp
+    void CreatePart();
+    void ReadScorePart(const CVXXmlElement& element);
+    static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
+    static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
+    void ReadPart(const CVXXmlElement& element);
+    void ReadMeasure(const CVXXmlElement& element, int barIndex);
+    void ReadTimedNote(const CVXXmlElement& element);
+    void ReadForward(const CVXXmlElement& element);
+    void ReadPrint(const CVXXmlElement& element);
+    Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
+    Time GetTime() const;
+    CSystem& GetBar(int index);
+    bool CreateStaffEntry(MusicXMLPartEntry& entry); ///< False when the score's part has no room for more.
+    int GetStaffEntry(int index); ///< Makes the staves up to it. Returns the index, or 0 when it cannot be had.
+    CMeasure& GetMeasure(int staffIndex);
+    void AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice, const MusicXMLInstrumentRecord& record);
+    void FinishInstruments();
+    void Finish();
+    void FinishBar(CSystem& bar, const BarEntry& entry);
+
+    // From the notes of a measure to the score: ImportNotes.cpp
+    void WriteMeasure();
+    void AssignBeams();
+    void HoldSyllables();
+    Time TakeRestingStaves(); ///< Returns the length of the measure.
+    CVerticalEventChunk& AddEvent(CMeasure& target, int32_t position);
+    void WriteVoices(int staffIndex, std::vector<Voice>& voices);
+    void WriteChord(Chord& chord, CVerticalEventChunk& event, int voice, int usualDirection);
+    void WriteStem(Chord& chord, CStemChunk& stem, int usualDirection);
+    void WriteFrets(const Chord& chord, CTabulatureStemChunk& stem);
+    int32_t FindNotePosition(const Chord& chord, const Head& head);
+    static void RestoreAlterations(const std::vector<Chord*>& chords);
+
+    // What joins notes: ImportSpanners.cpp
+    void WriteTremolos(const Voice& voice);
+    void WriteTuplets(const Voice& voice);
+    void WriteTuplet(const Chord& first, const Chord& last, musicxml::Tuplet tuplet);
+    void WriteTies(const std::vector<Chord*>& chords, Time measureLength);
+    void FinishSlurs(const std::vector<Chord*>& chords);
+    void WriteSlur(const OpenSlur& open, const CDurationChunk& last);
+    void WriteBeams();
+
+    // Attributes, directions and barlines: ImportSigns.cpp
+    void ReadAttributes(const CVXXmlElement& element);
+    void ReadKey(const CVXXmlElement& element);
+    void ReadTime(const CVXXmlElement& element);
+    void ReadStaves(const CVXXmlElement& element);
+    void ReadStaffDetails(const CVXXmlElement& element);
+    std::vector<int> FindNamedStaves(const CVXXmlElement& element);
+    void ReadTranspose(const CVXXmlElement& element);
+    void ReadClef(const CVXXmlElement& element, int32_t position);
+    void ApplyStaffLines();
+    void ReadDirection(const CVXXmlElement& element, Time time);
+    void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
+    void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
+    void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
+    void ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
+    void ReadWords(const CVXXmlElement& element, MeasurePosition place);
+    void WriteChordSymbol(const CVXXmlElement& element, Time time);
+    void ReadBarline(const CVXXmlElement& element);
+
+    CScore& score;
+    CProgressInterface& progress;
+    CEditTransaction* transaction = nullptr;
+    CPart* part = nullptr;
+    std::vector<MusicXMLPartEntry> partEntries;
+    std::vector<BarEntry> barEntries;
+    SlurSides slursBelow;
+    int divisions = 4; ///< Of a quarter note.
+    PartState current;
+    MeasureState measure;
+};
+
+} // namespace vx

@@ -1,0 +1,259 @@
+#include "IO/MusicXML_Import/NoteReader.h"
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/Xml/VXXmlDocument.h"
+
+#include <QByteArray>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx::musicxml {
+
+namespace {
+
+constexpr int MostVerses = 32;
+constexpr int HighestFret = 99;
+constexpr int LargestRatioNumber = UINT16_MAX;
+
+int ReadStep(std::string_view letter, std::string_view octave)
+{
+    constexpr int MiddleOctave = 4;
+    const size_t step = letter.size() == 1 ? StepLetters.find(letter) : std::string_view::npos;
+    return (ReadNumber(octave, 0, 9).value_or(MiddleOctave) + 1) * StepsInOctave +
+           (step == std::string_view::npos ? 0 : static_cast<int>(step));
+}
+
+void ReadPitch(const CVXXmlElement& pitch, Head& head)
+{
+    head.step = ReadStep(pitch.GetChildText("step"), pitch.GetChildText("octave"));
+    // Microtones become the nearest semitone.
+    const std::string_view alter = pitch.GetChildText("alter");
+    const double semitones = alter.empty() ? 0 : QByteArray(alter.data(), static_cast<int>(alter.size())).toDouble();
+    head.alteration = std::isfinite(semitones) ? static_cast<int>(std::nearbyint(std::clamp(semitones, -2.0, 2.0))) : 0;
+}
+
+void ReadUnpitched(const CVXXmlElement& unpitched, Head& head)
+{
+    // Without a place of its own it stands on the middle line.
+    const std::string_view letter = unpitched.GetChildText("display-step");
+    head.step = ReadStep(letter.empty() ? "B" : letter, unpitched.GetChildText("display-octave"));
+}
+
+Ratio ReadRatio(std::string_view actual, std::string_view normal)
+{
+    return {ReadNumber(actual, 1, LargestRatioNumber).value_or(1),
+            ReadNumber(normal, 1, LargestRatioNumber).value_or(1)};
+}
+
+void ReadBeam(const CVXXmlElement& beam, Chord& chord)
+{
+    if (ReadNumber(beam.GetAttribute("number")).value_or(1) == 1)
+        chord.beamRole = beam.text;
+    else if (beam.text == "forward hook" || beam.text == "backward hook")
+        chord.hooksForward = beam.text == "forward hook";
+}
+
+// Notations
+
+void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
+{
+    const auto countOf = [&](const char* portion) {
+        const CVXXmlElement* element = tuplet.FindChild(portion);
+        return element == nullptr ? std::string_view() : element->GetChildText("tuplet-number");
+    };
+    chord.tupletEnds.push_back(
+        {tuplet.GetAttribute("type") == "stop", ReadNumber(tuplet.GetAttribute("number"), 1, INT32_MAX).value_or(1),
+         ReadRatio(countOf("tuplet-actual"), countOf("tuplet-normal")),
+         tuplet.GetAttribute("show-number") == "none" && tuplet.GetAttribute("bracket") != "yes"});
+}
+
+void ReadSlur(const CVXXmlElement& slur, Chord& chord)
+{
+    constexpr std::pair<std::string_view, SlurEnd::Type> Types[] = {
+        {"start", SlurEnd::Start}, {"stop", SlurEnd::Stop}, {"continue", SlurEnd::Continue}};
+    const int64_t number = ReadNumber(slur.GetAttribute("number")).value_or(1);
+    const std::string_view placement = slur.GetAttribute("placement");
+    for (const auto& [name, type] : Types) {
+        if (slur.GetAttribute("type") == name && number >= 1 && number <= SpannerNumbers)
+            chord.slurs.push_back({type, static_cast<int>(number),
+                                   placement.empty() ? std::nullopt : std::optional(placement == "below")});
+    }
+}
+
+void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
+{
+    for (const auto& [name, side] : Articulations) {
+        if (const CVXXmlElement* mark = articulations.FindChild(name)) {
+            const std::string_view placement = mark->GetAttribute("placement");
+            const bool below = placement.empty() ? chord.stemDirection > 0 : placement == "below";
+            chord.articulations.*side = below ? 1 : -1;
+        }
+    }
+}
+
+/// Of all ornaments only this one is read, because it halves the lengths of its chords.
+void ReadTwoNoteTremolo(const CVXXmlElement& ornaments, Chord& chord)
+{
+    const CVXXmlElement* tremolo = ornaments.FindChild("tremolo");
+    const std::string_view type = tremolo == nullptr ? "" : tremolo->GetAttribute("type");
+    if (type != "start" && type != "stop")
+        return;
+    chord.tremoloType = type;
+    chord.tremoloStrokes = ReadLimitedNumber(tremolo->text, 1, 4).value_or(1);
+}
+
+void ReadNotations(const CVXXmlElement& notations, Chord& chord, Head& head)
+{
+    for (const CVXXmlElement& child : notations) {
+        if (child.name == "tuplet") {
+            ReadTuplet(child, chord);
+        }
+        else if (child.name == "slur") {
+            ReadSlur(child, chord);
+        }
+        else if (child.name == "dynamics") {
+            chord.dynamics.push_back(&child);
+        }
+        else if (child.name == "articulations") {
+            ReadArticulations(child, chord);
+        }
+        else if (child.name == "ornaments") {
+            ReadTwoNoteTremolo(child, chord);
+        }
+        else if (child.name == "technical" && child.FindChild("string") != nullptr) {
+            head.string = ReadNumber(child.GetChildText("string"), 1, MostStrings);
+            head.fret = ReadNumber(child.GetChildText("fret"), 0, HighestFret);
+        }
+    }
+}
+
+/// A syllable that is held over the following notes gets the separator Extender.
+void ReadLyric(const CVXXmlElement& lyric, Chord& chord)
+{
+    LyricSyllable syllable;
+    syllable.line = ReadNumber(lyric.GetAttribute("number"), 1, MostVerses).value_or(1) - 1;
+    for (const CVXXmlElement& child : lyric) {
+        if (child.name == "syllabic")
+            syllable.separator =
+                child.text == "begin" || child.text == "middle" ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord;
+        else if (child.name == "text") // Several syllables may share a note.
+            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + child.text);
+    }
+    const CVXXmlElement* extend = lyric.FindChild("extend");
+    if (extend != nullptr && syllable.IsEmpty())
+        syllable.text = ExtenderText;
+    const bool isHeld = extend != nullptr ? extend->GetAttribute("type") != "stop" : syllable.text == ExtenderText;
+    if (isHeld && syllable.separator != LyricSyllable::Hyphen)
+        syllable.separator = LyricSyllable::Extender;
+    if (!syllable.IsEmpty())
+        chord.lyrics.push_back(syllable);
+}
+
+template <class Item>
+void Append(std::vector<Item>& items, const std::vector<Item>& more)
+{
+    items.insert(items.end(), more.begin(), more.end());
+}
+
+} // namespace
+
+Chord ReadNote(const CVXXmlElement& note)
+{
+    Chord chord;
+    chord.hidden = note.GetAttribute("print-object") == "no";
+    Head head;
+    head.step = ReadStep("C", "3");
+    const CVXXmlElement* rest = nullptr;
+    for (const CVXXmlElement& child : note) {
+        const std::string_view name = child.name;
+        if (name == "pitch")
+            ReadPitch(child, head);
+        else if (name == "unpitched")
+            ReadUnpitched(child, head);
+        else if (name == "rest")
+            rest = &child;
+        else if (name == "voice")
+            chord.voice = ReadNumber(child.text, 0, INT16_MAX).value_or(1);
+        else if (name == "staff")
+            chord.staff = head.staff = ReadStaffIndex(child.text);
+        else if (name == "type")
+            chord.durationCode = CodeOf(NoteTypes, child.text);
+        else if (name == "dot")
+            chord.dots = std::min(chord.dots + 1, MostDots);
+        else if (name == "grace")
+            chord.grace = child.GetAttribute("slash") == "yes" ? CVerticalEventChunk::Acciaccatura
+                                                               : CVerticalEventChunk::Appoggiatura;
+        else if (name == "stem")
+            chord.stemDirection = child.text == "up" ? 1 : child.text == "down" ? -1 : 0;
+        else if (name == "accidental")
+            head.accidental = static_cast<uint8_t>(CodeOf(Accidentals, child.text));
+        else if (name == "beam")
+            ReadBeam(child, chord);
+        else if (name == "notations")
+            ReadNotations(child, chord, head);
+        else if (name == "time-modification")
+            chord.timeModification = ReadRatio(child.GetChildText("actual-notes"), child.GetChildText("normal-notes"));
+        else if (name == "tie" && child.GetAttribute("type") == "start")
+            head.startsTie = true;
+        else if (name == "tie" && child.GetAttribute("type") == "stop")
+            head.stopsTie = true;
+        else if (name == "instrument")
+            head.instrumentId = child.GetAttribute("id");
+        else if (name == "lyric")
+            ReadLyric(child, chord);
+    }
+    if (rest == nullptr)
+        chord.heads.push_back(head);
+    else
+        chord.mayFillBar = rest->GetAttribute("measure") == "yes" || chord.durationCode == 0 ||
+                           (chord.durationCode == duration::Whole && chord.dots == 0);
+    return chord;
+}
+
+void AddToChord(Chord& chord, Chord further)
+{
+    Append(chord.heads, further.heads);
+    Append(chord.slurs, further.slurs);
+    Append(chord.lyrics, further.lyrics);
+    Append(chord.dynamics, further.dynamics);
+    chord.hidden &= further.hidden;
+    if (chord.tupletEnds.empty())
+        chord.tupletEnds = further.tupletEnds;
+    if (chord.beamRole.empty())
+        chord.beamRole = further.beamRole;
+    for (const Articulation& mark : Articulations) {
+        if (chord.articulations.*mark.side == 0)
+            chord.articulations.*mark.side = further.articulations.*mark.side;
+    }
+}
+
+void DurationToNoteType(Chord& chord)
+{
+    constexpr std::pair<int32_t, int32_t> Values[] = {
+        {duration::Breve, 0},
+        {duration::Whole, 1},
+        {duration::Whole, 0},
+        {duration::Half, 2},
+        {duration::Half, 1},
+        {duration::Half, 0},
+        {duration::Quarter, 1},
+        {duration::Quarter, 0},
+        {duration::Eighth, 0},
+        {duration::Sixteenth, 0},
+        {duration::ThirtySecond, 0},
+        {duration::SixtyFourth, 0},
+        {duration::HundredTwentyEighth, 0},
+    };
+    for (const auto& [code, dots] : Values) {
+        chord.durationCode = code;
+        chord.dots = dots;
+        if (TimeOfValue(code, dots) <= chord.length)
+            return;
+    }
+}
+
+int ReadStaffIndex(std::string_view number) { return ReadNumber(number, 1, MostStaves).value_or(1) - 1; }
+
+} // namespace vx::musicxml

@@ -1,0 +1,37 @@
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+
+namespace vx {
+
+namespace {
+
+constexpr TextId LoadingFile = 262;
+
+} // namespace
+
+bool CScore::ImportMusicXml(const CString& path)
+{
+    CEditTransaction building(document, nullptr);
+    // The document hears of the end of the edit on this thread, not on that of the job.
+    const EditLevel level(building, undo::InsertPart);
+    bool isRefused = false;
+    CProgressInterface job([&](CProgressInterface& progress) {
+        CString text;
+        text.FormatById(LoadingFile, static_cast<const char*>(path));
+        progress.SetProgressText(text);
+        const bool isRead = MusicXMLImporter(*this, progress).Import(building, path);
+        isRefused = !isRead && !progress.IsProgressCancelled();
+        return isRead;
+    });
+    const bool isRead = job.RunProgressJob();
+    if (isRefused)
+        MessageBoxText(DescribeLoadResult(ScoreLoadResult::Corrupted), box::Error);
+    return isRead;
+}
+
+} // namespace vx

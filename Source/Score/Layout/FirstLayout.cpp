@@ -1,0 +1,211 @@
+// The first layout of a part, across the page: the size of the staves, the lines, and the widths of the bars.
+
+#include "Score/Layout/FirstLayout.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/SymbolHeights.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+// In staff spaces
+constexpr int RoomOfStaff = 11; // with the spaces around it
+constexpr int RoomOfTimeSignature = 2;
+
+constexpr int32_t SmallestStaffSpace = 240;
+constexpr int TablaturePercent = 140; // of the other staves' space: a fret number is higher than a head
+
+/// A system of many staves gets smaller ones, so that it fits on the page.
+void ChooseStaffSize(CPart& part)
+{
+    const CSystemManager& manager = part.GetSystemManager();
+    const PageFormat page = part.pageSetup.GetPageFormat(0);
+    const int32_t height = page.height - page.topMargin - page.bottomMargin;
+    const int32_t space =
+        std::clamp(height / (manager.GetStaffCount() * RoomOfStaff), SmallestStaffSpace, CMeasure::DefaultLineSpacing);
+    for (const auto& staff : manager.GetStaves()) {
+        for (CMeasure* measure : staff->GetMeasures())
+            measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
+    }
+}
+
+// Rests
+
+/// Returns the highest and the lowest note position of the other voices while a rest lasts; the first is below the
+/// second when they show nothing then.
+std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
+{
+    int32_t highest = 0;
+    int32_t lowest = INT32_MAX;
+    for (const CVerticalEventChunk* event : events) {
+        for (const CDurationChunk* other : event->CollectVoices()) {
+            const bool overlaps = other->GetStartTime() < rest.GetStartTime() + rest.GetLength(true) &&
+                                  rest.GetStartTime() < other->GetStartTime() + other->GetLength(true);
+            if (!overlaps || other->GetVoice() == rest.GetVoice() || other->IsHidden() || !other->IsAllOnOwnStaff())
+                continue;
+            const bool isRest = other->tag == tags::Rest;
+            highest = std::max(highest, isRest ? NotePositionAt(2) : other->GetTopNotePosition());
+            lowest = std::min(lowest, isRest ? NotePositionAt(6) : other->GetBottomNotePosition());
+        }
+    }
+    return {highest, lowest};
+}
+
+/// Among other voices the rests of the first and the third go up, those of the others down, by whole spaces.
+void PlaceRests(const CMeasure& measure)
+{
+    constexpr int32_t Clearance = 5; // steps from the middle of a rest to a head
+    if (measure.CountUsedVoices() < 2)
+        return;
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    for (const CVerticalEventChunk* event : events) {
+        for (CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->tag != tags::Rest || chunk->IsHidden())
+                continue;
+            const auto [highest, lowest] = FindOtherVoices(*chunk, events);
+            if (highest < lowest && lowest == INT32_MAX)
+                continue;
+            const int32_t position = chunk->GetVoice() % 2 == 0
+                                         ? std::max(NotePositionAt(6), (highest + Clearance + 1) & ~1)
+                                         : std::min(NotePositionAt(2), (lowest - Clearance) & ~1);
+            static_cast<CRestChunk*>(chunk)->SetPitch(position);
+        }
+    }
+}
+
+// Lines
+
+/// Gives the bars such widths that the pagination breaks them into lines that are about equally full.
+class LineFiller
+{
+public:
+    LineFiller(CEditTransaction& transaction, CPart& part)
+    {
+        const PageFormat page = part.pageSetup.GetPageFormat(0);
+        lineWidth = page.width - page.leftMargin - page.rightMargin;
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            const int64_t notes = FindNaturalWidth(transaction, *bar);
+            bars.push_back({bar.get(), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+        }
+    }
+
+    void Run()
+    {
+        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
+            do
+                ++end;
+            while (end < bars.size() && !bars[end].bar->HasForcedBreak());
+            FillPassage(first, end);
+        }
+    }
+
+private:
+    struct Bar
+    {
+        CSystem* bar;
+        int64_t notes;
+        int64_t start; ///< What stands before its notes.
+        int64_t startOfLine;
+    };
+
+    static int64_t RoomAtStart(const CSystem& bar, bool opensLine)
+    {
+        int64_t widest = 0;
+        for (const auto& measure : bar.GetMeasures()) {
+            const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
+            const int32_t clef = opensLine ? measure->GetStartClefWidth(unit) : 0;
+            const int32_t time = bar.BeginsTimeSignature() ? RoomOfTimeSignature * unit : 0;
+            widest = std::max<int64_t>(widest, unit / 2 + clef + measure->GetKeySignatureWidth(unit, opensLine) + time);
+        }
+        return widest;
+    }
+
+    int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
+
+    /// Returns the end of each line, when the lines are so wide.
+    std::vector<size_t> Break(size_t first, size_t end, int64_t width) const
+    {
+        std::vector<size_t> ends;
+        int64_t taken = 0;
+        for (size_t chain = first, next = first; chain < end; chain = next) {
+            int64_t needed = 0;
+            do
+                needed += bars[next].start + bars[next].notes;
+            while (++next < end && bars[next].bar->HasNoBreak());
+            if (taken != 0 && taken + needed > width) {
+                ends.push_back(chain);
+                taken = 0;
+            }
+            taken += needed + (taken == 0 ? IndentOf(chain) + bars[chain].startOfLine - bars[chain].start : 0);
+        }
+        ends.push_back(end);
+        return ends;
+    }
+
+    /// The narrowest lines that are no more than the widest ones share the bars most evenly.
+    void FillPassage(size_t first, size_t end)
+    {
+        const size_t lineCount = Break(first, end, lineWidth).size();
+        int64_t tooNarrow = 0;
+        int64_t enough = lineWidth;
+        while (enough - tooNarrow > 1) {
+            const int64_t width = (tooNarrow + enough) / 2;
+            (Break(first, end, width).size() <= lineCount ? enough : tooNarrow) = width;
+        }
+        for (const size_t lineEnd : Break(first, end, enough))
+            FillLine(std::exchange(first, lineEnd), lineEnd);
+    }
+
+    void FillLine(size_t first, size_t end)
+    {
+        bars[first].start = bars[first].startOfLine;
+        int64_t starts = 0;
+        int64_t notes = 0;
+        for (size_t i = first; i < end; ++i) {
+            starts += bars[i].start;
+            notes += bars[i].notes;
+        }
+        const int64_t room = std::max<int64_t>(lineWidth - IndentOf(first) - starts, 0);
+        for (size_t i = first; i < end; ++i)
+            bars[i].bar->SetWidth(static_cast<int32_t>(bars[i].start + bars[i].notes * room / notes));
+    }
+
+    int64_t lineWidth;
+    std::vector<Bar> bars;
+};
+
+} // namespace
+
+void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides)
+{
+    CSystemManager& manager = part.GetSystemManager();
+    ChooseStaffSize(part);
+    {
+        const CSystemManager::UpdatePause pause(manager);
+        for (const auto& staff : manager.GetStaves()) {
+            for (const CMeasure* measure : staff->GetMeasures())
+                PlaceRests(*measure);
+        }
+    }
+    LineFiller(transaction, part).Run();
+    part.Relayout();
+    for (const auto& bar : manager.GetSystems())
+        SpaceNaturally(transaction, *bar);
+    PlaceSymbolHeights(transaction, part, slurSides);
+    part.Relayout();
+}
+
+} // namespace vx

@@ -1,0 +1,462 @@
+// The first layout of a part, up and down: from the notes outwards, each symbol goes beyond those before it.
+
+#include "Score/Layout/SymbolHeights.h"
+
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t Steps(double count) { return static_cast<int32_t>(count * HeightOfStep); }
+
+constexpr int32_t Gap = Steps(1.5);         // between a symbol and what it stands beyond
+constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
+constexpr int32_t RoomOfMark = Steps(3);    // an accent or a dot at a chord
+constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
+constexpr int32_t RoomOfEnding = Steps(12); // above the top line
+constexpr int32_t RoomOfBeam = Steps(1.5);
+
+// Layout units, whatever the size of the staff is
+constexpr int32_t ChordNameHeight = 1100;
+constexpr int32_t FretRowHeight = 480;
+constexpr int32_t ChordHalfWidth = 1500;
+
+/// The heights between which something lies.
+struct Extent
+{
+    int32_t top;
+    int32_t bottom;
+
+    int32_t On(bool below) const { return below ? bottom : top; }
+    void Unite(Extent other) { *this = {std::max(top, other.top), std::min(bottom, other.bottom)}; }
+};
+
+/// How far a sign reaches from its height.
+struct Sign
+{
+    RecordTag tag;
+    int32_t above;
+    int32_t below;
+    int width; ///< In staff spaces.
+};
+
+constexpr Sign DynamicSign = {tags::Dynamic, Steps(3), Steps(1.5), 3};
+constexpr Sign HairpinSign = {tags::Hairpin, Steps(2), Steps(2), 0};
+constexpr Sign PedalSign = {tags::Pedal, Steps(3.5), Steps(1), 3};
+constexpr Sign TempoSigns[] = {{tags::TempoMark, Steps(6), Steps(1), 9}, {tags::TempoSymbol, Steps(4), Steps(2), 9}};
+
+bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
+Extent ExtentOfLines(const CMeasure& measure)
+{
+    const int32_t bottom = (PositionOnOwnStaff + measure.GetTopLinePosition()) * HeightOfStep;
+    return {bottom + Steps(2 * (measure.GetLineCount() - 1)), bottom};
+}
+
+/// With its stem and its marks. What lies on another staff counts as reaching to the middle line.
+Extent ExtentOf(const CDurationChunk& chunk)
+{
+    const auto own = [](int32_t height) { return IsOnOwnStaff(height) ? height : HeightAt(4); };
+    Extent extent = {own(std::max(chunk.GetTop(), (chunk.GetTopNotePosition() + 1) * HeightOfStep)),
+                     own(std::min(chunk.GetBottom(), (chunk.GetBottomNotePosition() - 1) * HeightOfStep))};
+    if (const auto* stem = dynamic_cast<const CStemChunk*>(&chunk)) {
+        extent.top += stem->GetArticulations().HasMarkAbove() ? RoomOfMark : 0;
+        extent.bottom -= stem->GetArticulations().HasMarkBelow() ? RoomOfMark : 0;
+    }
+    return extent;
+}
+
+bool SharesMeasure(const CDurationChunk& chunk)
+{
+    for (const CVerticalEventChunk* event : chunk.GetMeasure()->CollectVerticalEvents()) {
+        for (const CDurationChunk* other : event->CollectVoices()) {
+            if (other->GetVoice() != chunk.GetVoice() && !other->IsHidden() && other->IsAllOnOwnStaff())
+                return true;
+        }
+    }
+    return false;
+}
+
+// Beams
+
+/// One between two staves is level. Others move out until every stem has room for all its beams.
+void PlaceBeam(CBeamChunkData& beam)
+{
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    if (stems.size() < 2 || beam.IsOnTablature())
+        return;
+    int levels = 0;
+    Extent own = {HeightAt(4), HeightAt(4)};
+    int32_t staves = 0;
+    for (const CDurationChunk* stem : stems) {
+        levels = std::max(levels, stem->CountBeamLevels());
+        staves |= StaffFlagOf(stem->GetTopNotePosition()) | StaffFlagOf(stem->GetBottomNotePosition());
+        if (stem->IsAllOnOwnStaff())
+            own.Unite({stem->GetTopNotePosition() * HeightOfStep, stem->GetBottomNotePosition() * HeightOfStep});
+    }
+    const int32_t leastStem = Steps(3.5) + std::max(levels, 2) * RoomOfBeam;
+    if (staves == (PositionOnOwnStaff | PositionOnStaffBelow) ||
+        staves == (PositionOnOwnStaff | PositionOnStaffAbove)) {
+        const int32_t height = (staves & PositionOnStaffBelow) != 0 ? std::min(own.bottom - leastStem, HeightAt(-4))
+                                                                    : std::max(own.top + leastStem, HeightAt(12));
+        return beam.SetPitches(height, height);
+    }
+    if (staves != PositionOnOwnStaff || beam.IsGrace())
+        return;
+    int32_t lacking = 0;
+    for (const CDurationChunk* stem : stems) {
+        if (stem->IsStemDown() == beam.IsStemDown())
+            lacking = std::max(lacking, leastStem - std::abs(static_cast<const CStemChunk*>(stem)->GetStemLength()));
+    }
+    const int32_t shift = beam.IsStemDown() ? -lacking : lacking;
+    if (shift != 0)
+        beam.SetPitches(beam.GetStartPitch() + shift, beam.GetEndPitch() + shift);
+}
+
+// All that stands around one staff
+
+class StaffSurroundings
+{
+public:
+    StaffSurroundings(CEditTransaction& transaction, CStaff& staff, const SlurSides& slurSides)
+        : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size())
+    {}
+
+    void PlaceSymbols()
+    {
+        for (const CMeasure* measure : staff.GetMeasures())
+            AddNotes(*measure);
+        ForEachSpanner<CSlurChunkData>([&](CSlurChunkData& slur) { PlaceSlur(slur); });
+        ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
+
+        // Over words, the signs for the singer stand above.
+        const bool below = !isSung;
+        for (const auto& spanner : staff.GetSpanners()) {
+            if (spanner->tag == tags::Hairpin)
+                PlaceHairpin(*spanner, below);
+        }
+        for (const CMeasure* measure : staff.GetMeasures())
+            PlaceSigns(*measure, DynamicSign, below);
+    }
+
+    /// Call it after PlaceSymbols: what is placed here has one height for the whole line.
+    void PlaceLine(const StaffLine& line)
+    {
+        PlacePedals(line);
+        PlaceChordSymbols(line);
+        for (const CMeasure* measure : line.GetMeasures()) {
+            for (const Sign& sign : TempoSigns)
+                PlaceSigns(*measure, sign, false);
+        }
+        PlaceLyrics(line);
+        SetSpaces(line);
+    }
+
+private:
+    struct Obstacle
+    {
+        int32_t from; ///< Positions.
+        int32_t to;
+        Extent extent;
+    };
+
+    template <class Spanner, class Function>
+    void ForEachSpanner(Function function)
+    {
+        for (const auto& spanner : staff.GetSpanners()) {
+            auto* wanted = dynamic_cast<Spanner*>(spanner.get());
+            if (wanted != nullptr && !wanted->IsHidden() && !wanted->GetCovered().empty())
+                function(*wanted);
+        }
+    }
+
+    static int32_t AsPositions(const CMeasure& measure, int32_t length)
+    {
+        return static_cast<int32_t>(int64_t{length} * MeasureWidth / measure.GetContentWidth());
+    }
+    static int32_t AsHeight(const StaffLine& line, int32_t length) { return length * Steps(2) / line.GetStaffSpace(); }
+
+    // What is taken
+
+    void Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent)
+    {
+        obstacles[measure.GetIndex()].push_back({from, to, extent});
+    }
+
+    Extent Find(const CMeasure& measure, int32_t from = INT32_MIN, int32_t to = INT32_MAX) const
+    {
+        Extent found = ExtentOfLines(measure);
+        for (const Obstacle& obstacle : obstacles[measure.GetIndex()]) {
+            if (obstacle.from <= to && from <= obstacle.to)
+                found.Unite(obstacle.extent);
+        }
+        return found;
+    }
+
+    Extent Find(const StaffLine& line) const
+    {
+        Extent found = ExtentOfLines(line.FirstMeasure());
+        for (const CMeasure* measure : line.GetMeasures())
+            found.Unite(Find(*measure));
+        return found;
+    }
+
+    template <class Function>
+    static void ForEachStretch(const CLongChunkData& spanner, Function function)
+    {
+        for (const auto& piece : spanner.GetPieces())
+            function(*piece->GetMeasure(), piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
+                     piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth);
+    }
+
+    Extent Find(const CLongChunkData& spanner) const
+    {
+        Extent found = {0, INT32_MAX};
+        ForEachStretch(
+            spanner, [&](const CMeasure& measure, int32_t from, int32_t to) { found.Unite(Find(measure, from, to)); });
+        return found;
+    }
+
+    void Add(const CLongChunkData& spanner, Extent extent)
+    {
+        ForEachStretch(spanner,
+                       [&](const CMeasure& measure, int32_t from, int32_t to) { Add(measure, from, to, extent); });
+    }
+
+    void AddNotes(const CMeasure& measure)
+    {
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            isSung |= !event->GetLyrics().empty();
+            for (const CDurationChunk* chunk : event->CollectVoices()) {
+                if (!chunk->IsHidden())
+                    Add(measure, event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
+                        ExtentOf(*chunk));
+            }
+        }
+    }
+
+    // Spanners
+
+    /// Alone on its staff it lies at the heads, among other voices at the stems.
+    bool LiesBelow(const CSlurChunkData& slur) const
+    {
+        if (const auto told = slurSides.find(&slur); told != slurSides.end())
+            return told->second;
+        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+        if (SharesMeasure(*stems.front()) && stems.front()->GetGraceKind() == 0)
+            return stems.front()->IsStemDown();
+        return stems.front()->GetGraceKind() != 0 ||
+               std::none_of(stems.begin(), stems.end(),
+                            [](const CDurationChunk* stem) { return stem->IsStemDown() && stem->GetGraceKind() == 0; });
+    }
+
+    /// It bends as far as the chords under it need; where that is too far, its ends move out too.
+    void PlaceSlur(CSlurChunkData& slur)
+    {
+        constexpr int32_t Distance = Steps(1.25);
+        constexpr int32_t StrongestBend = Steps(6);
+        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+        const bool below = LiesBelow(slur);
+        if (!stems.front()->IsAllOnOwnStaff() || !stems.back()->IsAllOnOwnStaff())
+            return slur.PlaceSlur(transaction, below);
+
+        const int outwards = below ? -1 : 1;
+        const auto reachOf = [&](const CDurationChunk* stem) {
+            return ExtentOf(*stem).On(below) + outwards * Distance;
+        };
+        const int32_t start = reachOf(stems.front());
+        // A slur from a grace note goes to the head, past the stem.
+        const bool passesStem = stems.front()->GetGraceKind() != 0 && stems.back()->IsStemDown() == below;
+        const int32_t end =
+            !passesStem ? reachOf(stems.back())
+                        : (below ? stems.back()->GetBottomNotePosition() - 2 : stems.back()->GetTopNotePosition() + 2) *
+                              HeightOfStep;
+        const double length = slur.GetTotalLength();
+        const int32_t space = stems.front()->GetMeasure()->GetRowLineSpacing();
+        double bend = std::clamp<double>(Steps(1) + Steps(0.15) * length / space, Steps(1.25), Steps(4));
+        double lift = 0;
+        for (const auto& piece : slur.GetPieces()) {
+            for (const CDurationChunk* stem : stems) {
+                if (stem->GetMeasure() != piece->GetMeasure() || stem == stems.front() || stem == stems.back())
+                    continue;
+                const CLongChunk::Extent& stretch = piece->GetExtent();
+                const double way = std::clamp(
+                    (stretch.lengthBefore + stem->GetVerticalEvent()->GetLinearX() - stretch.startX) / length, 0.05,
+                    0.95);
+                const double share = 3 * way * (1 - way); // of the bend, that the curve has reached there
+                const double needed = outwards * (reachOf(stem) - (start + way * (end - start)));
+                bend = std::clamp<double>(needed / share, bend, StrongestBend);
+                lift = std::max(lift, needed - bend * share);
+            }
+        }
+
+        const auto out = [&](double distance) { return outwards * static_cast<int32_t>(distance); };
+        const CPoint control(static_cast<int32_t>(length / 4), out(bend));
+        slur.SetPoint(CSlurChunkData::Start, {0, start + out(lift)});
+        slur.SetPoint(CSlurChunkData::FirstControl, control);
+        slur.SetPoint(CSlurChunkData::SecondControl, control);
+        slur.SetPoint(CSlurChunkData::End, {0, end + out(lift)});
+        const int32_t middle = (start + end) / 2 + out(lift + bend * 3 / 4);
+        const auto [bottom, top] = std::minmax({start + out(lift), middle, end + out(lift)});
+        Add(slur, {top, bottom});
+    }
+
+    /// On the side of its stems.
+    void PlaceTuplet(CTupletChunkData& tuplet)
+    {
+        int downwards = 0;
+        for (const CDurationChunk* chunk : tuplet.GetCovered())
+            downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
+        const bool below = downwards > 0 && !isSung;
+        const int32_t outwards = below ? -1 : 1;
+        const int32_t height = Find(tuplet).On(below) + outwards * Steps(2.5);
+        tuplet.SetParam(CTupletChunkData::StartHeight, height);
+        tuplet.SetParam(CTupletChunkData::EndHeight, height);
+        const auto [bottom, top] = std::minmax({height, height + outwards * RoomOfNumber});
+        Add(tuplet, {top, bottom});
+    }
+
+    static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below)
+    {
+        return below ? taken.bottom - Gap - sign.above : taken.top + Gap + sign.below;
+    }
+
+    void PlaceHairpin(CLongChunkData& hairpin, bool below)
+    {
+        if (hairpin.GetPieces().empty())
+            return;
+        const int32_t height = HeightBeyond(Find(hairpin), HairpinSign, below);
+        hairpin.SetBasePitch(height);
+        hairpin.SetProperty(CHairpinChunkData::Opening, Steps(1.25));
+        Add(hairpin, {height + HairpinSign.above, height - HairpinSign.below});
+    }
+
+    // Signs
+
+    void PlaceSigns(const CMeasure& measure, const Sign& sign, bool below)
+    {
+        for (const auto& chunk : measure.GetChunks()) {
+            if (chunk->tag != sign.tag)
+                continue;
+            const int32_t from = chunk->GetPosition() - measure.GetLayoutClearance() / 2;
+            const int32_t to = from + AsPositions(measure, sign.width * measure.GetRowLineSpacing());
+            const int32_t height = HeightBeyond(Find(measure, from, to), sign, below);
+            static_cast<CMeasureSimplePosChunk&>(*chunk).SetPitch(height);
+            Add(measure, from, to, {height + sign.above, height - sign.below});
+        }
+    }
+
+    void PlacePedals(const StaffLine& line)
+    {
+        const int32_t height = HeightBeyond(Find(line), PedalSign, true);
+        for (CMeasureChunk* pedal = nullptr; (pedal = line.FirstChunk(pedal, tags::Pedal)) != nullptr;) {
+            static_cast<CMeasureSimplePosChunk*>(pedal)->SetPitch(height);
+            Add(*pedal->GetMeasure(), 0, 0, {height, height - PedalSign.below});
+        }
+    }
+
+    void PlaceChordSymbols(const StaffLine& line)
+    {
+        const int32_t height = std::max(Find(line).top + Gap, ExtentOfLines(line.FirstMeasure()).top + Steps(3));
+        for (CMeasureChunk* chunk = nullptr; (chunk = line.FirstChunk(chunk, tags::GuitarChord)) != nullptr;) {
+            auto& symbol = static_cast<CGuitarChordChunk&>(*chunk);
+            const CMeasure& measure = *symbol.GetMeasure();
+            const int32_t reach = AsPositions(measure, ChordHalfWidth);
+            symbol.SetPitch(height);
+            Add(measure, symbol.GetPosition() - reach, symbol.GetPosition() + reach,
+                {height + AsHeight(line, ChordNameHeight + symbol.GetChord().GetRowCount() * FretRowHeight), height});
+        }
+    }
+
+    void PlaceLyrics(const StaffLine& line)
+    {
+        const int verses = line.MaxLyricLineCount();
+        if (verses == 0)
+            return;
+        const tagETextStyle& style = staff.GetPart().GetScore()->textStyles.GetStyle(CETextStyleMgr::LyricStyle);
+        const int32_t verseHeight = AsHeight(line, CTextDataDrawer::GetLinePitch(style, 100));
+        const int32_t top = std::min(Find(line).bottom - Steps(0.5), HeightAt(-2));
+        for (CMeasure* measure : line.GetMeasures()) // Each verse raises all of them by an eighth of its height.
+            measure->SetParam(CMeasure::BasePosition, top - verses * verseHeight / 8);
+        Add(line.FirstMeasure(), 0, 0, {top, top - verses * verseHeight});
+    }
+
+    void SetSpaces(const StaffLine& line)
+    {
+        const Extent lines = ExtentOfLines(line.FirstMeasure());
+        Extent taken = Find(line);
+        for (const CMeasure* measure : line.GetMeasures()) {
+            if (staff.GetIndex() == 0 && measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
+                taken.top = std::max(taken.top, lines.top + RoomOfEnding);
+        }
+        const auto asLength = [&](int32_t height) {
+            return static_cast<int32_t>(int64_t{std::max(height + Gap, LeastSpace)} * line.GetStaffSpace() / Steps(2));
+        };
+        for (CMeasure* measure : line.GetMeasures()) {
+            measure->SetParam(CMeasure::SpaceAbove, std::min(asLength(taken.top - lines.top), int32_t{INT16_MAX}));
+            measure->SetParam(CMeasure::SpaceBelow,
+                              std::min(asLength(lines.bottom - taken.bottom), int32_t{INT16_MAX}));
+        }
+    }
+
+    CEditTransaction& transaction;
+    CStaff& staff;
+    const SlurSides& slurSides;
+    std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
+    bool isSung = false;
+};
+
+} // namespace
+
+void PlaceSymbolHeights(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides)
+{
+    CSystemManager& manager = part.GetSystemManager();
+    {
+        const CSystemManager::UpdatePause pause(manager);
+        for (const auto& staff : manager.GetStaves()) {
+            for (const auto& spanner : staff->GetSpanners()) {
+                if (spanner->tag == tags::Beam)
+                    PlaceBeam(static_cast<CBeamChunkData&>(*spanner));
+            }
+        }
+    }
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    for (const auto& staff : manager.GetStaves()) {
+        StaffSurroundings surroundings(transaction, *staff, slurSides);
+        surroundings.PlaceSymbols();
+        for (const SystemLine* line : lines) {
+            if (const StaffLine* staffLine = line->FindStaffLine(*staff))
+                surroundings.PlaceLine(*staffLine);
+        }
+    }
+    // Systems stand further apart than their staves.
+    if (manager.GetStaffCount() > 1) {
+        for (const auto& bar : manager.GetSystems())
+            bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+    }
+}
+
+} // namespace vx
