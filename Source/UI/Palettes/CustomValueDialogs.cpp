@@ -1,0 +1,69 @@
+#include "UI/Palettes/CustomValueDialogs.h"
+
+#include "UI/Palettes/PaletteManager.h"
+#include "forms/ui_CPalCustomRestDlg.h"
+#include "forms/ui_CPalCustomRhytmicGroupDlg.h"
+#include "forms/ui_CPalCustomTimeSignatureDlg.h"
+
+namespace vx {
+
+CPalCustomDlg::CPalCustomDlg(CommandId symbol, CWnd* parentWindow) : CDialog(parentWindow), symbol(symbol)
+{
+    SetHeightPolicy(Size::Fixed);
+}
+
+void CPalCustomDlg::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    widget->setWindowFlag(Qt::Tool);
+    widget->setAttribute(Qt::WA_ShowWithoutActivating); // the keys stay with the score
+    ShowValues();
+}
+
+void CPalCustomDlg::Bind(QSpinBox& box, uint16_t& value)
+{
+    bindings.emplace_back(&box, &value);
+    connect(&box, qOverload<int>(&QSpinBox::valueChanged), this, [&] { value = uint16_t(box.value()); });
+}
+
+void CPalCustomDlg::ShowValues()
+{
+    for (const auto& [box, value] : bindings) {
+        if (box && box->value() != *value) {
+            const QSignalBlocker silence(box);
+            box->setValue(*value);
+        }
+    }
+}
+
+CPalCustomRestDlg::CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow)
+    : CPalCustomDlg(commands::PaletteMultiMeasureRest, parentWindow)
+{
+    SetForm<Ui::CPalCustomRestDlg>(*this, [&](Ui::CPalCustomRestDlg& form) { Bind(*form.scrollBar1, values.measureCount); });
+}
+
+CPalCustomTimeSignatureDlg::CPalCustomTimeSignatureDlg(CustomValues& values, CWnd* parentWindow)
+    : CPalCustomDlg(commands::PaletteCustomTime, parentWindow)
+{
+    SetForm<Ui::CPalCustomTimeSignatureDlg>(*this, [&](Ui::CPalCustomTimeSignatureDlg& form) {
+        QSpinBox& denominator = *form.scrollBar2;
+        denominator.setKeyboardTracking(false); // else the 3 of 32 would become a 4 while it is typed
+        connect(&denominator, qOverload<int>(&QSpinBox::valueChanged), this, [&](int entered) {
+            if (entered % 2 != 0 && entered != 1)
+                denominator.setValue(entered < values.denominator ? entered - 1 : entered + 1);
+        });
+        Bind(*form.scrollBar1, values.numerator);
+        Bind(denominator, values.denominator);
+    });
+}
+
+CPalCustomRhytmicGroupDlg::CPalCustomRhytmicGroupDlg(CustomValues& values, CWnd* parentWindow)
+    : CPalCustomDlg(commands::PaletteCustomTuplet, parentWindow)
+{
+    SetForm<Ui::CPalCustomRhytmicGroupDlg>(*this, [&](Ui::CPalCustomRhytmicGroupDlg& form) {
+        Bind(*form.scrollBar1, values.divisions);
+        Bind(*form.scrollBar2, values.value);
+    });
+}
+
+} // namespace vx

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Framework/Dialogs/Dialog.h"
+#include "Resources/ResourceTables.h"
+
+#include <vector>
+
+class QSpinBox;
+
+namespace vx {
+
+struct CustomValues;
+
+/// A small window with the numbers of one symbol. It has none of its own: what the user enters goes at once into the
+/// values that it was given, which must outlive it.
+class CPalCustomDlg : public CDialog
+{
+    VX_CLASS(CPalCustomDlg, CDialog)
+
+public:
+    CommandId GetSymbol() const { return symbol; }
+    void ShowValues(); ///< After somebody else has changed them.
+
+    void OnInitDialog() override;
+
+protected:
+    CPalCustomDlg(CommandId symbol, CWnd* parentWindow);
+    void Bind(QSpinBox& box, uint16_t& value);
+
+private:
+    const CommandId symbol;
+    std::vector<std::pair<QPointer<QSpinBox>, uint16_t*>> bindings;
+};
+
+class CPalCustomRestDlg : public CPalCustomDlg
+{
+    VX_CLASS(CPalCustomRestDlg, CPalCustomDlg)
+
+public:
+    explicit CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow = nullptr);
+};
+
+/// The denominator is 1 or even.
+class CPalCustomTimeSignatureDlg : public CPalCustomDlg
+{
+    VX_CLASS(CPalCustomTimeSignatureDlg, CPalCustomDlg)
+
+public:
+    explicit CPalCustomTimeSignatureDlg(CustomValues& values, CWnd* parentWindow = nullptr);
+};
+
+class CPalCustomRhytmicGroupDlg : public CPalCustomDlg
+{
+    VX_CLASS(CPalCustomRhytmicGroupDlg, CPalCustomDlg)
+
+public:
+    explicit CPalCustomRhytmicGroupDlg(CustomValues& values, CWnd* parentWindow = nullptr);
+};
+
+} // namespace vx
