@@ -21,6 +21,7 @@
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/EMFFrame.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Theme/DesktopAppearance.h"
@@ -185,8 +186,10 @@ bool CVexmora4App::CreateMainWindow()
 {
     AddCommandClasses();
     frame = std::make_unique<CMainFrame>();
-    if (frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr))
+    if (frame->CreateFromResource(MainWindowResource, style::AddDocumentTitle, nullptr, nullptr)) {
+        new PaletteWindows(*frame);
         return true;
+    }
     frame.reset();
     return false;
 }

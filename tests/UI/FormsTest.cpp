@@ -17,6 +17,9 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
+#include "UI/Palettes/CustomValueDialogs.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/Palettes/PaletteSelectorDlg.h"
 
 namespace {
 
@@ -26,6 +29,7 @@ TEST_F(GuiTest, EveryFormIsWhole)
 {
     const CETextStyleMgr styles;
     const CScoreDocument document;
+    CustomValues values;
     CheckForms("UI",
                {
                    {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
@@ -33,6 +37,10 @@ TEST_F(GuiTest, EveryFormIsWhole)
                    {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
                    {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
                    {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
+                   {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},
+                   {"CPalCustomRhytmicGroupDlg", [&] { return std::make_unique<CPalCustomRhytmicGroupDlg>(values); }},
+                   {"CPalCustomTimeSignatureDlg", [&] { return std::make_unique<CPalCustomTimeSignatureDlg>(values); }},
+                   {"CPaletteSelectorDlg", [] { return std::make_unique<CPaletteSelectorDlg>(); }},
                    {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
                    {"CRecognitionDlg", [] { return std::make_unique<CRecognitionDlg>(); }},
                    {"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},

@@ -117,6 +117,8 @@ private:
     std::optional<std::pair<uint32_t, decltype(selected)>> beforeNudge; ///< The tool and the symbols.
 };
 
+inline PaletteManager& Palette() { return PaletteManager::Instance(); }
+
 void DeclareRecentSymbolsSetting(IPropertiesOwner& program);
 
 } // namespace vx

@@ -143,7 +143,7 @@ CPaletteSelectorDlg::CPaletteSelectorDlg(CWnd* parentWindow) : CDialog(parentWin
         form->listWidget->SetRowLimit(form->listWidget->count());
         form->stackedWidget->setMinimumWidth(CellsInRow * (Square.width() + CellGap));
         form->buttonBox->button(QDialogButtonBox::Close)->setFocusPolicy(Qt::NoFocus);
-        connect(form->listWidget, &QListWidget::currentRowChanged, this, &CPaletteSelectorDlg::FillPage);
+        connect(form->listWidget, &QListWidget::currentRowChanged, this, &CPaletteSelectorDlg::TurnToPage);
     });
 }
 
@@ -157,7 +157,7 @@ void CPaletteSelectorDlg::OnInitDialog()
 }
 
 /// A page gets its buttons when it is first chosen, so that the program starts without making them all.
-void CPaletteSelectorDlg::FillPage(int page)
+void CPaletteSelectorDlg::TurnToPage(int page)
 {
     QWidget* buttons = form->stackedWidget->widget(page);
     if (buttons != nullptr && buttons->layout() == nullptr)

@@ -26,7 +26,7 @@ public:
     void OnShowWindow(bool shown, uint32_t reason) override;
 
 private:
-    void FillPage(int page);
+    void TurnToPage(int page);
 
     Ui::CPaletteSelectorDlg* form = nullptr;
 };

@@ -3,6 +3,7 @@
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Operations/ScoreAtomOperation.h"
 #include "UI/Palettes/RecentSymbolList.h"
 #include "UI/ScoreView/NotationPicture.h"
 #include "UI/ScoreView/PageImageCache.h"
@@ -121,9 +122,9 @@ public:
     void Go(Stride stride, bool forward);
     void GoToLine(const SystemLine& line);
     void ScrollToCurrentLine();
-    /// Makes the item's staff current, and scrolls only as far as needed to show it. What shows of a line that is
-    /// higher than the window is the item's staff or, with `fromFirstStaff`, its top.
-    void ScrollToItem(const HitItem& item, bool samePartOnly, bool fromFirstStaff = false);
+    /// Makes the item's staff current, and scrolls only as far as needed to show it. With `anyStaff` it is enough that
+    /// the item's line is current and some of its staves show.
+    void ScrollToItem(const HitItem& item, bool samePartOnly, bool anyStaff = false);
 
     // Drawing: ScoreContextDrawing.cpp
 
@@ -138,6 +139,11 @@ public:
     void UpdateNoteCursor(CPoint pixel);
     void HideNoteCursor();
     const NoteEntryCursor& GetNoteCursor() const { return noteCursor; }
+
+    // Playing: ScoreContextPlayback.cpp
+
+    void ShowSoundingNote(const CNoteBaseChunk& note, bool on); ///< With the notes that are tied to it.
+    void ClearSoundingNotes();
 
     // The selection: ScoreContextSelection.cpp
 
@@ -225,6 +231,8 @@ private:
     void DrawPages(CDC& device, const CRect& clip, const NotationLook& look, bool forClipboard);
     void DrawOverlays(CDC& device, const CRect& window);
 
+    std::vector<CChunk*> CollectSoundingNotes() const;
+
     void BeginBand(Drag kind, const ViewPosition& position);
     ScoreSelection CollectInBand();
     ScoreSelection CommitPendingSelection(); ///< What is in the rubber band becomes the selection.
@@ -262,6 +270,7 @@ private:
     NotationPicture picture;
     PageImageCache pageImages;
     NoteEntryCursor noteCursor;
+    std::vector<ScoreIdPath> soundingNotes;
 
     Drag drag = Drag::None;
     ViewPosition pressPoint; ///< During a stroke, how far that has come.

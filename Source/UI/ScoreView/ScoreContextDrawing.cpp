@@ -191,6 +191,8 @@ void ScoreContext::DrawOverlays(CDC& device, const CRect& window)
             TintMeasures(drawContext, *page, inBand.measures);
     for (CChunk* chunk : inBand.chunks)
         DrawLit(drawContext, *chunk);
+    for (CChunk* note : CollectSoundingNotes())
+        DrawLit(drawContext, *note);
 
     if (textEditor)
         return textEditor->Draw(device, true);

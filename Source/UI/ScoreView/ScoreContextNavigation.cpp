@@ -15,7 +15,9 @@ namespace {
 /// Where the window has to begin so that it shows something that reaches from top to bottom.
 int TopToShow(const CRect& window, int top, int bottom)
 {
-    if (top >= window.top && bottom <= window.bottom)
+    const bool fits = top >= window.top && bottom <= window.bottom;
+    const bool fillsWindow = top <= window.top && bottom >= window.bottom;
+    if (fits || fillsWindow)
         return window.top;
     return top - std::max(window.Height() - (bottom - top), 0) / 6;
 }
@@ -65,13 +67,14 @@ void ScoreContext::ScrollToCurrentLine()
                                              : GetPageRect().TopLeft());
 }
 
-void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool fromFirstStaff)
+void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool anyStaff)
 {
     StaffLine& staffLine = item.GetStaffLine();
     const SystemLine& line = staffLine.GetSystemLine();
     if (samePartOnly && &line.GetPart() != currentPart)
         return;
-    SetCurrentStaffLine(staffLine);
+    if (!anyStaff || &line != currentSystemLine)
+        SetCurrentStaffLine(staffLine);
 
     // Notes and lyrics reach beyond the staff: by about its height above, and by twice that below.
     const auto topOf = [&](const StaffLine& staff) {
@@ -82,7 +85,7 @@ void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool fro
     };
     const CRect window = view.GetVisibleCanvas();
     const int lineTop = topOf(*line.FirstStaff()), lineBottom = bottomOf(*line.LastStaff());
-    const bool showsLine = fromFirstStaff || lineBottom - lineTop < window.Height();
+    const bool showsLine = anyStaff || lineBottom - lineTop < window.Height();
     const int top =
         showsLine ? TopToShow(window, lineTop, lineBottom) : TopToShow(window, topOf(staffLine), bottomOf(staffLine));
 

@@ -7,6 +7,8 @@
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/Windows/LambdaEventFilter.h"
+#include "MIDI/MidiHint.h"
+#include "MIDI/Playback/PlayHints.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
@@ -135,9 +137,11 @@ void CVexmora4View::OnFirstUpdate()
     CScrollZoomView::OnFirstUpdate();
 }
 
-void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject*)
+void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
 {
-    if (hint == score_hint::PageImagesChanged && context) {
+    if (hint == MidiHint::PlayHighlight || hint == MidiHint::PlayTime) {
+        FollowPlayback(object);
+    } else if (hint == score_hint::PageImagesChanged && context) {
         context->ReleasePageImages();
         Invalidate();
     }
@@ -148,6 +152,16 @@ void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject*)
             UpdateStatusBar(*editing);
         GetAcceleratorManager().ScheduleUpdate();
     }
+}
+
+void CVexmora4View::FollowPlayback(const CObject* news)
+{
+    if (const auto* time = dynamic_cast<const CPlayTimeHint*>(news); time && !time->playing && context)
+        context->ClearSoundingNotes();
+    const auto* highlight = dynamic_cast<const CPlayHighlight*>(news);
+    const CNoteBaseChunk* note = highlight != nullptr && !isImagePane ? highlight->GetChunk() : nullptr;
+    if (ScoreContext* editing = note != nullptr ? GetContext() : nullptr)
+        editing->ShowSoundingNote(*note, highlight->on);
 }
 
 void CVexmora4View::NotifyAllViews()

@@ -109,6 +109,7 @@ private:
         BusyTimer = 6
     };
 
+    void FollowPlayback(const CObject* news);
     void UpdateRulers(const ScoreContext& editing);
     void UpdateStatusBar(const ScoreContext& editing);
     void SetStatusText(int pane, const CString& text);

@@ -129,6 +129,7 @@ void ShowMenuAtMouse(ScoreContext& editing)
 void CVexmora4View::RegisterCommands()
 {
     RegisterToolCommands();
+    RegisterPaletteCommands();
     RegisterDisplayCommands();
     RegisterCommandTable<CVexmora4View>(
         CommandTarget::View,

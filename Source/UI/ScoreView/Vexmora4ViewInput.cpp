@@ -4,8 +4,12 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "App/Vexmora4Doc.h"
+#include "MIDI/Midi.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -23,8 +27,6 @@ constexpr TextId ScoreMenuTitle = 24764;
 constexpr int PlainArrow = 32512;
 constexpr int AutoScrollInterval = 30; // milliseconds
 constexpr uint32_t MouseButtons = held::LeftButton | held::RightButton;
-
-PaletteManager& Palette() { return PaletteManager::Instance(); }
 
 /// The tools that have no use for the right button leave it to the menu.
 bool RightButtonOpensMenu()
@@ -230,6 +232,8 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
         return OnVerticalScrollCode(scroll::Bottom, 0);
     case VirtualKeyLeft:
     case VirtualKeyRight:
+        if (editing->IsPlaying())
+            return GetScoreDocument().GetMidi().GetPlaybackSession().SkipMeasures(virtualKey == VirtualKeyLeft ? -1 : 1);
         return OnHorizontalScrollCode(virtualKey == VirtualKeyLeft ? scroll::LineUp : scroll::LineDown, 0);
     case VirtualKeyUp:
     case VirtualKeyDown:
@@ -259,6 +263,8 @@ void CVexmora4View::ShowChosenTool()
         else
             editing->OnMouseLeave();
     }
+    if (!Palette().HasMode(editmode::Temporary | editmode::UpdatingPalette))
+        PaletteWindows::Instance().ShowCustomDialogs();
     RefreshToolCursor();
     Invalidate();
 }

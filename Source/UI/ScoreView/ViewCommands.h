@@ -20,7 +20,8 @@ ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isE
 ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest isChecked = {},
                           ContextTest isEnabled = {});
 
-void RegisterToolCommands();    ///< Tools and palettes.
+void RegisterToolCommands();
+void RegisterPaletteCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.
 
 } // namespace vx

@@ -1,12 +1,9 @@
-// The commands that choose a tool, one of its options, or a symbol of the palettes.
+// The commands that choose a tool, or one of its options.
 
 #include "App/Vexmora4App.h"
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/WinApi/MessageBox.h"
-#include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
-#include "Score/Score.h"
-#include "Score/ScoreDocument.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -17,10 +14,6 @@ namespace {
 
 constexpr TextId HiddenSymbolsHint = 132;
 constexpr TextId DoNotShowHintAgain = 30;
-
-PaletteManager& Palette() { return PaletteManager::Instance(); }
-
-// Tools
 
 ContextTest HasMode(uint32_t bits)
 {
@@ -77,62 +70,6 @@ void ToggleHiddenSymbols(ScoreContext&)
     }
 }
 
-// Symbols
-
-void ChooseSymbol(ScoreContext&, CommandId symbol)
-{
-    // The key of a rest is Shift and a digit, and so began as a nudge.
-    Palette().EndTemporaryNudge();
-    Palette().SelectCommand(symbol);
-    Palette().SetTool(editmode::Insert);
-    Palette().RecordRecent();
-}
-
-bool MayChoose(ScoreContext& editing, CommandId symbol)
-{
-    if (symbol == commands::PaletteLyric &&
-        editing.GetScore().GetDocument().GetPageInt(setting::Lyrics) == setting::HideLyrics)
-        return false;
-    return Palette().IsEnabled(symbol) && !editing.IsPrintPreview();
-}
-
-ViewCommand SymbolCommand(CommandId command, CommandId symbol)
-{
-    return OptionCommand(
-        command, [=](ScoreContext& editing) { ChooseSymbol(editing, symbol); },
-        [=](ScoreContext&) { return Palette().IsActive(symbol); },
-        [=](ScoreContext& editing) { return MayChoose(editing, symbol); });
-}
-
-/// The first press chooses the symbol alone; further ones change between inserting and deleting it.
-ViewCommand SymbolKeyCommand(CommandId command, CommandId symbol)
-{
-    return OptionCommand(command, [=](ScoreContext&) {
-        const bool wasChosen = Palette().GetCurrentTool() == symbol;
-        if (!wasChosen) {
-            Palette().ClearSelection(true);
-            Palette().SelectCommand(symbol);
-        }
-        Palette().SetTool(wasChosen && Palette().HasMode(editmode::Insert) ? editmode::Delete : editmode::Insert);
-    });
-}
-
-void StepBeam(ScoreContext&)
-{
-    if (Palette().FindSelectedInRange(symbols::FlaggedNotes) == 0)
-        return;
-    const CommandId beam = Palette().FindSelectedInRange(symbols::Beams);
-    Palette().SelectCommand(beam == 0 || beam == symbols::Beams.last ? symbols::Beams.first : beam + 1);
-}
-
-void ToggleCluster(ScoreContext&)
-{
-    if (Palette().IsActive(commands::PaletteCluster))
-        Palette().SelectLastValueTool();
-    else
-        Palette().SelectCommand(commands::PaletteCluster);
-}
-
 } // namespace
 
 void RegisterToolCommands()
@@ -154,15 +91,7 @@ void RegisterToolCommands()
             OptionCommand(commands::HiddenSymbols, &ToggleHiddenSymbols, HasMode(editmode::Hidden)),
             ModeCommand(commands::AutoBeaming, editmode::AutoBeaming),
             ModeCommand(commands::AutoSpacing, editmode::AutoSpacing),
-
-            SymbolCommand(commands::ProgramChange, commands::PaletteProgramChange),
-            SymbolKeyCommand(commands::KeyDot, commands::PaletteDot),
-            SymbolKeyCommand(commands::KeyMultipleTie, commands::PaletteMultipleTie),
-            OptionCommand(commands::KeyNextBeam, &StepBeam),
-            OptionCommand(commands::KeyCluster, &ToggleCluster),
         });
-    for (CommandId symbol = symbols::All.first; symbol <= symbols::All.last; ++symbol)
-        RegisterCommandTable<CVexmora4View>(CommandTarget::View, {SymbolCommand(symbol, symbol)});
 }
 
 } // namespace vx

@@ -1,0 +1,313 @@
+// What the mouse does in a score window, apart from putting symbols in and taking them out.
+
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Operations/MultiOperation.h"
+#include "UI/EditorTest.h"
+
+#include <QClipboard>
+
+namespace vx {
+
+namespace {
+
+class Pointer : public EditorTest
+{
+protected:
+    /// Four rising notes in the first bar and in the second.
+    void SetUp() override
+    {
+        EditorTest::SetUp();
+        for (int index = 0; index < 8; ++index)
+            AddNote({0, index / 4, double(index % 4), index});
+        ShowScore();
+    }
+
+    std::string SelectedStems(int bar) const
+    {
+        std::string marks;
+        for (size_t index = 0; index < 4; ++index)
+            marks += Stem(0, bar, index).IsSelected() ? 'x' : '-';
+        return marks;
+    }
+
+    CSlurChunkData& Slur() const { return dynamic_cast<CSlurChunkData&>(*Bars().GetStaff(0)->GetSpanners().back()); }
+
+    QPoint AddSlurAndFindHandle(int kind)
+    {
+        CreateSlur(Edit(), {&Measure(0, 0), PositionOf({0, 0, 0}) - 1}, {&Measure(0, 0), PositionOf({0, 0, 3}) + 1})
+            .PlaceSlur(Edit(), false);
+        ShowScore();
+        Run(commands::NudgeTool);
+        StaffLine& line = LineOf(0, 0);
+        line.BuildHandles();
+        const PaintItem* handle = line.FindHandle({Slur().GetId(), PaintItem::Freely, kind});
+        return handle != nullptr ? PointOn(line, handle->x, handle->y) : QPoint();
+    }
+
+    QPoint PointOfMarker(bool vertical, int id) const
+    {
+        Shown();
+        const ScoreRuler& ruler = View().GetRuler(vertical);
+        for (const RulerMarker& marker : ruler.GetMarkers()) {
+            const QPoint point(ruler.ToWindow(marker.position), marker.edge == RulerMarker::Edge::Outer ? 5 : 15);
+            if (marker.id == id)
+                return vertical ? point.transposed() : point;
+        }
+        return {};
+    }
+};
+
+} // namespace
+
+TEST_F(Pointer, TheNearestStaffBecomesCurrentAndWhatTheToolWouldTakeLightsUp)
+{
+    Run(commands::SelectTool);
+    MoveMouse(PointOf({1, 4, 1, -3}));
+    EXPECT_EQ(Context().GetCurrentStaffLine(), &LineOf(1, 4));
+    MoveMouse(PointOf({0, 2, 1}));
+    const QImage plain = Shown();
+    EXPECT_EQ(Context().GetHotItem(), nullptr);
+
+    const CNoteChunk& note = *Stem(0, 0, 2).GetNote(0);
+    MoveMouse(PointOf(note));
+    ASSERT_NE(Context().GetHotItem(), nullptr);
+    EXPECT_NE(Shown(), plain);
+    EXPECT_FALSE(note.IsHighlighted()) << "other windows would show it";
+    MoveMouse(PointOf({0, 2, 1}));
+    EXPECT_EQ(Shown(), plain);
+
+    MoveMouse(PointOf(note));
+    Stem(0, 0, 2).GetVerticalEvent()->DeleteWithUndo(Edit());
+    EXPECT_EQ(Context().GetHotItem(), nullptr);
+}
+
+TEST_F(Pointer, AGreyHeadShowsWhereANoteWouldGo)
+{
+    const QImage plain = Shown();
+    Run(commands::PaletteNoteQuarter);
+    for (const auto& [step, stemDown] : {std::pair(3, false), {4, true}, {-4, false}}) {
+        MoveMouse(PointOf({0, 2, 1, step}));
+        ASSERT_TRUE(Context().GetNoteCursor().IsVisible());
+        EXPECT_EQ(Context().GetNoteCursor().GetPosition(), NotePositionAt(step));
+        EXPECT_EQ(Palette().HasMode(editmode::StemDown), stemDown);
+        EXPECT_NE(Shown(), plain);
+    }
+    Run(commands::PaletteRestQuarter);
+    MoveMouse(PointOf({0, 2, 1}));
+    EXPECT_EQ(Shown(), plain);
+}
+
+TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
+{
+    Run(commands::SelectTool);
+    DragMouse(PointOf({0, 0, 2.5, 12}), PointOf({0, 0, 0.6, -2}));
+    EXPECT_EQ(SelectedStems(0), "-xx-");
+    QTest::keyClick(View().GetWidget(), Qt::Key_Up, Qt::ControlModifier);
+    EXPECT_EQ(Stem(0, 0, 1).GetNote(0)->GetPosition(), NotePositionAt(2));
+    EXPECT_EQ(Stem(0, 0, 3).GetNote(0)->GetPosition(), NotePositionAt(3));
+    EXPECT_EQ(SelectedStems(0), "-xx-");
+
+    // From the end of one line into the next
+    DragMouse(PointOf({1, 2, 1}), PointOf({0, 4, 1}), Qt::RightButton);
+    EXPECT_EQ(SelectedStems(0), "----");
+    const ScoreSelection block = Context().GetSelection();
+    EXPECT_EQ(block.FirstBarIndex(), 1);
+    EXPECT_EQ(block.LastBarIndex(), 5);
+    EXPECT_EQ(block.measures.size(), 10U);
+
+    Run(commands::SelectAll);
+    EXPECT_EQ(SelectedStems(1), "xxxx");
+    ClickAt(PointOf({1, 2, 1, -6}));
+    EXPECT_TRUE(Context().GetSelection().IsEmpty());
+}
+
+TEST_F(Pointer, ARubberBandBeyondTheWindowScrollsIt)
+{
+    Run(commands::SelectTool);
+    PressMouse(PointOf({0, 0, 0}));
+    MoveMouse({600, Canvas().height() + 60});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return View().GetDeviceScrollPosition().y >= 90; }, 20000));
+    QTest::keyClick(View().GetWidget(), Qt::Key_Escape);
+    EXPECT_FALSE(Context().IsDragging());
+    EXPECT_TRUE(Palette().HasMode(editmode::Properties));
+}
+
+TEST_F(Pointer, TwoHundredMovesOfASlursHandleAreOneOperation)
+{
+    const QPoint handle = AddSlurAndFindHandle(CSlurChunkData::FirstControl);
+    const auto before = Stored();
+    const size_t steps = History().UndoCount();
+    const int bend = Slur().GetPoints()[CSlurChunkData::FirstControl].y;
+    ClickAt(handle);
+    EXPECT_EQ(History().UndoCount(), steps);
+
+    DragMouse(handle, handle + QPoint(25, -20), Qt::LeftButton, 200);
+    EXPECT_GT(Slur().GetPoints()[CSlurChunkData::FirstControl].y, bend + 4 * HeightOfStep);
+    ASSERT_EQ(History().UndoCount(), steps + 1);
+    EXPECT_EQ(History().GetCurrent()->GetCount(), 1U);
+    Run(commands::Undo);
+    EXPECT_EQ(Stored(), before);
+}
+
+TEST_F(Pointer, ADragWhoseReleaseNeverComesStillEndsAsAStep)
+{
+    const QPoint handle = AddSlurAndFindHandle(CSlurChunkData::End);
+    const size_t steps = History().UndoCount();
+    PressMouse(handle);
+    MoveMouse(PointOf({0, 1, 2.2, 14}));
+    EXPECT_FALSE(History().Undo());
+    heldButtons = {};
+    MoveMouse(PointOf({0, 2, 0}));
+    EXPECT_FALSE(Edit().IsStepOpen());
+    EXPECT_EQ(History().UndoCount(), steps + 1);
+    EXPECT_EQ(Slur().CountCoveredChords(), 7);
+    EXPECT_FALSE(Stem(0, 0, 1).IsHighlighted());
+}
+
+TEST_F(Pointer, TheMarkersOfTheRulersEndWhereTheyAreDropped)
+{
+    struct Row
+    {
+        const char* name;
+        bool vertical;
+        int id;
+        int distance;
+    };
+    const Row rows[] = {{"left indent", false, 0x100, 60},    {"right indent", false, 0x200, -40},
+                        {"names", false, 0x300, -20},         {"top of the line", true, 0x400, 12},
+                        {"first staff", true, 0x500, 15},     {"second staff", true, 0x501, -20},
+                        {"size of a staff", true, 0x600, 12}, {"end of the line", true, 0x701, 30}};
+    const auto before = Stored();
+    MoveMouse(PointOf({0, 0, 0}));
+    EXPECT_NEAR(PointOfMarker(true, 0x501).y(), PointOf({1, 0, 0, 8}).y(), 2);
+    for (const Row& row : rows) {
+        const QPoint from = PointOfMarker(row.vertical, row.id);
+        const QPoint to = from + (row.vertical ? QPoint(0, row.distance) : QPoint(row.distance, 0));
+        DragMouse(from, to);
+        EXPECT_LE((PointOfMarker(row.vertical, row.id) - to).manhattanLength(), 1) << row.name;
+        EXPECT_EQ(LineOf(0, 0).GetMeasures().size(), 3U) << row.name;
+        Run(commands::Undo);
+        ASSERT_EQ(Stored(), before) << row.name;
+    }
+}
+
+TEST_F(Pointer, StrokesRedrawVelocitiesAndTempo)
+{
+    const auto before = Stored();
+    const auto velocityOf = [&](size_t index) { return Stem(0, 0, index).GetVerticalEvent()->AveragePlayedVelocity(); };
+    Run(commands::PaletteNote8th);
+    Run(commands::ShowVelocityControllers);
+    EXPECT_EQ(Palette().GetCurrentTool(), 0U);
+    DragMouse(PointOf({0, 0, -0.35, -3}), PointOf({0, 0, 3.5, 12}));
+    EXPECT_LT(velocityOf(0), 40);
+    EXPECT_GT(velocityOf(3), 90);
+    Run(commands::Undo);
+    EXPECT_EQ(Stored(), before);
+
+    Run(commands::ShowTempoControllers);
+    for (const int step : {12, -2}) { // the second one takes the place of the first
+        DragMouse(PointOf({0, 1, -0.2, step}), PointOf({0, 1, 3.5, step}));
+        const auto* last = static_cast<CTempoRubatoChunk*>(Measure(0, 1).FindLastChunkByTag(tags::TempoRubato));
+        ASSERT_NE(last, nullptr);
+        EXPECT_NEAR(last->GetRubato(), (step - 4) * 300 / 22, 8);
+        EXPECT_LE(Measure(0, 1).GetChunks().size(), 4U + 6U);
+    }
+    Run(commands::ResetTempo);
+    EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::TempoRubato), nullptr);
+
+    Run(commands::ShowTempoControllers);
+    EXPECT_FALSE(Context().IsControllerShown());
+    EXPECT_EQ(Palette().GetCurrentTool(), commands::PaletteNote8th);
+}
+
+TEST_F(Pointer, TheHandMovesThePageAndTheGlassZooms)
+{
+    Run(commands::HandTool);
+    DragMouse({500, 400}, {500, 250});
+    EXPECT_EQ(View().GetDeviceScrollPosition().y, 150);
+
+    Run(commands::ZoomTool);
+    DragMouse({200, 200}, QPoint(200, 200) + QPoint(Canvas().width() / 3, 60));
+    EXPECT_NEAR(View().GetZoomPercent(), 300, 15);
+    ClickAt({300, 300}, Qt::RightButton);
+    EXPECT_NEAR(View().GetZoomPercent(), 212, 12);
+    Run(commands::ZoomTool);
+    EXPECT_TRUE(Palette().HasMode(editmode::Hand));
+}
+
+TEST_F(Pointer, WhatIsScrolledIntoViewLooksAsIfAllWasDrawnAnew)
+{
+    Run(commands::Zoom400);
+    for (const CPoint position : {CPoint(300, 100), CPoint(437, 291), CPoint(401, 13), CPoint(120, 400)}) {
+        View().ScrollToPosition(position);
+        const QImage scrolled = Shown();
+        View().InvalidateView();
+        EXPECT_EQ(scrolled, Shown()) << position.x;
+    }
+}
+
+TEST_F(Pointer, ASecondWindowFollowsEveryEdit)
+{
+    QWidget& firstCanvas = Canvas();
+    Run(commands::NewWindow);
+    Run(commands::TileWindows);
+    ASSERT_NE(&Canvas(), &firstCanvas);
+    const QImage before = firstCanvas.grab().toImage();
+    Run(commands::SelectAll);
+    QTest::keyClick(View().GetWidget(), Qt::Key_Down, Qt::ControlModifier);
+    Context().ClearSelection(true);
+    Context().NotifyViews();
+    EXPECT_NE(firstCanvas.grab().toImage(), before);
+    Run(commands::Undo);
+    EXPECT_EQ(firstCanvas.grab().toImage(), before);
+}
+
+TEST_F(Pointer, GoingLineByLineCrossesPagesAndParts)
+{
+    using Stride = ScoreContext::Stride;
+    AddBars(30);
+    Score().InsertPartWithUndo(Edit(), 1);
+    ShowScore();
+    const auto& pages = Score().GetPages();
+    ASSERT_GT(pages.size(), 2U);
+    EXPECT_FALSE(Context().CanGo(Stride::Line, false));
+    Context().Go(Stride::Part, true);
+    EXPECT_EQ(&Context().GetCurrentPage(), pages.back());
+    EXPECT_FALSE(Context().CanGo(Stride::Line, true));
+    Context().Go(Stride::Line, false);
+    EXPECT_EQ(Context().GetCurrentSystemLine().LastBar().GetIndex(), 29);
+    EXPECT_TRUE(Canvas().rect().contains(PointOf({0, 29, 0})));
+
+    Context().Go(Stride::Part, true);
+    Run(commands::Undo); // the page that was current has gone
+    EXPECT_EQ(&Context().GetCurrentPage(), pages.back());
+}
+
+TEST_F(Pointer, SoundingNotesLightUpAndTheWindowFollowsThem)
+{
+    AddBars(30);
+    const CNoteChunk& late = *AddNote({1, 28, 0}).GetNote(0);
+    ShowScore();
+    Context().ShowSoundingNote(late, true);
+    EXPECT_TRUE(Canvas().rect().contains(PointOf(late)));
+    const QImage lit = Shown();
+    Context().ShowSoundingNote(late, false);
+    EXPECT_NE(Shown(), lit);
+}
+
+TEST_F(Pointer, APictureForTheClipboardIsBlackAndWhiteAndOfBoundedSize)
+{
+    Run(commands::SelectAll);
+    Context().CopyRegionAsPicture(Context().GetSelection().bounds);
+    const QImage page = QGuiApplication::clipboard()->image();
+    EXPECT_EQ(page.size(), Context().GetPageRect().GetSize().ToQSize());
+    EXPECT_TRUE(page.allGray());
+    EXPECT_LT(qGray(page.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0)), 255);
+
+    Context().CopyRegionAsPicture({0, 0, 40000, 90000});
+    EXPECT_LT(QGuiApplication::clipboard()->image().height(), 7000);
+}
+
+} // namespace vx
