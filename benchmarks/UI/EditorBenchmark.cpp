@@ -122,7 +122,8 @@ void MoveAllNotes(benchmark::State& state)
     };
     Run(commands::SelectAll);
     const std::vector<CChunk*> selected = View().GetContext()->GetSelection().chunks;
-    state.counters["notes"] = double(std::count_if(selected.begin(), selected.end(), [](const CChunk* chunk) { return chunk->tag == tags::Note; }));
+    state.counters["notes"] = double(
+        std::count_if(selected.begin(), selected.end(), [](const CChunk* chunk) { return chunk->tag == tags::Note; }));
     for (auto _ : state) {
         timed(!timesUndo, [] { View().GetContext()->ShiftSelectedNotes(1); });
         timed(timesUndo, [] { Run(commands::Undo); });

@@ -338,6 +338,110 @@
     </message>
 </context>
 <context>
+    <name>CPalCustomRestDlg</name>
+    <message>
+        <source>Multiple-measure Rest</source>
+        <translation>Mehrtaktige Pause</translation>
+    </message>
+    <message>
+        <source>Measure Count:</source>
+        <translation>Anzahl der Takte:</translation>
+    </message>
+</context>
+<context>
+    <name>CPalCustomRhytmicGroupDlg</name>
+    <message>
+        <source>Rhythmic Groups</source>
+        <translation>Rhythmische Gruppen</translation>
+    </message>
+    <message>
+        <source>Divisions</source>
+        <translation>Teilung</translation>
+    </message>
+    <message>
+        <source>Value</source>
+        <translation>Wert</translation>
+    </message>
+</context>
+<context>
+    <name>CPalCustomTimeSignatureDlg</name>
+    <message>
+        <source>Time Signature</source>
+        <translation>Taktart</translation>
+    </message>
+    <message>
+        <source>Numerator:</source>
+        <translation>Zähler:</translation>
+    </message>
+    <message>
+        <source>Denominator:</source>
+        <translation>Nenner:</translation>
+    </message>
+</context>
+<context>
+    <name>CPaletteSelectorDlg</name>
+    <message>
+        <source>Symbol Selection</source>
+        <translation>Symbolauswahl</translation>
+    </message>
+    <message>
+        <source>Accidentals</source>
+        <translation>Versetzungszeichen</translation>
+    </message>
+    <message>
+        <source>Articulations</source>
+        <translation>Artikulationen</translation>
+    </message>
+    <message>
+        <source>Barlines &amp; Repeats</source>
+        <translation>Taktstriche &amp; Wiederholungen</translation>
+    </message>
+    <message>
+        <source>Clefs</source>
+        <translation>Schlüssel</translation>
+    </message>
+    <message>
+        <source>Dynamics</source>
+        <translation>Dynamik</translation>
+    </message>
+    <message>
+        <source>Expressions</source>
+        <translation>Vortragszeichen</translation>
+    </message>
+    <message>
+        <source>Key Signatures</source>
+        <translation>Tonarten</translation>
+    </message>
+    <message>
+        <source>Notes</source>
+        <translation>Noten</translation>
+    </message>
+    <message>
+        <source>Ottavas</source>
+        <translation>Oktavierungen</translation>
+    </message>
+    <message>
+        <source>Rests</source>
+        <translation>Pausen</translation>
+    </message>
+    <message>
+        <source>Tempo</source>
+        <translation>Tempo</translation>
+    </message>
+    <message>
+        <source>Text &amp; Tools</source>
+        <translation>Text &amp; Werkzeuge</translation>
+    </message>
+    <message>
+        <source>Time Signatures</source>
+        <translation>Taktarten</translation>
+    </message>
+    <message>
+        <source>Tuplets</source>
+        <translation>N-Tolen</translation>
+    </message>
+</context>
+<context>
     <name>CPartNameDlg</name>
     <message>
         <source>Part Name</source>
@@ -9548,6 +9652,16 @@ Unter „Ansicht &gt; Bilddateien zuordnen“ können Sie TIF- und ENF-Dateien n
     <message>
         <source>The language change will take effect after restart.</source>
         <translation>Die neue Sprache gilt nach einem Neustart des Programms.</translation>
+    </message>
+    <message>
+        <source>When activated, this button will cycle the last selected symbols.
+When it is deactivated, it will stop cycling and &quot;lock in&quot; the last used symbols.</source>
+        <translation>Ist diese Schaltfläche eingeschaltet, wechseln die zuletzt gewählten Symbole mit jeder Wahl.
+Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show this message again.</source>
+        <translation>Diese Meldung nicht mehr anzeigen.</translation>
     </message>
 </context>
 <context>

@@ -57,7 +57,8 @@ TEST(PaletteManager, SymbolsReplaceOrJoinEachOther)
         {{PaletteNote8th, PaletteBeamRight, PaletteBeamLeft}, {PaletteNote8th, PaletteBeamLeft}},
         {{PaletteNote8th, PaletteBeamRight, PaletteAcciaccatura, PaletteNoteQuarter}, {PaletteNoteQuarter}},
         {{PaletteNote8th, PaletteAppoggiatura, PaletteNote64th}, {PaletteNote64th}},
-        {{PaletteAppoggiatura, PaletteBeamRight, PaletteNote64th}, {PaletteNote64th, PaletteBeamRight, PaletteAppoggiatura}},
+        {{PaletteAppoggiatura, PaletteBeamRight, PaletteNote64th},
+         {PaletteNote64th, PaletteBeamRight, PaletteAppoggiatura}},
         {{PaletteRestHalf, PaletteDot, PaletteDoubleDot}, {PaletteRestHalf, PaletteDoubleDot}},
         {{PaletteNoteQuarter, PaletteDot, PaletteNoteHalf}, {PaletteNoteHalf}},
         {{PaletteNoteHalf, PaletteDot, PaletteNoteHalf}, {PaletteDot}},
@@ -78,7 +79,7 @@ TEST(PaletteManager, ADamagedListOfRecentSymbolsLosesOnlyWhatIsDamaged)
     EXPECT_EQ(RecentSymbolList::Decode(std::vector<uint8_t>(12, 0x40)).Encode(), usual);
     EXPECT_EQ(RecentSymbolList::Decode(std::vector<uint8_t>(16, 0xFF)).Encode(), usual);
     std::vector<uint8_t> damaged = usual;
-    damaged[1] = 0x7F; // the first symbol
+    damaged[1] = 0x7F;  // the first symbol
     damaged[11] = 0x7F; // the beam of the second
     EXPECT_EQ(RecentSymbolList::Decode(damaged).Encode(), std::vector<uint8_t>(usual.begin() + 8, usual.end()));
 }
@@ -148,14 +149,15 @@ TEST_F(Palettes, WhatWasChosenComesOntoTheBarAndIsThereAfterARestart)
     ClickButton(*Selector().GetWidget(), PaletteDot);
     Run(SymbolsClefs);
     ClickButton(*Selector().GetWidget(), PaletteAltoClef);
-    const Symbols recent = {PaletteAltoClef, PaletteNote8th, PaletteDot, PaletteMetronomeMark, PaletteSlur, PaletteAcciaccatura};
+    const Symbols recent = {PaletteAltoClef,      PaletteNote8th, PaletteDot,
+                            PaletteMetronomeMark, PaletteSlur,    PaletteAcciaccatura};
     EXPECT_EQ(RecentButtons(), recent);
     Run(SymbolsClefs);
     EXPECT_FALSE(Selector().IsVisible());
 
     Start({MakeScore("other.enf")});
     EXPECT_EQ(RecentButtons(), recent);
-    replies.push_back([](QWidget& hint) { hint.findChild<QPushButton*>()->click(); });
+    replies.push_back([](QWidget& hint) { QTest::keyClick(&hint, Qt::Key_Return); });
     Run(LastUsedSymbols); // locks them, after an explanation
     Run(PaletteTie);
     EXPECT_EQ(RecentButtons(), recent);

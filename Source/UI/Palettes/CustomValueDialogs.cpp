@@ -39,7 +39,8 @@ void CPalCustomDlg::ShowValues()
 CPalCustomRestDlg::CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow)
     : CPalCustomDlg(commands::PaletteMultiMeasureRest, parentWindow)
 {
-    SetForm<Ui::CPalCustomRestDlg>(*this, [&](Ui::CPalCustomRestDlg& form) { Bind(*form.scrollBar1, values.measureCount); });
+    SetForm<Ui::CPalCustomRestDlg>(*this,
+                                   [&](Ui::CPalCustomRestDlg& form) { Bind(*form.scrollBar1, values.measureCount); });
 }
 
 CPalCustomTimeSignatureDlg::CPalCustomTimeSignatureDlg(CustomValues& values, CWnd* parentWindow)

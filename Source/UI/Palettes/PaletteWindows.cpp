@@ -16,10 +16,9 @@ namespace vx {
 namespace {
 
 constexpr CommandId AfterTheNotes[] = {
-    commands::PaletteDot,       commands::PaletteSharp,        commands::PaletteFlat,
-    commands::PaletteNatural,   commands::PaletteCluster,      commands::PaletteMultipleTie,
-    commands::PaletteBeamRight, commands::PaletteAcciaccatura, commands::PaletteTriplet,
-    commands::SymbolSelection};
+    commands::PaletteDot,     commands::PaletteSharp,       commands::PaletteFlat,      commands::PaletteNatural,
+    commands::PaletteCluster, commands::PaletteMultipleTie, commands::PaletteBeamRight, commands::PaletteAcciaccatura,
+    commands::PaletteTriplet, commands::SymbolSelection};
 
 QPointer<PaletteWindows> thePaletteWindows;
 

@@ -130,7 +130,8 @@ void ScoreContext::Paint(CDC& device, const CRect& window)
 {
     const NotationLook look = GetLook();
     picture.Paint(device, window, look, [&](CDC& target, const CRect& clip) {
-        target.FillRectColor(clip, CVexmora4View::DeskColour);
+        target.GetPainter()->fillRect(clip.Moved(target.GetOrigin()).ToQRect(),
+                                      QColorFromColorRef(CVexmora4View::DeskColour));
         DrawPages(target, clip, look, false);
     });
     if (!IsPrintPreview())

@@ -17,6 +17,7 @@
 #include "UI/ScoreView/EMFSplitter.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/StatusPanes.h"
+#include "UI/ScoreView/ViewCommands.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -105,8 +106,10 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
 {
     if (!activate && context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
-    if (activate)
+    if (const ScoreContext* editing = activate ? GetScorePane().GetContext() : nullptr) {
+        UpdateVoiceIndicator(*editing);
         Invalidate(); // the tool may have changed in another window
+    }
     CScrollZoomView::OnViewActivation(activate, activated, deactivated);
 }
 
@@ -141,7 +144,8 @@ void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
 {
     if (hint == MidiHint::PlayHighlight || hint == MidiHint::PlayTime) {
         FollowPlayback(object);
-    } else if (hint == score_hint::PageImagesChanged && context) {
+    }
+    else if (hint == score_hint::PageImagesChanged && context) {
         context->ReleasePageImages();
         Invalidate();
     }

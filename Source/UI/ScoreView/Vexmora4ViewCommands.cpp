@@ -25,6 +25,23 @@ namespace vx {
 
 namespace {
 
+/// Their keys also bring up the page of the ribbon that has their buttons.
+constexpr CommandId KeysOfNoteEditor[] = {commands::KeyNextBeam,
+                                          commands::BeamNotes,
+                                          commands::KeyInsertTool,
+                                          commands::KeyDot,
+                                          commands::ChangeHalfBeamDirection,
+                                          commands::DeleteArticulations,
+                                          commands::SplitVoices,
+                                          commands::SwapStems,
+                                          commands::SelectTool,
+                                          commands::FlipStem,
+                                          commands::UnifySignatures,
+                                          commands::KeyMultipleTie,
+                                          commands::KeyDeleteTool,
+                                          commands::VerticalAlignment,
+                                          commands::KeyCluster};
+
 // Undo and redo
 
 /// Below the command's button, where a toolbar shows one.
@@ -130,6 +147,7 @@ void CVexmora4View::RegisterCommands()
 {
     RegisterToolCommands();
     RegisterPaletteCommands();
+    RegisterVoiceCommands();
     RegisterDisplayCommands();
     RegisterCommandTable<CVexmora4View>(
         CommandTarget::View,
@@ -146,6 +164,9 @@ void CVexmora4View::RegisterCommands()
             EditCommand(commands::InsertPartAfter, [](ScoreContext& editing) { InsertPart(editing, 1); }),
             EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
         });
+    for (const CommandId command : KeysOfNoteEditor)
+        if (const QAction* action = GetAcceleratorManager().FindAction(int(command)))
+            QObject::connect(action, &QAction::triggered, &ShowNoteEditorTab);
 }
 
 } // namespace vx

@@ -1,10 +1,10 @@
 // Mouse and keys. The view keeps what concerns the rulers and moving about, and hands the rest to its context.
 
+#include "App/Vexmora4Doc.h"
 #include "Framework/Commands/Menu.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/VirtualKeys.h"
-#include "App/Vexmora4Doc.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
@@ -233,7 +233,8 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     case VirtualKeyLeft:
     case VirtualKeyRight:
         if (editing->IsPlaying())
-            return GetScoreDocument().GetMidi().GetPlaybackSession().SkipMeasures(virtualKey == VirtualKeyLeft ? -1 : 1);
+            return GetScoreDocument().GetMidi().GetPlaybackSession().SkipMeasures(virtualKey == VirtualKeyLeft ? -1
+                                                                                                               : 1);
         return OnHorizontalScrollCode(virtualKey == VirtualKeyLeft ? scroll::LineUp : scroll::LineDown, 0);
     case VirtualKeyUp:
     case VirtualKeyDown:

@@ -1,6 +1,10 @@
 #include "UI/ScoreView/ViewCommands.h"
 
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
+#include "UI/Ribbon/BlueTabBar.h"
+#include "UI/Ribbon/RibbonPages.h"
 #include "UI/ScoreView/ScoreContext.h"
 
 namespace vx {
@@ -45,5 +49,7 @@ ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest i
     return MakeCommand(command, std::move(action), &CVexmora4View::ShowChosenTool, std::move(isEnabled),
                        std::move(isChecked));
 }
+
+void ShowNoteEditorTab() { TheApp().GetFrame()->GetBlueTabBar()->ShowTab(ribbon_page::NoteEditor); }
 
 } // namespace vx

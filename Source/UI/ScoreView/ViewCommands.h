@@ -22,6 +22,10 @@ ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest i
 
 void RegisterToolCommands();
 void RegisterPaletteCommands();
+void RegisterVoiceCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.
+
+void UpdateVoiceIndicator(const ScoreContext& editing); ///< The ribbon shows the voice of this window.
+void ShowNoteEditorTab();
 
 } // namespace vx

@@ -53,35 +53,6 @@ ViewCommand ProgramSwitchCommand(CommandId command, uint32_t settingId)
     return OptionCommand(command, flip, isOn);
 }
 
-enum VoiceColours : uint32_t
-{
-    BlackVoices,
-    ColoursByVoice,
-    ColoursByPart,
-    VoiceColoursMask
-};
-
-uint32_t GetVoiceColours() { return TheApp().GetDword(app_setting::VoiceColourMode) & VoiceColoursMask; }
-
-void SetVoiceColours(VoiceColours mode)
-{
-    const uint32_t others = TheApp().GetDword(app_setting::VoiceColourMode) & ~uint32_t(VoiceColoursMask);
-    TheApp().SetDword(app_setting::VoiceColourMode, others | mode);
-    TheApp().UpdateAllDocuments();
-}
-
-ViewCommand VoiceColourCommand(CommandId command, VoiceColours mode)
-{
-    return OptionCommand(
-        command, [=](ScoreContext&) { SetVoiceColours(mode); },
-        [=](ScoreContext&) { return GetVoiceColours() == mode; });
-}
-
-void ToggleVoiceColours(ScoreContext&)
-{
-    SetVoiceColours(GetVoiceColours() == BlackVoices ? ColoursByVoice : BlackVoices);
-}
-
 // Settings of the document. They are kept in its file, so changing one modifies it.
 
 CVexmora4Doc& DocumentOf(ScoreContext& editing) { return editing.GetView().GetScoreDocument(); }
@@ -181,10 +152,6 @@ void RegisterDisplayCommands()
 
             ProgramSwitchCommand(commands::ShowMargins, app_setting::ShowMargins),
             ProgramSwitchCommand(commands::ShowActiveStaff, app_setting::ShowActiveStaff),
-            VoiceColourCommand(commands::VoicesBlack, BlackVoices),
-            VoiceColourCommand(commands::ColorByVoice, ColoursByVoice),
-            VoiceColourCommand(commands::ColorByPart, ColoursByPart),
-            OptionCommand(commands::VoiceVisibility, &ToggleVoiceColours),
 
             ChoiceCommand(commands::PartNamesAndAbbreviations, setting::PartNames, setting::NamesAndAbbreviations),
             ChoiceCommand(commands::PartNamesOnly, setting::PartNames, setting::NamesOnly),

@@ -28,6 +28,7 @@ void ChooseSymbol(ScoreContext&, CommandId symbol)
     Palette().PersistRecent(true);
     PaletteWindows::Instance().RefreshRecentBar(false);
     PaletteWindows::Instance().GetSelector().ShowPageOfCommand(symbol);
+    ShowNoteEditorTab();
 }
 
 bool MayChoose(ScoreContext& editing, CommandId symbol)
@@ -98,10 +99,11 @@ void ToggleLastSymbols(ScoreContext& editing)
     IPropertiesOwner& settings = ProgramSettings();
     if (settings.GetBool(app_setting::ExplainLastUsedSymbols)) {
         CCheckedMessageBox explanation;
-        explanation.ShowMessage(QObject::tr("Show Last Used Symbols"),
-                                QObject::tr("When activated, this button will cycle the last selected symbols.\n"
-                                            "When it is deactivated, it will stop cycling and \"lock in\" the last used symbols."),
-                                QObject::tr("Don't show this message again."), box::Information);
+        explanation.ShowMessage(
+            QObject::tr("Show Last Used Symbols"),
+            QObject::tr("When activated, this button will cycle the last selected symbols.\n"
+                        "When it is deactivated, it will stop cycling and \"lock in\" the last used symbols."),
+            QObject::tr("Don't show this message again."), box::Information);
         settings.SetBool(app_setting::ExplainLastUsedSymbols, !explanation.checked);
     }
     settings.SetBool(app_setting::CycleLastUsedSymbols, !CyclesLastSymbols(editing));
