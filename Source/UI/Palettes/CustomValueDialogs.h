@@ -28,7 +28,7 @@ protected:
     void Bind(QSpinBox& box, uint16_t& value);
 
 private:
-    const CommandId symbol;
+    CommandId symbol;
     std::vector<std::pair<QPointer<QSpinBox>, uint16_t*>> bindings;
 };
 

@@ -17,7 +17,7 @@ namespace {
 constexpr QSize Square(31, 31), Tall(31, 46), Wide(69, 31);
 constexpr int CellGap = 6;
 constexpr int CellsInRow = 8;
-constexpr CommandId Gap = 0;
+constexpr uint32_t Gap = 0; // an empty cell
 
 struct ButtonGroup
 {
