@@ -59,10 +59,12 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
         {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
+        {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
+        {"octave lines", [&] { symbols.octaveLines.Run(); }},
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
-        {"fingerings", [&] { symbols.AddFingerings(); }},
+        {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 

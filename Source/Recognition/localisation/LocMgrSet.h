@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Recognition/beams/LocMgrBeam.h"
+#include "Recognition/lines/OctaveLineRecogniser.h"
+#include "Recognition/notes/TabNumberRecognizer.h"
 #include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
@@ -133,6 +135,8 @@ public:
     CLocMgrTrill trills{*this};
     CLocMgrFingering fingerings{*this};
     CLocMgrLongPedal longPedals{*this};
+    OctaveLineRecogniser octaveLines{*this};
+    TabNumberRecognizer tabNumbers{*this};
     CLocMgrTrash trash{*this};
     CLocMgrGuitar guitarBoxes{*this};
     CLocMgrText texts{*this};

@@ -1,0 +1,194 @@
+// Needs only the staves, and the page as it was printed. Looks above and below each staff for chains of dashes, and
+// reads what stands before them.
+
+#include "Recognition/lines/OctaveLineRecogniser.h"
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+#include <cstdlib>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+constexpr int BandInStaves = 2;                      // its height, where no other staff of the system limits it
+constexpr int SpacesOfText = 5, SpacesAroundText = 2; // before the first dash, and above and below it
+constexpr double LowestEight = 0.9, HighestEight = 2.6; // spaces
+
+using Chain = std::vector<CRect>;
+
+/// The boxes of the connected pieces of ink, cut to the band, from left to right.
+std::vector<CRect> FindComponents(const CRunLengthImage& image, const CRect& band)
+{
+    std::vector<CRect> boxes; // one for each run; a piece's is that of its first run
+    std::vector<size_t> parents;
+    const auto rootOf = [&](size_t run) {
+        while (parents[run] != run)
+            run = parents[run] = parents[parents[run]];
+        return run;
+    };
+    std::vector<Span> runs;
+    size_t rowAbove = 0;
+    for (int y = band.top; y < band.bottom; ++y) {
+        const size_t row = runs.size();
+        image.ForEachBlackRunOfRow(y, band.left, band.right, [&](const Run& run) {
+            parents.push_back(runs.size());
+            runs.push_back({run.start, run.end});
+            boxes.emplace_back(run.start, y, run.end, y + 1);
+            while (rowAbove < row && runs[rowAbove].end < run.start)
+                ++rowAbove;
+            for (size_t above = rowAbove; above < row && runs[above].first <= run.end; ++above) {
+                const size_t own = rootOf(runs.size() - 1), other = rootOf(above);
+                parents[std::max(own, other)] = std::min(own, other);
+                boxes[std::min(own, other)].UnionWith(CRect(boxes[std::max(own, other)]));
+            }
+        });
+        rowAbove = row;
+    }
+    std::vector<CRect> components;
+    for (size_t run = 0; run < runs.size(); ++run)
+        if (parents[run] == run)
+            components.push_back(boxes[run]);
+    std::stable_sort(components.begin(), components.end(), [](auto& a, auto& b) { return a.left < b.left; });
+    return components;
+}
+
+bool IsDash(const CRect& box, const CRect& band, int space)
+{
+    return box.Height() <= space / 2 && box.top > band.top && box.bottom < band.bottom - 1 && box.Width() >= 2 &&
+           box.Width() * box.Height() > 4;
+}
+
+bool Continues(const CRect& last, const CRect& dash, int space)
+{
+    const auto areAlike = [](int a, int b) { return a < 2 * b + 2 && b < 2 * a + 2; };
+    const int gap = dash.left - last.right;
+    return areAlike(last.Height(), dash.Height()) && areAlike(last.Width(), dash.Width()) &&
+           std::abs(last.top - dash.top) <= last.Height() && gap > 0 && gap < 2 * space && gap < 3 * dash.Width();
+}
+
+std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect& band, int space)
+{
+    std::vector<Chain> chains;
+    for (const CRect& dash : components) {
+        if (!IsDash(dash, band, space))
+            continue;
+        const auto chain = std::find_if(chains.begin(), chains.end(),
+                                        [&](const Chain& other) { return Continues(other.back(), dash, space); });
+        (chain == chains.end() ? chains.emplace_back() : *chain).push_back(dash);
+    }
+    chains.erase(std::remove_if(chains.begin(), chains.end(), [](const Chain& chain) { return chain.size() < 2; }),
+                 chains.end());
+    return chains;
+}
+
+/// The 8 before the first dash, with or without letters behind it.
+std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRect>& components, const CRect& dash,
+                                    int space)
+{
+    const CRect around(dash.left - SpacesOfText * space, dash.top - SpacesAroundText * space, dash.left + space / 2,
+                       dash.bottom + SpacesAroundText * space);
+    for (const CRect& glyph : components) {
+        const bool isInReach = glyph.left >= around.left && glyph.right <= around.right && glyph.top >= around.top &&
+                               glyph.bottom <= around.bottom && glyph.top < dash.bottom + space / 2 &&
+                               glyph.bottom > dash.top - space / 2;
+        if (isInReach && glyph.Height() >= LowestEight * space && glyph.Height() <= HighestEight * space &&
+            set.engine->RecognizeCharacter(RectToXYWH(glyph))->code == trevakin::CodeOfCharacter('8'))
+            return glyph;
+    }
+    return std::nullopt;
+}
+
+/// The dash that carries the hook is too high to be one of the chain, so the hook may lie a whole dash behind that.
+struct LineEnd
+{
+    LineEnd(const CRunLengthImage& image, const Chain& chain, int space) : x(chain.back().right)
+    {
+        const CRect& dash = chain[chain.size() > 2 ? chain.size() - 2 : 1];
+        const int left = x - space / 2, right = x + std::max(space / 2, chain[1].right - chain[0].right + 2);
+        const auto strokeOf = [&](int top, int bottom) {
+            const Profile columns = image.Columns({left, top, right, bottom});
+            return std::pair(columns.Max({0, columns.Size()}), left + columns.IndexOfMax({0, columns.Size()}));
+        };
+        const auto up = strokeOf(dash.top - space, dash.top), down = strokeOf(dash.bottom, dash.bottom + space);
+        if (std::max(up.first, down.first) <= space / 2)
+            return;
+        hook = down.first < up.first ? OctaveLineRecogniser::Up : OctaveLineRecogniser::Down;
+        x = std::max(x, down.first < up.first ? up.second : down.second);
+    }
+
+    int x;
+    OctaveLineRecogniser::Hook hook = OctaveLineRecogniser::None;
+};
+
+int DistanceFromMiddle(const StaffRecord& staff, const CRect& line)
+{
+    const StaffSegment lines = StaffLinesAt(staff, line.left);
+    return std::abs(lines.Top() + lines.Bottom() - line.top - line.bottom);
+}
+
+} // namespace
+
+void OctaveLineRecogniser::Run()
+{
+    const StaffTable& table = set.Staves();
+    for (int index = 0; index < table.Count(); ++index) {
+        const StaffRecord& staff = table[index];
+        if (staff.LineCount() != 5)
+            continue;
+        const int middle = (staff.xStart + staff.xEnd) / 2, reach = BandInStaves * staff.First().Height();
+        const StaffSegment lines = StaffLinesAt(staff, middle);
+        const StaffRange system = set.SystemOfStaff(index);
+        const int top = index > system.first ? StaffLinesAt(table[index - 1], middle).Bottom() : lines.Top() - reach;
+        const int bottom = index + 1 < system.end ? StaffLinesAt(table[index + 1], middle).Top() : lines.Bottom() + reach;
+        ScanBand(index, set.Image().Clipped({staff.xStart, top, staff.xEnd, lines.Top()}));
+        ScanBand(index, set.Image().Clipped({staff.xStart, lines.Bottom(), staff.xEnd, bottom}));
+    }
+    FilterLines();
+}
+
+void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
+{
+    const int space = set.Staves()[staff].space;
+    const std::vector<CRect> components = FindComponents(set.Image(), band);
+    for (const Chain& chain : GroupDashes(components, band, space))
+        if (std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space)) {
+            const LineEnd end(set.Image(), chain, space);
+            line->right = std::max(line->right, end.x - space / 2);
+            Add(staff, *line, end.hook);
+        }
+}
+
+/// A hook points at its staff. A line between two staves that both have found belongs to the nearer one.
+void OctaveLineRecogniser::FilterLines()
+{
+    RemoveIf([&](const TLocMgrData& line) {
+        const bool isAbove = line.rect.top < StaffLinesAt(set.Staves()[line.staff], line.rect.left).Top();
+        return line.value == (isAbove ? Up : Down);
+    });
+    const auto distanceOf = [&](const TLocMgrData& line) {
+        return DistanceFromMiddle(set.Staves()[line.staff], line.rect);
+    };
+    for (int i = GetCount() - 1; i >= 0; --i) {
+        const TLocMgrData& line = GetAt(i);
+        const auto isBetter = [&](const auto& other) {
+            return other.get() != &line && RectsMeet(other->rect, line.rect) && distanceOf(*other) <= distanceOf(line);
+        };
+        if (std::any_of(records.begin(), records.end(), isBetter))
+            RemoveAt(i);
+    }
+}
+
+void OctaveLineRecogniser::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    // The 8 stands over the first head, whose event is at its left edge.
+    CRect line = GetAt(index).rect;
+    line.left -= builder.CursorStaff(cursor).Space() * 3 / 4;
+    builder.AddOctaveLine(cursor, line);
+}
+
+} // namespace vx

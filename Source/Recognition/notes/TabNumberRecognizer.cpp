@@ -1,0 +1,206 @@
+// Needs the barlines. Looks along each line of a tablature for ink on both sides of it, and reads that as a digit.
+
+#include "Recognition/notes/TabNumberRecognizer.h"
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/ImageOperations.h"
+#include "Recognition/neural/LearnedNet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Score/ScoreUnits.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int NoDigit = -1;
+constexpr double LowestDigit = 0.5, HighestDigit = 1.2, NarrowestDigit = 0.15; // line spacings
+constexpr double WidthOfClef = 2.5;  // line spacings from the start of the staff: the letters TAB pass for digits
+constexpr float LeastMargin = 0.3F;  // of the network's best digit over the second
+
+/// The ink around one line of a tablature, between two barlines.
+class LineBand
+{
+public:
+    LineBand(const CRunLengthImage& image, const StaffRecord& staff, int line)
+        : image(image), staff(staff), line(line), spacing(staff.space + 1), lineReach(spacing / 6 + 1),
+          thickness(staff.lineSum / staff.LineCount() + 1)
+    {}
+
+    /// The columns in which more than the line is black, where they are as wide as a digit.
+    std::vector<Span> FindDigitColumns(int left, int right) const
+    {
+        Profile ink;
+        for (int x = left; x < right; ++x) {
+            const int y = LineY(x);
+            ink.counts.push_back(image.BlackCount(CRect(x, y - spacing / 2, x + 1, y - lineReach + 1)) +
+                                 image.BlackCount(CRect(x, y + lineReach, x + 1, y + spacing / 2)));
+        }
+        std::vector<Span> digits;
+        for (const Span& stretch : ink.StretchesAtLeast(1)) {
+            const Span columns{left + stretch.first, left + stretch.end};
+            if (!digits.empty() && columns.first - digits.back().end <= lineReach &&
+                columns.end - digits.back().first < 3 * spacing / 4)
+                digits.back().end = columns.end;
+            else
+                digits.push_back(columns);
+        }
+        // The digits of a number may touch.
+        for (size_t i = 0; i < digits.size(); ++i)
+            if (const Span both = digits[i]; both.Length() > spacing && both.Length() < 2 * spacing) {
+                const auto middle = ink.counts.begin() + (both.first - left + both.Length() / 3);
+                digits[i].end = left + int(std::min_element(middle, middle + both.Length() / 3) - ink.counts.begin());
+                digits.insert(digits.begin() + i + 1, {digits[i].end, both.end});
+            }
+        return digits;
+    }
+
+    /// Its top and bottom are where the rows are emptiest, near the middle between two lines. Empty when what stands
+    /// there has not the size of a digit, or goes on like a stem.
+    CRect RefineNumberBox(Span columns) const
+    {
+        const int y = LineY((columns.first + columns.end) / 2), reach = 3 * spacing / 4;
+        const Profile rows = image.Rows({columns.first, y - reach, columns.end, y + reach + 1});
+        const auto edge = [&](int step) {
+            int best = lineReach;
+            for (int distance = lineReach; distance <= reach; ++distance)
+                if (rows[reach + step * distance] < rows[reach + step * best])
+                    best = distance;
+            return best;
+        };
+        const int above = edge(-1), below = edge(1), height = above + below - 1;
+        const bool goesOn = rows[reach - above] > 0 && rows[reach + below] > 0 && 3 * columns.Length() < height;
+        if (goesOn || height < LowestDigit * spacing || height > HighestDigit * spacing ||
+            columns.Length() < NarrowestDigit * spacing || columns.Length() > spacing)
+            return {};
+        return {columns.first, y - above + 1, columns.end, y + below};
+    }
+
+    int ReadDigit(const CRect& box, const trevakin::LearnedNet& network) const
+    {
+        trevakin::Image digit = trevakin::CreateImage(box.Width(), box.Height(), trevakin::ImageType::Grey);
+        trevakin::FillImageRect(digit, trevakin::ImageExtent(digit), 255);
+        const bool isCrossed = IsLineAt(box.left - 1) && IsLineAt(box.right) && !IsLineBroken(box);
+        for (int x = box.left; x < box.right; ++x)
+            image.ForEachBlackRunOfColumn(x, box.top, box.bottom, [&](const Run& run) {
+                if (!isCrossed || !IsLine(run, x))
+                    trevakin::FillImageRect(digit, {x - box.left, run.start - box.top, 1, run.Length()}, 0);
+            });
+        const trevakin::SymbolData answer = network.Classify(digit, trevakin::ImageExtent(digit));
+        return answer.margin >= LeastMargin ? answer.code - trevakin::SymbolCode::Digit0 : NoDigit;
+    }
+
+private:
+    int LineY(int x) const { return StaffLineY(StaffLinesAt(staff, x), line); }
+    bool IsLine(const Run& run, int x) const
+    {
+        return run.Length() <= thickness && std::abs(run.Middle() - LineY(x)) <= thickness / 2 + 1;
+    }
+    bool IsLineAt(int x) const { return image.BlackCount(CRect(x, LineY(x) - 1, x + 1, LineY(x) + 2)) > 0; }
+    /// Most print leaves the line out behind a number.
+    bool IsLineBroken(const CRect& box) const
+    {
+        for (int x = box.left; x < box.right; ++x)
+            if (!IsLineAt(x))
+                return true;
+        return false;
+    }
+
+    const CRunLengthImage& image;
+    const StaffRecord& staff;
+    const int line;
+    const int spacing;
+    const int lineReach; // rows from its middle that may belong to the line
+    const int thickness;
+};
+
+} // namespace
+
+void TabNumberRecognizer::Run(const BarlineTable& barlines)
+{
+    for (int index = 0; index < set.StaffCount() && set.options.specialStaves; ++index) {
+        const StaffRecord& staff = set.Staves()[index];
+        if (staff.LineCount() != 4 && staff.LineCount() != 6)
+            continue;
+        const BarlineRow& row = barlines[index];
+        for (size_t bar = 0; bar < row.size(); ++bar) {
+            const int left = std::max(row[bar].x1 + 1, staff.xStart + int(WidthOfClef * staff.space));
+            const int right = bar + 1 < row.size() ? row[bar + 1].x0 - 1 : staff.xEnd;
+            for (int line = 0; line < staff.LineCount() && right - left >= 2 * staff.space; ++line)
+                ScanLine(index, line, left, right);
+        }
+    }
+}
+
+void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
+{
+    trevakin::LearnedNet network(trevakin::NetId::NetDigits);
+    network.Load();
+    const LineBand band(set.Image(), set.Staves()[staff], line);
+    for (const Span& columns : band.FindDigitColumns(left, right)) {
+        const CRect box = band.RefineNumberBox(columns);
+        if (box.Width() == 0 || set.timeSignatures.HasElementAt(box))
+            continue;
+        if (const int digit = band.ReadDigit(box, network); digit != NoDigit)
+            AddDigit(staff, line, box, digit);
+    }
+}
+
+/// One that closely follows a 1 makes a number with it.
+void TabNumberRecognizer::AddDigit(int staff, int line, const CRect& box, int digit)
+{
+    auto* last = records.empty() ? nullptr : static_cast<Number*>(records.back().get());
+    if (last != nullptr && last->value == 1 && last->staff == staff && last->line == line &&
+        box.left >= last->rect.right && box.left - last->rect.right < std::max(box.Width(), last->rect.Width())) {
+        last->rect.right = box.right;
+        last->value = 10 + digit;
+    }
+    else {
+        Append<Number>(staff, box, digit).line = line;
+    }
+}
+
+bool TabNumberRecognizer::IsNumber(const CRect& rect) const
+{
+    const XYWHRect box = RectToXYWH(rect);
+    return std::any_of(records.begin(), records.end(), [&](const auto& number) {
+        const XYWHRect own = RectToXYWH(number->rect);
+        return PerMille(RectIntersectionArea(box, own), std::min(box.Area(), own.Area())) >= 500;
+    });
+}
+
+void TabNumberRecognizer::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    struct Chord
+    {
+        int staff;
+        CRect box;
+        std::vector<const Number*> numbers;
+    };
+    std::vector<Chord> chords;
+    for (int i = 0; i < GetCount(); ++i) {
+        const Number& number = NumberAt(i);
+        auto chord = std::find_if(chords.begin(), chords.end(), [&](const Chord& other) {
+            const int eighth = other.box.Width() / 8;
+            return other.staff == number.staff && number.rect.left < other.box.right - eighth &&
+                   number.rect.right > other.box.left + eighth && other.numbers.back()->line != number.line;
+        });
+        if (chord == chords.end())
+            chord = chords.insert(chord, {number.staff, number.rect, {}});
+        chord->box.UnionWith(number.rect);
+        chord->numbers.push_back(&number);
+    }
+
+    for (const Chord& chord : chords) {
+        if (!builder.SetCursorToStaff(cursor, chord.staff))
+            continue;
+        const int lowest = builder.CursorStaff(cursor).lineCount - 1;
+        if (CTabulatureStemChunk* stem = builder.AddTabStem(cursor, chord.box, duration::HundredTwentyEighth, 0))
+            for (const Number* number : chord.numbers)
+                builder.AddTabNote(*stem, lowest - number->line, number->value, number->rect);
+    }
+}
+
+} // namespace vx
