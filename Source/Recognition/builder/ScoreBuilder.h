@@ -167,7 +167,7 @@ public:
     CStemChunk* AddStem(int cursor, int x, int code, int dots, bool beforeX, CBeamChunkData* beam);
     /// To the last stem that was added. A relation below 0 puts it on the staff above, one above 0 on the staff below.
     CNoteChunk* AddNoteToStem(int position, int accidental, int relation, const CRect& rect);
-    void SetStemLength(int cursor, CStemChunk& stem, bool up, const CRect& rect);
+    void SetStemLength(int cursor, CStemChunk& stem, bool up, const CRect& rect);  ///< when it has its notes
     CRestChunk* AddRest(int cursor, int x, int code, int dots, const CRect& rect); ///< null far from the staff
     CStemChunk* AddGraceNote(int cursor, const CRect& rect, int position);
     CTabulatureStemChunk* AddTabStem(int cursor, const CRect& rect, int code, int dots);

@@ -22,6 +22,7 @@ namespace vx {
 namespace {
 
 constexpr int MiddleStep = ReferenceStep + 4;
+constexpr int ShortestStem = 3 * HeightOfStep;
 constexpr int FarthestRest = 20; // steps beyond the outer lines
 
 int StepOfHead(int position) { return MiddleStep + position - MiddlePosition; }
@@ -106,7 +107,14 @@ CNoteChunk* CScoreBuilder::AddNoteToStem(int position, int accidental, int relat
 
 void CScoreBuilder::SetStemLength(int cursor, CStemChunk& stem, bool up, const CRect& rect)
 {
-    const int length = std::abs(HeightOfRow(cursor, rect.top) - HeightOfRow(cursor, rect.bottom));
+    // The score counts from the last head, not from where the stem begins.
+    int from = up ? rect.bottom : rect.top;
+    for (const auto& note : stem.GetNotes()) {
+        const int y = note->GetRecogRect().rect.Center().y;
+        from = up ? std::min(from, y) : std::max(from, y);
+    }
+    const int length =
+        std::max(std::abs(HeightOfRow(cursor, up ? rect.top : rect.bottom) - HeightOfRow(cursor, from)), ShortestStem);
     stem.SetStemLength(up ? length : -length);
 }
 

@@ -15,8 +15,8 @@ namespace vx {
 
 namespace {
 
-constexpr int BandInStaves = 2;                      // its height, where no other staff of the system limits it
-constexpr int SpacesOfText = 5, SpacesAroundText = 2; // before the first dash, and above and below it
+constexpr int BandInStaves = 2;                         // its height, where no other staff of the system limits it
+constexpr int SpacesOfText = 5, SpacesAroundText = 2;   // before the first dash, and above and below it
 constexpr double LowestEight = 0.9, HighestEight = 2.6; // spaces
 
 using Chain = std::vector<CRect>;
@@ -144,7 +144,8 @@ void OctaveLineRecogniser::Run()
         const StaffSegment lines = StaffLinesAt(staff, middle);
         const StaffRange system = set.SystemOfStaff(index);
         const int top = index > system.first ? StaffLinesAt(table[index - 1], middle).Bottom() : lines.Top() - reach;
-        const int bottom = index + 1 < system.end ? StaffLinesAt(table[index + 1], middle).Top() : lines.Bottom() + reach;
+        const int bottom =
+            index + 1 < system.end ? StaffLinesAt(table[index + 1], middle).Top() : lines.Bottom() + reach;
         ScanBand(index, set.Image().Clipped({staff.xStart, top, staff.xEnd, lines.Top()}));
         ScanBand(index, set.Image().Clipped({staff.xStart, lines.Bottom(), staff.xEnd, bottom}));
     }

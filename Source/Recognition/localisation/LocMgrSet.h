@@ -2,7 +2,6 @@
 
 #include "Recognition/beams/LocMgrBeam.h"
 #include "Recognition/lines/OctaveLineRecogniser.h"
-#include "Recognition/notes/TabNumberRecognizer.h"
 #include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
@@ -11,6 +10,7 @@
 #include "Recognition/marks/Symbol.h"
 #include "Recognition/neural/Image.h"
 #include "Recognition/notes/GraceNotes.h"
+#include "Recognition/notes/TabNumberRecognizer.h"
 #include "Recognition/page/PageEraser.h"
 #include "Recognition/rests/LocMgrRest.h"
 #include "Recognition/signatures/LocMgrKeySign.h"
@@ -109,6 +109,7 @@ public:
     /// Returns the glyphs of the erased page that are still unexplained.
     std::vector<XYWHRect> ResolveSymbolConflicts(const CProgressInterface& progress);
     void AddFingerings();
+    void DropFingeringsOnTabNumbers();
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
     bool GuitarSymbolAt(CRect& rect) const;

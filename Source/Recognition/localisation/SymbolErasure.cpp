@@ -140,4 +140,9 @@ void CLocMgrBeam::MarkOccupied(CPageEraser& eraser) const
     }
 }
 
+void CLocMgrSet::DropFingeringsOnTabNumbers()
+{
+    fingerings.RemoveIf([&](const CLocMgr::TLocMgrData& finger) { return tabNumbers.IsNumber(finger.rect); });
+}
+
 } // namespace vx

@@ -20,7 +20,8 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
         mark->EmitAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
-    write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers, &fingerings});
+    write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,
+           &fingerings});
 }
 
 } // namespace vx

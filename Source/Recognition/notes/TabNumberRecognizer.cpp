@@ -17,8 +17,8 @@ namespace {
 
 constexpr int NoDigit = -1;
 constexpr double LowestDigit = 0.5, HighestDigit = 1.2, NarrowestDigit = 0.15; // line spacings
-constexpr double WidthOfClef = 2.5;  // line spacings from the start of the staff: the letters TAB pass for digits
-constexpr float LeastMargin = 0.3F;  // of the network's best digit over the second
+constexpr double WidthOfClef = 2.5; // line spacings from the start of the staff: the letters TAB pass for digits
+constexpr float LeastMargin = 0.3F; // of the network's best digit over the second
 
 /// The ink around one line of a tablature, between two barlines.
 class LineBand

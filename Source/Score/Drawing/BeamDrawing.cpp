@@ -62,7 +62,7 @@ void CBeamChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     if (onTablature && !ShowsTablatureRhythm(context, drawFlags))
         return;
 
-    BeamLine line;
+    DrawnBeam line;
     line.left = item.left - GetExtent().lengthBefore;
     line.width = beam.GetTotalLength();
     line.belowNotes = beam.IsStemDown();

@@ -30,7 +30,7 @@ bool IsStaffLine(const ScoreDrawContext& context, int row)
 class BeamPainter
 {
 public:
-    BeamPainter(ScoreDrawContext& context, const BeamLine& line, double size)
+    BeamPainter(ScoreDrawContext& context, const DrawnBeam& line, double size)
         : ink(*context.GetDC()), inward(line.belowNotes ? -1 : 1), level(line.rise == 0),
           space(context.GetLineSpacing() * size)
     {
@@ -84,14 +84,14 @@ private:
     double slope;
 };
 
-bool HasStretch(const BeamLine& line)
+bool HasStretch(const DrawnBeam& line)
 {
     return std::max(line.clipLeft, line.left) < std::min(line.clipRight, line.left + line.width);
 }
 
 } // namespace
 
-void DrawBeams(ScoreDrawContext& context, int count, const BeamLine& line, bool small)
+void DrawBeams(ScoreDrawContext& context, int count, const DrawnBeam& line, bool small)
 {
     if (!HasStretch(line) || !context.UseStaffFonts())
         return;
@@ -100,7 +100,7 @@ void DrawBeams(ScoreDrawContext& context, int count, const BeamLine& line, bool 
         beams.Paint(index);
 }
 
-void DrawTremoloBeams(ScoreDrawContext& context, int count, const BeamLine& line)
+void DrawTremoloBeams(ScoreDrawContext& context, int count, const DrawnBeam& line)
 {
     if (count <= 0 || !HasStretch(line) || !context.UseStaffFonts())
         return;
@@ -108,7 +108,7 @@ void DrawTremoloBeams(ScoreDrawContext& context, int count, const BeamLine& line
     beams.Paint(0);
     // The others are lighter and stay clear of the stems; where the line is only cut, they go on.
     constexpr double Lighter = 0.625;
-    BeamLine inner = line;
+    DrawnBeam inner = line;
     const int clearance = context.ToLayout(context.GetLineSpacing() / 2 + context.LineWidth());
     inner.clipLeft = std::max(line.clipLeft, line.left + clearance);
     inner.clipRight = std::min(line.clipRight, line.left + line.width - clearance);

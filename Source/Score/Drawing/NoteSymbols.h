@@ -54,7 +54,7 @@ void DrawVoiceLine(ScoreDrawContext& context, int x1, int height1, int x2, int h
 void DrawRest(ScoreDrawContext& context, int x, int durationCode, int position);
 
 /// The line that the outer edge of a beam runs along, and the stretch of it that is to be drawn.
-struct BeamLine
+struct DrawnBeam
 {
     int left = 0;
     int height = 0; ///< at left
@@ -66,8 +66,8 @@ struct BeamLine
 };
 
 /// As many beams as the count says, stacked from the line toward the notes.
-void DrawBeams(ScoreDrawContext& context, int count, const BeamLine& line, bool small);
-void DrawTremoloBeams(ScoreDrawContext& context, int count, const BeamLine& line);
+void DrawBeams(ScoreDrawContext& context, int count, const DrawnBeam& line, bool small);
+void DrawTremoloBeams(ScoreDrawContext& context, int count, const DrawnBeam& line);
 
 // Tablature: the rhythm stands outside the staff, the frets on its lines.
 void DrawTabStem(ScoreDrawContext& context, int x, int durationCode, int dotCount, bool above);

@@ -138,7 +138,7 @@ public:
         const auto& tremolo = static_cast<const CLongTremoloChunkData&>(GetData());
         if (tremolo.GetFirstStem() == nullptr || tremolo.GetSecondStem() == nullptr)
             return;
-        BeamLine line;
+        DrawnBeam line;
         line.left = item.left - GetExtent().lengthBefore;
         line.width = tremolo.GetTotalLength();
         line.height = EndOf(*tremolo.GetFirstStem());

@@ -162,7 +162,7 @@ TEST_P(SymbolsAtZoom, NoStaffLineMakesOneBeamOfTwo)
 {
     for (const bool below : {false, true}) {
         for (int height = HeightAt(0); height < HeightAt(8); height += HeightOfStep / 4) {
-            const BeamLine line = {3 * Space, height, 5 * Space, 0, 3 * Space, 8 * Space, below};
+            const DrawnBeam line = {3 * Space, height, 5 * Space, 0, 3 * Space, 8 * Space, below};
             const QRect beams = InkBox(Paint([&](ScoreDrawContext& context) { DrawBeams(context, 2, line, false); }));
             const QImage onStaff = Paint([&](ScoreDrawContext& context) {
                 DrawMeasureStaffLines(context, {5, ReferenceStep, 0, 10 * Space});
@@ -273,7 +273,7 @@ TEST_F(SymbolsTest, NotesLookAsStored)
         const int left = next(4);
         DrawNote(context, left, duration::Quarter, 4, up);
         DrawNote(context, next(5), duration::Quarter, 4 + rise, up);
-        const BeamLine line = {left, HeightAt(up ? 11 : -3), x - left, rise * HeightOfStep, left, x, !up};
+        const DrawnBeam line = {left, HeightAt(up ? 11 : -3), x - left, rise * HeightOfStep, left, x, !up};
         if (rise == 2)
             DrawTremoloBeams(context, 3, line);
         else
