@@ -9,6 +9,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/signatures/ClefDetection.h"
+#include "Recognition/signatures/SignatureScans.h"
 
 #include <QScopeGuard>
 
@@ -47,11 +48,12 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     const Pass passes[] = {
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
-        {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
-        {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
+        {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"dynamics", [&] { ClassifyPageObjects(symbols, progress); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
+        {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
+        {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
         {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
         {"beam traces", [&] { symbols.TraceAllEndStrokes(); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},

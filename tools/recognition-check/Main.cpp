@@ -15,7 +15,7 @@ using namespace vx;
 
 namespace {
 
-const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER] FILE-OR-FOLDER...
+const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
 
 Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes and
 rests that were found, and that NAME.bars, NAME.signs and NAME.notes beside it expect.
@@ -23,6 +23,7 @@ NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
   --show    also prints what was found, system by system and staff by staff
   --turn    turns the pages first
   --paint   writes a picture of what each pass has found into the folder
+  --pass    paints only that pass
 )";
 
 struct Options
@@ -30,6 +31,7 @@ struct Options
     bool show = false;
     double turn = 0;
     QString paintFolder;
+    QString pass;
     QFileInfoList files;
 };
 
@@ -44,6 +46,8 @@ Options ParseArguments(QStringList arguments)
             options.turn = arguments.takeFirst().toDouble();
         else if (argument == u"--paint" && !arguments.isEmpty())
             options.paintFolder = arguments.takeFirst();
+        else if (argument == u"--pass" && !arguments.isEmpty())
+            options.pass = arguments.takeFirst();
         else if (QFileInfo(argument).isDir())
             options.files += QDir(argument).entryInfoList({QStringLiteral("*.tif"), QStringLiteral("*.bmp")});
         else if (QFileInfo::exists(argument))
@@ -68,7 +72,7 @@ PageReading ReadFile(const QFileInfo& file, const Options& options)
         RunPage(std::move(gear.GetPage()), [&](const char* pass, const CPageRecognizer& recognizer,
                                                const ToolkitImage& page) {
             reading = PageReading::Of(recognizer);
-            if (options.paintFolder.isEmpty())
+            if (options.paintFolder.isEmpty() || (!options.pass.isEmpty() && options.pass != QLatin1String(pass)))
                 return;
             const QString name =
                 QStringLiteral("%1-%2-%3.png").arg(file.completeBaseName()).arg(number).arg(QLatin1String(pass));

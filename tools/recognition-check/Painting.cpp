@@ -178,7 +178,7 @@ void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
 
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
     {"staves", PaintStaves},     {"strokes", PaintStrokes},   {"clefs", PaintSignatures},  {"times", PaintSignatures},
-    {"keys", PaintSignatures},   {"barlines", PaintBarlines}, {"beam traces", PaintStems}, {"heads", PaintNotes},
+    {"signatures", PaintSignatures}, {"keys", PaintSignatures},   {"barlines", PaintBarlines}, {"beam traces", PaintStems}, {"heads", PaintNotes},
     {"grace notes", PaintNotes}, {"erasing", PaintErased},    {"leftovers", PaintSymbols},
 };
 

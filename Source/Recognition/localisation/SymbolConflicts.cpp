@@ -13,8 +13,6 @@ namespace {
 
 using namespace NoteMark;
 
-constexpr int SureKeyAccidentals = 3;
-
 /// In the order in which two stems of a staff settle them.
 constexpr std::uint32_t SharedMarks[] = {
     AccentAbove,       AccentBelow,       UpBow,       DownBow,     FermataAbove,  FermataBelow,
@@ -139,10 +137,9 @@ void CLocMgrSet::CheckKeySignaturesAgainstNotes()
 {
     keySignatures.RemoveIf([&](const CLocMgr::TLocMgrData& record) {
         const auto& key = static_cast<const CLocMgrKeySign::KeySignatureEntry&>(record);
-        const bool isSure = key.Count() + int(key.naturals.size()) >= SureKeyAccidentals;
         for (CLocStem& stem : StaffData(key.staff).stems)
             if (stem.boundRect.left < key.rect.right && key.rect.right <= stem.boundRect.right &&
-                ResolveKeySignatureAccidentals(stem, key.rect, isSure))
+                ResolveKeySignatureAccidentals(stem, key.rect, key.IsSure()))
                 return true;
         return false;
     });

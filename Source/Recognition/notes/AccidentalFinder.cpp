@@ -110,19 +110,6 @@ private:
         return {AccidentalCode::Flat, scorer.ScoreFlat(box, c), box};
     }
 
-    /// The columns around a stroke that hold ink of the same sign in a half of it; empty when the half is even.
-    Span ExtentInHalf(Span columns, int stroke, int top) const
-    {
-        const Profile& ink = scorer.Columns({columns.first, top, columns.end, top + h / 4});
-        if (IsLevel(ink))
-            return {};
-        const int peak = stroke - columns.first, lightest = ink.Min({peak, ink.Size()});
-        const int leftLevel = (ink.Min({0, peak}) + ink.mean) / 2;
-        const int rightLevel = position % 2 == 1 ? (3 * lightest + ink.mean) / 4 : (lightest + ink.mean) / 2;
-        return {columns.first + ink.Widened({peak, peak}, leftLevel + 1).first,
-                columns.first + ink.Widened({peak, peak}, std::max(rightLevel, 1) + 1).end};
-    }
-
     bool HasTwoStrokes(Span columns) const
     {
         const Profile& runs = scorer.ColumnRunLengthsWithGaps(columns, c, h / 8, h / 8);
@@ -147,7 +134,8 @@ private:
             return {};
         const int stroke = left + FindProfilePeakBackward(ink, ink.max, h / 8);
         const Span around{std::max(stroke - e, barrier), std::min(stroke + e, limit)};
-        const Span upper = ExtentInHalf(around, stroke, c - h / 4), lower = ExtentInHalf(around, stroke, c);
+        const Span upper = scorer.ExtentInHalf(around, stroke, c - h / 4, position % 2 == 1),
+ lower = scorer.ExtentInHalf(around, stroke, c, position % 2 == 1);
         const Span columns{std::max(upper.first, lower.first), std::min(upper.end, lower.end)};
         if (lower.first == stroke || columns.Length() < e / 16 + e / 8 + e / 4)
             return {};

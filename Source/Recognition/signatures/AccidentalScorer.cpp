@@ -212,6 +212,17 @@ struct AccidentalScorer::StrokePair
     Span leftWalk, rightWalk;
 };
 
+Span AccidentalScorer::ExtentInHalf(Span columns, int stroke, int top, bool isInSpace) const
+{
+    if (IsLevel(Columns({columns.first, top, columns.end, top + h / 4})))
+        return {};
+    const int peak = stroke - columns.first, lightest = counts.Min({peak, counts.Size()});
+    const int leftLevel = (counts.Min({0, peak}) + counts.mean) / 2;
+    const int rightLevel = isInSpace ? (3 * lightest + counts.mean) / 4 : (lightest + counts.mean) / 2;
+    return {columns.first + counts.Widened({peak, peak}, leftLevel + 1).first,
+            columns.first + counts.Widened({peak, peak}, std::max(rightLevel, 1) + 1).end};
+}
+
 bool AccidentalScorer::HasStrokesAtBothEnds(const Rect16& box) const
 {
     const int third = box.Height() / 3;

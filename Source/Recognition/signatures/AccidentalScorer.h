@@ -27,6 +27,9 @@ public:
     int ScoreNatural(const Rect16& box, int y) const; ///< the same
 
     int SharpReach() const { return 2 * h / 5; }
+    /// The columns around a stroke of a sharp or natural that hold ink of the same sign, in the space of rows from the
+    /// top one down. Empty when there is no stroke.
+    Span ExtentInHalf(Span columns, int stroke, int top, bool isInSpace) const;
 
     // All measurements of a thread share one buffer: each result lasts only until the next.
     const Profile& Columns(const Rect16& box) const { return image.ColumnProfile(box, counts); }

@@ -1,228 +1,223 @@
 #include "Recognition/signatures/KeySignatureRecognizer.h"
 
-#include "Recognition/localisation/SmallManagers.h"
+#include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
-
-#include <cmath>
 
 namespace vx {
 
 namespace {
 
-struct ClefSteps
+constexpr int StaffEndColumns = 10;
+constexpr int HighestSpace = -3, LowestSpace = 9;
+constexpr int ProbeOffsets = 3;      // a probe may pass so many columns further right
+constexpr int CentringReach = 7, CentringStep = 3; // columns
+constexpr int BalancedPerMille = 750; // of the darker stroke
+constexpr int SamePlacePerMille = 150; // of the narrower candidate
+
+int Unevenness(const KeySignatureCandidate& candidate)
 {
-    int clef;
-    KeySteps sharps, flats;
-};
+    int sum = 0, deviations = 0;
+    for (const XYWHRect& box : candidate.accidentals)
+        sum += box.y;
+    for (const XYWHRect& box : candidate.accidentals)
+        deviations += std::abs(box.y - sum / candidate.Count());
+    return deviations;
+}
 
-constexpr ClefSteps StepsByClef[] = {
-    {ClefCode::Treble, {0, 3, -1, 2, 5, 1, 4}, {4, 1, 5, 2, 6, 3, 7}},
-    {ClefCode::Bass, {2, 5, 1, 4, 7, 3, 6}, {6, 3, 7, 4, 8, 5, 9}},
-    {ClefCode::MezzoSoprano, {3, 6, 2, 5, 1, 4, 0}, {7, 4, 8, 5, 2, -1, 3}},
-    {ClefCode::Alto, {1, 4, 0, 3, 6, 2, 5}, {5, 2, 6, 3, 7, 4, 8}},
-    {ClefCode::Tenor, {6, 2, 5, 1, 4, 0, 3}, {3, 0, 4, 1, 5, 2, 6}},
-};
-
-/// Rows in spaces below the place of an accidental; negative: above it.
-struct Reach
+/// Keeps of the candidates at one place the longest; of equals the one that is less by some measure.
+template <class Measure>
+KeySignatureCandidates ReconcileCandidates(KeySignatureCandidates all, Measure measure)
 {
-    double top, bottom;
-};
-
-/// Where an upright stroke runs, and where it has ended.
-struct StrokeShape
-{
-    Reach along, above, below;
-};
-
-constexpr StrokeShape SharpLeft{{-1, 1.1}, {-2.3, -1.7}, {1.8, 2.4}}, SharpRight{{-1.1, 1}, {-2.4, -1.8}, {1.7, 2.3}};
-constexpr StrokeShape NaturalLeft{{-1.2, 0.5}, {-2.4, -1.8}, {0.9, 1.4}},
-    NaturalRight{{-0.5, 1.2}, {-1.4, -0.9}, {1.8, 2.4}};
-constexpr StrokeShape FlatStem{{-1.4, 0.5}, {-2.9, -2.2}, {0.95, 1.55}};
-
-constexpr int LeastStrokeInk = 800, MostInkBeyondStroke = 620; // per mille of the rows; staff lines count too
-constexpr int LeastBowlInk = 550, LeastCrossBarInk = 250;
-constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
-
-// In spaces
-constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
-constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
-constexpr double WidestGapToHead = 0.6;
+    std::stable_sort(all.begin(), all.end(), [&](const auto& a, const auto& b) {
+        return a.Count() != b.Count() ? a.Count() > b.Count() : measure(a) < measure(b);
+    });
+    KeySignatureCandidates kept;
+    for (KeySignatureCandidate& candidate : all) {
+        const auto isAtItsPlace = [bounds = candidate.CandidateBounds()](const KeySignatureCandidate& other) {
+            const XYWHRect others = other.CandidateBounds();
+            return PerMille(HorizontalOverlap(bounds, others), std::min(bounds.width, others.width)) >= SamePlacePerMille;
+        };
+        if (std::none_of(kept.begin(), kept.end(), isAtItsPlace))
+            kept.push_back(std::move(candidate));
+    }
+    return kept;
+}
 
 } // namespace
 
-/// A step of the staff near a column, and the accidentals that may stand on it.
-class KeySignatureRecognizer::Place
+KeySignatureCandidates SweepKeySignatures(const StaffLocData& staff)
 {
-public:
-    Place(const KeySignatureRecognizer& reader, int x, int step)
-        : reader(reader), lines(reader.staff.LinesAt(x)), step(step), y(StaffStepY(lines, step)),
-          space(lines.Height() / 4.0)
-    {}
+    if (staff.context.LineCount() != 5)
+        return {};
+    const KeyStrokeMeter meter(staff);
+    const auto run = [](KeySignatureCandidates& into, const KeySignatureRecognizer& recognizer) {
+        const KeySignatureCandidates found = recognizer.RecognizeStaff();
+        into.insert(into.end(), found.begin(), found.end());
+    };
 
-    /// Each with its first stroke at a column.
-    std::optional<XYWHRect> Sharp(int x) const
-    {
-        const auto strokes = StrokePair(x, SharpLeft, SharpRight);
-        if (!strokes || !HasCrossBars(*strokes))
-            return std::nullopt;
-        const XYWHRect window = AroundStrokes(*strokes, 1.5);
-        return ArePlain(*strokes, SharpLeft, SharpRight) || Is(trevakin::SymbolCode::Sharp, window)
-                   ? std::optional(Box(window.x + 1, window.Right() - 1, {-1.5, 1.5}))
-                   : std::nullopt;
-    }
+    KeySignatureCandidates all;
+    for (const KeyPositions* clef : {&TrebleKeys, &BassKeys, &TenorKeys, &AltoKeys})
+        for (const KeySteps* cancelled : {&clef->sharps, &clef->flats})
+            run(all, NaturalSignatureRecognizer(meter, *cancelled));
+    all = ReconcileCandidates(std::move(all), Unevenness);
 
-    std::optional<XYWHRect> Natural(int x) const
-    {
-        const auto strokes = StrokePair(x, NaturalLeft, NaturalRight);
-        if (!strokes || !HasCrossBars(*strokes))
-            return std::nullopt;
-        if (!ArePlain(*strokes, NaturalLeft, NaturalRight) &&
-            !Is(trevakin::SymbolCode::Natural, AroundStrokes(*strokes, 1.75)))
-            return std::nullopt;
-        return Box(strokes->first - 1, strokes->last + 2, {-1.5, 1.5});
-    }
-
-    std::optional<XYWHRect> Flat(int x) const
-    {
-        if (!IsStroke(x, FlatStem))
-            return std::nullopt;
-        const auto darkest = [&](double from, double to, Reach rows) {
-            int most = 0;
-            for (int column = x + Pixels(from); column <= x + Pixels(to); ++column)
-                most = std::max(most, InkOfColumn(column, rows));
-            return most;
-        };
-        const bool hasBowl = darkest(0.3, 0.8, {-0.5, 0.2}) >= LeastBowlInk;
-        const bool isBareAbove = darkest(0.4, 0.5, {-1.6, -0.8}) <= MostInkBeyondStroke;
-        const bool isBareBelow = darkest(0.3, 0.7, {0.7, 1.3}) <= MostInkBeyondStroke; // a natural has a stroke there
-        if (!hasBowl || !isBareAbove || !isBareBelow)
-            return std::nullopt;
-        const int top = StaffStepY(lines, step - 4), bottom = StaffStepY(lines, step + 2) - Pixels(0.2);
-        for (const int left : {x - 1, x - 1 - Pixels(0.15)})
-            if (Is(trevakin::SymbolCode::Flat, {left, top, reader.s + 1, bottom - top}))
-                return Box(x - 1, x + Pixels(0.8), {-1.8, 0.7});
-        return std::nullopt;
-    }
-
-private:
-    int Pixels(double spaces) const { return int(std::lround(spaces * space)); }
-
-    XYWHRect Box(int left, int right, Reach rows) const
-    {
-        return RectToXYWH({left, y + Pixels(rows.top), right, y + Pixels(rows.bottom)});
-    }
-
-    int InkOfColumn(int x, Reach rows) const { return reader.image.BlackPerMille(Box(x, x + 1, rows)); }
-
-    /// On a straightened page a thin stroke may step over into the next column.
-    int Ink(int x, Reach rows) const
-    {
-        const double middle = (rows.top + rows.bottom) / 2;
-        const auto inHalf = [&](Reach half) { return std::max(InkOfColumn(x, half), InkOfColumn(x + 1, half)); };
-        return (inHalf({rows.top, middle}) + inHalf({middle, rows.bottom})) / 2;
-    }
-
-    bool IsStroke(int x, const StrokeShape& shape) const
-    {
-        return Ink(x, shape.along) >= LeastStrokeInk && Ink(x, shape.above) <= MostInkBeyondStroke &&
-               Ink(x, shape.below) <= MostInkBeyondStroke;
-    }
-
-    std::optional<Interval> StrokePair(int x, const StrokeShape& left, const StrokeShape& right) const
-    {
-        if (!IsStroke(x, left))
-            return std::nullopt;
-        std::optional<Interval> pair;
-        int most = 0;
-        for (int other = x + Pixels(NearestStrokes); other <= x + Pixels(FarthestStrokes); ++other)
-            if (const int ink = Ink(other, right.along); ink > most && IsStroke(other, right))
-                pair = {x + 1, other + 1}, most = ink;
-        return pair;
-    }
-
-    /// Whether both strokes are unbroken. The network is unsure of narrow sharps and of naturals.
-    bool ArePlain(Interval strokes, const StrokeShape& left, const StrokeShape& right) const
-    {
-        const auto isUnbroken = [&](int x, Reach rows) {
-            return std::max(Ink(x - 1, rows), Ink(x, rows)) >= PlainStrokeInk;
-        };
-        return isUnbroken(strokes.first, left.along) && isUnbroken(strokes.last, right.along);
-    }
-
-    /// Between the strokes there is a bar half a space above the place and one below it, and paper beyond them.
-    bool HasCrossBars(Interval strokes) const
-    {
-        const int x = (strokes.first + strokes.last) / 2;
-        const int lightest =
-            std::min({InkOfColumn(x - 1, {-1.4, 1.4}), InkOfColumn(x, {-1.4, 1.4}), InkOfColumn(x + 1, {-1.4, 1.4})});
-        return InkOfColumn(x, {-0.85, -0.15}) >= LeastCrossBarInk && InkOfColumn(x, {0.15, 0.85}) >= LeastCrossBarInk &&
-               lightest < LeastStrokeInk;
-    }
-
-    XYWHRect AroundStrokes(Interval strokes, double reach) const
-    {
-        const int margin = (reader.s + 1) / 3;
-        return Box(strokes.first - margin, strokes.last + 1 + margin, {-reach, reach});
-    }
-
-    bool Is(int code, const XYWHRect& window) const
-    {
-        return reader.engine.RecognizeMusicalSymbol(window)->code == code;
-    }
-
-    const KeySignatureRecognizer& reader;
-    const StaffSegment lines;
-    const int step, y;
-    const double space;
-};
-
-const KeySteps* KeySignaturePositions(int clefKind, bool flats)
-{
-    for (const ClefSteps& row : StepsByClef)
-        if (row.clef == clefKind)
-            return flats ? &row.flats : &row.sharps;
-    return nullptr;
+    run(all, TrebleSharpSignatureRecognizer(meter));
+    run(all, BassSharpSignatureRecognizer(meter));
+    for (const KeyPositions* clef : {&TenorKeys, &AltoKeys, &SopranoKeys})
+        run(all, CClefSharpSignatureRecognizer(meter, *clef));
+    for (const KeyPositions* clef : {&TrebleKeys, &BassKeys, &TenorKeys, &AltoKeys, &SopranoKeys})
+        run(all, FlatSignatureRecognizer(meter, *clef));
+    return ReconcileCandidates(std::move(all), [](const auto& candidate) { return candidate.CandidateBounds().x; });
 }
 
-std::optional<XYWHRect> KeySignatureRecognizer::FindAt(KeyAccidental kind, int step, Span starts) const
+XYWHRect KeySignatureCandidate::CandidateBounds() const
 {
-    const Place place(*this, starts.first, step);
-    for (int x = starts.first; x < starts.end; ++x)
-        if (const auto box = kind == KeyAccidental::Sharp  ? place.Sharp(x)
-                             : kind == KeyAccidental::Flat ? place.Flat(x)
-                                                           : place.Natural(x))
-            return box;
+    CRect bounds;
+    for (const XYWHRect& box : accidentals)
+        bounds.UnionWith(RectFromXYWH(box));
+    return RectToXYWH(bounds);
+}
+
+KeySignatureCandidates KeySignatureRecognizer::RecognizeStaff() const
+{
+    KeySignatureCandidates found;
+    for (int x = meter.swept.first; std::optional<KeySignatureCandidate> candidate = FindFirstPair(x);) {
+        ExtendSignature(*candidate);
+        x = std::max(x + 1, candidate->accidentals.back().Right());
+        found.push_back(std::move(*candidate));
+    }
+    return found;
+}
+
+ProbeList ProbeList::BuildStrokeProbes(int step, Except except)
+{
+    ProbeList list{step, {}};
+    if (step % 2 != 0)
+        list.probes = {{step, true, 750}};
+    else
+        list.probes = {{step - 1, true, 600}, {step + 1, true, 600}};
+    for (int space = -1; space <= LowestSpace; space += 2)
+        if (const int distance = std::abs(space - step);
+            distance >= 4 && except != (space < step ? Except::Above : Except::Below))
+            list.probes.push_back({space, false, distance == 4 ? 400 : 350});
+    return list;
+}
+
+KeyStrokeMeter::KeyStrokeMeter(const StaffLocData& staff)
+    : staff(staff), s(staff.context.Space()),
+      swept{staff.context.record->xStart + StaffEndColumns, staff.context.record->xEnd - StaffEndColumns},
+      spaces((LowestSpace - HighestSpace) / 2 + 1)
+{
+    for (int x = swept.first; x < swept.end + StaffEndColumns; ++x) {
+        const StaffSegment lines = staff.context.LinesAt(x);
+        for (int i = 0, top = StaffStepY(lines, HighestSpace - 1); i < int(spaces.size()); ++i) {
+            const int bottom = StaffStepY(lines, HighestSpace + 2 * i + 1);
+            spaces[i].counts.push_back(staff.context.image->BlackPerMille({x, top, 1, bottom - top}));
+            top = bottom;
+        }
+    }
+}
+
+int KeyStrokeMeter::SpaceInk(int space, int x) const
+{
+    const Profile& ink = spaces[(space - HighestSpace) / 2];
+    return (ink[x - swept.first] + ink[x + 1 - swept.first]) / StrokeWidth;
+}
+
+int KeyStrokeMeter::Ink(int x, int top, int bottom, int width) const
+{
+    return staff.context.image->BlackCount(CRect(x, top, x + width, bottom));
+}
+
+std::optional<int> KeyStrokeMeter::ScanForStroke(Span columns, const ProbeList& list) const
+{
+    for (int x = columns.first; x < columns.end; ++x) {
+        std::array<int, ProbeOffsets> votes{};
+        const auto passes = [&](const AccidentalProbe& probe) {
+            for (int offset = 0; offset < ProbeOffsets; ++offset)
+                if (const int ink = SpaceInk(probe.space, x + offset); probe.atLeast ? ink >= probe.limit : ink <= probe.limit)
+                    return ++votes[offset], true;
+            return false;
+        };
+        if (std::all_of(list.probes.begin(), list.probes.end(), passes)) {
+            const int stroke = x + int(std::max_element(votes.begin(), votes.end()) - votes.begin());
+            return stroke < columns.end ? std::optional(stroke) : std::nullopt;
+        }
+    }
     return std::nullopt;
 }
 
-std::vector<XYWHRect> KeySignatureRecognizer::ReadRow(KeyAccidental kind, const KeySteps& steps, int firstIndex,
-                                                      Span starts, bool mayChangeOctave) const
+/// Climbs to the darkest window nearby.
+int KeyStrokeMeter::CentreStrokeColumn(int x, int step) const
 {
-    std::vector<XYWHRect> row;
-    for (int i = firstIndex; i < MostKeyAccidentals; ++i) {
-        std::optional<XYWHRect> box = FindAt(kind, steps[i], starts);
-        if (!box && mayChangeOctave && (steps[i] <= 2 || steps[i] >= 6))
-            box = FindAt(kind, steps[i] + (steps[i] <= 2 ? 7 : -7), starts);
-        if (!box)
-            break;
-        row.push_back(*box);
-        starts = {box->Right() - s / 4, box->Right() + int(WidestGapInRow * s)};
+    const int top = Y(x, step - 3), bottom = Y(x, step + 3) + 1;
+    Profile ink;
+    for (int column = x - CentringReach; column <= x + CentringReach; ++column)
+        ink.counts.push_back(Ink(column, top, bottom));
+    int peak = CentringReach;
+    for (int before = -1; peak != before;) {
+        before = peak;
+        peak = ink.IndexOfMax({std::max(0, peak - CentringStep), std::min(ink.Size(), peak + CentringStep + 1)});
     }
-    return row;
+    const Span plateau = ink.Widened({peak, peak}, ink[peak]);
+    return x - CentringReach + (plateau.first + plateau.end) / 2;
 }
 
-bool KeySignatureRecognizer::BelongsToNote(const XYWHRect& accidental, KeyAccidental kind) const
+int KeyStrokeMeter::FindRightStroke(int x, int step) const
 {
-    // The left end of a head is the first ink on the level of the accidental; every head is a space wide.
-    const int y = kind == KeyAccidental::Flat ? accidental.Bottom() - s * 7 / 10 : accidental.CentreY();
-    const int lineInk = 2 * staff.LineSum() / staff.LineCount();
-    const Profile ink = image.Columns({accidental.Right(), y - s / 2, accidental.Right() + 3 * s, y + s / 2 + 1});
-    const std::vector<Span> glyphs = ink.StretchesAtLeast(lineInk + 1);
-    return std::any_of(glyphs.begin(), glyphs.end(), [&](const Span& glyph) {
-        return glyph.first <= WidestGapToHead * s && glyph.Length() >= s * 3 / 4;
-    });
+    int darkest = x + (s + 1) / 3;
+    const int top = Y(darkest, step - 3), bottom = Y(darkest, step + 3) + 1;
+    for (int column = darkest + 1; column < x + s; ++column)
+        if (Ink(column, top, bottom) > Ink(darkest, top, bottom))
+            darkest = column;
+    return darkest;
+}
+
+/// Also tells where the first stroke is when there is no second one; the end of the columns when there is none at all.
+std::optional<KeyStrokeMeter::StrokePair> KeyStrokeMeter::FindStrokePair(Span columns, const ProbeList& left,
+                                                                         const ProbeList& right, int* firstStroke) const
+{
+    const std::optional<int> first = ScanForStroke(columns, left);
+    StrokePair pair{first ? CentreStrokeColumn(*first, left.step) : columns.end, 0, left.step};
+    if (firstStroke)
+        *firstStroke = first ? std::max(*first, pair.left) : columns.end;
+    const Span beside{pair.left + (2 * s + 2) / 5, pair.left + s};
+    const std::optional<int> second = first ? ScanForStroke(beside, right) : std::nullopt;
+    if (!second)
+        return std::nullopt;
+    pair.right = CentreStrokeColumn(*second, right.step);
+    return pair.right >= beside.first && pair.right < beside.end ? std::optional(pair) : std::nullopt;
+}
+
+bool KeyStrokeMeter::StrokesBalanced(const StrokePair& pair) const
+{
+    const auto [lighter, darker] = std::minmax({InkOfStroke(pair.left, pair.step), InkOfStroke(pair.right, pair.step)});
+    return PerMille(lighter, darker) >= BalancedPerMille;
+}
+
+bool KeyStrokeMeter::BandIsClear(Span columns, int space, int limit) const
+{
+    for (int x = columns.first; x < columns.end; ++x)
+        if (SpaceInk(space, x) > limit)
+            return false;
+    return true;
+}
+
+XYWHRect KeyStrokeMeter::Confirm(KeyAccidental kind, const StrokePair& pair) const
+{
+    const int margin = (s + 1) / 3, x = (pair.left + pair.right + 1) / 2;
+    const int reach = kind == KeyAccidental::Natural ? 4 : 3; // a natural ends between the two steps
+    const auto row = [&](int side) { return (Y(x, pair.step + side * 3) + Y(x, pair.step + side * reach)) / 2; };
+    const XYWHRect box = RectToXYWH({pair.left - margin, row(-1), pair.right + StrokeWidth + margin - 1, row(+1) + 1});
+    return IsSeenAs(kind, box) ? box : XYWHRect();
+}
+
+bool KeyStrokeMeter::IsSeenAs(KeyAccidental kind, const XYWHRect& box) const
+{
+    using namespace trevakin::SymbolCode;
+    const int code = kind == KeyAccidental::Sharp ? Sharp : kind == KeyAccidental::Flat ? Flat : Natural;
+    return staff.owner.engine->RecognizeMusicalSymbol(box)->code == code;
 }
 
 } // namespace vx

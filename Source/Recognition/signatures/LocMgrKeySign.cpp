@@ -5,202 +5,122 @@
 #include "Recognition/signatures/KeySignatureRecognizer.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 
-#include <utility>
-
 namespace vx {
 
 namespace {
 
 using Entry = CLocMgrKeySign::KeySignatureEntry;
-using Row = std::vector<XYWHRect>;
 
-// In spaces, up to the first stroke of a signature
-constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
-constexpr double WidthOfUnreadClef = 3.5;
-constexpr int SureAccidentals = 3; // so many in the order of a key are no accidentals of notes
+constexpr int NaturalsOnKeyPerMille = 250; // of the narrower one: they are its accidentals, misread
 
-/// Reads the key signatures of one staff from left to right, and keeps track of the key and the clef in force.
-class StaffKeys
+// In spaces
+constexpr int WidestGapBehindNaturals = 3, WidestGapBeforeKey = 2;
+constexpr int WidthOfClef = 4; // for one that has not been read
+
+std::vector<CRect> RectsOf(const KeySignatureCandidate& candidate)
 {
-public:
-    StaffKeys(const CLocMgrSet& set, int staffIndex)
-        : set(set), staffIndex(staffIndex), staff(set.StaffData(staffIndex).context), reader(staff, *set.engine),
-          s(staff.Space())
-    {}
+    std::vector<CRect> rects;
+    std::transform(candidate.accidentals.begin(), candidate.accidentals.end(), std::back_inserter(rects), RectFromXYWH);
+    return rects;
+}
 
-    Entry AtStart()
-    {
-        const int xStart = staff.record->xStart;
-        if (const CLocMgr::TLocMgrData* first = ClefBetween(xStart, xStart + 2 * s + s / 2);
-            first && !(first->value & ClefCode::Change)) {
-            clef = first->value;
-            return Read(Starts(first->rect.right - s / 4, WidestGapAfterClef), true);
+/// Whether the accidentals behind so many stand clearly apart from those, and so belong to notes.
+bool HasGapBehind(const Entry& entry, int count)
+{
+    const auto gap = [&](int i) { return entry.accidentals[i + 1].left - entry.accidentals[i].right; };
+    int widest = 0;
+    for (int i = 0; i + 1 < count; ++i)
+        widest = std::max(widest, gap(i));
+    return gap(count - 1) > 2 * widest + entry.accidentals[0].Width() / 4;
+}
+
+/// The candidates of the sweep that stand behind the start of the staff, a barline, a clef or one another: the
+/// accidentals of a chord may look just like them.
+KeySignatureCandidates SweptInPlace(const StaffLocData& staff, const BarlineRow& barlines)
+{
+    const int s = staff.context.Space();
+    std::vector<int> ends{staff.context.record->xStart + WidthOfClef * s};
+    for (const BarlineEntry& barline : barlines)
+        ends.push_back(barline.x1);
+    for (int i = 0; i < staff.owner.clefs.GetCount(); ++i)
+        if (const CLocMgr::TLocMgrData& clef = staff.owner.clefs.GetAt(i); clef.staff == staff.staffIndex)
+            ends.push_back(clef.rect.right);
+
+    KeySignatureCandidates all = SweepKeySignatures(staff), inPlace;
+    std::sort(all.begin(), all.end(), [](const auto& a, const auto& b) { return a.accidentals[0].x < b.accidentals[0].x; });
+    for (KeySignatureCandidate& candidate : all) {
+        const XYWHRect bounds = candidate.CandidateBounds();
+        const auto follows = [&](int end) { return bounds.x > end - s && bounds.x < end + WidestGapBeforeKey * s; };
+        if (std::any_of(ends.begin(), ends.end(), follows)) {
+            ends.push_back(bounds.Right());
+            inPlace.push_back(std::move(candidate));
         }
-        // The key itself tells the clef.
-        Entry best(staffIndex, {});
-        for (const int kind : {ClefCode::Treble, ClefCode::Bass, ClefCode::Alto}) {
-            const int known = std::exchange(clef, kind);
-            if (Entry entry = Read(Starts(xStart + 2 * s, WidthOfUnreadClef), true); entry.Count() > best.Count())
-                best = std::move(entry);
-            else
-                clef = known;
-        }
-        return best;
     }
-
-    Entry Behind(const BarlineEntry& barline)
-    {
-        if (barline.x0 < lastEnd) // a stroke of the last signature
-            return {staffIndex, {}};
-        int x = barline.x1;
-        if (barline.Width() > s) // repeat dots may follow
-            x += s / 2;
-        const CLocMgr::TLocMgrData* change = ClefBetween(x, x + 2 * s);
-        if (const CLocMgr::TLocMgrData* last = ClefBetween(0, x + 2 * s))
-            clef = last->value & ClefCode::KindBits;
-        Entry entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
-        // On a staff alone, a single accidental that takes something back must come with its naturals.
-        const bool addsToKey = entry.Fifths() * fifths >= 0 && entry.Count() > std::abs(fifths);
-        const int cancelled = std::abs(fifths) - (entry.Fifths() * fifths > 0 ? entry.Count() : 0);
-        const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
-                                 set.SystemOfStaff(staffIndex).Count() > 1;
-        if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
-            return {staffIndex, {}};
-        return entry;
-    }
-
-    void Accept(const Entry& entry) { fifths = entry.Fifths(), lastEnd = entry.rect.right; }
-
-private:
-    Span Starts(int x, double gap) const { return {x, x + int(gap * s)}; }
-
-    /// The last one that begins there.
-    const CLocMgr::TLocMgrData* ClefBetween(int left, int right) const
-    {
-        const CLocMgr::TLocMgrData* last = nullptr;
-        for (int i = 0; i < set.clefs.GetCount(); ++i)
-            if (const auto& found = set.clefs.GetAt(i); found.staff == staffIndex && found.rect.left >= left &&
-                                                        found.rect.left < right &&
-                                                        (!last || found.rect.left > last->rect.left))
-                last = &found;
-        return last;
-    }
-
-    Row ReadRow(KeyAccidental kind, bool ofFlats, int firstIndex, Span starts) const
-    {
-        const KeySteps* steps = KeySignaturePositions(clef, ofFlats);
-        if (!steps)
-            return {};
-        Row row = reader.ReadRow(kind, *steps, firstIndex, starts, clef != ClefCode::Treble && clef != ClefCode::Bass);
-        const auto isTimeSignature = [&](const XYWHRect& box) {
-            return set.timeSignatures.HasElementAt({{box.CentreX(), box.y}, CSize(1, box.height)});
-        };
-        row.erase(std::find_if(row.begin(), row.end(), isTimeSignature), row.end());
-        if (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
-            row.pop_back();
-        return row;
-    }
-
-    bool IsBeforeSignature(const XYWHRect& last, KeyAccidental kind) const
-    {
-        CRect behind(last.Right(), last.y, last.Right() + s, last.Bottom());
-        if (set.timeSignatures.HasElementAt(behind))
-            return true;
-        const Span starts = Starts(last.Right(), WidestGapAfterNaturals);
-        return kind == KeyAccidental::Natural && !Accidentals(starts).row.empty();
-    }
-
-    /// Those of the key in force that end with its last accidental; at the start of a staff, those of any key.
-    Row Naturals(Span starts, bool isStart) const
-    {
-        Row best;
-        for (const bool ofFlats : {false, true})
-            for (int first = 0; first < (isStart ? MostKeyAccidentals : std::abs(fifths)); ++first) {
-                if (!isStart && ofFlats != (fifths < 0))
-                    break;
-                Row row = ReadRow(KeyAccidental::Natural, ofFlats, first, starts);
-                if (!isStart && int(row.size()) > std::abs(fifths) - first)
-                    row.resize(std::abs(fifths) - first);
-                if (row.size() > best.size())
-                    best = std::move(row);
-            }
-        return best;
-    }
-
-    struct Key
-    {
-        Row row;
-        bool flat = false;
-    };
-
-    Key Accidentals(Span starts) const
-    {
-        const Row sharps = ReadRow(KeyAccidental::Sharp, false, 0, starts),
-                  flats = ReadRow(KeyAccidental::Flat, true, 0, starts);
-        const bool flatsWin = sharps.empty() || (!flats.empty() && flats[0].x < sharps[0].x);
-        return {flatsWin ? flats : sharps, flatsWin};
-    }
-
-    Entry Read(Span starts, bool isStart) const
-    {
-        Key key = Accidentals(starts);
-        Row naturals = Naturals(starts, isStart);
-        // At one place, a natural may have passed for a flat, and a sharp for a natural.
-        if (!naturals.empty() && (key.row.empty() || naturals[0].x < key.row[0].x + (key.flat ? s : -s) / 2))
-            key = Accidentals(Starts(naturals.back().Right(), WidestGapAfterNaturals));
-        else if (!key.row.empty()) // older print cancels behind the new key
-            naturals = isStart ? Row() : Naturals(Starts(key.row.back().Right(), 1), false);
-        if (key.row.empty() && (isStart || int(naturals.size()) < (std::abs(fifths) + 1) / 2 + (std::abs(fifths) == 2)))
-            naturals.clear();
-
-        Entry entry(staffIndex, {});
-        entry.flat = key.flat;
-        for (const auto& [boxes, rects] : {std::pair(&key.row, &entry.accidentals), {&naturals, &entry.naturals}})
-            for (const XYWHRect& box : *boxes) {
-                rects->push_back(RectFromXYWH(box));
-                entry.rect.UnionWith(rects->back());
-            }
-        return entry;
-    }
-
-    const CLocMgrSet& set;
-    const int staffIndex;
-    const StaveParams& staff;
-    const KeySignatureRecognizer reader;
-    const int s;
-    int clef = ClefCode::None;
-    int fifths = 0;
-    int lastEnd = 0; // of the last signature
-};
-
-int SignCount(const Entry& entry) { return entry.Count() + int(entry.naturals.size()); }
+    return inPlace;
+}
 
 } // namespace
 
+Entry& CLocMgrKeySign::Add(Entry entry)
+{
+    set.barlines.RemoveBarlinesIn(entry.staff, entry.rect);
+    return Append<Entry>(std::move(entry));
+}
+
 void CLocMgrKeySign::RecogniseKeySignatures(const BarlineTable& barlines)
 {
-    for (const StaffRange& system : set.Staves().Systems()) {
-        std::vector<StaffKeys> staves;
-        std::vector<int> indices;
-        for (int i = system.first; i < system.end; ++i)
-            if (set.Staves()[i].LineCount() == 5)
-                staves.emplace_back(set, i), indices.push_back(i);
-
-        for (size_t barline = 0; barline < barlines[system.first].size(); ++barline) {
-            std::vector<Entry> entries;
-            for (size_t i = 0; i < staves.size(); ++i)
-                entries.push_back(barline == 0 ? staves[i].AtStart() : staves[i].Behind(barlines[indices[i]][barline]));
-
-            // A key changes on all staves at once, the accidentals of notes do not.
-            const size_t found =
-                std::count_if(entries.begin(), entries.end(), [](const Entry& entry) { return SignCount(entry) > 0; });
-            for (size_t i = 0; i < staves.size(); ++i)
-                if (SignCount(entries[i]) >= (barline == 0 || 2 * found > staves.size() ? 1 : SureAccidentals))
-                    staves[i].Accept(Append<Entry>(std::move(entries[i])));
-        }
+    for (int staff = 0; staff < set.StaffCount(); ++staff) {
+        const KeySignatureCandidates candidates = SweptInPlace(set.StaffData(staff), barlines[staff]);
+        for (const KeySignatureCandidate& candidate : candidates)
+            if (candidate.kind != KeyAccidental::Natural)
+                AddOrReplace(staff, candidate.kind == KeyAccidental::Flat, RectsOf(candidate));
+        for (const KeySignatureCandidate& candidate : candidates)
+            if (candidate.kind == KeyAccidental::Natural)
+                MergeNaturals(staff, RectsOf(candidate));
     }
-    for (const auto& record : records)
-        set.barlines.RemoveBarlinesIn(record->staff, record->rect);
+}
+
+bool CLocMgrKeySign::AddOrReplace(int staff, bool flat, std::vector<CRect> accidentals)
+{
+    Entry swept(staff, {});
+    swept.flat = flat, swept.accidentals = std::move(accidentals);
+    for (const CRect& rect : swept.accidentals)
+        swept.rect.UnionWith(rect);
+    for (int i = GetCount() - 1; i >= 0; --i) {
+        const Entry& known = EntryAt(i);
+        if (known.staff != staff || !RectsOverlap(known.rect, swept.rect))
+            continue;
+        if (known.flat == flat && known.Count() >= swept.Count() &&
+            !(known.Count() > swept.Count() && swept.IsSure() && HasGapBehind(known, swept.Count())))
+            return false;
+        RemoveAt(i);
+    }
+    Add(std::move(swept));
+    return true;
+}
+
+bool CLocMgrKeySign::MergeNaturals(int staff, std::vector<CRect> naturals)
+{
+    const CRect bounds = BoundsOf(naturals.front(), naturals.back());
+    Entry* key = nullptr;
+    for (int i = 0; i < GetCount(); ++i) {
+        Entry& known = EntryAt(i);
+        if (known.staff != staff)
+            continue;
+        if (PerMille(HorizontalOverlap(RectToXYWH(bounds), RectToXYWH(known.rect)),
+                     std::min(bounds.Width(), known.rect.Width())) > NaturalsOnKeyPerMille)
+            return false;
+        if (known.rect.left >= bounds.left &&
+            known.rect.left - bounds.right < WidestGapBehindNaturals * set.Staves()[staff].space)
+            key = &known;
+    }
+    if (!key)
+        key = &Append<Entry>(staff, bounds);
+    for (const CRect& rect : naturals) {
+        key->naturals.push_back(rect);
+        key->rect.UnionWith(rect);
+    }
+    return true;
 }
 
 void CLocMgrKeySign::RemoveNotesUnderKeySignatures()
@@ -222,7 +142,7 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
         const auto isThere = [&](const CLocStem& stem) {
             return RectIntersectionArea(reach, RectToXYWH(stem.notesRect)) > 0;
         };
-        return SignCount(static_cast<const Entry&>(record)) < SureAccidentals &&
+        return !static_cast<const Entry&>(record).IsSure() &&
                std::any_of(staff.stems.begin(), staff.stems.end(), isThere);
     });
 }

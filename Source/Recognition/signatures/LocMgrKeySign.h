@@ -16,6 +16,8 @@ public:
 
         int Count() const { return int(accidentals.size()); }
         int Fifths() const { return flat ? -Count() : Count(); }
+        int SignCount() const { return Count() + int(naturals.size()); }
+        bool IsSure() const { return SignCount() >= 3; } ///< so many in the order of a key are no accidentals of notes
 
         bool flat = false;
         std::vector<CRect> accidentals; ///< none when the naturals cancel the whole key
@@ -26,8 +28,14 @@ public:
 
     KeySignatureEntry& EntryAt(int index) const { return static_cast<KeySignatureEntry&>(GetAt(index)); }
 
-    /// Reads what stands behind the first clef and behind every barline. Needs the clefs and the time signatures.
+    KeySignatureEntry& Add(KeySignatureEntry entry); ///< takes back the barlines that were seen in its strokes
+
+    /// Sweeps every staff, and reconciles what that finds with the entries. Needs the stem scan.
     void RecogniseKeySignatures(const BarlineTable& barlines);
+    /// It takes the place of what it overlaps, unless that is the same key, or one that goes on without a gap.
+    bool AddOrReplace(int staff, bool flat, std::vector<CRect> accidentals);
+    /// They join the key signature that follows them; without one they cancel the whole key.
+    bool MergeNaturals(int staff, std::vector<CRect> naturals);
 
     void MarkOccupied(CPageEraser& eraser) const override;
 

@@ -13,7 +13,23 @@ constexpr int LeastShareOfStaves = 4; // a time signature is seen on at least th
 constexpr double WidestGapBefore = 2.5; // spaces, to the symbol that it follows
 constexpr int WidestHeader = 14;        // spaces: a clef and seven accidentals, which may not have been read
 
+/// One that leaves the staff by most of a space, which no stroke of a time signature does.
+bool HasStemThrough(const StaffLocData& staff, const CRect& rect)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return RectsOverlap(stem.stemRect, rect) && !staff.InStaffBand(stem.stemRect, staff.context.Space() * 3 / 4);
+    });
+}
+
 } // namespace
+
+void CLocMgrTimeSign::TimeSignatureEntry::AddElement(const CRect& element)
+{
+    if (std::none_of(elements.begin(), elements.end(), [&](const CRect& known) { return RectsMeet(known, element); })) {
+        elements.push_back(element);
+        rect.UnionWith(element);
+    }
+}
 
 bool CLocMgrTimeSign::HasElementAt(const CRect& rect) const
 {
@@ -22,6 +38,22 @@ bool CLocMgrTimeSign::HasElementAt(const CRect& rect) const
             if (RectsMeet(element, rect))
                 return true;
     return false;
+}
+
+CLocMgrTimeSign::TimeSignatureEntry& CLocMgrTimeSign::AddEntry(int staff, int numerator, int denominator)
+{
+    TimeSignatureEntry& entry = Append<TimeSignatureEntry>(staff, CRect());
+    entry.numerator = numerator;
+    entry.denominator = denominator;
+    return entry;
+}
+
+void CLocMgrTimeSign::AddStaffSignature(bool firstStaff, int staff, const CRect& rect, int numerator, int denominator)
+{
+    TimeSignatureEntry& entry =
+        firstStaff || records.empty() ? AddEntry(staff, numerator, denominator) : EntryAt(GetCount() - 1);
+    if (entry.numerator == numerator && entry.denominator == denominator)
+        entry.AddElement(rect);
 }
 
 void CLocMgrTimeSign::CollectSignatures()
@@ -49,15 +81,10 @@ void CLocMgrTimeSign::AddCandidate(int staff, const CRect& rect, int numerator, 
         if (TimeSignatureEntry& other = EntryAt(i);
             other.numerator == numerator && other.denominator == denominator && AreAtOnePlace(other, staff, rect))
             entry = &other;
-    if (!entry) {
-        entry = &Append<TimeSignatureEntry>(staff, rect);
-        entry->numerator = numerator;
-        entry->denominator = denominator;
-    }
-    if (std::none_of(entry->elements.begin(), entry->elements.end(),
-                     [&](const CRect& element) { return RectsMeet(element, rect); }))
-        entry->elements.push_back(rect);
-    entry->rect.UnionWith(rect);
+    if (!entry)
+        entry = &AddEntry(staff, numerator, denominator);
+    ++entry->sweptStaves;
+    entry->AddElement(rect);
 }
 
 void CLocMgrTimeSign::RemoveDuplicates()
@@ -66,8 +93,12 @@ void CLocMgrTimeSign::RemoveDuplicates()
         for (int j = i + 1; j < GetCount(); ++j) {
             if (!AreAtOnePlace(EntryAt(i), EntryAt(j).staff, EntryAt(j).rect))
                 continue;
-            if (EntryAt(i).elements.size() < EntryAt(j).elements.size())
+            const auto weight = [&](int k) { return std::pair(EntryAt(k).sweptStaves, EntryAt(k).elements.size()); };
+            if (weight(i) < weight(j))
                 std::swap(records[i], records[j]);
+            if (EntryAt(i).numerator == EntryAt(j).numerator && EntryAt(i).denominator == EntryAt(j).denominator)
+                for (const CRect& element : EntryAt(j).elements)
+                    EntryAt(i).AddElement(element);
             RemoveAt(j);
             j = i;
         }
@@ -96,7 +127,9 @@ void CLocMgrTimeSign::DropMisplaced(const BarlineTable& barlines)
                                  std::none_of(records.begin(), records.end(), [&](const auto& other) {
                                      return system.Contains(other->staff) && other->rect.left < entry.rect.left;
                                  });
-        if (!isBehindBarline && !opensSystem && !isBehind(set.keySignatures) && !isBehind(set.clefs))
+        const bool isInPlace = isBehindBarline || opensSystem || isBehind(set.keySignatures) || isBehind(set.clefs);
+        const auto isNote = [&](const CRect& element) { return HasStemThrough(*set.NearestStaff(element), element); };
+        if (!isInPlace || std::all_of(entry.elements.begin(), entry.elements.end(), isNote))
             misplaced.push_back(&entry);
     }
     RemoveIf([&](const TLocMgrData& record) { return std::count(misplaced.begin(), misplaced.end(), &record) > 0; });

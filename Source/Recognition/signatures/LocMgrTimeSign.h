@@ -14,9 +14,12 @@ public:
     {
         using TLocMgrData::TLocMgrData;
 
+        void AddElement(const CRect& element); ///< unless it has one there
+
         int numerator = 0;           ///< 0 for the signs of common time and cut time
         int denominator = 0;         ///< for those signs, 4 and 2
         std::vector<CRect> elements; ///< one for each staff
+        int sweptStaves = 0; ///< those on which the networks have read it; the scan goes by its shape alone
     };
 
     using CLocMgr::CLocMgr;
@@ -24,13 +27,17 @@ public:
     TimeSignatureEntry& EntryAt(int index) const { return static_cast<TimeSignatureEntry&>(GetAt(index)); }
     bool HasElementAt(const CRect& rect) const;
 
+    /// What the scan has read on a staff of a system, from the first staff down.
+    void AddStaffSignature(bool firstStaff, int staff, const CRect& rect, int numerator, int denominator);
+
     /// Sweeps every staff for them. Where the staves of a system disagree, the most frequent reading stays. Needs the
     /// clefs.
     void CollectSignatures();
     /// Adds it to the entry that says the same at that place of the system, if there is one.
     void AddCandidate(int staff, const CRect& rect, int numerator, int denominator);
+    /// Of those at one place the one stays that the networks have read most often, or else the scan.
     void RemoveDuplicates();
-    /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system.
+    /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system; and those that are a stem with its head.
     void DropMisplaced(const BarlineTable& barlines);
 
     void MarkOccupied(CPageEraser& eraser) const override;
@@ -41,6 +48,7 @@ public:
 
 private:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+    TimeSignatureEntry& AddEntry(int staff, int numerator, int denominator);
     bool AreAtOnePlace(const TLocMgrData& entry, int staff, const CRect& rect) const;
 };
 

@@ -23,7 +23,7 @@ class TimeSignatureSweep
 {
 public:
     TimeSignatureSweep(const CLocMgrSet& set, int staffIndex)
-        : set(set), data(set.StaffData(staffIndex)), staff(data.context), s(staff.Space()),
+        : set(set), staff(set.StaffData(staffIndex).context), s(staff.Space()),
           left(staff.record->xStart + StaffEndMargin), right(staff.record->xEnd),
           threshold(InkThreshold(staff.LineWeight()))
     {
@@ -107,15 +107,6 @@ private:
         return false;
     }
 
-    /// Whether a stem that leaves the staff by so many rows stands in a box.
-    bool HasStemThrough(const XYWHRect& box, int overhang) const
-    {
-        return std::any_of(data.stems.begin(), data.stems.end(), [&](const CLocStem& stem) {
-            return RectIntersectionArea(RectToXYWH(stem.stemRect), box) > 0 &&
-                   !data.InStaffBand(stem.stemRect, overhang);
-        });
-    }
-
     /// The network does not know it: a thick upright stroke in the middle, with nothing beside its waist.
     bool IsDigitOne(const Rect16& number) const
     {
@@ -133,7 +124,7 @@ private:
             return;
         const StaffSegment lines = FiveLinesAt((extent.first + extent.end) / 2);
         const XYWHRect box{extent.first, lines.Top(), extent.Length(), lines.Height() + 1};
-        if (HasStemThrough(box, s) || set.clefs.Overlaps(box))
+        if (set.clefs.Overlaps(box))
             return;
         const auto numberBetween = [&](int upperLine, int lowerLine) {
             XYWHRect window{box.x, lines.lineY[upperLine], box.width,
@@ -192,7 +183,7 @@ private:
         const auto isRead = [&](const FoundTimeSignature& other) {
             return HorizontalOverlap(other.box, candidate) > 0;
         };
-        if (HasStemThrough(candidate, s * 3 / 4) || set.clefs.Overlaps(candidate) ||
+        if (set.clefs.Overlaps(candidate) ||
             std::any_of(found.begin(), found.end(), isRead))
             return;
         const StaffSegment lines = FiveLinesAt(candidate.CentreX());
@@ -204,7 +195,6 @@ private:
     }
 
     const CLocMgrSet& set;
-    const StaffLocData& data;
     const StaveParams& staff;
     const int s, left, right, threshold;
     Profile ink[Spaces]; // per mille, for each column from the left one on

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Recognition/localisation/StaveParams.h"
+#include "Recognition/signatures/KeyPositions.h"
+
+#include <optional>
+
+namespace vx {
+
+namespace trevakin {
+class Trevakin;
+}
+
+/// Reads rows of accidentals on one five-line staff. Each is looked for only at the place where the key demands it.
+class KeySignatureScan
+{
+public:
+    KeySignatureScan(const StaveParams& staff, const trevakin::Trevakin& engine)
+        : image(*staff.image), staff(staff), engine(engine), s(staff.Space())
+    {}
+
+    /// The accidentals that follow each other at the steps from one index on, the first of them beginning within a
+    /// range of columns. Under a C clef, engravers do not agree on the octave of some.
+    std::vector<XYWHRect> ScanAccidentalRow(KeyAccidental kind, const KeySteps& steps, int firstIndex, Span starts,
+                                  bool mayChangeOctave) const;
+
+    /// Whether a head follows so closely that the accidental is the note's.
+    bool BelongsToNote(const XYWHRect& accidental, KeyAccidental kind) const;
+
+private:
+    class Place;
+
+    std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts) const;
+    std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
+    std::optional<XYWHRect> LocateSharp(Span columns, int step) const;
+    bool HasStemBeside(Span columns, Span glyphRows, int leastHeight) const;
+
+    const CRunLengthImage& image;
+    const StaveParams& staff;
+    const trevakin::Trevakin& engine;
+    const int s;
+};
+
+} // namespace vx

@@ -1,0 +1,217 @@
+#include "Recognition/signatures/SignatureScans.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/signatures/KeySignatureScan.h"
+#include "Recognition/signatures/TimeSignatureScan.h"
+
+#include <functional>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+using Entry = CLocMgrKeySign::KeySignatureEntry;
+using Row = std::vector<XYWHRect>;
+
+// In spaces, up to the first stroke of a signature
+constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
+constexpr double WidthOfUnreadClef = 3.5;
+
+/// Reads the key signatures of one staff from left to right, and keeps track of the key and the clef in force.
+class StaffKeys
+{
+public:
+    StaffKeys(const CLocMgrSet& set, int staffIndex)
+        : set(set), staffIndex(staffIndex), staff(set.StaffData(staffIndex).context), reader(staff, *set.engine),
+          s(staff.Space())
+    {}
+
+    bool TakesKeys() const { return staff.LineCount() == 5; }
+
+    Entry AtStart()
+    {
+        const int xStart = staff.record->xStart;
+        if (const CLocMgr::TLocMgrData* first = ClefBetween(xStart, xStart + 2 * s + s / 2);
+            first && !(first->value & ClefCode::Change)) {
+            clef = first->value;
+            return Read(Starts(first->rect.right - s / 4, WidestGapAfterClef), true);
+        }
+        // The key itself tells the clef.
+        Entry best(staffIndex, {});
+        for (const int kind : {ClefCode::Treble, ClefCode::Bass, ClefCode::Alto}) {
+            const int known = std::exchange(clef, kind);
+            if (Entry entry = Read(Starts(xStart + 2 * s, WidthOfUnreadClef), true); entry.Count() > best.Count())
+                best = std::move(entry);
+            else
+                clef = known;
+        }
+        return best;
+    }
+
+    Entry FindSignatureChange(const BarlineEntry& barline)
+    {
+        if (barline.x0 < lastEnd) // a stroke of the last signature
+            return {staffIndex, {}};
+        int x = barline.x1;
+        if (barline.Width() > s) // repeat dots may follow
+            x += s / 2;
+        const CLocMgr::TLocMgrData* change = ClefBetween(x, x + 2 * s);
+        if (const CLocMgr::TLocMgrData* last = ClefBetween(0, x + 2 * s))
+            clef = last->value & ClefCode::KindBits;
+        Entry entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
+        // On a staff alone, a single accidental that takes something back must come with its naturals.
+        const bool addsToKey = entry.Fifths() * fifths >= 0 && entry.Count() > std::abs(fifths);
+        const int cancelled = std::abs(fifths) - (entry.Fifths() * fifths > 0 ? entry.Count() : 0);
+        const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
+                                 set.SystemOfStaff(staffIndex).Count() > 1;
+        if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
+            return {staffIndex, {}};
+        return entry;
+    }
+
+    /// Where a time signature would begin.
+    int EndOfSigns(const BarlineEntry& barline) const
+    {
+        const CLocMgr::TLocMgrData* near = ClefBetween(barline.x0 - s, barline.x1 + 2 * s + s / 2);
+        return std::max({barline.x1, near ? near->rect.right : 0, lastEnd});
+    }
+
+    void Accept(const Entry& entry) { fifths = entry.Fifths(), lastEnd = entry.rect.right; }
+
+private:
+    Span Starts(int x, double gap) const { return {x, x + int(gap * s)}; }
+
+    /// The last one that begins there.
+    const CLocMgr::TLocMgrData* ClefBetween(int left, int right) const
+    {
+        const CLocMgr::TLocMgrData* last = nullptr;
+        for (int i = 0; i < set.clefs.GetCount(); ++i)
+            if (const auto& found = set.clefs.GetAt(i); found.staff == staffIndex && found.rect.left >= left &&
+                                                        found.rect.left < right &&
+                                                        (!last || found.rect.left > last->rect.left))
+                last = &found;
+        return last;
+    }
+
+    Row ReadRow(KeyAccidental kind, bool ofFlats, int firstIndex, Span starts) const
+    {
+        const KeyPositions* positions = KeySignaturePositions(clef);
+        if (!positions)
+            return {};
+        Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
+                                 clef != ClefCode::Treble && clef != ClefCode::Bass);
+        const auto isTimeSignature = [&](const XYWHRect& box) {
+            return set.timeSignatures.HasElementAt({{box.CentreX(), box.y}, CSize(1, box.height)});
+        };
+        row.erase(std::find_if(row.begin(), row.end(), isTimeSignature), row.end());
+        if (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
+            row.pop_back();
+        return row;
+    }
+
+    bool IsBeforeSignature(const XYWHRect& last, KeyAccidental kind) const
+    {
+        CRect behind(last.Right(), last.y, last.Right() + s, last.Bottom());
+        if (set.timeSignatures.HasElementAt(behind))
+            return true;
+        const Span starts = Starts(last.Right(), WidestGapAfterNaturals);
+        return kind == KeyAccidental::Natural && !ScanKeySignature(starts).row.empty();
+    }
+
+    /// Those of the key in force that end with its last accidental; at the start of a staff, those of any key.
+    Row ScanKeyCancellation(Span starts, bool isStart) const
+    {
+        Row best;
+        for (const bool ofFlats : {false, true})
+            for (int first = 0; first < (isStart ? MostKeyAccidentals : std::abs(fifths)); ++first) {
+                if (!isStart && ofFlats != (fifths < 0))
+                    break;
+                Row row = ReadRow(KeyAccidental::Natural, ofFlats, first, starts);
+                if (!isStart && int(row.size()) > std::abs(fifths) - first)
+                    row.resize(std::abs(fifths) - first);
+                if (row.size() > best.size())
+                    best = std::move(row);
+            }
+        return best;
+    }
+
+    struct Key
+    {
+        Row row;
+        bool flat = false;
+    };
+
+    Key ScanKeySignature(Span starts) const
+    {
+        const Row sharps = ReadRow(KeyAccidental::Sharp, false, 0, starts),
+                  flats = ReadRow(KeyAccidental::Flat, true, 0, starts);
+        const bool flatsWin = sharps.empty() || (!flats.empty() && flats[0].x < sharps[0].x);
+        return {flatsWin ? flats : sharps, flatsWin};
+    }
+
+    Entry Read(Span starts, bool isStart) const
+    {
+        Key key = ScanKeySignature(starts);
+        Row naturals = ScanKeyCancellation(starts, isStart);
+        // At one place, a natural may have passed for a flat, and a sharp for a natural.
+        if (!naturals.empty() && (key.row.empty() || naturals[0].x < key.row[0].x + (key.flat ? s : -s) / 2))
+            key = ScanKeySignature(Starts(naturals.back().Right(), WidestGapAfterNaturals));
+        else if (!key.row.empty()) // older print cancels behind the new key
+            naturals = isStart ? Row() : ScanKeyCancellation(Starts(key.row.back().Right(), 1), false);
+        if (key.row.empty() && (isStart || int(naturals.size()) < (std::abs(fifths) + 1) / 2 + (std::abs(fifths) == 2)))
+            naturals.clear();
+
+        Entry entry(staffIndex, {});
+        entry.flat = key.flat;
+        for (const auto& [boxes, rects] : {std::pair(&key.row, &entry.accidentals), {&naturals, &entry.naturals}})
+            for (const XYWHRect& box : *boxes) {
+                rects->push_back(RectFromXYWH(box));
+                entry.rect.UnionWith(rects->back());
+            }
+        return entry;
+    }
+
+    const CLocMgrSet& set;
+    const int staffIndex;
+    const StaveParams& staff;
+    const KeySignatureScan reader;
+    const int s;
+    int clef = ClefCode::None;
+    int fifths = 0;
+    int lastEnd = 0; // of the last signature
+};
+
+} // namespace
+
+void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
+{
+    for (const StaffRange& system : set.Staves().Systems()) {
+        std::vector<StaffKeys> staves;
+        for (int i = system.first; i < system.end; ++i)
+            staves.emplace_back(set, i);
+        const int keyedStaves = std::count_if(staves.begin(), staves.end(), std::mem_fn(&StaffKeys::TakesKeys));
+
+        for (size_t barline = 0; barline < barlines[system.first].size(); ++barline) {
+            std::vector<Entry> entries;
+            for (int i = 0; i < system.Count(); ++i)
+                entries.push_back(!staves[i].TakesKeys() ? Entry(system.first + i, {})
+                                  : barline == 0         ? staves[i].AtStart()
+                                                         : staves[i].FindSignatureChange(barlines[system.first + i][barline]));
+
+            // A key changes on all staves at once, the accidentals of notes do not.
+            const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));
+            const bool isOfSystem = barline == 0 || 2 * found > keyedStaves;
+            std::vector<int> ends;
+            for (int i = 0; i < system.Count(); ++i) {
+                if (entries[i].IsSure() || (isOfSystem && entries[i].SignCount() > 0))
+                    staves[i].Accept(set.keySignatures.Add(std::move(entries[i])));
+                ends.push_back(staves[i].EndOfSigns(barlines[system.first + i][barline]));
+            }
+            FindTimeSignatures(set, system, ends);
+        }
+    }
+    set.timeSignatures.RemoveDuplicates();
+}
+
+} // namespace vx

@@ -1,0 +1,113 @@
+#include "Recognition/signatures/TimeSignatureNumbers.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr int Numerators[] = {1, 2, 3, 4, 5, 6, 8, 9, 12}, Denominators[] = {2, 4, 8, 16};
+constexpr int MisreadEights[] = {3, 6, 9};
+constexpr double WidestDigit = 1.15; // of its height
+
+template <size_t Size>
+bool IsAmong(int number, const int (&numbers)[Size])
+{
+    return std::find(numbers, numbers + Size, number) != numbers + Size;
+}
+
+/// Moves both sides to where the ink between the lines ends, unless that is far.
+void FitDigitBoxColumns(const CRunLengthImage& image, Rect16& box)
+{
+    const int clearance = (box.Height() + 4) / 8, middle = box.Center().y;
+    const Span zones[] = {{box.top, middle}, {middle, box.bottom}};
+    const auto isWhite = [&](int x, Span zone) {
+        return image.BlackCount(CRect(x, zone.first + clearance - 1, x + 1, zone.end - clearance + 1)) == 0;
+    };
+    const auto fitted = [&](int x, int outward) {
+        for (const Span& zone : zones)
+            while (x >= box.left && x < box.right && isWhite(x, zone))
+                x -= outward;
+        for (const Span& zone : zones)
+            while (!isWhite(x + outward, zone))
+                x += outward;
+        return x;
+    };
+    const int left = fitted(box.left, -1), right = fitted(box.right - 1, +1) + 1, growth = right - left - box.Width();
+    if (std::abs(growth) <= (box.Width() + 2) / 5 || (growth > 0 && right - left < box.Height()))
+        box.left = left, box.right = right;
+}
+
+/// Leaves out the staff lines at top and bottom, and the paper next to them.
+void FitDigitBoxRows(const CRunLengthImage& image, Rect16& box)
+{
+    const auto spans = [&](int y, bool black) {
+        const Run run = image.RowRunAt(box.Center().x, y);
+        return run.black == black && run.start <= box.left && run.end >= box.right;
+    };
+    const auto rowsToSkip = [&](int edge, int inward) {
+        int rows = 0;
+        while (rows < (box.Height() + 5) / 10 && spans(edge + inward * rows, true))
+            ++rows;
+        rows += spans(edge + inward * (rows + 1), false);
+        while (rows < box.Height() && spans(edge + inward * rows, false))
+            ++rows;
+        return rows;
+    };
+    const int above = rowsToSkip(box.top, +1), below = rowsToSkip(box.bottom - 1, -1);
+    if (std::max(above, below) < (box.Height() + 3) / 6)
+        box.Shrink(0, above, 0, below);
+}
+
+void NarrowToInk(const CRunLengthImage& image, Rect16& box, int middleLine)
+{
+    const int clearance = (box.Height() + 5) / 10;
+    Span ink{INT_MAX, INT_MIN};
+    for (int y = box.top + clearance + 1; y < box.bottom - clearance; ++y)
+        if (std::abs(y - middleLine) > clearance)
+            image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& run) {
+                ink = {std::min(ink.first, run.start), std::max(ink.end, run.end)};
+            });
+    if (!ink.IsEmpty())
+        box.left = std::max(box.left, ink.first), box.right = std::min(box.right, ink.end);
+}
+
+/// A digit, or a 1 and a digit; 0 for anything else.
+int ReadTimeSignatureNumber(const CRunLengthImage& image, Rect16 box, int middleLine)
+{
+    FitDigitBoxColumns(image, box);
+    FitDigitBoxRows(image, box);
+    const auto isOneDigit = [&] { return !box.IsEmpty() && box.Width() <= WidestDigit * box.Height(); };
+    if (!isOneDigit())
+        NarrowToInk(image, box, middleLine);
+    if (const int digit = isOneDigit() ? ClassifyTimeSignatureDigit(image, box, middleLine) : 0; digit > 0)
+        return digit;
+
+    const Profile ink = image.Columns(box);
+    const int third = (box.Width() + 1) / 3, one = ink.IndexOfMax({0, third + 1});
+    int gap = one;
+    while (ink[gap] > ink.Min({one, one + third + 1}))
+        ++gap;
+    box.left += gap;
+    if (ink[one] < (4 * box.Height() + 2) / 5 || ink[gap] > box.Height() / 2 || !isOneDigit())
+        return 0;
+    const int digit = ClassifyTimeSignatureDigit(image, box, middleLine);
+    return digit > 0 ? 10 + digit : 0;
+}
+
+} // namespace
+
+std::optional<TimeValue> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
+{
+    const StaffSegment lines = staff.LinesAt(box.Center().x);
+    const int middle = lines.lineY[2];
+    const int upper = ReadTimeSignatureNumber(*staff.image, {box.left, box.top, box.right, middle + 1}, lines.lineY[1]);
+    int lower = ReadTimeSignatureNumber(*staff.image, {box.left, middle, box.right, box.bottom}, lines.lineY[3]);
+    if (IsAmong(lower, MisreadEights))
+        lower = 8;
+    if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators))
+        return std::nullopt;
+    return TimeValue{upper, lower};
+}
+
+} // namespace vx

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Recognition/signatures/TimeSignatureNumbers.h"
+#include "Recognition/staves/StaffTable.h"
+
+#include <optional>
+#include <vector>
+
+namespace vx {
+
+class CLocMgrSet;
+
+// Reads by its shape the time signature that follows a clef, a key signature or a barline on a staff of five lines.
+
+struct ScannedTime : TimeValue
+{
+    Rect16 box;
+};
+
+std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind);
+
+/// Whether what has been taken for an accidental of a key signature is the beginning of a time signature.
+bool TimeSignatureInKeyScan(const StaveParams& staff, const Rect16& accidental);
+
+/// Scans each staff of a system behind its column, and gives the set's manager what most of them agree on.
+void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::vector<int>& behind);
+
+} // namespace vx
