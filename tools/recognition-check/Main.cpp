@@ -15,7 +15,8 @@ using namespace vx;
 
 namespace {
 
-const char* const Usage = R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
+const char* const Usage =
+    R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
 
 Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes and
 rests that were found, and that NAME.bars, NAME.signs and NAME.notes beside it expect.

@@ -177,9 +177,10 @@ void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
 }
 
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},     {"strokes", PaintStrokes},   {"clefs", PaintSignatures},  {"times", PaintSignatures},
-    {"signatures", PaintSignatures}, {"keys", PaintSignatures},   {"barlines", PaintBarlines}, {"beam traces", PaintStems}, {"heads", PaintNotes},
-    {"grace notes", PaintNotes}, {"erasing", PaintErased},    {"leftovers", PaintSymbols},
+    {"staves", PaintStaves},     {"strokes", PaintStrokes},       {"clefs", PaintSignatures},
+    {"times", PaintSignatures},  {"signatures", PaintSignatures}, {"keys", PaintSignatures},
+    {"barlines", PaintBarlines}, {"beam traces", PaintStems},     {"heads", PaintNotes},
+    {"grace notes", PaintNotes}, {"erasing", PaintErased},        {"leftovers", PaintSymbols},
 };
 
 } // namespace

@@ -135,7 +135,7 @@ private:
         const int stroke = left + FindProfilePeakBackward(ink, ink.max, h / 8);
         const Span around{std::max(stroke - e, barrier), std::min(stroke + e, limit)};
         const Span upper = scorer.ExtentInHalf(around, stroke, c - h / 4, position % 2 == 1),
- lower = scorer.ExtentInHalf(around, stroke, c, position % 2 == 1);
+                   lower = scorer.ExtentInHalf(around, stroke, c, position % 2 == 1);
         const Span columns{std::max(upper.first, lower.first), std::min(upper.end, lower.end)};
         if (lower.first == stroke || columns.Length() < e / 16 + e / 8 + e / 4)
             return {};

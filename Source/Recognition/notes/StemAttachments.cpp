@@ -66,9 +66,11 @@ int AttachAccidentals(CLocStem& stem, const StaveParams& staff)
     int count = 0;
     for (int i = 0; i < heads.Count(); ++i) {
         CLocNote& note = stem.notes[order[i]];
+        if (heads[i].code == AccidentalCode::None || note.HasAccidental())
+            continue;
         note.accidental = heads[i].code;
         note.accRect = heads[i].rect;
-        count += note.HasAccidental();
+        ++count;
     }
     stem.UpdateNoteRects();
     return count;

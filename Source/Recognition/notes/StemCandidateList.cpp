@@ -158,7 +158,7 @@ bool StemCandidateList::IsNearestStaff(const CRect& stroke) const
 
 bool StemCandidateList::AvoidSymbols(CRect& stroke, const CLocMgr& symbols) const
 {
-    if (CRect symbol = stroke; symbols.HasIntersecting(symbol))
+    if (CRect symbol = stroke; symbols.HasIntersecting(symbol) || staff.owner.HasDynamicOrPedalAt(symbol))
         CutAt(stroke, symbol);
     return stroke.Height() > space;
 }

@@ -12,6 +12,7 @@ namespace vx {
 
 namespace {
 
+constexpr int PartOfRestPerMille = 400; // of a candidate
 // Per mille
 constexpr int LeastSideInk = 700, MostMiddleInk = 499;
 
@@ -133,7 +134,7 @@ std::vector<XYWHRect> WholeNoteDetector::MergeRegions(const std::vector<XYWHRect
     std::vector<XYWHRect> regions;
     for (const XYWHRect& candidate : candidates) {
         const StaffLocData* staff = set.NearestStaff(RectFromXYWH(candidate));
-        if (staff == nullptr)
+        if (staff == nullptr || set.rests.IsCovered(candidate, PartOfRestPerMille))
             continue;
         XYWHRect reach = candidate;
         reach.Inflate(staff->context.Space(), 0);

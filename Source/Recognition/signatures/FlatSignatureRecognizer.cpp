@@ -113,8 +113,10 @@ void FlatSignatureRecognizer::ExtendSignature(KeySignatureCandidate& candidate) 
 {
     std::vector<XYWHRect>& flats = candidate.accidentals;
     for (int index = 2; index == candidate.Count() && index < MostKeyAccidentals; ++index)
-        for (const XYWHRect& stroke : FindFlatCandidates({flats.back().x + WindowShift, flats.back().x + 2 * s}, index, flats.back()))
-            if (const XYWHRect flat = VerticalOverlap(stroke, flats[index - 2]) > 0 ? ConfirmFlat(index, stroke) : XYWHRect();
+        for (const XYWHRect& stroke :
+             FindFlatCandidates({flats.back().x + WindowShift, flats.back().x + 2 * s}, index, flats.back()))
+            if (const XYWHRect flat =
+                    VerticalOverlap(stroke, flats[index - 2]) > 0 ? ConfirmFlat(index, stroke) : XYWHRect();
                 !flat.IsEmpty()) {
                 flats.push_back(flat);
                 break;
@@ -122,7 +124,8 @@ void FlatSignatureRecognizer::ExtendSignature(KeySignatureCandidate& candidate) 
 }
 
 /// The strokes between two columns that may be the stem of that flat, from left to right.
-std::vector<XYWHRect> FlatSignatureRecognizer::FindFlatCandidates(Span columns, int index, const XYWHRect& previous) const
+std::vector<XYWHRect> FlatSignatureRecognizer::FindFlatCandidates(Span columns, int index,
+                                                                  const XYWHRect& previous) const
 {
     std::vector<XYWHRect> found;
     const std::vector<XYWHRect>& strokes = meter.staff.candidateRects;
@@ -130,7 +133,8 @@ std::vector<XYWHRect> FlatSignatureRecognizer::FindFlatCandidates(Span columns, 
         const auto isMet = [&](const FlatProbe& probe) {
             const int top = meter.Y(stroke->CentreX(), probe.step - probe.isBand),
                       height = meter.Y(stroke->CentreX(), probe.step + probe.isBand) + 1 - top;
-            return probe.covers == (PerMille(VerticalOverlap(*stroke, {0, top, 1, height}), height) > CoveredBandPerMille);
+            return probe.covers ==
+                   (PerMille(VerticalOverlap(*stroke, {0, top, 1, height}), height) > CoveredBandPerMille);
         };
         const auto& [body, context] = probes.flats[index];
         const bool touchesPrevious = !previous.IsEmpty() && stroke->x <= previous.x + s + 1;

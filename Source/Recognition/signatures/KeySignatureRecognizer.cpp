@@ -10,10 +10,10 @@ namespace {
 
 constexpr int StaffEndColumns = 10;
 constexpr int HighestSpace = -3, LowestSpace = 9;
-constexpr int ProbeOffsets = 3;      // a probe may pass so many columns further right
+constexpr int ProbeOffsets = 3;                    // a probe may pass so many columns further right
 constexpr int CentringReach = 7, CentringStep = 3; // columns
-constexpr int BalancedPerMille = 750; // of the darker stroke
-constexpr int SamePlacePerMille = 150; // of the narrower candidate
+constexpr int BalancedPerMille = 750;              // of the darker stroke
+constexpr int SamePlacePerMille = 150;             // of the narrower candidate
 
 int Unevenness(const KeySignatureCandidate& candidate)
 {
@@ -36,7 +36,8 @@ KeySignatureCandidates ReconcileCandidates(KeySignatureCandidates all, Measure m
     for (KeySignatureCandidate& candidate : all) {
         const auto isAtItsPlace = [bounds = candidate.CandidateBounds()](const KeySignatureCandidate& other) {
             const XYWHRect others = other.CandidateBounds();
-            return PerMille(HorizontalOverlap(bounds, others), std::min(bounds.width, others.width)) >= SamePlacePerMille;
+            return PerMille(HorizontalOverlap(bounds, others), std::min(bounds.width, others.width)) >=
+                   SamePlacePerMille;
         };
         if (std::none_of(kept.begin(), kept.end(), isAtItsPlace))
             kept.push_back(std::move(candidate));
@@ -105,8 +106,8 @@ ProbeList ProbeList::BuildStrokeProbes(int step, Except except)
 }
 
 KeyStrokeMeter::KeyStrokeMeter(const StaffLocData& staff)
-    : staff(staff), s(staff.context.Space()),
-      swept{staff.context.record->xStart + StaffEndColumns, staff.context.record->xEnd - StaffEndColumns},
+    : staff(staff), s(staff.context.Space()), swept{staff.context.record->xStart + StaffEndColumns,
+                                                    staff.context.record->xEnd - StaffEndColumns},
       spaces((LowestSpace - HighestSpace) / 2 + 1)
 {
     for (int x = swept.first; x < swept.end + StaffEndColumns; ++x) {
@@ -136,7 +137,8 @@ std::optional<int> KeyStrokeMeter::ScanForStroke(Span columns, const ProbeList& 
         std::array<int, ProbeOffsets> votes{};
         const auto passes = [&](const AccidentalProbe& probe) {
             for (int offset = 0; offset < ProbeOffsets; ++offset)
-                if (const int ink = SpaceInk(probe.space, x + offset); probe.atLeast ? ink >= probe.limit : ink <= probe.limit)
+                if (const int ink = SpaceInk(probe.space, x + offset);
+                    probe.atLeast ? ink >= probe.limit : ink <= probe.limit)
                     return ++votes[offset], true;
             return false;
         };

@@ -276,7 +276,7 @@ std::optional<XYWHRect> KeySignatureScan::LocateSharp(Span columns, int step) co
 }
 
 std::vector<XYWHRect> KeySignatureScan::ScanAccidentalRow(KeyAccidental kind, const KeySteps& steps, int firstIndex,
-                                                      Span starts, bool mayChangeOctave) const
+                                                          Span starts, bool mayChangeOctave) const
 {
     std::vector<XYWHRect> row;
     for (int i = firstIndex; i < MostKeyAccidentals; ++i) {

@@ -22,7 +22,7 @@ public:
     /// The accidentals that follow each other at the steps from one index on, the first of them beginning within a
     /// range of columns. Under a C clef, engravers do not agree on the octave of some.
     std::vector<XYWHRect> ScanAccidentalRow(KeyAccidental kind, const KeySteps& steps, int firstIndex, Span starts,
-                                  bool mayChangeOctave) const;
+                                            bool mayChangeOctave) const;
 
     /// Whether a head follows so closely that the accidental is the note's.
     bool BelongsToNote(const XYWHRect& accidental, KeyAccidental kind) const;

@@ -47,7 +47,8 @@ KeySignatureCandidates SweptInPlace(const StaffLocData& staff, const BarlineRow&
             ends.push_back(clef.rect.right);
 
     KeySignatureCandidates all = SweepKeySignatures(staff), inPlace;
-    std::sort(all.begin(), all.end(), [](const auto& a, const auto& b) { return a.accidentals[0].x < b.accidentals[0].x; });
+    std::sort(all.begin(), all.end(),
+              [](const auto& a, const auto& b) { return a.accidentals[0].x < b.accidentals[0].x; });
     for (KeySignatureCandidate& candidate : all) {
         const XYWHRect bounds = candidate.CandidateBounds();
         const auto follows = [&](int end) { return bounds.x > end - s && bounds.x < end + WidestGapBeforeKey * s; };

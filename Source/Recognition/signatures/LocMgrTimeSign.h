@@ -19,7 +19,7 @@ public:
         int numerator = 0;           ///< 0 for the signs of common time and cut time
         int denominator = 0;         ///< for those signs, 4 and 2
         std::vector<CRect> elements; ///< one for each staff
-        int sweptStaves = 0; ///< those on which the networks have read it; the scan goes by its shape alone
+        int sweptStaves = 0;         ///< those on which the networks have read it; the scan goes by its shape alone
     };
 
     using CLocMgr::CLocMgr;
@@ -37,7 +37,8 @@ public:
     void AddCandidate(int staff, const CRect& rect, int numerator, int denominator);
     /// Of those at one place the one stays that the networks have read most often, or else the scan.
     void RemoveDuplicates();
-    /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system; and those that are a stem with its head.
+    /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system;
+    /// and those that are a stem with its head.
     void DropMisplaced(const BarlineTable& barlines);
 
     void MarkOccupied(CPageEraser& eraser) const override;

@@ -43,7 +43,8 @@ void NaturalSignatureRecognizer::ExtendSignature(KeySignatureCandidate& candidat
         const bool nextIsHigher = i + 1 < MostKeyAccidentals && steps[i + 1] < steps[i];
         const int from = candidate.accidentals.back().x + (s + 1) / 3 + (2 * s + 2) / 5;
         const auto pair = meter.FindStrokePair(
-            {from, from + s}, ProbeList::BuildStrokeProbes(steps[i], steps[i] < steps[i - 1] ? Except::Below : Except::Nothing),
+            {from, from + s},
+            ProbeList::BuildStrokeProbes(steps[i], steps[i] < steps[i - 1] ? Except::Below : Except::Nothing),
             ProbeList::BuildStrokeProbes(steps[i], nextIsHigher ? Except::Above : Except::Nothing));
         const XYWHRect box = pair ? meter.Confirm(KeyAccidental::Natural, *pair) : XYWHRect();
         if (box.IsEmpty())
@@ -62,7 +63,9 @@ int NaturalSignatureRecognizer::CentredStrokes(const KeyStrokeMeter::StrokePair&
     const auto right = [&](int step) {
         return meter.Ink(natural.right, y(step - 2), (y(step + 4) + y(step + 3) + 1) / 2, CentringColumns);
     };
-    const auto isCentred = [step = natural.step](auto inkAt) { return inkAt(step) >= std::max(inkAt(step - 1), inkAt(step + 1)); };
+    const auto isCentred = [step = natural.step](auto inkAt) {
+        return inkAt(step) >= std::max(inkAt(step - 1), inkAt(step + 1));
+    };
     return isCentred(left) + isCentred(right);
 }
 

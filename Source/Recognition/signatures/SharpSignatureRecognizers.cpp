@@ -92,7 +92,8 @@ void SharpSignatureRecognizer::ExtendSignature(KeySignatureCandidate& candidate)
         const int left = stroke ? meter.CentreStrokeColumn(*stroke, list.step) : columns.end;
         if (left < columns.first || left >= columns.end)
             return;
-        const XYWHRect box = meter.Confirm(KeyAccidental::Sharp, {left, meter.FindRightStroke(left, list.step), list.step});
+        const XYWHRect box =
+            meter.Confirm(KeyAccidental::Sharp, {left, meter.FindRightStroke(left, list.step), list.step});
         const int meanDistance = (sharps.back().x - sharps[0].x) / (candidate.Count() - 1);
         if (box.IsEmpty() || box.x - sharps.back().x >= (3 * meanDistance + 1) / 2)
             return;
@@ -168,7 +169,8 @@ bool CClefSharpSignatureRecognizer::SharpPairCentred(const StrokePair& first, co
     const auto inkShiftedBy = [&](int steps) {
         int sum = 0;
         for (const StrokePair& sharp : {first, second})
-            sum += meter.InkOfStroke(sharp.left, sharp.step + steps) + meter.InkOfStroke(sharp.right, sharp.step + steps);
+            sum +=
+                meter.InkOfStroke(sharp.left, sharp.step + steps) + meter.InkOfStroke(sharp.right, sharp.step + steps);
         return sum;
     };
     return inkShiftedBy(0) >= std::max(inkShiftedBy(-1), inkShiftedBy(+1));

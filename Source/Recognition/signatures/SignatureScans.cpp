@@ -100,7 +100,7 @@ private:
         if (!positions)
             return {};
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
-                                 clef != ClefCode::Treble && clef != ClefCode::Bass);
+                                           clef != ClefCode::Treble && clef != ClefCode::Bass);
         const auto isTimeSignature = [&](const XYWHRect& box) {
             return set.timeSignatures.HasElementAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };
@@ -197,7 +197,7 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
             for (int i = 0; i < system.Count(); ++i)
                 entries.push_back(!staves[i].TakesKeys() ? Entry(system.first + i, {})
                                   : barline == 0         ? staves[i].AtStart()
-                                                         : staves[i].FindSignatureChange(barlines[system.first + i][barline]));
+                                                 : staves[i].FindSignatureChange(barlines[system.first + i][barline]));
 
             // A key changes on all staves at once, the accidentals of notes do not.
             const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));

@@ -34,7 +34,8 @@ public:
         std::optional<CPoint> point = PointInHole();
         if (!point)
             return Hole::None;
-        for (Run run; !(run = image.RowRunAt(point->x, point->y)).black && point->y >= 0; point->Set(run.Middle(), point->y - 1))
+        for (Run run; !(run = image.RowRunAt(point->x, point->y)).black && point->y >= 0;
+             point->Set(run.Middle(), point->y - 1))
             if (run.start < half.left || run.end > half.right)
                 return run.start < half.left ? Hole::OpenLeft : Hole::OpenRight;
         for (Run run; !(run = image.RowRunAt(point->x, ++point->y)).black; point->x = run.Middle()) {
@@ -109,7 +110,8 @@ private:
             for (int i = range.first; i < range.end; ++i) {
                 const Run &run = rows[i].*side, &above = rows[std::max(i - 1, range.first)].*side;
                 widths.mean += run.Length();
-                widths.thinnest = std::min(widths.thinnest, std::min(run.end, above.end) - std::max(run.start, above.start));
+                widths.thinnest =
+                    std::min(widths.thinnest, std::min(run.end, above.end) - std::max(run.start, above.start));
             }
             widths.mean = RoundedMean(widths.mean, range.Length());
             return widths;
@@ -156,7 +158,10 @@ public:
 private:
     Profile RowsOf(int left, int right) const { return image.Rows({left, box.top, right, box.bottom}); }
     Hole UpperHole() const { return HoleTracer(image, {box.left, box.top, box.right, middle.y}).TraceDigitHole(true); }
-    Hole LowerHole() const { return HoleTracer(image, {box.left, middle.y + 1, box.right, box.bottom}).TraceDigitHole(false); }
+    Hole LowerHole() const
+    {
+        return HoleTracer(image, {box.left, middle.y + 1, box.right, box.bottom}).TraceDigitHole(false);
+    }
 
     /// Where the ink of a row begins; the right edge for a row that begins black or is empty.
     int LeftInkEdge(int y) const
@@ -247,7 +252,8 @@ private:
             return 0;
         if ((IsWeakAtLeft(upper) && IsWeakAtLeft(lower)) || (upper == Hole::OpenLeft && lower == Hole::Balanced))
             return 3;
-        if ((upper == Hole::Balanced && lower == Hole::Balanced) || (upper == Hole::ThinRight && lower == Hole::ThinLeft))
+        if ((upper == Hole::Balanced && lower == Hole::Balanced) ||
+            (upper == Hole::ThinRight && lower == Hole::ThinLeft))
             return KindOfEight();
         if (IsWeakAtRight(upper) && lower != Hole::OpenLeft && lower != Hole::OpenRight) {
             const bool hasGapAtRight = rightHalf.Min(Through(h / 4, line)) <= (w / 2 + 2) / 5;
@@ -295,8 +301,8 @@ private:
         const Span lower{line + eighth, h - eighth};
         const auto isFoot = [&](int ink) { return ink > (w + 4) / 8 && ink <= (3 * w + 2) / 4; };
         return (rows.Mean(lower) >= quarter || rows.Mean({line, line + eighth}) >= (h + 1) / 2) &&
-               (isFoot(rows.Mean(Through(7 * h / 8, 11 * h / 12))) || isFoot(rows.Mean(Through(5 * h / 6, 7 * h / 8))) ||
-                isFoot(rows.Min({h - 5, h}))) &&
+               (isFoot(rows.Mean(Through(7 * h / 8, 11 * h / 12))) ||
+                isFoot(rows.Mean(Through(5 * h / 6, 7 * h / 8))) || isFoot(rows.Min({h - 5, h}))) &&
                rows.Max(lower) >= (5 * w + 4) / 9;
     }
 
@@ -344,7 +350,7 @@ private:
                 before = edge = run.start;
         }
         for (int y = top + 1; y < middleLine; ++y)
-            good += LeftInkEdge(y) < LeftInkEdge(y - 1), bad += LeftInkEdge(y) > LeftInkEdge(y - 1);
+            good += LeftInkEdge(y)<LeftInkEdge(y - 1), bad += LeftInkEdge(y)> LeftInkEdge(y - 1);
         const int all = edges + middleLine - top;
         return edges > 3 && good > (all + 4) / 8 && bad < (all + 2) / 4 && good >= std::max(2, (all + 8) / 16) + bad;
     }

@@ -99,15 +99,16 @@ public:
                    ((peak.first >= stroke.first && peak.first <= strokeEnd) ||
                     (peak.first + std::max(peak.Length(), slack) >= stroke.first && peak.end <= strokeEnd));
         };
-        return ink.max >= y[3] - y[0] && ink.Max({0, stroke.first}) >= (h + 4) / 4 && hasStrokeIn(y[0] - eighth, y[2]) &&
-               hasStrokeIn(y[2], y[4] + eighth);
+        return ink.max >= y[3] - y[0] && ink.Max({0, stroke.first}) >= (h + 4) / 4 &&
+               hasStrokeIn(y[0] - eighth, y[2]) && hasStrokeIn(y[2], y[4] + eighth);
     }
 
     bool BeginsTimeSignature(const Rect16& accidental) const
     {
         const Span columns{accidental.left, std::min(accidental.right, accidental.left + h / 4 - sixteenth)};
         const int reach = (h + 2) / 4, shift = (h + 1) / 2;
-        const Band upper = BandAt(columns, y[2] - shift), middle = BandAt(columns, y[2]), lower = BandAt(columns, y[2] + shift);
+        const Band upper = BandAt(columns, y[2] - shift), middle = BandAt(columns, y[2]),
+                   lower = BandAt(columns, y[2] + shift);
         const auto isBare = [&](const Band& band) {
             return band.inkedRows < h / 4 - h / 16 && band.inkedRows < band.ink.min + band.ink.mean;
         };
@@ -123,8 +124,14 @@ public:
     }
 
 private:
-    Profile Columns(Span columns, int top, int bottom) const { return image.Columns({columns.first, top, columns.end, bottom}); }
-    Profile Rows(Span columns, int top, int bottom) const { return image.Rows({columns.first, top, columns.end, bottom}); }
+    Profile Columns(Span columns, int top, int bottom) const
+    {
+        return image.Columns({columns.first, top, columns.end, bottom});
+    }
+    Profile Rows(Span columns, int top, int bottom) const
+    {
+        return image.Rows({columns.first, top, columns.end, bottom});
+    }
     Span Grown(Span columns) const { return {columns.first - u, columns.end + u}; }
     int MiddleOfSpace(int space) const { return (y[space - 1] + y[space] + 1) / 2; } ///< 1 is the top one
     Profile RowsAround(Span columns, int row) const { return Rows(columns, row - sixteenth, row + sixteenth); }
@@ -140,7 +147,9 @@ private:
             return 0;
         const Span whole{left + back.first, left + ends.end};
         const auto holdsOnlyStroke = [&](int space) { return RowsOfSpace(whole, space).mean < u + (u + 1) / 2; };
-        return holdsOnlyStroke(1) && holdsOnlyStroke(4) && Rows({left + ends.first, whole.end}, y[1], y[3]).min == 0 ? whole.end : 0;
+        return holdsOnlyStroke(1) && holdsOnlyStroke(4) && Rows({left + ends.first, whole.end}, y[1], y[3]).min == 0
+                   ? whole.end
+                   : 0;
     }
 
     /// Behind the back stand the two ends of the C, with paper between them. 0 for another shape.
@@ -192,7 +201,8 @@ private:
         Span digits = ink.Widened({start - around.first, start - around.first}, level + 1);
         if (digits.Length() < h / 4) { // a light column has cut them short
             const Span next = NextStretch(ink, digits.end, level);
-            const bool goesOn = next.first <= digits.end + 3 * u && next.end < digits.end + 5 * u && next.Length() >= h / 8;
+            const bool goesOn =
+                next.first <= digits.end + 3 * u && next.end < digits.end + 5 * u && next.Length() >= h / 8;
             digits.end = goesOn ? next.end : digits.end + 3 * u;
         }
         return {around.first + digits.first, around.first + digits.end};
@@ -204,7 +214,9 @@ private:
             return false;
         const int slack = (u + 4) / 8;
         for (int space = 1; space <= 4; ++space) {
-            const auto isInked = [&](const Profile& rows) { return rows.mean > u - slack && rows.max > u + u / 2 - slack; };
+            const auto isInked = [&](const Profile& rows) {
+                return rows.mean > u - slack && rows.max > u + u / 2 - slack;
+            };
             const auto isUnbroken = [&](const Profile& rows) { return rows.min > u / 2 - slack - space % 2; };
             const Profile rows = RowsOfSpace(columns, space);
             const Profile moved = RowsAround(columns, MiddleOfSpace(space) + (space % 2 == 1 ? 1 : -1));
@@ -316,7 +328,8 @@ std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind)
     const int u = staff.image->Scale().unit;
     if (staff.LineCount() != 5)
         return std::nullopt;
-    return TimePlace(staff, behind).Read({behind + 2 * u, std::min(behind + 2 * staff.height, staff.image->Width() - u)});
+    return TimePlace(staff, behind)
+        .Read({behind + 2 * u, std::min(behind + 2 * staff.height, staff.image->Width() - u)});
 }
 
 bool TimeSignatureInKeyScan(const StaveParams& staff, const Rect16& accidental)
@@ -340,7 +353,8 @@ void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::ve
         const Span columns{bounds.left - margin, bounds.right + margin};
         for (int i = 0; i < system.Count(); ++i)
             if (const TimePlace place(set.StaffData(system.first + i).context, bounds.left);
-                times[i] && !(value->denominator == CutTime ? place.ConfirmCutTime(columns) : place.ConfirmCommonTime(columns)))
+                times[i] &&
+                !(value->denominator == CutTime ? place.ConfirmCutTime(columns) : place.ConfirmCommonTime(columns)))
                 times[i].reset();
     }
     const auto isRead = [](const std::optional<ScannedTime>& time) { return time.has_value(); };
@@ -350,7 +364,8 @@ void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::ve
     const Rect16 reference = (*std::find_if(times.begin(), times.end(), isRead))->box;
     for (int i = 0; i < system.Count(); ++i) {
         const StaffSegment lines = set.StaffData(system.first + i).context.LinesAt(reference.left);
-        const Rect16 box = times[i] ? times[i]->box : Rect16(reference.left, lines.Top(), reference.right, lines.Bottom());
+        const Rect16 box =
+            times[i] ? times[i]->box : Rect16(reference.left, lines.Top(), reference.right, lines.Bottom());
         set.timeSignatures.AddStaffSignature(i == 0, system.first + i, box, value->numerator, value->denominator);
     }
 }

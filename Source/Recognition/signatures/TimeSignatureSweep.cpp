@@ -183,8 +183,7 @@ private:
         const auto isRead = [&](const FoundTimeSignature& other) {
             return HorizontalOverlap(other.box, candidate) > 0;
         };
-        if (set.clefs.Overlaps(candidate) ||
-            std::any_of(found.begin(), found.end(), isRead))
+        if (set.clefs.Overlaps(candidate) || std::any_of(found.begin(), found.end(), isRead))
             return;
         const StaffSegment lines = FiveLinesAt(candidate.CentreX());
         XYWHRect square{candidate.CentreX() - lines.Height() / 2, lines.Top(), lines.Height(), lines.Height()};
