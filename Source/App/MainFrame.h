@@ -78,6 +78,7 @@ private:
 
     void OnTabbedView();
     void OnTaskWindow();
+    void OnEcho();
     void OnFocusToolSearch();
     void OfferUserGuide();
     void ShowQuickKeysPrompt();

@@ -9,6 +9,7 @@
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Document/VXQtMdiArea.h"
 #include "Framework/Windows/WidgetHelpers.h"
+#include "MIDI/Playback/MidiPlayback.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
@@ -41,6 +42,9 @@ void CMainFrame::RegisterCommands()
             {commands::TaskWindow, &CMainFrame::OnTaskWindow},
             {commands::OfferUserGuide, &CMainFrame::OfferUserGuide},
             {commands::FocusToolSearch, &CMainFrame::OnFocusToolSearch},
+            {commands::MidiEcho, &CMainFrame::OnEcho,
+             [](CMainFrame*, CCmdUI* ui) { ui->SetChecked(TheApp().GetBool(app_setting::MidiEcho)); }},
+            {commands::MidiPanic, [](CMainFrame*) { GetMidiPlayback().Panic(); }},
         });
 }
 
@@ -64,6 +68,16 @@ void CMainFrame::OnTabbedView()
 }
 
 void CMainFrame::OnTaskWindow() { CTaskDlg().RunModal(); }
+
+void CMainFrame::OnEcho()
+{
+    const bool echoes = !TheApp().GetBool(app_setting::MidiEcho);
+    TheApp().SetBool(app_setting::MidiEcho, echoes);
+    if (echoes)
+        GetMidiPlayback().StartEcho();
+    else
+        GetMidiPlayback().StopEcho();
+}
 
 void CMainFrame::OnFocusToolSearch()
 {

@@ -3,17 +3,13 @@
 #include "App/AutosaveCounter.h"
 #include "App/RecoveryChain.h"
 #include "App/Vexmora4App.h"
-#include "Framework/Commands/CmdUI.h"
-#include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiPart.h"
-#include "Resources/Commands.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
-#include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -62,25 +58,6 @@ bool CVexmora4Doc::ShowPreferences()
     SetModified(true);
     GetMidi().RerenderAll();
     return true;
-}
-
-void CVexmora4Doc::RegisterCommands()
-{
-    RegisterCommandTable<CVexmora4Doc>(
-        CommandTarget::Document,
-        {{commands::DefaultTempo, &CVexmora4Doc::OnDefaultTempo, [](CVexmora4Doc* document, CCmdUI* ui) {
-              ui->SetEnabled(document->IsScoreDocument() && !document->IsBusy());
-          }}});
-}
-
-void CVexmora4Doc::OnDefaultTempo()
-{
-    const DefaultTempo& tempo = GetScore().GetDefaultTempo();
-    CTempoDlg dialog;
-    dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
-    if (dialog.RunModal() == answer::Ok)
-        GetScore().SetDefaultTempoWithUndo(GetTransaction(),
-                                           {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
 }
 
 void CVexmora4Doc::BecomeScoreDocument()

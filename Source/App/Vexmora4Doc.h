@@ -38,7 +38,15 @@ public:
     void UpdateMidiViews(const MidiHint& hint) override;
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
+    // Commands and playing: Vexmora4DocCommands.cpp
+
     static void RegisterCommands();
+    void StartPlayback(); ///< From where it was paused. Another document that plays stops.
+    void PausePlayback();
+    void OnPlaybackPlayPause();
+    void OnPlaybackStop(); ///< Also goes back to the beginning.
+    void OnPlaybackRewind();
+    void OnCloseDocument() override;
 
     // New documents. The application's mode flags say what kind.
 
@@ -78,7 +86,9 @@ private:
         int& count;
     };
 
+    void OnSaveAsMusicXml();
     void OnDefaultTempo();
+    void OnEnfView();
 
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();

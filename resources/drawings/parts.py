@@ -159,6 +159,26 @@ def maker_logo(d):
     d.text("Vexmora", 132, 35, 34, "LiberationSans-Bold", "#0b74c3")
 
 
+# ---- The signs of message boxes, for both themes
+
+def round_sign(colour, character):
+    def draw(d):
+        d.ellipse(24, 24, 22, fill=colour)
+        d.text(character, 24, 35, 31, "LiberationSans-Bold", "#ffffff")
+    return draw
+
+
+image("messages/information.svg", (48, 48))(round_sign("#0b74c3", "i"))
+image("messages/question.svg", (48, 48))(round_sign("#0b74c3", "?"))
+image("messages/error.svg", (48, 48))(round_sign("#c8371f", "!"))
+
+
+@image("messages/warning.svg", (48, 48))
+def warning_sign(d):
+    d.shape((24, 6), (44, 41), (4, 41), fill="#f2b705", line="#f2b705", width=5)
+    d.text("!", 24, 38, 28, "LiberationSans-Bold", "#3a393a")
+
+
 # ---- Single pictures
 
 @image("other/kara_ball.svg", (32, 32), 267)

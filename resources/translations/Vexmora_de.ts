@@ -9021,7 +9021,7 @@ Anschlag</translation>
     </message>
     <message>
         <source>Vexmora_Quick_Reference_Guide.pdf</source>
-        <translation>Vexmora_Quick_Reference_Guide.pdf</translation>
+        <translation>Vexmora-Kurzreferenz.pdf</translation>
     </message>
     <message>
         <source>Vibe 1</source>
@@ -9662,6 +9662,10 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     <message>
         <source>Don&apos;t show this message again.</source>
         <translation>Diese Meldung nicht mehr anzeigen.</translation>
+    </message>
+    <message>
+        <source>The instruments could not be saved in %1.</source>
+        <translation>Die Instrumente konnten nicht in %1 gespeichert werden.</translation>
     </message>
 </context>
 <context>

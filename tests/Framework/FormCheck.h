@@ -19,7 +19,9 @@
 inline bool IsCut(const QWidget& widget)
 {
     const auto* label = qobject_cast<const QLabel*>(&widget);
-    const bool hasCaption = label != nullptr ? !label->wordWrap() : widget.inherits("QAbstractButton");
+    if (label != nullptr && label->wordWrap())
+        return label->isVisible() && label->height() < label->heightForWidth(label->width());
+    const bool hasCaption = label != nullptr || widget.inherits("QAbstractButton");
     return hasCaption && widget.isVisible() && widget.width() < widget.minimumSizeHint().width();
 }
 

@@ -60,7 +60,7 @@ TEST(InstrumentTable, KeepsItsEntriesInFilesAndAsText)
     parsed.entries[3].percussion = true;
     ASSERT_TRUE(parsed.Parse(stored.ToText()));
     ASSERT_EQ(parsed.GetCount(), 69);
-    EXPECT_TRUE(parsed.entries[3].percussion); // texts do not have the mark
+    EXPECT_FALSE(parsed.entries[3].percussion) << "it is another instrument now";
     for (int i = 0; i < stored.GetCount(); ++i) {
         EXPECT_EQ(parsed.entries[i].name, stored.entries[i].name);
         EXPECT_EQ(parsed.entries[i].abbreviation, stored.entries[i].abbreviation);

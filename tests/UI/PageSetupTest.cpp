@@ -1,9 +1,11 @@
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/PagePresets.h"
 #include "UI/Dialogs/Document/PageTemplateSettings.h"
 
@@ -90,8 +92,43 @@ TEST_F(PageSetup, ALayoutMadeWithTheMouseReachesThePagesAndIsKept)
     EXPECT_NEAR(FirstPage().leftMargin, 106920 / 2, 1000);
     EXPECT_EQ(FirstPage().topMargin, 4572);
     EXPECT_EQ(StoredPresets().back(), FirstPage());
+
+    // Printed at 72 dots an inch, A4 is 842 by 595, and the music keeps to the right half.
+    const QString pdf = PathOf("pages.pdf").ToQString();
+    ActiveDocument()->GetScore().GetParts().front()->showTitle = false; // it stands in the middle of the paper
+    ActiveDocument()->GetScore().RelayoutParts();
+    ASSERT_TRUE(PagePrinter(ActiveDocument()->GetScore(), 600).WritePdf(pdf));
+    ASSERT_EQ(
+        QProcess::execute(QStringLiteral("pdftoppm"), QStringLiteral("-r 72 -singlefile").split(u' ') << pdf << pdf),
+        0);
+    const QImage printed(pdf + QStringLiteral(".ppm"));
+    EXPECT_NEAR(printed.width(), 842, 1);
+    EXPECT_NEAR(printed.height(), 595, 1);
+    QRect ink;
+    for (int y = 0; y < printed.height(); ++y)
+        for (int x = 0; x < printed.width(); ++x)
+            if (qGray(printed.pixel(x, y)) < 200)
+                ink |= QRect(x, y, 1, 1);
+    EXPECT_GT(ink.left(), 842 / 2 - 15);
+    EXPECT_NEAR(ink.right(), 842 - 36, 3);
+
     Run(commands::Undo);
     EXPECT_EQ(FirstPage(), before);
+}
+
+TEST_F(PageSetup, ARecognisedPageIsCentredOnPaperThatLiesAsItDoes)
+{
+    PageFormat scanned;
+    scanned.width = 9 * UnitsPerInch;
+    scanned.height = 6 * UnitsPerInch;
+    scanned.orientation = PageFormat::NoOrientation;
+    DocumentPageSetup setup;
+    setup.AddRecognizedPage(scanned);
+    setup.mode = DocumentPageSetup::FromRecognition;
+    setup.centerPaper = PageFormat::Custom;
+    CDialogDocumentPageSetup::ConvertToCenterOnPage(setup);
+    EXPECT_EQ(setup.GetPageFormat(0).width, 106920);
+    EXPECT_EQ(setup.GetPageFormat(0).height, 75600);
 }
 
 TEST_F(PageSetup, LayoutsOfOneNameAreToldApart)

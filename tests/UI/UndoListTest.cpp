@@ -1,4 +1,5 @@
 #include "App/ProgramTest.h"
+#include "MIDI/Midi.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
 
@@ -50,6 +51,7 @@ TEST_F(UndoList, TakesAllStepsDownToThePointer)
         ActionOf(command).trigger();
         Settle();
         EXPECT_EQ(document.GetScore().GetDefaultTempo().beatsPerMinute, beats);
+        EXPECT_NEAR(document.GetMidi().TicksToMilliseconds(CMidi::DefaultDivision), 60000 / beats, 1);
     }
 }
 

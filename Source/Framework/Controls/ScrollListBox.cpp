@@ -1,11 +1,17 @@
 #include "Framework/Controls/ScrollListBox.h"
 
+#include "Framework/Controls/ScrollBar.h"
+#include "Framework/Controls/ScrollInfo.h"
 #include "Framework/GDI/DC.h"
+#include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/Messages.h"
+#include "Framework/Windows/VirtualKeys.h"
 #include "Framework/Windows/WidgetSignalBlocker.h"
 
 #include <QListWidget>
 #include <QPainter>
+#include <QScrollBar>
 
 namespace vx {
 
@@ -13,6 +19,21 @@ namespace {
 
 constexpr int DisabledRole = Qt::UserRole + 1;
 constexpr int FieldMargin = 5; // pixels before a text
+constexpr int DialogsScrollBar = 1168;
+
+uint32_t ScrollCodeOfKey(uint32_t virtualKey)
+{
+    constexpr std::pair<Qt::Key, uint32_t> Codes[] = {
+        {Qt::Key_PageUp, scroll::PageUp}, {Qt::Key_PageDown, scroll::PageDown}, {Qt::Key_End, scroll::Bottom},
+        {Qt::Key_Home, scroll::Top},      {Qt::Key_Down, scroll::LineDown},
+    };
+    for (const auto& [key, code] : Codes)
+        if (QtKeyToVirtualKey(key) == virtualKey)
+            return code;
+    return scroll::LineUp;
+}
+
+uint32_t PackWords(int low, int high) { return uint32_t(uint16_t(low)) | uint32_t(uint16_t(high)) << 16; }
 
 } // namespace
 
@@ -20,7 +41,54 @@ void CScrollListBox::OnWidgetAttached()
 {
     CListBox::OnWidgetAttached();
     InstallItemDelegate();
+    QListWidget* list = GetListWidget();
+    if (list == nullptr)
+        return;
+    RouteQtEvents({QEvent::KeyPress});
+    RouteQtEvents({QEvent::MouseButtonPress}, list->viewport());
+    const auto tell = [self = WndPointer(this)](uint32_t code, int position) {
+        if (self)
+            static_cast<CScrollListBox*>(self.Get())->TellParentOfScrolling(code, position);
+    };
+    QObject::connect(list, &QListWidget::itemSelectionChanged, [=] { tell(scroll::LineUp, 0); });
+    const QScrollBar* bar = list->verticalScrollBar();
+    QObject::connect(bar, &QScrollBar::actionTriggered,
+                     [=](int action) { tell(scroll::FromSliderAction(action), bar->sliderPosition()); });
 }
+
+// What the dialog hears
+
+CScrollBar* CScrollListBox::GetScrollBarControl(int bar)
+{
+    return bar == 1 && parent ? DynamicDowncast<CScrollBar>(parent->GetDialogItem(DialogsScrollBar)) : nullptr;
+}
+
+void CScrollListBox::OnKeyDown(uint32_t virtualKey, uint32_t, uint32_t)
+{
+    DefaultHandler();
+    TellParentOfScrolling(ScrollCodeOfKey(virtualKey));
+}
+
+void CScrollListBox::OnLeftButtonDown(uint32_t flags, CPoint point)
+{
+    DefaultHandler();
+    if (!parent)
+        return;
+    const QPoint onScreen = GetListWidget()->viewport()->mapToGlobal(point.ToQPoint());
+    const CPoint inParent = parent->MapPointFromScreen(CPoint::FromQPoint(onScreen));
+    parent->PostMessage(msg::LeftButtonDown, flags, PackWords(inParent.x, inParent.y));
+}
+
+void CScrollListBox::TellParentOfScrolling(uint32_t code, int position)
+{
+    // Later, when Qt has moved the rows. The list may have gone by then.
+    PostTask([self = WndPointer(this), w = PackWords(int(code), position)] {
+        if (CWnd* dialog = self ? self->GetParentWnd() : nullptr)
+            dialog->HandleMessage(msg::VerticalScroll, w, reinterpret_cast<intptr_t>(self->GetWidget()));
+    });
+}
+
+// Its looks and its rows
 
 void CScrollListBox::SetListStyle(uint32_t style)
 {

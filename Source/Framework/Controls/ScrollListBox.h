@@ -8,6 +8,10 @@ namespace vx {
 
 /// A list box whose rows are lines of a table. Tabs in a row's text divide it into fields, which stand at the column
 /// stops. Rows and whole columns can be shown as disabled.
+///
+/// A dialog that keeps a scroll bar or editors of its own beside the list hears of what may move the rows: the list
+/// posts it msg::VerticalScroll after each key, new selection and use of its own scroll bar, and msg::LeftButtonDown,
+/// in the dialog's coordinates, after each press.
 class CScrollListBox : public CListBox
 {
     VX_CREATABLE_CLASS(CScrollListBox, CListBox)
@@ -35,8 +39,12 @@ public:
 
     void OnWidgetAttached() override;
     void DrawItem(DrawItemRecord& record) override;
+    CScrollBar* GetScrollBarControl(int bar) override; ///< The dialog's vertical one, if it has it.
+    void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
+    void OnLeftButtonDown(uint32_t flags, CPoint point) override;
 
 private:
+    void TellParentOfScrolling(uint32_t code, int position = 0);
     QColor GetTextColor(int row, int column, bool isSelected) const;
 
     std::set<int> disabledColumns;

@@ -9,6 +9,8 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -141,6 +143,8 @@ void CDialog::ApplySizePolicy()
     widget->setMinimumSize(formMinimum);
     widget->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     widget->adjustSize();
+    // On a small screen Qt makes it narrower than it asked for, but gives texts that wrap no more lines.
+    widget->resize(widget->width(), std::max(widget->height(), widget->heightForWidth(widget->width())));
 
     const QSize size = widget->size();
     const auto least = [](Size policy, int extent) {

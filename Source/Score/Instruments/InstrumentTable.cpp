@@ -48,6 +48,8 @@ public:
         return taken;
     }
 
+    bool IsAtEnd() const { return rest.empty(); }
+
     /// 0 when there is none
     int32_t Number()
     {
@@ -74,6 +76,20 @@ public:
 private:
     std::string_view rest;
 };
+
+/// Returns false when the row has been cut: reserved fields follow the last one that is read.
+bool ReadEntry(RowReader& row, InstrumentEntry& entry)
+{
+    entry.name = row.Text(InstrumentEntry::LongestName);
+    row.UpTo(',');
+    entry.abbreviation = row.Text(InstrumentEntry::LongestAbbreviation);
+    row.UpTo(',');
+    entry.program = row.ShortNumber();
+    entry.transposition = row.ShortNumber();
+    row.UpTo(',');
+    entry.colour = static_cast<uint32_t>(row.Number());
+    return !row.IsAtEnd();
+}
 
 void WriteFixedText(CEnfOutStream& stream, const CString& text, size_t longest)
 {
@@ -106,12 +122,6 @@ const InstrumentEntry& InstrumentTable::GetEntry(int index) const
 
 void InstrumentTable::InitBuiltIn()
 {
-    entries.clear();
-    ResetToBuiltIn();
-}
-
-void InstrumentTable::ResetToBuiltIn()
-{
     const bool german = GetUiLanguage() == UiLanguage::German;
     entries.resize(std::size(BuiltInInstruments));
     for (size_t i = 0; i < entries.size(); ++i) {
@@ -122,7 +132,7 @@ void InstrumentTable::ResetToBuiltIn()
                       model.program,
                       model.transposition,
                       model.colour,
-                      entries[i].percussion};
+                      false};
     }
     instrumentNameSet = 0;
     drumNameSet = 7;
@@ -189,19 +199,13 @@ bool InstrumentTable::Parse(const CString& text)
 
     for (int32_t i = 0; i < count; ++i) {
         RowReader row(reader.UpTo('\n'));
-        if (i == Capacity || row.Number() != i)
+        InstrumentEntry entry;
+        if (i == Capacity || row.Number() != i || !ReadEntry(row, entry))
             return false;
+        entry.number = static_cast<int16_t>(i);
         if (i == GetCount())
-            AddEntry();
-        InstrumentEntry& entry = entries[i];
-        entry.name = row.Text(InstrumentEntry::LongestName);
-        row.UpTo(',');
-        entry.abbreviation = row.Text(InstrumentEntry::LongestAbbreviation);
-        row.UpTo(',');
-        entry.program = row.ShortNumber();
-        entry.transposition = row.ShortNumber();
-        row.UpTo(',');
-        entry.colour = static_cast<uint32_t>(row.Number());
+            entries.emplace_back();
+        entries[i] = std::move(entry);
     }
     entries.resize(count);
     instrumentNameSet = storedInstrumentNames;

@@ -45,8 +45,6 @@ public:
 
     /// Replaces all entries by the program's own instruments, named in the user's language.
     void InitBuiltIn();
-    /// Does the same, but entries that were marked as percussion stay so.
-    void ResetToBuiltIn();
 
     // These return an index, or -1 when there is no such entry or the table is full.
     int AddEntry(); ///< Adds a "Piano".
@@ -55,7 +53,7 @@ public:
     /// Adds what this table lacks. Returns for each entry of the other table its index here.
     std::vector<int> Merge(const InstrumentTable& other);
 
-    // The user's own table, as text. Percussion marks are not in it.
+    // The user's own table, as text. Percussion marks are not in it, so the entries that it replaces lose theirs.
     bool Parse(const CString& text); ///< Returns false for a damaged text, and takes the entries before the damage.
     CString ToText() const;
     bool LoadFile(const CString& path);

@@ -157,7 +157,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         CEnfInStream file(":/templates/" + model.fileName, context);
         if (!file.LoadFile() || Load(file) != ScoreLoadResult::Loaded)
             return false;
-        instrumentTable.ResetToBuiltIn();
+        instrumentTable.InitBuiltIn();
         CPart& part = *parts.front();
         part.showTitle = part.showTitle && params.bTitle;
         part.showComposer = part.showComposer && params.bComposer;

@@ -1,5 +1,7 @@
 // The commands of score windows that concern the document as a whole.
 
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Resources/Commands.h"
 #include "Score/Edits/UndoTexts.h"
@@ -10,14 +12,10 @@
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
-#include "UI/Dialogs/Document/DialogUndoRedo.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
-
-#include <QCursor>
-#include <QWidget>
 
 #include <algorithm>
 
@@ -44,23 +42,14 @@ constexpr CommandId KeysOfNoteEditor[] = {commands::KeyNextBeam,
 
 // Undo and redo
 
-/// Below the command's button, where a toolbar shows one.
-int ChooseSteps(CommandId command, const CUndoHistory& history, bool ofRedo)
-{
-    QRect button(QCursor::pos(), QSize());
-    for (const QWidget* widget : GetAcceleratorManager().FindAction(int(command))->associatedWidgets())
-        if (widget->inherits("QToolButton") && widget->isVisible())
-            button = QRect(widget->mapToGlobal({}), widget->size());
-    return CDialogUndoRedo(history, ofRedo).ChooseStepsBelow(button);
-}
-
 ViewCommand HistoryCommand(CommandId command)
 {
     const bool ofRedo = command == commands::Redo || command == commands::RedoList;
     const bool asks = command == commands::UndoList || command == commands::RedoList;
     const auto replay = [=](ScoreContext& editing) {
         CUndoHistory& history = editing.GetScore().GetDocument().GetHistory();
-        const int steps = asks ? ChooseSteps(command, history, ofRedo) : 1;
+        const CommandId single = ofRedo ? commands::Redo : commands::Undo;
+        const int steps = asks ? TheApp().GetFrame()->ShowUndoRedoList(single, editing.GetScore().GetDocument()) : 1;
         for (int step = 0; step < steps; ++step)
             ofRedo ? history.Redo() : history.Undo();
         if (steps > 0)

@@ -1,8 +1,10 @@
 #include "Framework/Controls/ListBox.h"
 
 #include "Framework/Controls/CheckScrollListBox.h"
+#include "Framework/Controls/ScrollInfo.h"
 #include "Framework/Form.h"
 #include "Framework/GDI/DC.h"
+#include "Framework/Windows/MessageMap.h"
 
 #include <QListWidget>
 #include <QTest>
@@ -189,6 +191,47 @@ TEST_F(FormTest, EachStyleOfAListShowsInTheRowsThatItIsMeantFor)
         list.SetListStyle(style);
         EXPECT_EQ(widget.viewport()->grab().toImage() != plain, shows) << style << ' ' << text << ' ' << enabled;
     }
+}
+
+TEST_F(GuiTest, AListHandsKeysAndPressesOnToItsDialog)
+{
+    struct Listener : CWnd
+    {
+        void OnVerticalScroll(uint32_t code, int, CWnd* from) override { scrolls.emplace_back(code, from); }
+        void OnLeftButtonDown(uint32_t, CPoint point) override { presses.push_back(point.ToQPoint()); }
+        const MessageMap& GetClassMessageMap() const override
+        {
+            static constexpr MessageMapEntry Entries[] = {on::Message<msg::LeftButtonDown, &CWnd::OnLeftButtonDown>};
+            static const MessageMap map(CWnd::GetClassMessageMap(), Entries);
+            return map;
+        }
+        std::vector<std::pair<uint32_t, CWnd*>> scrolls;
+        std::vector<QPoint> presses;
+    } dialog;
+    QWidget window;
+    dialog.AttachWidget(&window);
+    QListWidget widget(&window);
+    widget.move(40, 30);
+    AssignControlId(&widget, 1);
+    CScrollListBox list;
+    ASSERT_TRUE(list.AttachDialogItem(1, &dialog));
+    for (const char* text : {"a", "b", "c"})
+        list.AddItem(text);
+    list.SetCurrentRow(0);
+    window.show();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(dialog.scrolls.empty()) << "the user has done nothing";
+
+    QTest::keyClick(&widget, Qt::Key_End);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list.GetSelectedIndex(), 2);
+    const decltype(dialog.scrolls) keyAndSelection = {{scroll::Bottom, &list}, {scroll::LineUp, &list}};
+    EXPECT_EQ(dialog.scrolls, keyAndSelection);
+
+    QTest::mouseClick(widget.viewport(), Qt::LeftButton, {}, {10, 3});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list.GetSelectedIndex(), 0);
+    EXPECT_EQ(dialog.presses, std::vector{widget.viewport()->mapTo(&window, {10, 3})});
 }
 
 TEST_F(FormTest, RowsCanBeChecked)

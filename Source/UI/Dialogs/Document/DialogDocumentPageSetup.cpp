@@ -89,6 +89,19 @@ int CDialogDocumentPageSetup::RunAndApply(const std::function<void()>& takeSetup
     }
 }
 
+void CDialogDocumentPageSetup::ConvertToCenterOnPage(DocumentPageSetup& setup)
+{
+    const PageFormat first = setup.GetPageFormat(0);
+    const bool isUpright = first.orientation == PageFormat::NoOrientation ? first.height > first.width
+                                                                          : first.orientation == PageFormat::Portrait;
+    setup.mode = Setup::CenterOnPage;
+    setup.centerOrientation = isUpright ? PageFormat::Portrait : PageFormat::Landscape;
+    if (setup.centerPaper == PageFormat::NoPaper)
+        setup.centerPaper = ProgramSettings().GetPageInt(app_setting::DefaultPaper);
+    else if (setup.centerPaper == PageFormat::Custom)
+        setup.centerPaper = PageFormat::A4;
+}
+
 void CDialogDocumentPageSetup::PrepareForm(Ui::CDialogDocumentPageSetup& made)
 {
     using Self = CDialogDocumentPageSetup;

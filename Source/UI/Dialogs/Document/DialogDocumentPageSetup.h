@@ -31,6 +31,9 @@ public:
     /// Runs the dialog and calls the function after OK and after Apply. Apply opens it again at the same place.
     int RunAndApply(const std::function<void()>& takeSetup);
 
+    /// What choosing "Center on Page" and OK does to a setup with recognised pages, without showing the dialog.
+    static void ConvertToCenterOnPage(DocumentPageSetup& setup);
+
     DocumentPageSetup pageSetup;
     int partCount = 1;
     bool allParts = false;

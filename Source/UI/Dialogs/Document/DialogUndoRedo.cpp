@@ -57,7 +57,8 @@ void CDialogUndoRedo::PlaceBelow(const QRect& button)
     const int rowHeight = list.sizeHintForRow(0);
     const int listHeight = rowHeight * (std::min(list.count(), MostRows) + 1);
     QWidget& window = *GetWidget();
-    window.resize(std::max(LeastWidth, list.sizeHintForColumn(0) + 2 * rowHeight),
+    const int widestCaption = window.fontMetrics().horizontalAdvance(DescribeSteps(list.count()));
+    window.resize(std::max(LeastWidth, std::max(list.sizeHintForColumn(0), widestCaption) + 2 * rowHeight),
                   listHeight + 2 * form->label->sizeHint().height());
 
     const QRect screen = window.screen()->availableGeometry();
@@ -65,14 +66,16 @@ void CDialogUndoRedo::PlaceBelow(const QRect& button)
                 std::min(button.bottom() + 1, screen.bottom() - window.height()));
 }
 
-void CDialogUndoRedo::ShowCount(int steps)
+void CDialogUndoRedo::ShowCount(int steps) { form->label->setText(DescribeSteps(steps)); }
+
+QString CDialogUndoRedo::DescribeSteps(int steps) const
 {
     CString text;
     if (steps == 1)
         text = StringTableText(ofRedo ? RedoOne : UndoOne);
     else if (steps > 1)
         text.Format(StringTableText(ofRedo ? RedoSeveral : UndoSeveral), steps);
-    form->label->setText(text.ToQString());
+    return text.ToQString();
 }
 
 } // namespace vx

@@ -28,6 +28,7 @@ public:
 private:
     void PlaceBelow(const QRect& button);
     void ShowCount(int steps);
+    QString DescribeSteps(int steps) const;
 
     const CUndoHistory& history;
     const bool ofRedo;

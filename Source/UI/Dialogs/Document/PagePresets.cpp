@@ -1,5 +1,6 @@
 #include "UI/Dialogs/Document/PagePresets.h"
 
+#include "Framework/IO/DamagedFile.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/Folders.h"
@@ -28,14 +29,6 @@ bool HasRoomForMusic(const PageFormat& format)
     };
     return fits(format.width, format.leftMargin, format.rightMargin) &&
            fits(format.height, format.topMargin, format.bottomMargin);
-}
-
-QString FindFreeNameBeside(const QString& path)
-{
-    QString name = path + QStringLiteral(".damaged");
-    for (int number = 2; QFile::exists(name); ++number)
-        name = path + QStringLiteral(".damaged") + QString::number(number);
-    return name;
 }
 
 } // namespace
@@ -87,14 +80,10 @@ bool PagePresets::Save()
         formats[i].Write(stream);
 
     QFileInfo(path).dir().mkpath(QStringLiteral("."));
-    if (!isFileDamaged || !QFile::exists(path))
-        return stream.SaveFile();
-    const QString aside = FindFreeNameBeside(path);
-    if (!QFile::rename(path, aside))
-        return false;
-    isFileDamaged = !stream.SaveFile();
-    if (isFileDamaged)
-        QFile::rename(aside, path);
+    const auto write = [&] { return stream.SaveFile(); };
+    if (!isFileDamaged)
+        return write();
+    isFileDamaged = !ReplaceDamagedFile(path, write);
     return !isFileDamaged;
 }
 

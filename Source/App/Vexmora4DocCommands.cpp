@@ -1,0 +1,101 @@
+// The commands that a document answers, whichever of its windows is active.
+
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Document/FrameWnd.h"
+#include "MIDI/Midi.h"
+#include "Resources/Commands.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+namespace vx {
+
+namespace {
+
+using Doc = CVexmora4Doc;
+
+void OnUpdateNeedsMidi(Doc* document, CCmdUI* ui) { ui->SetEnabled(!document->IsBusy()); }
+
+void OnUpdateNeedsScore(Doc* document, CCmdUI* ui)
+{
+    ui->SetEnabled(document->IsScoreDocument() && !document->IsBusy());
+}
+
+CommandDefinition<Doc> RecordingSwitch(CommandId command, uint32_t settingId)
+{
+    return {int(command), [=](Doc*) { TheApp().SetBool(settingId, !TheApp().GetBool(settingId)); },
+            [=](Doc*, CCmdUI* ui) { ui->SetChecked(TheApp().GetBool(settingId)); }};
+}
+
+} // namespace
+
+void CVexmora4Doc::RegisterCommands()
+{
+    RegisterCommandTable<Doc>(CommandTarget::Document,
+                              {
+                                  {commands::SaveAsMusicXml, &Doc::OnSaveAsMusicXml, &OnUpdateNeedsScore},
+                                  {commands::DefaultTempo, &Doc::OnDefaultTempo, &OnUpdateNeedsScore},
+                                  {commands::PlayPause, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
+                                  {commands::PlayPauseAgain, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
+                                  {commands::Stop, &Doc::OnPlaybackStop, &OnUpdateNeedsMidi},
+                                  {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
+                                  {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsScore},
+                                  RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
+                                  RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
+                                  RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
+                              });
+}
+
+// The score
+
+void CVexmora4Doc::OnSaveAsMusicXml()
+{
+    const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, DefaultSaveName());
+    if (!target.IsEmpty())
+        SaveInFormat(target, SaveFormat::MusicXml);
+}
+
+void CVexmora4Doc::OnDefaultTempo()
+{
+    const DefaultTempo& tempo = GetScore().GetDefaultTempo();
+    CTempoDlg dialog;
+    dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
+    if (dialog.RunModal() == answer::Ok)
+        GetScore().SetDefaultTempoWithUndo(GetTransaction(),
+                                           {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+}
+
+void CVexmora4Doc::OnEnfView()
+{
+    if (const CVexmora4View* view = FindMainScoreView())
+        view->FindParentFrame()->ShowAndActivate(show::AsAppropriate);
+}
+
+// Playing
+
+void CVexmora4Doc::OnPlaybackPlayPause()
+{
+    if (GetMidi().IsPlaying())
+        PausePlayback();
+    else
+        StartPlayback();
+}
+
+void CVexmora4Doc::StartPlayback() { GetMidi().Play(); }
+void CVexmora4Doc::PausePlayback() { GetMidi().StopPlayback(); }
+void CVexmora4Doc::OnPlaybackStop() { GetMidi().ResetPlayback(); }
+void CVexmora4Doc::OnPlaybackRewind() { GetMidi().ResetPlayback(); }
+
+void CVexmora4Doc::OnCloseDocument()
+{
+    if (GetMidi().FindPlaybackSession() != nullptr)
+        OnPlaybackRewind();
+    CDocument::OnCloseDocument();
+}
+
+} // namespace vx

@@ -1,0 +1,94 @@
+#include "UI/Theme/Theme.h"
+
+#include "Framework/Controls/VXQtStyledComboBox.h"
+#include "Framework/GuiTest.h"
+#include "Framework/ShellServices.h"
+#include "UI/Theme/StyleSheets.h"
+#include "UI/Theme/VXQtWindowStyle.h"
+
+#include <QPainter>
+#include <QSlider>
+#include <QStyleOption>
+
+namespace {
+
+using namespace vx;
+
+class Themes : public GuiTest
+{
+protected:
+    ~Themes() override
+    {
+        InstallTheme(std::make_unique<CLightTheme>());
+        Shell() = {};
+    }
+};
+
+TEST_F(Themes, TheDarkOneReachesThePaletteButLeavesTheDesktopsHighlight)
+{
+    const QColor highlight = QApplication::palette().color(QPalette::Active, QPalette::Highlight);
+    InstallTheme(std::make_unique<CDarkTheme>());
+    const QPalette palette = QApplication::palette();
+    EXPECT_EQ(palette.color(QPalette::Inactive, QPalette::Button).rgb(), 0xff3a3a3a);
+    EXPECT_EQ(palette.color(QPalette::Disabled, QPalette::Text).rgb(), 0xff777777);
+    EXPECT_EQ(palette.color(QPalette::Disabled, QPalette::Highlight), highlight);
+    EXPECT_EQ(GetThemeColorRef(ThemeColorRole::ButtonCheckedBorder), 0xc3740bu);
+}
+
+TEST_F(Themes, TheTitleBarHasItsButtonsAtTheRight)
+{
+    QStyleOptionTitleBar bar;
+    bar.rect = {0, 0, 400, 28};
+    bar.titleBarFlags = Qt::WindowSystemMenuHint | Qt::WindowMinMaxButtonsHint;
+    const VXQtWindowStyle style;
+    const auto placeOf = [&](QStyle::SubControl part) {
+        return style.subControlRect(QStyle::CC_TitleBar, &bar, part, nullptr);
+    };
+    EXPECT_EQ(placeOf(QStyle::SC_TitleBarMinButton), QRect(309, 0, 30, 28));
+    EXPECT_EQ(placeOf(QStyle::SC_TitleBarCloseButton), QRect(369, 0, 30, 28));
+    EXPECT_EQ(placeOf(QStyle::SC_TitleBarLabel), QRect(QPoint(33, 0), QPoint(305, 27)));
+    EXPECT_TRUE(placeOf(QStyle::SC_TitleBarNormalButton).isNull());
+    bar.titleBarState = Qt::WindowMaximized;
+    EXPECT_EQ(placeOf(QStyle::SC_TitleBarNormalButton), QRect(339, 0, 30, 28));
+    EXPECT_TRUE(placeOf(QStyle::SC_TitleBarMaxButton).isNull());
+
+    bar.activeSubControls = QStyle::SC_TitleBarCloseButton;
+    bar.state = QStyle::State_MouseOver;
+    QImage picture(bar.rect.size(), QImage::Format_RGB32);
+    QPainter painter(&picture);
+    style.drawComplexControl(QStyle::CC_TitleBar, &bar, &painter, nullptr);
+    EXPECT_EQ(picture.pixel(368, 1), 0xffdddddd);
+    EXPECT_GT(qRed(picture.pixel(369, 1)), 2 * qGreen(picture.pixel(369, 1))) << "under the mouse it is red";
+}
+
+TEST_F(Themes, AComboBoxWithoutItsArrowGivesAllRoomToItsText)
+{
+    InstallTheme(std::make_unique<CLightTheme>());
+    VXQtStyledComboBox box;
+    box.resize(100, 20);
+    QImage blank(box.size(), QImage::Format_RGB32);
+    blank.fill(box.palette().color(QPalette::Window));
+    EXPECT_NE(box.grab().toImage(), blank);
+    box.SetArrowVisible(false);
+    EXPECT_EQ(box.grab().toImage(), blank);
+    QStyleOptionComboBox option;
+    option.initFrom(&box);
+    EXPECT_EQ(box.style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, &box),
+              box.rect());
+}
+
+TEST_F(Themes, ASliderOfPicturesChangesItsHandleWithItsState)
+{
+    const auto part = [](FaderPart wanted) { return GetCurrentTheme().GetFaderImage(FaderImages::Console, wanted); };
+    const auto pictureWith = [&](ImageId disabledHandle) {
+        QSlider slider(Qt::Horizontal);
+        slider.setStyleSheet(MakeSliderSkinStyleSheet(part(FaderPart::Groove), part(FaderPart::Knob),
+                                                      part(FaderPart::PressedKnob), 0, disabledHandle));
+        slider.resize(90, 20);
+        slider.setEnabled(false);
+        return slider.grab().toImage();
+    };
+    EXPECT_NE(pictureWith(part(FaderPart::DisabledKnob)), pictureWith(0));
+}
+
+} // namespace
