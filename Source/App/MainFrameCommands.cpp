@@ -1,6 +1,7 @@
 // The commands of the main window, and its questions at the start.
 
 #include "App/MainFrame.h"
+#include "App/Manuals.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
@@ -99,18 +100,18 @@ void CMainFrame::ShowStartPrompts()
 
 void CMainFrame::OfferUserGuide()
 {
-    if (CVexmora4App::HasUserGuide() &&
+    if (HasManual(Manual::UserGuide) &&
         AskUnlessSwitchedOff(app_setting::OfferUserGuide, StringTableText(UserGuideCaption),
                              StringTableText(UserGuideQuestion)))
-        TheApp().OnHelpUsingVexmoraOffline();
+        OpenManual(Manual::UserGuide);
 }
 
 void CMainFrame::ShowQuickKeysPrompt()
 {
-    if (CVexmora4App::HasQuickKeysMap() &&
+    if (HasManual(Manual::QuickKeysMap) &&
         AskUnlessSwitchedOff(app_setting::OfferQuickKeysMap, tr("Vexmora 64 Quick-keys Map"),
                              tr("Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?")))
-        TheApp().OnQuickKeysMap();
+        OpenManual(Manual::QuickKeysMap);
 }
 
 bool CMainFrame::AskUnlessSwitchedOff(uint32_t settingId, const CString& caption, const CString& question)

@@ -62,10 +62,6 @@ public:
     CDocument* NewDocument(uint32_t kind, uint32_t modeBits); ///< Null when none came of it.
     void OnFileOpen() override;
     void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
-    void OnHelpUsingVexmoraOffline();                 ///< Opens the user guide.
-    void OnQuickKeysMap();
-    static bool HasUserGuide();
-    static bool HasQuickKeysMap();
 
 private:
     struct KindOfWindow

@@ -1,22 +1,18 @@
 // The commands that need no document.
 
 #include "App/MainFrame.h"
+#include "App/Manuals.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
-#include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/DocTemplate.h"
-#include "Framework/IO/Folders.h"
-#include "Framework/Platform/Desktop.h"
 #include "Framework/Threads/UiLanguage.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
-
-#include <QFileInfo>
 
 namespace vx {
 
@@ -24,42 +20,6 @@ namespace {
 
 using App = CVexmora4App;
 using namespace app_setting;
-
-constexpr TextId QuickReferenceName = 64215;
-
-CString ManualPath(const CString& name) { return AppFolderFilePath("Manuals/") + name; }
-
-CString InUsersLanguage(const char* english, const char* german)
-{
-    return GetUiLanguage() == UiLanguage::German ? german : english;
-}
-
-CString UserGuideName()
-{
-    return InUsersLanguage("Vexmora_64_Folio_User_Guide.pdf", "Vexmora-64-Folio-Benutzerhandbuch.pdf");
-}
-
-CString QuickKeysMapName()
-{
-    return InUsersLanguage("Vexmora_64_Quick_Keys_Map.pdf", "Tastaturbefehle-Vexmora-64-Folio.pdf");
-}
-
-/// In the complaint, "#" stands for the folder of the manuals.
-void OpenManual(const CString& name, CString complaint)
-{
-    if (QFileInfo::exists(ManualPath(name).ToQString())) {
-        const BusyState busy;
-        OpenExternalUrl(ManualPath(name));
-        return;
-    }
-    complaint.ReplaceAll("#", ManualPath({}));
-    MessageBoxText(complaint, box::Information);
-}
-
-void OpenQuickReference(App*)
-{
-    OpenManual(StringTableText(QuickReferenceName), QObject::tr("Quick Reference Manual not found"));
-}
 
 uint32_t FileTypeOfFilter(int32_t filter)
 {
@@ -113,9 +73,9 @@ void CVexmora4App::RegisterCommands()
             midiFormat(commands::VelocityAsNumber, VelocityFormat, VelocityAsNumber),
             midiFormat(commands::VelocityInPercent, VelocityFormat, VelocityInPercent),
             {commands::ProgramPreferences, [](App* app) { app->OnOptionsSettingsPage(0); }},
-            {commands::UserGuide, &App::OnHelpUsingVexmoraOffline},
-            {commands::QuickKeysMap, &App::OnQuickKeysMap},
-            {commands::QuickReference, &OpenQuickReference},
+            {commands::UserGuide, [](App*) { OpenManual(Manual::UserGuide); }},
+            {commands::QuickKeysMap, [](App*) { OpenManual(Manual::QuickKeysMap); }},
+            {commands::QuickReference, [](App*) { OpenManual(Manual::QuickReference); }},
             {commands::FactoryReset, &App::OnResetToFactorySettings},
         });
 }
@@ -167,18 +127,5 @@ void CVexmora4App::OnOptionsSettingsPage(uint32_t pageTitleId)
         MessageBoxText(CString(QObject::tr("The language change will take effect after restart.")), box::Information);
     }
 }
-
-void CVexmora4App::OnHelpUsingVexmoraOffline()
-{
-    OpenManual(UserGuideName(), QObject::tr("Manual not found in # directory"));
-}
-
-void CVexmora4App::OnQuickKeysMap()
-{
-    OpenManual(QuickKeysMapName(), QObject::tr("Quick-keys Map PDF not found in # directory"));
-}
-
-bool CVexmora4App::HasUserGuide() { return QFileInfo::exists(ManualPath(UserGuideName()).ToQString()); }
-bool CVexmora4App::HasQuickKeysMap() { return QFileInfo::exists(ManualPath(QuickKeysMapName()).ToQString()); }
 
 } // namespace vx

@@ -10,6 +10,7 @@
 #include "Score/ComposedFile.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Operations/UndoHistory.h"
+#include "Score/ProgramSettings.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -144,8 +145,12 @@ int main(int argc, char** argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     PrepareProcess(argc, argv);
     CVexmora4App application(argc, argv);
+    LanguageManager::SetUiLanguage(UiLanguage::English);
     if (!application.InitInstance())
         return 1;
+    application.SetPageBool(app_setting::ShowTaskWindow, false);
+    application.SetBool(app_setting::OfferUserGuide, false);
+    application.SetBool(app_setting::OfferQuickKeysMap, false);
     const ComposedFile file({QStringLiteral("--staves=24"), QStringLiteral("--bars=120")});
     application.OpenDocumentPath(file.GetPath());
     application.GetFrame()->showNormal();

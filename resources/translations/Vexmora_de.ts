@@ -739,7 +739,7 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <name>CTaskDlg</name>
     <message>
         <source>Task Window</source>
-        <translation>Aufgabenfenster</translation>
+        <translation>Startfenster</translation>
     </message>
     <message>
         <source>Open recent</source>
@@ -9666,6 +9666,90 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     <message>
         <source>The instruments could not be saved in %1.</source>
         <translation>Die Instrumente konnten nicht in %1 gespeichert werden.</translation>
+    </message>
+    <message>
+        <source>Cluster on or off</source>
+        <translation>Akkordeingabe ein oder aus</translation>
+    </message>
+    <message>
+        <source>Delete, or back to the last tool</source>
+        <translation>Löschen, oder zurück zum letzten Werkzeug</translation>
+    </message>
+    <message>
+        <source>Dot: insert or delete</source>
+        <translation>Punkt: setzen oder löschen</translation>
+    </message>
+    <message>
+        <source>Insert</source>
+        <translation>Eingeben</translation>
+    </message>
+    <message>
+        <source>Multiple Tie: insert or delete</source>
+        <translation>Mehrfacher Haltebogen: setzen oder löschen</translation>
+    </message>
+    <message>
+        <source>Next kind of beam</source>
+        <translation>Nächste Balkenart</translation>
+    </message>
+    <message>
+        <source>Symbols: Accidentals</source>
+        <translation>Zeichen: Vorzeichen</translation>
+    </message>
+    <message>
+        <source>Symbols: Articulations</source>
+        <translation>Zeichen: Artikulationen</translation>
+    </message>
+    <message>
+        <source>Symbols: Barlines</source>
+        <translation>Zeichen: Taktstriche</translation>
+    </message>
+    <message>
+        <source>Symbols: Clefs</source>
+        <translation>Zeichen: Schlüssel</translation>
+    </message>
+    <message>
+        <source>Symbols: Dynamics</source>
+        <translation>Zeichen: Dynamik</translation>
+    </message>
+    <message>
+        <source>Symbols: Expressions</source>
+        <translation>Zeichen: Vortragszeichen</translation>
+    </message>
+    <message>
+        <source>Symbols: Key Signatures</source>
+        <translation>Zeichen: Tonarten</translation>
+    </message>
+    <message>
+        <source>Symbols: Notes</source>
+        <translation>Zeichen: Noten</translation>
+    </message>
+    <message>
+        <source>Symbols: Octave Lines</source>
+        <translation>Zeichen: Oktavlinien</translation>
+    </message>
+    <message>
+        <source>Symbols: Rests</source>
+        <translation>Zeichen: Pausen</translation>
+    </message>
+    <message>
+        <source>Symbols: Tempo</source>
+        <translation>Zeichen: Tempo</translation>
+    </message>
+    <message>
+        <source>Symbols: Text</source>
+        <translation>Zeichen: Text</translation>
+    </message>
+    <message>
+        <source>Symbols: Time Signatures</source>
+        <translation>Zeichen: Taktarten</translation>
+    </message>
+    <message>
+        <source>Symbols: Tuplets</source>
+        <translation>Zeichen: N-tolen</translation>
+    </message>
+    <message>
+        <source>Tool Search</source>
+        <translation>Werkzeugsuche</translation>
     </message>
 </context>
 <context>

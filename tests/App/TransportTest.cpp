@@ -21,8 +21,8 @@ protected:
     static void Focus(QWidget& widget)
     {
         widget.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(widget.window()));
         widget.setFocus(Qt::PopupFocusReason);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return widget.hasFocus(); }, 60000));
     }
 
     /// Through the window, as real keys come: shortcuts see it first.

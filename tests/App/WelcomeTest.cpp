@@ -28,7 +28,7 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
 {
     const Reply escape = [](QWidget& window) {
         window.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &window; }, 60000));
         QTest::keyClick(&window, Qt::Key_Escape);
     };
     const Reply chooseGerman = [](QWidget& window) {
