@@ -96,6 +96,7 @@ public:
 
     // Rendering (Performance/MeasureRendering.cpp)
     const std::vector<CMidiNoteGroup*>& GetGroups() const { return groups; }
+    const std::vector<std::unique_ptr<CMidiNoteGroup>>& GetOwnGroups() const { return ownGroups; }
     /// Takes over the groups that were made for its marks. The former ones go, with all that they have generated.
     void SetOwnGroups(std::vector<std::unique_ptr<CMidiNoteGroup>> made);
     void RegisterChange(); ///< the next CMidi::FlushChanges derives and renders it anew

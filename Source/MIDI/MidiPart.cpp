@@ -13,6 +13,7 @@
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Performance/MidiNoteGroup.h"
 #include "MIDI/Performance/PartDeriver.h"
+#include "MIDI/Performance/TempoRenderers.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -336,6 +337,7 @@ void CMidiPart::FlushChanges()
     const std::vector<CMidiMeasure*> changed = changeList;
     for (CMidiMeasure* measure : changed)
         measure->Refresh();
+    RenderTempoGroups(*this);
     for (CMidiMeasure* measure : changeList)
         measure->inChangeList = false;
     changeList.clear();

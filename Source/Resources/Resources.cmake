@@ -32,6 +32,19 @@ target_include_directories(vx_resources PUBLIC ${generated_folder})
 qt5_add_big_resources(font_objects ${resources_folder}/fonts.qrc)
 qt5_add_big_resources(picture_objects ${generated_folder}/pictures/pictures.qrc OPTIONS -compress 9 -threshold 1)
 target_sources(vx_resources PRIVATE ${font_objects} ${picture_objects})
+
+set(drums_script ${PROJECT_SOURCE_DIR}/tools/make_drum_patterns.py)
+set(drums_folder ${generated_folder}/drums)
+add_custom_command(
+    OUTPUT ${drums_folder}/DrumPatternData.cpp
+    COMMAND ${Python3_EXECUTABLE} ${drums_script} ${resources_folder}/drums/patterns.txt ${drums_folder}
+    COMMAND Qt5::rcc --name drum_patterns --output ${drums_folder}/DrumPatternData.cpp ${drums_folder}/drum_patterns.qrc
+    DEPENDS ${drums_script} ${resources_folder}/drums/patterns.txt
+    COMMENT "Making the drum patterns"
+    VERBATIM)
+set_source_files_properties(${drums_folder}/DrumPatternData.cpp PROPERTIES SKIP_AUTOGEN ON SKIP_UNITY_BUILD_INCLUSION ON)
+target_sources(vx_resources PRIVATE ${drums_folder}/DrumPatternData.cpp)
+
 file(COPY ${resources_folder}/licences DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 file(COPY ${resources_folder}/samples/ DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Samples)
 

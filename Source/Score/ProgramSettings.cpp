@@ -119,7 +119,7 @@ constexpr SettingDefault MainSettings[] = {
     {RitenutoStart, 100},
     {RitenutoEnd, 50},
     {ATempoBeats, 0},
-    {PlayFermatas, false},
+    {VelocityAsModulation, false},
     {TransposeOptions, 6},
     {TransposeKind, 1},
     {TransposeMoveNotes, 2},

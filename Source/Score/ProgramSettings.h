@@ -203,7 +203,7 @@ constexpr uint32_t RitenutoStart = 1051;
 constexpr uint32_t RitenutoEnd = 1052;
 constexpr uint32_t FirstTempoWord = 1053; ///< Beats a minute of "Lento", and of the seven words after it.
 constexpr uint32_t ATempoBeats = 1067;
-constexpr uint32_t PlayFermatas = 1825;
+constexpr uint32_t VelocityAsModulation = 1825; ///< Each chord also sends its velocity as controller 1.
 
 // The dialog for transposing
 constexpr uint32_t TransposeOptions = 784;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
-#include "MIDI/DrumTrackPlan.h"
+#include "MIDI/Drums/DrumTrackPlan.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/ScoreObject.h"

@@ -2,7 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "MIDI/DrumTrackPlan.h"
+#include "MIDI/Drums/DrumTrackPlan.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Instruments/ShortPairTable.h"
 #include "Score/Layout/DocumentPageSetup.h"

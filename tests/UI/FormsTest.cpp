@@ -10,6 +10,8 @@
 #include "UI/Dialogs/Document/PartNameDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
+#include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
+#include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
 #include "UI/Dialogs/Recognition/RecognitionDlg.h"
@@ -46,6 +48,8 @@ TEST_F(GuiTest, EveryFormIsWhole)
                    {"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},
                    {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
                    {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
+                   {"CDrumTrackCreateDialog", [&] { return std::make_unique<CDrumTrackCreateDialog>(document.GetMidi()); }},
+                   {"CSelectAutoDrumPtrn", [&] { return std::make_unique<CSelectAutoDrumPtrn>(document.GetScore()); }},
                    {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
                    {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},
                    {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},

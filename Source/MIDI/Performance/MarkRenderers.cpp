@@ -5,13 +5,19 @@
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
-#include "MIDI/Performance/MidiMarkGroup.h"
+#include "MIDI/Performance/ChordRenderers.h"
+#include "MIDI/Performance/PlayingStyles.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,8 +32,6 @@ using Kind = CMidiNoteGroup::Kind;
 
 constexpr int SforzatoPercent = 30;
 constexpr uint8_t SwitchedOff = 0x80; // in a percentage of StemArticulations
-
-CMidiNote* MidiNoteOf(const CNoteChunk& note) { return static_cast<CMidiNote*>(note.GetPartner()); }
 
 int32_t EndOffset(const CMidiNote& note) { return note.GetTimeOffset() + note.GetDuration(); }
 
@@ -219,37 +223,49 @@ public:
 
     std::vector<std::unique_ptr<CMidiNoteGroup>> Run()
     {
+        const bool sendsModulation = ProgramSettings().GetBool(app_setting::VelocityAsModulation);
+        AddCrescendos();
         for (const CVerticalEventChunk* event : measure.GetScoreMeasure()->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
                 AddSpanners(*stem);
                 AddArticulations(*stem);
                 AddOrnaments(*stem);
             }
+            if (event->GetArpeggio() != nullptr)
+                Make<CMidiArpeggio>(*event->GetArpeggio());
+            if (sendsModulation)
+                AddModulation(*event);
         }
+        AddStyleGroups(measure, groups);
         return std::move(groups);
     }
 
 private:
     template <class Group, class... Arguments>
-    CMidiNoteGroup& Make(const Arguments&... arguments)
+    CMidiMarkGroup& Make(const Arguments&... arguments)
     {
-        return *groups.emplace_back(std::make_unique<Group>(measure, arguments...));
+        return static_cast<Group&>(*groups.emplace_back(std::make_unique<Group>(measure, arguments...)));
     }
 
-    static void AddNote(CMidiNoteGroup& group, const CNoteChunk& note)
+    // A measure of rests gets a group too: its length counts for the others.
+    void AddCrescendos()
     {
-        if (CMidiNote* played = MidiNoteOf(note))
-            group.AddNote(*played);
+        for (const CLongChunk* piece : measure.GetScoreMeasure()->GetPieces()) {
+            if (const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData()))
+                ofSpanners[line] = &Make<CMidiCrescendo>(*line);
+        }
     }
 
-    static void AddChord(CMidiNoteGroup& group, const CStemChunk& stem)
+    void AddModulation(const CVerticalEventChunk& event)
     {
-        for (const auto& note : stem.GetNotes())
-            AddNote(group, *note);
+        for (const CDurationChunk* chunk : event.CollectVoices()) {
+            if (chunk->HoldsNotes())
+                Make<CMidiVelocityAsMod>().AddChord(*chunk);
+        }
     }
 
     /// Returns null for a spanner that does not sound in this way, or is switched off.
-    CMidiNoteGroup* MakeForSpanner(const CLongChunkData& spanner)
+    CMidiMarkGroup* MakeForSpanner(const CLongChunkData& spanner)
     {
         if (const auto* slur = dynamic_cast<const CSlurChunkData*>(&spanner); slur != nullptr && !slur->IsExtendOff())
             return &Make<CMidiSlur>(*slur);
@@ -259,14 +275,27 @@ private:
         return nullptr;
     }
 
+    /// A tremolo to the next chord comes first, then the others as they were written.
     void AddSpanners(const CStemChunk& stem)
     {
-        for (const CLongChunkData* spanner : stem.GetSpanners()) {
+        if (stem.IsFirstOfTwoStem() && stem.GetTwoStemData()->IsComplete())
+            Make<CMidiAltTremolo>(*stem.GetTwoStemData());
+        std::vector<CLongChunkData*> spanners = stem.GetSpanners();
+        for (const auto& note : stem.GetNotes()) {
+            if (note->GetOutgoingGlissando() != nullptr && note->GetOutgoingGlissando()->IsComplete())
+                spanners.push_back(note->GetOutgoingGlissando());
+        }
+        std::sort(spanners.begin(), spanners.end(), [](auto* a, auto* b) { return a->GetId() < b->GetId(); });
+        for (const CLongChunkData* spanner : spanners) {
+            if (spanner->tag == tags::Glissando) {
+                Make<CMidiGlissando>(static_cast<const CGlissChunkData&>(*spanner));
+                continue;
+            }
             const auto [entry, isNew] = ofSpanners.try_emplace(spanner);
             if (isNew)
                 entry->second = MakeForSpanner(*spanner);
             if (entry->second != nullptr)
-                AddChord(*entry->second, stem);
+                entry->second->AddChord(stem);
         }
     }
 
@@ -275,15 +304,15 @@ private:
         const StemArticulations& marks = stem.GetArticulations();
         const auto sounds = [](int8_t side, uint8_t percent) { return side != 0 && (percent & SwitchedOff) == 0; };
         if (marks.sforzato != 0)
-            AddChord(Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent), stem);
+            Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent).AddChord(stem);
         if (sounds(marks.softAccent, marks.accentPercent))
-            AddChord(Make<CMidiAccent>(Kind::SoftAccent, marks.accentPercent), stem);
+            Make<CMidiAccent>(Kind::SoftAccent, marks.accentPercent).AddChord(stem);
         if (sounds(marks.accent, marks.accentPercent))
-            AddChord(Make<CMidiAccent>(Kind::Accent, marks.accentPercent), stem);
+            Make<CMidiAccent>(Kind::Accent, marks.accentPercent).AddChord(stem);
         if (sounds(marks.staccato, marks.staccatoPercent))
-            AddChord(Make<CMidiStaccatoTenuto>(Kind::Staccato, marks.staccatoPercent), stem);
+            Make<CMidiStaccatoTenuto>(Kind::Staccato, marks.staccatoPercent).AddChord(stem);
         if (sounds(marks.tenuto, marks.tenutoPercent))
-            AddChord(Make<CMidiStaccatoTenuto>(Kind::Tenuto, 100 + marks.tenutoPercent), stem);
+            Make<CMidiStaccatoTenuto>(Kind::Tenuto, 100 + marks.tenutoPercent).AddChord(stem);
     }
 
     /// Mordents and turns belong to the top note, a tremolo to the whole chord.
@@ -294,18 +323,18 @@ private:
             return;
         const CNoteChunk& top = *stem.GetNotes().back();
         if (marks.mordent != 0)
-            AddNote(Make<CMidiMordent>(Kind::Mordent, marks.upperAccidental), top);
+            Make<CMidiMordent>(Kind::Mordent, marks.upperAccidental).AddHead(top);
         if (marks.invertedMordent != 0)
-            AddNote(Make<CMidiMordent>(Kind::InvertedMordent, marks.lowerAccidental), top);
+            Make<CMidiMordent>(Kind::InvertedMordent, marks.lowerAccidental).AddHead(top);
         if (marks.tremoloStrokes != 0)
-            AddChord(Make<CMidiTremolo>(marks.tremoloStrokes), stem);
+            Make<CMidiTremolo>(marks.tremoloStrokes).AddChord(stem);
         if (marks.turn != 0)
-            AddNote(Make<CMidiTurn>(marks), top);
+            Make<CMidiTurn>(marks).AddHead(top);
     }
 
     CMidiMeasure& measure;
     std::vector<std::unique_ptr<CMidiNoteGroup>> groups;
-    std::map<const CLongChunkData*, CMidiNoteGroup*> ofSpanners;
+    std::map<const CLongChunkData*, CMidiMarkGroup*> ofSpanners;
 };
 
 } // namespace

@@ -3,9 +3,11 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
-#include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Performance/WrittenTicks.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -30,6 +32,24 @@ bool CMidiMarkGroup::AddNote(CMidiNote& note)
     return CMidiNoteGroup::AddNote(note);
 }
 
+void CMidiMarkGroup::AddHead(const CNoteBaseChunk& head)
+{
+    if (CMidiNote* note = MidiNoteOf(&head))
+        AddNote(*note);
+}
+
+void CMidiMarkGroup::AddChord(const CDurationChunk& stem)
+{
+    for (const CNoteBaseChunk* head = nullptr; (head = stem.GetNextNote(head)) != nullptr;)
+        AddHead(*head);
+}
+
+void CMidiMarkGroup::ReachIntoPreviousMeasure()
+{
+    if (home.GetPrevious() != nullptr)
+        AddMeasure(*home.GetPrevious());
+}
+
 void CMidiMarkGroup::ReachIntoNextMeasure()
 {
     if (home.GetNext() != nullptr)
@@ -38,7 +58,7 @@ void CMidiMarkGroup::ReachIntoNextMeasure()
 
 void CMidiMarkGroup::Apply(CMidiMeasure& measure)
 {
-    if (&measure != &home)
+    if (&measure != &home || std::exchange(applied, true))
         return;
     Prepare();
     for (CMidiNote* note : GetNotes()) {
@@ -47,16 +67,37 @@ void CMidiMarkGroup::Apply(CMidiMeasure& measure)
     }
 }
 
-CMidiNote& CMidiMarkGroup::Generate(const CMidiNote& model, CMidiMeasure& measure, int32_t offset, int32_t length)
+CMidiTrackEvent& CMidiMarkGroup::Generate(std::unique_ptr<CMidiTrackEvent> event, CMidiMeasure& measure, int32_t offset)
+{
+    event->SetGeneratingGroup(this);
+    event->SetTimeOffsets(offset, offset);
+    generated.push_back(event.get());
+    return measure.AddEvent(std::move(event));
+}
+
+CMidiNote& CMidiMarkGroup::GenerateNote(const CMidiNote& model, CMidiMeasure& measure, int32_t offset, int32_t length)
 {
     auto note = std::make_unique<CMidiNote>(model);
     note->SetId(home.GetMidi().NextObjectId());
-    note->SetGeneratingGroup(this);
-    note->SetTimeOffsets(offset, offset);
     note->SetDurations(length, 0); // none of it is written
     note->SetInstrument(model.GetInstrument());
-    generated.push_back(note.get());
-    return measure.AddEvent(std::move(note));
+    return static_cast<CMidiNote&>(Generate(std::move(note), measure, offset));
+}
+
+CMidiNote& CMidiMarkGroup::GenerateAcrossBars(const CMidiNote& model, int32_t time, int32_t length, CMidiNote& before)
+{
+    CMidiMeasure* measure = home.GetTrack().GetMeasureInSystem(time);
+    const int32_t offset = time - measure->GetSystem().GetStartTime();
+    CMidiNote& first = GenerateNote(model, *measure, offset, std::min(length, measure->GetDuration() - offset));
+    before.GetLastTiedNote().SetNextOrnamentNote(&first);
+    for (CMidiNote* last = &first; (length -= last->GetDuration()) > 0 && measure->GetNext() != nullptr;) {
+        measure = measure->GetNext();
+        CMidiNote& rest = GenerateNote(model, *measure, 0, std::min(length, measure->GetDuration()));
+        rest.SetOrder(-model.GetOrder()); // before all that begins there
+        last->SetNextTiedNote(&rest);
+        last = &rest;
+    }
+    return first;
 }
 
 void CMidiMarkGroup::SetPlayedLength(CMidiNote& note, int32_t length)
@@ -70,7 +111,7 @@ void CMidiMarkGroup::SetPlayedLength(CMidiNote& note, int32_t length)
     });
     if (length <= room || next == nullptr || isOrnamented)
         return;
-    CMidiNote& rest = Generate(note, *next, 0, std::min(length - room, next->GetDuration()));
+    CMidiNote& rest = GenerateNote(note, *next, 0, std::min(length - room, next->GetDuration()));
     rest.SetOrder(-note.GetOrder()); // before all that begins there
     note.SetNextTiedNote(&rest);
 }
@@ -84,7 +125,7 @@ void CMidiMarkGroup::Replace(CMidiNote& note, const std::vector<Stroke>& strokes
 
     CMidiNote* last = &note;
     for (auto stroke = strokes.begin() + 1; stroke != strokes.end(); ++stroke) {
-        CMidiNote& next = Generate(note, home, note.GetTimeOffset() + stroke->start, stroke->length);
+        CMidiNote& next = GenerateNote(note, home, note.GetTimeOffset() + stroke->start, stroke->length);
         next.SetPitch(stroke->key);
         last->SetNextOrnamentNote(&next);
         last = &next;

@@ -36,7 +36,7 @@ bool ComesFirstInGrid(const CMidiMeasure* a, const CMidiMeasure* b)
 
 bool IsOrnament(CMidiNoteGroup::Kind kind)
 {
-    return kind >= CMidiNoteGroup::Kind::Glissando && kind <= CMidiNoteGroup::Kind::Styles;
+    return kind >= CMidiNoteGroup::Kind::Glissando && kind <= CMidiNoteGroup::Kind::Turn;
 }
 
 } // namespace
@@ -131,6 +131,9 @@ void CMidiNoteGroup::RegisterAllChanges()
 
 bool GroupOrderLess(const CMidiNoteGroup* a, const CMidiNoteGroup* b)
 {
+    const auto isStyle = [](const CMidiNoteGroup* group) { return group->GetKind() > CMidiNoteGroup::Kind::Turn; };
+    if (isStyle(a) != isStyle(b))
+        return isStyle(a);
     return a->GetKind() != b->GetKind() ? a->GetKind() < b->GetKind() : a->GetStartTime() < b->GetStartTime();
 }
 
@@ -142,7 +145,7 @@ bool GroupAppliesToNote(const CMidiNote& note, const CMidiNoteGroup& group)
     for (const CMidiNoteGroup* earlier : note.GetGroups()) {
         if (earlier == &group)
             return true;
-        if (earlier->GetKind() > Kind::Styles || (IsOrnament(earlier->GetKind()) && group.GetKind() != Kind::Glissando))
+        if (IsOrnament(earlier->GetKind()) && group.GetKind() != Kind::Glissando)
             return false;
     }
     return false;

@@ -18,7 +18,7 @@ class CMidiTrackEvent;
 class CMidiNoteGroup : public CMidiObject
 {
 public:
-    /// In the order in which they act on a measure.
+    /// In the order in which they act on a measure; but the playing styles, the last two, come before all others.
     enum class Kind
     {
         VelocityAsModulation,
@@ -40,7 +40,6 @@ public:
         Tremolo,
         AlternatingTremolo,
         Turn,
-        Styles,
         Swing,
         Random
     };

@@ -1,15 +1,18 @@
 #include "MIDI/Performance/PartDeriver.h"
 
+#include "MIDI/Drums/DrumNotes.h"
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Midi.h"
-#include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Performance/MidiMarkGroup.h"
+#include "MIDI/Performance/TempoRenderers.h"
+#include "MIDI/Performance/WrittenTicks.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -58,11 +61,6 @@ void RegisterBar(const CMidiSystem& system)
         system.GetTrackMeasure(*track)->RegisterChange();
 }
 
-CMidiNote* MidiNoteOf(const CNoteBaseChunk* chunk)
-{
-    return chunk == nullptr ? nullptr : static_cast<CMidiNote*>(chunk->GetPartner());
-}
-
 /// The kind and sub-type of the event that a chunk keeps.
 std::pair<int32_t, int32_t> KindOf(const CMidiChunk& chunk)
 {
@@ -93,6 +91,7 @@ public:
 
     void DeriveStaff(const CMeasure& source);
     void DeriveConductor(const CSystem& bar);
+    void DeriveDrums(const DrumTrackPlan& plan);
     void DeleteOthers();
 
 private:
@@ -114,6 +113,8 @@ private:
     void DeriveRawEvent(CMidiChunk& source);
     void DerivePedals(const CMeasure& source);
     void DerivePedal(const CMeasureChunk& sign, const std::vector<uint8_t>& values, CStaff& staff);
+
+    void DeriveDrumController(int32_t number, int32_t value, CMidiInstrument& drums);
 
     CMidiMeasure& measure;
     CMidiSystem& system;
@@ -303,6 +304,44 @@ void MeasureDeriver::DerivePedal(const CMeasureChunk& sign, const std::vector<ui
     }
 }
 
+// The measure of the automatic drum track
+
+void MeasureDeriver::DeriveDrums(const DrumTrackPlan& plan)
+{
+    CMidi& midi = measure.GetMidi();
+    CMidiInstrument& drums = *midi.GetInstrumentList().GetDrumInstrument();
+    if (measure.GetPrevious() == nullptr) {
+        DeriveDrumController(controller::Pan, drums.GetPan(), drums);
+        DeriveDrumController(controller::Volume, drums.GetVolume(), drums);
+    }
+    const CDrumData* pattern = plan.FindEntryForBar(system.GetIndex());
+    if (pattern == nullptr)
+        return;
+    std::vector<CMidiNote*> known = measure.CollectNotes();
+    std::reverse(known.begin(), known.end());
+    for (const DrumNote& hit : GetDrumNotes(*pattern, system)) {
+        if (known.empty())
+            known.push_back(&measure.AddEvent(std::make_unique<CMidiNote>(midi.NextObjectId())));
+        CMidiNote& note = *known.back();
+        known.pop_back();
+        Keep(note);
+        note.ReadData(hit.key, hit.velocity);
+        note.SetTimeOffsets(hit.offset, hit.offset);
+        note.SetDurations(hit.length, hit.length);
+        note.SetInstrument(&drums);
+    }
+}
+
+void MeasureDeriver::DeriveDrumController(int32_t number, int32_t value, CMidiInstrument& drums)
+{
+    auto* event = static_cast<CMidiControlEvent*>(measure.FindEventOfKindFrom(0, status::ControlChange, number));
+    if (event == nullptr)
+        event = &measure.AddEvent(std::make_unique<CMidiControlEvent>(measure.GetMidi().NextObjectId()));
+    Keep(*event);
+    event->ReadData(number, value);
+    event->SetInstrument(&drums);
+}
+
 // The measure of the special track
 
 // The tempos get their values later, from DeriveTempos.
@@ -414,7 +453,7 @@ void PartDeriver::ApplyBarSettings(CMidiSystem& system)
 void PartDeriver::Derive(CMidiMeasure& measure)
 {
     CMidiSystem& system = measure.GetSystem();
-    if (system.GetScoreSystem() == nullptr)
+    if (system.GetScoreSystem() == nullptr || part.GetMidi().GetScore() == nullptr)
         return;
     ApplyBarSettings(system);
 
@@ -424,6 +463,11 @@ void PartDeriver::Derive(CMidiMeasure& measure)
         if (system.GetPrevious() != nullptr)
             ApplyBarSettings(*system.GetPrevious());
         deriver.DeriveConductor(*system.GetScoreSystem());
+        if (part.GetMidi().playsMarks)
+            measure.SetOwnGroups(MakeTempoGroups(measure));
+    }
+    else if (measure.GetTrack().IsDrumTrack()) {
+        deriver.DeriveDrums(part.GetMidi().GetScore()->GetDrumTrackPlan());
     }
     else if (const CMeasure* source = measure.GetScoreMeasure()) {
         deriver.DeriveStaff(*source);

@@ -40,6 +40,15 @@ void RegisterBar(const CMidiSystem* system)
         system->GetTrackMeasure(*track)->RegisterChange();
 }
 
+const CMidiTrack* FindDrumTrack(const CMidi& midi)
+{
+    for (const auto& part : midi.GetParts()) {
+        if (part->GetDrumTrack() != nullptr && part->GetSystemCount() > 0)
+            return part->GetDrumTrack();
+    }
+    return nullptr;
+}
+
 class ScoreListener : public IScoreMidiLink
 {
 public:
@@ -85,11 +94,14 @@ public:
         }
     }
 
-    // Instruments that have shared a channel may no longer sound alike.
+    // The drum track begins with the pan and the volume of its instrument.
     void InstrumentChanged(CMidiInstrument& instrument) override
     {
+        const CMidi* midi = instrument.GetMidi();
+        if (const CMidiTrack* drums = midi != nullptr && instrument.IsDrum() ? FindDrumTrack(*midi) : nullptr)
+            drums->GetFirstMeasure()->RegisterChange();
         if (instrument.GetEventCount() > 0 && instrument.GetStaff() != nullptr)
-            instrument.GetList()->MarkAllChanged();
+            instrument.GetList()->MarkAllChanged(); // those that have shared a channel may no longer sound alike
     }
 
     void PrepareSaving(CScore& score) override
@@ -98,6 +110,10 @@ public:
         for (int port = 0; midi != nullptr && port < CMidi::PortCount; ++port) {
             score.midiValues[port] = {static_cast<uint16_t>(midi->GetPortVolumeA(port)),
                                       static_cast<uint16_t>(midi->GetPortVolumeB(port))};
+        }
+        if (midi != nullptr && FindDrumTrack(*midi) != nullptr) {
+            score.drumPan = midi->GetInstrumentList().GetDrumInstrument()->GetPan();
+            score.drumVolume = midi->GetInstrumentList().GetDrumInstrument()->GetVolume();
         }
     }
 
@@ -235,6 +251,11 @@ void CMidi::AttachScore(CScore* score)
     fileFormat = 1;
     for (int port = 0; port < PortCount; ++port)
         portVolumes[port] = {score->midiValues[port].first, score->midiValues[port].second};
+    if (score->GetDrumTrackPlan().HasEvents()) {
+        CMidiInstrument& drums = *GetInstrumentList().GetDrumInstrument();
+        drums.SetPan(std::min<uint32_t>(score->drumPan, MostMidiData));
+        drums.SetVolume(std::min<uint32_t>(score->drumVolume, MostMidiData));
+    }
     RegisterStructureChange();
     FlushChanges();
     if (GetNativeDevice(VstDevice) != nullptr)
@@ -255,7 +276,10 @@ void CMidi::FollowStructure()
         MatchTracks(*part, manager);
         MatchMeasures(*part);
     }
-    SetDrumTrackPart(PartnerOf<CMidiPart>(score.GetDrumPart()));
+    // What a bar of the drum track plays depends on its number.
+    CMidiPart* drumPart = score.GetDrumTrackPlan().HasEvents() ? PartnerOf<CMidiPart>(score.GetDrumPart()) : nullptr;
+    if (CMidiTrack* drums = SetDrumTrackPart(drumPart))
+        drums->RegisterChanges();
 }
 
 void CMidi::FinishFollowing()

@@ -1,4 +1,4 @@
-#include "MIDI/DrumTrackPlan.h"
+#include "MIDI/Drums/DrumTrackPlan.h"
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
@@ -8,6 +8,7 @@
 namespace vx {
 
 constexpr uint16_t FirstVersionWithManyPatterns = 296;
+constexpr int32_t LastMeasureToChoose = 998;
 
 const CDrumData* DrumTrackPlan::FindEntryForBar(int32_t bar) const
 {
@@ -19,7 +20,7 @@ const CDrumData* DrumTrackPlan::FindEntryForBar(int32_t bar) const
 
 void DrumTrackPlan::AddPattern(const CString& name, int32_t firstMeasure)
 {
-    entries.push_back({name, firstMeasure, CDrumData::ToTheEnd});
+    entries.emplace_back(name, firstMeasure).Load();
     Normalize(!name.IsEmpty());
 }
 
@@ -27,6 +28,70 @@ void DrumTrackPlan::Clear()
 {
     entries.clear();
     FillGaps();
+}
+
+void DrumTrackPlan::LoadPatterns()
+{
+    for (CDrumData& entry : entries)
+        entry.Load();
+}
+
+bool DrumTrackPlan::HasEvents() const
+{
+    return std::any_of(entries.begin(), entries.end(), [](const CDrumData& entry) { return entry.HasEvents(); });
+}
+
+int32_t DrumTrackPlan::Swap(size_t index, size_t neighbour)
+{
+    std::swap(entries[index].firstMeasure, entries[neighbour].firstMeasure);
+    std::swap(entries[index].lastMeasure, entries[neighbour].lastMeasure);
+    const int32_t measure = entries[index].firstMeasure;
+    Normalize(false);
+    return measure;
+}
+
+int32_t DrumTrackPlan::Silence(size_t index)
+{
+    const int32_t measure = entries[index].firstMeasure;
+    if (entries[index].IsSilence() && index > 0 && index + 1 == entries.size())
+        entries[index - 1].lastMeasure = CDrumData::ToTheEnd;
+    entries.erase(entries.begin() + index);
+    Normalize(true);
+    return measure;
+}
+
+int32_t DrumTrackPlan::MoveBegin(size_t index, int32_t measure)
+{
+    entries[index].firstMeasure = measure;
+    return MoveEnd(index, std::max(entries[index].lastMeasure, measure));
+}
+
+int32_t DrumTrackPlan::MoveEnd(size_t index, int32_t measure)
+{
+    entries[index].lastMeasure = measure;
+    for (size_t later = index + 1; later < entries.size(); ++later)
+        entries[later].firstMeasure = std::max(entries[later].firstMeasure, measure + 1);
+    const int32_t first = entries[index].firstMeasure;
+    Normalize(true);
+    return first;
+}
+
+int32_t DrumTrackPlan::LowerBeginLimit(size_t index) const
+{
+    while (index-- > 0) {
+        if (!entries[index].IsSilence())
+            return entries[index].firstMeasure + 1;
+    }
+    return 0;
+}
+
+int32_t DrumTrackPlan::UpperBeginLimit(size_t index) const
+{
+    while (++index < entries.size() && entries[index].lastMeasure != CDrumData::ToTheEnd) {
+        if (!entries[index].IsSilence())
+            return entries[index].lastMeasure - 1;
+    }
+    return LastMeasureToChoose;
 }
 
 void DrumTrackPlan::Normalize(bool patternsCoverSilence)
@@ -62,12 +127,12 @@ void DrumTrackPlan::FillGaps()
     int64_t next = 0;
     for (CDrumData& entry : entries) {
         if (entry.firstMeasure > next)
-            whole.push_back({CString(), static_cast<int32_t>(next), entry.firstMeasure - 1});
+            whole.emplace_back(CString(), static_cast<int32_t>(next), entry.firstMeasure - 1);
         next = int64_t{entry.lastMeasure} + 1;
         whole.push_back(std::move(entry));
     }
     if (next <= CDrumData::ToTheEnd)
-        whole.push_back({CString(), static_cast<int32_t>(next), CDrumData::ToTheEnd});
+        whole.emplace_back(CString(), static_cast<int32_t>(next));
     entries = std::move(whole);
 }
 
@@ -77,18 +142,20 @@ void DrumTrackPlan::ReadFromEnf(CEnfInStream& stream)
     if (stream.GetVersion() < FirstVersionWithManyPatterns) {
         const CString name = stream.ReadString();
         if (!name.IsEmpty())
-            entries.push_back({name, 1, CDrumData::ToTheEnd});
+            entries.emplace_back(name, 1);
     }
     else {
         for (int count = stream.Read<uint16_t>(); count > 0 && !stream.HasFailed(); --count) {
             CDrumData entry;
-            entry.firstMeasure = std::max(stream.Read<int32_t>(), 0);
-            entry.lastMeasure = std::max(stream.Read<int32_t>(), 0);
+            entry.firstMeasure = stream.Read<int32_t>();
+            entry.lastMeasure = stream.Read<int32_t>();
             entry.name = stream.ReadString();
-            entries.push_back(std::move(entry));
+            if (entry.firstMeasure >= 0 && entry.lastMeasure >= entry.firstMeasure)
+                entries.push_back(std::move(entry));
         }
     }
     Normalize(true);
+    LoadPatterns();
 }
 
 void DrumTrackPlan::WriteToEnf(CEnfOutStream& stream) const

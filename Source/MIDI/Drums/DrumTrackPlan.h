@@ -1,26 +1,11 @@
 #pragma once
 
-#include "Framework/Core/String.h"
-
-#include <cstdint>
-#include <vector>
+#include "MIDI/Drums/DrumData.h"
 
 namespace vx {
 
 class CEnfInStream;
 class CEnfOutStream;
-
-/// A drum pattern and the measures in which it plays, counted from 0. Without a name it is silence.
-struct CDrumData
-{
-    static constexpr int32_t ToTheEnd = 0x7FFFFFFF;
-
-    CString name;
-    int32_t firstMeasure = 0;
-    int32_t lastMeasure = ToTheEnd;
-
-    bool IsSilence() const { return name.IsEmpty(); }
-};
 
 /// What a score's automatic drum track plays. A value.
 ///
@@ -35,6 +20,17 @@ public:
     /// The pattern plays from the measure on until the next pattern begins; silence, until anything begins.
     void AddPattern(const CString& name, int32_t firstMeasure);
     void Clear();
+    void LoadPatterns(); ///< reads their files anew
+    bool HasEvents() const;
+
+    // Edits of an entry, by its index. Each returns a measure in which its pattern, or its silence, is afterwards.
+    int32_t Swap(size_t index, size_t neighbour); ///< each takes the other's measures
+    int32_t Silence(size_t index);                ///< the last silence gives way to the pattern before it
+    int32_t MoveBegin(size_t index, int32_t measure);
+    int32_t MoveEnd(size_t index, int32_t measure);
+    // How far its ends may move, so that the patterns beside it keep a measure
+    int32_t LowerBeginLimit(size_t index) const;
+    int32_t UpperBeginLimit(size_t index) const;
 
     void ReadFromEnf(CEnfInStream& stream);
     void WriteToEnf(CEnfOutStream& stream) const; ///< only the patterns; silence is what is left
