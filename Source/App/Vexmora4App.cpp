@@ -177,9 +177,10 @@ void CVexmora4App::RegisterTemplates()
 void CVexmora4App::AddCommandClasses()
 {
     auto& registrations = Shell().CommandRegistrations;
-    registrations.insert(registrations.end(), {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
-                                               &CVexmora4Doc::RegisterCommands, &CEMFFrame::RegisterCommands,
-                                               &CVexmora4View::RegisterCommands});
+    registrations.insert(registrations.end(),
+                         {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
+                          &CVexmora4Doc::RegisterCommands, &CVexmora4Doc::RegisterPerformanceCommands,
+                          &CEMFFrame::RegisterCommands, &CVexmora4View::RegisterCommands});
 }
 
 bool CVexmora4App::CreateMainWindow()

@@ -4,6 +4,7 @@
 #include "App/LanguageManager.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Framework/Threads/WinApp.h"
+#include "MIDI/Drums/DrumData.h"
 
 #include <set>
 #include <utility>
@@ -46,6 +47,7 @@ public:
     uint32_t modeFlags = 0;        ///< Bits of mode::.
     bool TakeMode(uint32_t bits);  ///< Returns whether one of them was set, and clears them.
     CString recognitionStartImage; ///< The next recognition dialog begins with the pages of this file.
+    CDrumData drumPattern;         ///< What the next document in mode::DrumMidi begins with.
     bool isBusy = false;           ///< While it is set, views leave all documents alone.
 
     // Open requests: Vexmora4AppOpen.cpp

@@ -79,6 +79,8 @@ bool CVexmora4Doc::OnNewDocument()
         return NewMidiDocument();
     if (TheApp().TakeMode(mode::Recognize))
         return RecognizeIntoDocument();
+    if (TheApp().TakeMode(mode::DrumMidi))
+        return NewDrumPatternDocument();
     return NewScore();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Document/Document.h"
+#include "MIDI/Drums/DrumData.h"
 #include "Score/ScoreDocument.h"
 
 namespace vx {
@@ -47,6 +48,7 @@ public:
     void OnPlaybackStop(); ///< Also goes back to the beginning.
     void OnPlaybackRewind();
     void OnCloseDocument() override;
+    static void RegisterPerformanceCommands(); ///< Vexmora4DocPerformance.cpp
 
     // New documents. The application's mode flags say what kind.
 
@@ -90,6 +92,11 @@ private:
     void OnDefaultTempo();
     void OnEnfView();
 
+    // Vexmora4DocPerformance.cpp
+    void OnCreateDrumTrack();
+    void EditDrumTrack();
+    bool NewDrumPatternDocument();
+
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();
     bool NewMidiDocument();
@@ -105,6 +112,7 @@ private:
     bool ExportMusicXml(const CString& filePath); ///< A file for each part.
     void RememberSaving(const CString& filePath, SaveFormat format);
 
+    CDrumData drumPattern; ///< The one that it was made from, or last saved as.
     bool isScore = false;
     bool isRetrieved = false; ///< It was read from an autosave file.
     int busyCount = 0;

@@ -5,6 +5,7 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/Playback/MidiPlayback.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "MIDI/Timer/Timer16.h"
 
 #include <algorithm>
 
@@ -75,7 +76,8 @@ void CMidi::ResetPlayback()
     StopPlayback();
     if (session != nullptr)
         session->PreparePlayRange();
-    GetInstrumentList().ReleaseAllSustain();
+    if (GetOpenPorts16() != 0)
+        GetInstrumentList().ReleaseAllSustain();
 }
 
 void CMidi::StopForEdit()

@@ -133,6 +133,7 @@ public:
     /// Returns the part that carries the automatic drum track, or null.
     CPart* GetDrumPart() const { return drumPart; }
     void SetDrumTrack(const DrumTrackPlan& plan, CPart* part);
+    void SetDrumTrackWithUndo(CEditTransaction& transaction, const DrumTrackPlan& plan, const CPart* part);
 
     // Numbered settings
 

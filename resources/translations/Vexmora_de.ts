@@ -100,6 +100,41 @@
     </message>
 </context>
 <context>
+    <name>CDrumTrackCreateDialog</name>
+    <message>
+        <source>Generate Automatic Drumtrack Pattern</source>
+        <translation>Pattern für die automatische Schlagzeugspur erzeugen</translation>
+    </message>
+    <message>
+        <source>Definition source:</source>
+        <translation>Vorlage:</translation>
+    </message>
+    <message>
+        <source>Track:</source>
+        <translation>Spur:</translation>
+    </message>
+    <message>
+        <source>Begining measure:</source>
+        <translation>Erster Takt:</translation>
+    </message>
+    <message>
+        <source>Length (in measures):</source>
+        <translation>Länge (in Takten):</translation>
+    </message>
+    <message>
+        <source>Style:</source>
+        <translation>Stil:</translation>
+    </message>
+    <message>
+        <source>Name:</source>
+        <translation>Name:</translation>
+    </message>
+    <message>
+        <source>Generate &gt;&gt;&gt;</source>
+        <translation>Erzeugen &gt;&gt;&gt;</translation>
+    </message>
+</context>
+<context>
     <name>CFrameWnd</name>
     <message>
         <source>Ready</source>
@@ -710,6 +745,85 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Expand image</source>
         <translation>Bild vergrößern</translation>
+    </message>
+</context>
+<context>
+    <name>CSelectAutoDrumPtrn</name>
+    <message>
+        <source>Automatic Drum Track</source>
+        <translation>Automatische Schlagzeugspur</translation>
+    </message>
+    <message>
+        <source>Drum pattern</source>
+        <translation>Schlagzeug-Pattern</translation>
+    </message>
+    <message>
+        <source>Style</source>
+        <translation>Stil</translation>
+    </message>
+    <message>
+        <source>Beats</source>
+        <translation>Schläge</translation>
+    </message>
+    <message>
+        <source>Measures</source>
+        <translation>Takte</translation>
+    </message>
+    <message>
+        <source>Modify</source>
+        <translation>Ändern</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Löschen</translation>
+    </message>
+    <message>
+        <source>New Pattern</source>
+        <translation>Neues Pattern</translation>
+    </message>
+    <message>
+        <source>Clone</source>
+        <translation>Duplizieren</translation>
+    </message>
+    <message>
+        <source>Insert</source>
+        <translation>Einfügen</translation>
+    </message>
+    <message>
+        <source>Insert Silents</source>
+        <translation>Stille einfügen</translation>
+    </message>
+    <message>
+        <source>from measure no.</source>
+        <translation>ab Takt Nr.</translation>
+    </message>
+    <message>
+        <source>Begin:</source>
+        <translation>Anfang:</translation>
+    </message>
+    <message>
+        <source>End:</source>
+        <translation>Ende:</translation>
+    </message>
+    <message>
+        <source>Swap with prev.</source>
+        <translation>Mit vorigem tauschen</translation>
+    </message>
+    <message>
+        <source>Swap with next</source>
+        <translation>Mit nächstem tauschen</translation>
+    </message>
+    <message>
+        <source>X</source>
+        <translation>X</translation>
+    </message>
+    <message>
+        <source>Delete all</source>
+        <translation>Alle löschen</translation>
+    </message>
+    <message>
+        <source>Add automatic drum track to part</source>
+        <translation>Automatische Schlagzeugspur hinzufügen zu</translation>
     </message>
 </context>
 <context>
@@ -9750,6 +9864,34 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     <message>
         <source>Tool Search</source>
         <translation>Werkzeugsuche</translation>
+    </message>
+    <message>
+        <source>The name of a pattern cannot begin with a dot or contain a slash.</source>
+        <translation>Der Name eines Patterns darf nicht mit einem Punkt beginnen und keinen Schrägstrich enthalten.</translation>
+    </message>
+    <message>
+        <source>A built-in pattern has this name. Please choose another one.</source>
+        <translation>Ein mitgeliefertes Pattern hat diesen Namen. Bitte wählen Sie einen anderen.</translation>
+    </message>
+    <message>
+        <source>The pattern cannot be saved as %1.</source>
+        <translation>Das Pattern kann nicht als %1 gespeichert werden.</translation>
+    </message>
+    <message>
+        <source>New pattern name</source>
+        <translation>Name des neuen Patterns</translation>
+    </message>
+    <message>
+        <source>New pattern name:</source>
+        <translation>Name des neuen Patterns:</translation>
+    </message>
+    <message>
+        <source>There is a pattern with this name already.</source>
+        <translation>Es gibt schon ein Pattern mit diesem Namen.</translation>
+    </message>
+    <message>
+        <source>%1 cannot be deleted.</source>
+        <translation>%1 kann nicht gelöscht werden.</translation>
     </message>
 </context>
 <context>

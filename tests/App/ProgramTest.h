@@ -61,6 +61,7 @@ protected:
         user->start(1);
         if (!isNewUser && GetUiLanguage() == UiLanguage::NotChosen)
             LanguageManager::SetUiLanguage(UiLanguage::English);
+        app->WriteProfileString("Midi Devs", "OutDevNames", "MIDI Mapper\n"); // the silent port
         ASSERT_TRUE(app->InitInstance());
         if (!isNewUser) {
             app->SetPageBool(app_setting::ShowTaskWindow, false);

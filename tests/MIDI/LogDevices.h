@@ -83,7 +83,7 @@ public:
         StopSoundSystem();
         current = this;
         RegisterCustomMidiOutProcs16(&procs);
-        GetMidiOutputManager();
+        EnableSound16(GetMidiOutputManager().GetPortMask());
     }
     ~LogDevices() { StopSoundSystem(); }
 

@@ -1,9 +1,17 @@
 // How articulations, ornaments, trills, slurs and tuplets sound. A quarter note lasts 120 ticks.
 
 #include "MIDI/MidiFixture.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/ProgramSettings.h"
 
 #include <random>
 #include <sstream>
@@ -20,7 +28,7 @@ protected:
     /// Six notes in two bars, the third and fourth of one key: C D E2 | E F2 G, where 2 marks a half note.
     void SetUp() override
     {
-        MakeScore(1, 3);
+        MakeScore(2, 3);
         heads = Write(0, 0, duration::Quarter, {60, 62, 64});
         for (CNoteChunk* head : Write(0, 1, duration::Quarter, {64, 65, 67}))
             heads.push_back(head);
@@ -31,14 +39,39 @@ protected:
 
     void Mark(size_t note, Kind kind) { heads[note]->GetStem()->ApplyArticulationCommand(edit, kind, true); }
 
-    CLongChunkData& Span(RecordTag tag, size_t first, size_t last)
+    CLongChunkData& Span(RecordTag tag, size_t first, size_t last, int32_t kind = 0)
     {
         const auto beside = [&](size_t note, int side) {
             return MeasurePosition{heads[note]->GetMeasure(), heads[note]->GetStem()->GetPosition() + side};
         };
-        return *CLongChunkData::CreateWithUndo(edit, tag, 0, beside(first, -1), beside(last, 1));
+        return *CLongChunkData::CreateWithUndo(edit, tag, kind, beside(first, -1), beside(last, 1));
     }
     CTrillChunkData& Trill(size_t note) { return static_cast<CTrillChunkData&>(Span(tags::Trill, note, note)); }
+
+    CStemChunk& Stem(size_t note) { return static_cast<CStemChunk&>(*heads[note]->GetStem()); }
+    void Raise(size_t note, int key) { heads[note]->SetMidiKeyWithUndo(edit, key); }
+
+    /// Adds a third and a fifth to a note, and gives the chord an arpeggio.
+    CArpeggioChunk& Arpeggio(CNoteChunk& root, int32_t kind)
+    {
+        for (const int steps : {2, 4})
+            InsertNote(edit, static_cast<CStemChunk&>(*root.GetStem()), root.GetPosition() + steps);
+        return *InsertArpeggio(edit, *root.GetVerticalEvent(), kind);
+    }
+
+    /// Each as "time:value", by the kind of event.
+    std::string Values(int track, int32_t kind)
+    {
+        std::string text;
+        for (CMidiTrackEvent* event : Track(track).CollectEvents()) {
+            const auto* tempo = dynamic_cast<const CMidiTempo*>(event);
+            if (event->GetKind() != kind || event->IsDependent() || (kind == status::Meta && tempo == nullptr))
+                continue;
+            text += (text.empty() ? "" : " ") + std::to_string(event->GetAbsoluteTime()) + ":" +
+                    std::to_string(tempo != nullptr ? tempo->GetBpm() : SecondData(event->GetMessage(1)));
+        }
+        return text;
+    }
 
     /// The notes that begin from one time up to, not including, another one.
     std::string NotesBetween(int32_t from, int32_t to)
@@ -97,6 +130,28 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"turn", [&] { Mark(2, Kind::Turn); }, 240, 480, "240+48:64 288+48:62 336+48:64 384+48:65 432+48:64"},
         {"a tremolo on a tied note", [&] { tie(), Mark(2, Kind::Tremolo1); }, 240, 600,
          "240+40:64 300+40:64 360+40:64 420+40:64 480+120:64"},
+        {"a mordent after a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 2), Mark(0, Kind::Mordent); }, 0, 120,
+         "0+60:60 60+60:62"},
+        {"glissando", [&] { Raise(1, 67), heads[0]->AddGlissando(edit); }, 0, 240,
+         "0+18:60 18+17:61 35+17:62 52+17:63 69+18:64 87+17:65 104+16:66 120+120:67"},
+        {"a glissando down to the next bar", [&] { Raise(3, 60), heads[2]->AddGlissando(edit); }, 240, 600,
+         "240+60:64 300+60:63 360+60:62 420+60:61 480+120:60"},
+        {"a glissando of a semitone", [&] { Raise(1, 61), heads[0]->AddGlissando(edit); }, 0, 120, "0+120:60"},
+        {"a glissando before a trill", [&] { heads[0]->AddGlissando(edit), Trill(0); }, 0, 120, "0+60:60 60+60:61"},
+        {"arpeggio", [&] { Arpeggio(*heads[0], CArpeggioChunk::Plain); }, 0, 120, "0+120:60 10+110:64 20+100:67"},
+        {"an arpeggio downwards", [&] { Arpeggio(*heads[0], CArpeggioChunk::WithArrow); }, 0, 120,
+         "0+120:67 10+110:64 20+100:60"},
+        {"an arpeggio over two staves",
+         [&] {
+             CArpeggioChunk& lower = Arpeggio(*Write(1, 0, duration::Whole, {48}).front(), CArpeggioChunk::Plain);
+             Arpeggio(*heads[0], CArpeggioChunk::Plain).ConnectWithUndo(edit, lower);
+             midi.FlushChanges();
+             EXPECT_EQ(Notes(2), "0+480:48 5+475:52 10+470:55");
+         },
+         0, 120, "15+105:60 20+100:64 25+95:67"},
+        {"a tremolo between two notes",
+         [&] { CLongTremoloChunkData::CreateWithUndo(edit, Stem(0), Stem(1))->ChangeProperty(edit, 2, 2); }, 0, 120,
+         "0+20:60 30+20:62 60+20:60 90+20:62"},
         {"a triplet of eighths",
          [&] {
              for (const size_t note : {0, 1, 2})
@@ -114,6 +169,115 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
         history.Undo();
     }
+}
+
+TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
+{
+    const auto fermata = [&](CNoteChunk& head, int percent) {
+        head.GetStem()->SetFermataWithUndo(edit, -1);
+        head.GetStem()->SetParamWithUndo(edit, CDurationChunk::PlaybackValue, percent);
+    };
+    const auto slowDown = [&](size_t first, size_t last, int to) {
+        static_cast<CAccelerandoChunkData&>(Span(tags::Accelerando, first, last)).ChangeValuesWithUndo(edit, 100, to);
+    };
+    const auto tempoMark = [&](int bar, int beats) {
+        CTempoMarkChunk::Insert(edit, Measure(1, bar), 0)->ChangeWithUndo(edit, duration::Quarter, 0, beats);
+    };
+    const auto hairpin = [&] {
+        static_cast<CRelativeDynamicChunkData&>(Span(tags::Hairpin, 1, 4, 1)).ChangePermillsWithUndo(edit, 471, 1412);
+    };
+    const struct
+    {
+        const char* name;
+        std::function<void()> add;
+        int32_t kind;
+        const char* values;
+    } cases[] = {
+        {"fermata", [&] { fermata(*heads[1], 50); }, status::Meta, "0:100 120:50 240:100"},
+        {"a fermata that is switched off", [&] { fermata(*heads[1], 0x80 | 50), Raise(0, 70); }, status::Meta, "0:100"},
+        {"fermatas in a row", [&] { fermata(*heads[0], 50), fermata(*heads[1], 25); }, status::Meta,
+         "0:100 0:50 120:25 240:100"},
+        {"a fermata under an earlier mark", [&] { fermata(*heads[4], 50), tempoMark(0, 75); }, status::Meta,
+         "0:100 0:75 600:38 840:75"},
+        {"fermatas that overlap",
+         [&] { fermata(*Write(1, 0, duration::Whole, {48}).front(), 80), fermata(*heads[1], 30); }, status::Meta,
+         "0:100 0:80 120:30 240:80 480:100"},
+        {"ritardando", [&] { slowDown(2, 4, 55); }, status::Meta,
+         "0:100 300:95 360:90 420:85 480:80 540:75 600:70 660:65 720:60 780:55 840:100"},
+        {"a ritardando to a fermata", [&] { slowDown(2, 4, 55), fermata(*heads[4], 50); }, status::Meta,
+         "0:100 300:95 360:90 420:85 480:80 540:75 600:35 840:100"},
+        {"a ritardando to a new tempo", [&] { slowDown(0, 2, 10), tempoMark(1, 144); }, status::Meta,
+         "0:100 48:90 96:80 144:70 192:60 240:50 288:40 336:30 384:20 432:10 480:100 480:144"},
+        {"a ritardando that changes nothing", [&] { slowDown(0, 2, 100), Raise(0, 70); }, status::Meta, "0:100"},
+        {"hairpin", hairpin, status::NoteOn, "0:85 120:40 240:60 480:100 600:120 840:85"},
+        {"an accent under a hairpin", [&] { hairpin(), Mark(2, Kind::Accent); }, status::NoteOn,
+         "0:85 120:40 240:69 480:100 600:120 840:85"},
+        {"staccato with accent",
+         [&] {
+             Mark(0, Kind::Staccato), Mark(0, Kind::Accent), midi.FlushChanges();
+             EXPECT_EQ(NotesBetween(0, 120), "0+60:60");
+         },
+         status::NoteOn, "0:97 120:85 240:85 480:85 600:85 840:85"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        CheckStep([&] {
+            const EditLevel level(edit, undo::Properties);
+            row.add();
+        });
+        EXPECT_EQ(Values(row.kind == status::Meta ? 0 : 1, row.kind), row.values);
+        history.Undo();
+    }
+
+    heads[1]->SetVelocityWithUndo(edit, 40);
+    ProgramSettings().SetBool(app_setting::VelocityAsModulation, true);
+    midi.RerenderAll();
+    ProgramSettings().SetBool(app_setting::VelocityAsModulation, false);
+    EXPECT_EQ(Values(1, status::ControlChange), "0:84 120:39 240:84 480:84 600:84 840:84");
+}
+
+TEST_F(MarkSoundsTest, SwingTakesPairsOfEighthsUnderOneBeam)
+{
+    std::vector<CNoteChunk*> eighths = Write(1, 0, duration::Eighth, {60, 61, 62, 62, 64, 65, 66, 67});
+    for (CNoteChunk* head : Write(1, 1, duration::Eighth, {68, 69, 70, 71}))
+        eighths.push_back(head);
+    for (const std::vector<int>& beamed : {std::vector{0, 1, 2, 3, 4}, {7, 8}, {9, 10, 11}}) {
+        CBeamChunkData& beam = CreateBeam(edit, *Manager().GetStaff(1));
+        for (const int note : beamed)
+            beam.AssociateWithUndo(edit, *eighths[note]->GetStem());
+    }
+    eighths[2]->TieToNextWithUndo(edit, false);
+    heads = eighths;
+    Span(tags::Tuplet, 9, 11);
+    const std::string straight = ListModel(midi);
+
+    document.SetPageBool(setting::Swing, true);
+    midi.RerenderAll();
+    EXPECT_EQ(Notes(2), "0+80:60 80+40:61 120+120:62 240+60:64 300+60:65 360+60:66 420+80:67 500+40:68 "
+                        "540+40:69 580+40:70 620+40:71");
+    document.SetPageBool(setting::Swing, false);
+    midi.RerenderAll();
+    EXPECT_TRUE(SameListing(ListModel(midi), straight));
+}
+
+TEST_F(MarkSoundsTest, RandomVariationStaysWithinItsAmounts)
+{
+    heads[2]->TieToNextWithUndo(edit, false);
+    const MidiBytes written = Save({1, true});
+    document.SetPageBool(setting::Randomize, true);
+    std::set<int> shifts;
+    std::set<int> velocities;
+    for (int round = 0; round < 300; ++round) {
+        midi.RerenderAll();
+        ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi));
+        for (const CMidiNote* note : MidiMeasure(1, 0).CollectNotes()) {
+            shifts.insert(note->GetTimeOffset() - note->GetTimeOffset(ValueMode::Original));
+            velocities.insert(note->GetVelocity() - 85);
+        }
+    }
+    EXPECT_TRUE(*shifts.begin() >= -5 && *shifts.begin() <= -3 && *shifts.rbegin() >= 3 && *shifts.rbegin() <= 5);
+    EXPECT_TRUE(*velocities.begin() >= -19 && velocities.size() > 20 && *velocities.rbegin() <= 19);
+    EXPECT_TRUE(Save({1, true}) == written);
 }
 
 TEST_F(MarkSoundsTest, AccentsRaiseTheVelocity)

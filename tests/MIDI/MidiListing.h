@@ -27,8 +27,10 @@ inline std::string ListEvent(const CMidiTrackEvent& event)
     event.WriteEvent(buffer, ValueMode::Current);
     MidiBytes bytes = buffer.TakeBytes();
     const CMidiInstrument* instrument = event.GetInstrument();
-    if (event.GetKind() < status::SysEx && event.GetMidi()->GetScore() != nullptr)
-        bytes[0] = static_cast<uint8_t>(event.GetKind());
+    if (event.GetKind() < status::SysEx && event.GetMidi()->GetScore() != nullptr) {
+        for (size_t message = 0; message < bytes.size(); message += 4) // three bytes and the time of the next
+            bytes[message] = static_cast<uint8_t>(event.GetKind());
+    }
 
     std::string text;
     for (const uint8_t byte : bytes) {

@@ -36,6 +36,7 @@ protected:
                                     "/nowhere.sf2;/usr/share/sounds/sf2/TimGM6mb.sf2");
         ProgramSettings().SetString(FluidSynthProperties[1].settings, "audio.driver:alsa;audio.alsa.device:none:1");
         StartSoundSystem();
+        OpenSoundDevicesAhead();
     }
 
     static QByteArray Contents(const QString& path)
@@ -68,7 +69,6 @@ TEST_F(SynthesiserTest, AScoreIsHeardInAWaveFile)
 {
     const QString path = folder.filePath(QStringLiteral("played.wav"));
     StartWith("synth.reverb.active:0;audio.driver:file;audio.file.name:" + path.toStdString());
-    ASSERT_NE(GetNativeDevice(0), nullptr);
     const std::vector<int> keys = {60, 67, 63, 70};
     MakeScore(1, 1);
     Manager().GetStaff(0)->GetVoiceInstrument(0).SetProgramWithUndo(edit, 79); // an ocarina, with few overtones
@@ -76,6 +76,7 @@ TEST_F(SynthesiserTest, AScoreIsHeardInAWaveFile)
 
     std::vector<qint64> ends;
     midi.Play();
+    ASSERT_NE(GetNativeDevice(0), nullptr);
     for (size_t note = 0; note < keys.size(); ++note) {
         timer.Pass(300);
         ends.push_back(QFileInfo(path).size() + SampleRate * FrameSize * 3 / 10);

@@ -32,30 +32,31 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const CETextStyleMgr styles;
     const CScoreDocument document;
     CustomValues values;
-    CheckForms("UI",
-               {
-                   {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
-                   {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
-                   {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
-                   {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
-                   {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
-                   {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},
-                   {"CPalCustomRhytmicGroupDlg", [&] { return std::make_unique<CPalCustomRhytmicGroupDlg>(values); }},
-                   {"CPalCustomTimeSignatureDlg", [&] { return std::make_unique<CPalCustomTimeSignatureDlg>(values); }},
-                   {"CPaletteSelectorDlg", [] { return std::make_unique<CPaletteSelectorDlg>(); }},
-                   {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
-                   {"CRecognitionDlg", [] { return std::make_unique<CRecognitionDlg>(); }},
-                   {"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},
-                   {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
-                   {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
-                   {"CDrumTrackCreateDialog", [&] { return std::make_unique<CDrumTrackCreateDialog>(document.GetMidi()); }},
-                   {"CSelectAutoDrumPtrn", [&] { return std::make_unique<CSelectAutoDrumPtrn>(document.GetScore()); }},
-                   {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
-                   {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},
-                   {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},
-                   {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
-                   {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},
-               });
+    CheckForms(
+        "UI",
+        {
+            {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
+            {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+            {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
+            {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
+            {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
+            {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},
+            {"CPalCustomRhytmicGroupDlg", [&] { return std::make_unique<CPalCustomRhytmicGroupDlg>(values); }},
+            {"CPalCustomTimeSignatureDlg", [&] { return std::make_unique<CPalCustomTimeSignatureDlg>(values); }},
+            {"CPaletteSelectorDlg", [] { return std::make_unique<CPaletteSelectorDlg>(); }},
+            {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
+            {"CRecognitionDlg", [] { return std::make_unique<CRecognitionDlg>(); }},
+            {"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},
+            {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
+            {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
+            {"CDrumTrackCreateDialog", [&] { return std::make_unique<CDrumTrackCreateDialog>(document.GetMidi()); }},
+            {"CSelectAutoDrumPtrn", [&] { return std::make_unique<CSelectAutoDrumPtrn>(document.GetScore()); }},
+            {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
+            {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},
+            {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},
+            {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
+            {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},
+        });
 }
 
 } // namespace

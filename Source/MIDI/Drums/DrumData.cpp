@@ -25,11 +25,30 @@ constexpr uint16_t FileVersion = 1;
 constexpr qint64 StoredEventSize = 9;
 constexpr int64_t WholeBeat = 1000;
 
-constexpr const char* StyleNames[DrumStyleCount] = {
-    "Rock",        "Pop",               "Rock & Roll",    "Rhytm & Blues", "Blues",     "Dance",
-    "Disco",       "Triad Jazz",        "Contemp Jazz",   "Latin",         "Caribbean", "Country & Western",
-    "World Music", "Ballroom Standard", "Ballroom Latin", "Classic",       "Swing",     "Easy Jazz",
-    "Rap",         "House",             "Trance",         "AfroCuban",     "New Country", "Waltz"};
+constexpr const char* StyleNames[DrumStyleCount] = {"Rock",
+                                                    "Pop",
+                                                    "Rock & Roll",
+                                                    "Rhytm & Blues",
+                                                    "Blues",
+                                                    "Dance",
+                                                    "Disco",
+                                                    "Triad Jazz",
+                                                    "Contemp Jazz",
+                                                    "Latin",
+                                                    "Caribbean",
+                                                    "Country & Western",
+                                                    "World Music",
+                                                    "Ballroom Standard",
+                                                    "Ballroom Latin",
+                                                    "Classic",
+                                                    "Swing",
+                                                    "Easy Jazz",
+                                                    "Rap",
+                                                    "House",
+                                                    "Trance",
+                                                    "AfroCuban",
+                                                    "New Country",
+                                                    "Waltz"};
 
 int64_t BeatLength(int32_t barLength, int32_t beats) { return std::max(barLength / std::max(beats, 1), 1); }
 
@@ -99,8 +118,9 @@ CString DrumPatternFolder(DrumSource source)
 
 std::vector<CString> ListDrumPatterns(DrumSource source)
 {
-    const QStringList files = QDir(DrumPatternFolder(source).ToQString())
-                                  .entryList({'*' + QString::fromLatin1(Extension)}, QDir::Files | QDir::CaseSensitive);
+    const QStringList files =
+        QDir(DrumPatternFolder(source).ToQString())
+            .entryList({QStringLiteral("*") + QLatin1String(Extension)}, QDir::Files | QDir::CaseSensitive);
     std::vector<CString> names;
     for (const QString& file : files)
         names.emplace_back(QFileInfo(file).completeBaseName());
@@ -124,7 +144,8 @@ std::vector<DrumEvent> CDrumData::GetEventsOfMeasure(int32_t measure) const
 {
     const uint32_t bar = (static_cast<uint32_t>(measure) - firstMeasure) % barCount;
     std::vector<DrumEvent> found;
-    std::copy_if(events.begin(), events.end(), std::back_inserter(found), [&](auto& event) { return event.bar == bar; });
+    std::copy_if(events.begin(), events.end(), std::back_inserter(found),
+                 [&](auto& event) { return event.bar == bar; });
     return found;
 }
 
@@ -143,7 +164,9 @@ CString CDrumData::FormatRange() const
 bool CDrumData::IsValidName(const CString& name)
 {
     const std::string text = name.ToStdString();
-    const auto isForbidden = [](unsigned char letter) { return letter < ' ' || letter == 0x7F || letter == '/' || letter == '\\'; };
+    const auto isForbidden = [](unsigned char letter) {
+        return letter < ' ' || letter == 0x7F || letter == '/' || letter == '\\';
+    };
     return !text.empty() && text != "." && text != ".." && std::none_of(text.begin(), text.end(), isForbidden);
 }
 

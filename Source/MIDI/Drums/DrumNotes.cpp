@@ -71,11 +71,12 @@ void CDrumData::AddNotesOf(const CMidi& midi, CMidiTrack* track, int firstBar, i
         const CMidiSystem& bar = *part->FindSystemAt(iterator.GetCurrentTime());
         const int32_t offset = iterator.GetCurrentTime() - bar.GetStartTime();
         DrumEvent hit;
-        hit.bar = static_cast<uint16_t>(part->GetMeasureNumber(bar) + offset / bar.GetLength() - part->GetMeasureNumber(*first));
+        hit.bar = static_cast<uint16_t>(part->GetMeasureNumber(bar) + offset / bar.GetLength() -
+                                        part->GetMeasureNumber(*first));
         hit.key = static_cast<uint8_t>(note->GetPitch());
         hit.velocity = static_cast<uint8_t>(note->GetVelocity());
-        hit.SetFromTicks(offset % bar.GetLength(), note->GetTiedDuration(), bar.GetMetre().GetBarTicks(midi.GetDivision()),
-                         bar.GetMetre().numerator);
+        hit.SetFromTicks(offset % bar.GetLength(), note->GetTiedDuration(),
+                         bar.GetMetre().GetBarTicks(midi.GetDivision()), bar.GetMetre().numerator);
         AddEvent(hit);
     }
 }

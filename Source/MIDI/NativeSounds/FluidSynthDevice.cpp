@@ -33,7 +33,9 @@ Number LeadingNumber(const std::string& text)
     return number;
 }
 
-void PrepareLibrary()
+} // namespace
+
+void CFluidSynthDevice::PrepareLibrary()
 {
     const auto log = [](int, const char* message, void*) { VX_LOG(Warning) << "FluidSynth: " << message; };
     for (const int level : {FLUID_PANIC, FLUID_ERR, FLUID_WARN})
@@ -41,8 +43,6 @@ void PrepareLibrary()
     fluid_set_log_function(FLUID_INFO, nullptr, nullptr);
     setenv("JACK_NO_START_SERVER", "1", 0); // only a server that runs already is one that the user wants
 }
-
-} // namespace
 
 // They go in the opposite order.
 struct CFluidSynthDevice::Engine
@@ -62,7 +62,6 @@ CFluidSynthDevice::~CFluidSynthDevice() = default;
 bool CFluidSynthDevice::Open()
 {
     Close();
-    PrepareLibrary();
     CFluidSynthSettingsManager stored(properties.settings);
     stored.Load();
 

@@ -13,6 +13,8 @@ public:
     CFluidSynthDevice(int index, FluidSynthPropertyIds properties);
     ~CFluidSynthDevice() override;
 
+    static void PrepareLibrary(); ///< before the first one is opened
+
     bool Open() override; ///< a soundfont that does not load is only logged
     bool Close() override;
     bool Reset() override { return Open(); }

@@ -7,6 +7,7 @@
 #include "MIDI/Timer/Timer16.h"
 
 #include <array>
+#include <atomic>
 
 namespace vx {
 
@@ -28,7 +29,8 @@ constexpr NativeDeviceNames Names[NativeDeviceCount] = {
 
 constexpr uint32_t FluidSynthSupport = 5;
 
-std::array<std::unique_ptr<CNativeSoundsDevice>, NativeDeviceCount> openDevices;
+/// Owns them. It is read without the MIDI lock, which is held for as long as a soundfont takes to load.
+std::array<std::atomic<CNativeSoundsDevice*>, NativeDeviceCount> openDevices;
 std::unique_ptr<MidiPortManager> portManager;
 
 uint32_t NativeOutGetNumDevs() { return NativeDeviceCount; }
@@ -55,8 +57,8 @@ MidiResult NativeOutOpen(CNativeSoundsDevice*& opened, uint32_t number)
         return MidiOpenFailed;
     }
     VX_LOG(Info) << Names[number].log << " was successfully initialized";
-    opened = device.get();
-    openDevices[number] = std::move(device);
+    opened = device.release();
+    delete openDevices[number].exchange(opened);
     return MidiSuccess;
 }
 
@@ -67,7 +69,7 @@ MidiResult NativeOutClose(CNativeSoundsDevice* device)
         VX_LOG(Error) << Names[number].log << " cannot be finalized";
         return MidiCloseFailed;
     }
-    openDevices[number].reset();
+    delete openDevices[number].exchange(nullptr);
     VX_LOG(Info) << Names[number].log << " was successfully closed";
     return MidiSuccess;
 }
@@ -108,6 +110,7 @@ constexpr CustomMidiOutProcs NativeProcs = {NativeOutGetNumDevs, NativeOutGetDev
 void NativeSoundsInit()
 {
     CloseAllNativeDevices();
+    CFluidSynthDevice::PrepareLibrary();
     portManager = std::make_unique<MidiPortManager>();
     if (!portManager->SetupClients())
         portManager.reset();
@@ -119,14 +122,14 @@ void CloseAllNativeDevices()
     InitializeDll16();
     const MidiLock lock;
     RegisterCustomMidiOutProcs16(nullptr);
-    openDevices = {};
+    for (auto& device : openDevices)
+        delete device.exchange(nullptr);
     portManager.reset();
 }
 
 CNativeSoundsDevice* GetNativeDevice(int device)
 {
-    const MidiLock lock;
-    return device >= 0 && device < NativeDeviceCount ? openDevices[device].get() : nullptr;
+    return device >= 0 && device < NativeDeviceCount ? openDevices[device].load() : nullptr;
 }
 
 std::string NativeDeviceName(int device) { return device >= 0 && device < NativeDeviceCount ? Names[device].log : ""; }

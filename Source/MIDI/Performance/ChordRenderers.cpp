@@ -70,7 +70,8 @@ void CMidiVelocityAsMod::Prepare()
         return a->GetTimeOffset() < b->GetTimeOffset();
     });
     auto event = std::make_unique<CMidiControlEvent>(home.GetMidi().NextObjectId());
-    event->SetControl({controller::Modulation, sum / static_cast<int32_t>(GetNotes().size()) * MostModulation / KeyCount});
+    event->SetControl(
+        {controller::Modulation, sum / static_cast<int32_t>(GetNotes().size()) * MostModulation / KeyCount});
     event->SetInstrument(first.GetInstrument());
     event->SetOrder(-first.GetOrder()); // before the chord
     Generate(std::move(event), home, (*earliest)->GetTimeOffset());
@@ -171,7 +172,8 @@ void CMidiGlissando::Play(CMidiNote& note)
         return;
     const int32_t steps = std::abs(target->GetPitch() - note.GetPitch());
     const bool slidesOn = glissando.GetEndNote()->GetOutgoingGlissando() != nullptr;
-    const int32_t length = target->GetAbsoluteTime() - note.GetAbsoluteTime() - (slidesOn ? target->GetDuration() / 2 : 0);
+    const int32_t length =
+        target->GetAbsoluteTime() - note.GetAbsoluteTime() - (slidesOn ? target->GetDuration() / 2 : 0);
     if (steps <= 1 || length <= 0)
         return;
 

@@ -275,22 +275,16 @@ private:
         return nullptr;
     }
 
-    /// A tremolo to the next chord comes first, then the others as they were written.
+    /// A tremolo to the next chord and a glissando come before a trill.
     void AddSpanners(const CStemChunk& stem)
     {
         if (stem.IsFirstOfTwoStem() && stem.GetTwoStemData()->IsComplete())
             Make<CMidiAltTremolo>(*stem.GetTwoStemData());
-        std::vector<CLongChunkData*> spanners = stem.GetSpanners();
         for (const auto& note : stem.GetNotes()) {
             if (note->GetOutgoingGlissando() != nullptr && note->GetOutgoingGlissando()->IsComplete())
-                spanners.push_back(note->GetOutgoingGlissando());
+                Make<CMidiGlissando>(*note->GetOutgoingGlissando());
         }
-        std::sort(spanners.begin(), spanners.end(), [](auto* a, auto* b) { return a->GetId() < b->GetId(); });
-        for (const CLongChunkData* spanner : spanners) {
-            if (spanner->tag == tags::Glissando) {
-                Make<CMidiGlissando>(static_cast<const CGlissChunkData&>(*spanner));
-                continue;
-            }
+        for (const CLongChunkData* spanner : stem.GetSpanners()) {
             const auto [entry, isNew] = ofSpanners.try_emplace(spanner);
             if (isNew)
                 entry->second = MakeForSpanner(*spanner);

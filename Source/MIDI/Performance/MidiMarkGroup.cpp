@@ -109,7 +109,8 @@ void CMidiMarkGroup::SetPlayedLength(CMidiNote& note, int32_t length)
     const bool isOrnamented = std::any_of(note.GetGroups().begin(), note.GetGroups().end(), [](const auto* group) {
         return group->GetKind() >= Kind::Glissando && group->GetKind() <= Kind::Turn;
     });
-    if (length <= room || next == nullptr || isOrnamented)
+    const bool reachesNext = std::find(GetMeasures().begin(), GetMeasures().end(), next) != GetMeasures().end();
+    if (length <= room || !reachesNext || isOrnamented)
         return;
     CMidiNote& rest = GenerateNote(note, *next, 0, std::min(length - room, next->GetDuration()));
     rest.SetOrder(-note.GetOrder()); // before all that begins there

@@ -20,7 +20,7 @@ public:
     CMidiMarkGroup(Kind kind, CMidiMeasure& home);
     ~CMidiMarkGroup() override;
 
-    bool AddNote(CMidiNote& note) override; ///< A note that is tied into the next measure takes the group there.
+    bool AddNote(CMidiNote& note) override;   ///< A note that is tied into the next measure takes the group there.
     void AddHead(const CNoteBaseChunk& head); ///< Does nothing when the head has no note.
     void AddChord(const CDurationChunk& stem);
     void ReachIntoNextMeasure();
@@ -32,11 +32,11 @@ public:
     void OnEventDeleted(CMidiTrackEvent& event) override;
 
 protected:
-    virtual void Prepare() {}               ///< Runs before the first note is changed.
+    virtual void Prepare() {}        ///< Runs before the first note is changed.
     virtual void Play(CMidiNote&) {} ///< Gets each of its notes that sounds and has no earlier ornament.
 
-    /// Goes on beyond the barline with a tied note, at most to the end of the next measure. Ornaments end at the
-    /// barline.
+    /// Goes on beyond the barline with a tied note, at most to the end of the next measure, when the group reaches
+    /// there. Ornaments end at the barline.
     void SetPlayedLength(CMidiNote& note, int32_t length);
 
     /// One note of an ornament, in ticks from the start of the written note.

@@ -46,7 +46,10 @@ private:
                stem.GetGraceKind() == 0 && MidiMeasureOf(stem.GetMeasure()) != nullptr;
     }
 
-    static const CMidiSystem& BarOf(const CDurationChunk& stem) { return MidiMeasureOf(stem.GetMeasure())->GetSystem(); }
+    static const CMidiSystem& BarOf(const CDurationChunk& stem)
+    {
+        return MidiMeasureOf(stem.GetMeasure())->GetSystem();
+    }
 
     static bool IsPair(const CDurationChunk& first, const CDurationChunk& second)
     {
@@ -125,8 +128,9 @@ private:
         if (note.GetPrevTiedNote() != nullptr)
             return;
         const int32_t offset = std::abs(note.GetTimeOffset() + Draw(mostTicks));
-        const int32_t end = note.GetNextTiedNote() != nullptr ? note.GetTimeOffset() + note.GetDuration()
-                                                              : std::min(offset + note.GetDuration(), home.GetDuration());
+        const int32_t end = note.GetNextTiedNote() != nullptr
+                                ? note.GetTimeOffset() + note.GetDuration()
+                                : std::min(offset + note.GetDuration(), home.GetDuration());
         if (offset >= end)
             return;
         note.SetTimeOffset(offset);

@@ -47,7 +47,10 @@ struct Tempo
 class TempoLine : public std::map<Moment, Tempo>
 {
 public:
-    int32_t GetMicrosecondsAt(const Moment& moment) const { return std::prev(upper_bound(moment))->second.microseconds; }
+    int32_t GetMicrosecondsAt(const Moment& moment) const
+    {
+        return std::prev(upper_bound(moment))->second.microseconds;
+    }
     int32_t GetBpmAt(const Moment& moment) const { return BpmToMicroseconds(GetMicrosecondsAt(moment)); }
 };
 
@@ -134,7 +137,10 @@ class CMidiFermata : public TempoGroup
 public:
     CMidiFermata(Moment start, Moment end, int percent) : TempoGroup(Kind::Fermata, start, end), percent(percent) {}
 
-    Tempo GetSlowTempo(const TempoLine& moving) { return TempoOfBpm((percent * moving.GetBpmAt(start) + 50) / 100, this); }
+    Tempo GetSlowTempo(const TempoLine& moving)
+    {
+        return TempoOfBpm((percent * moving.GetBpmAt(start) + 50) / 100, this);
+    }
 
 private:
     const int percent;
@@ -177,16 +183,18 @@ TempoLine CollectStatedTempos(CMidiPart& part)
 {
     CMidi& midi = part.GetMidi();
     TempoLine stated;
-    stated[{part.GetFirstTrack().GetFirstMeasure(), -1}] = TempoOfBpm(midi.GetScore()->GetDefaultQuarterTempo(), nullptr);
+    stated[{part.GetFirstTrack().GetFirstMeasure(), -1}] =
+        TempoOfBpm(midi.GetScore()->GetDefaultQuarterTempo(), nullptr);
     for (const CMidiTrackEvent* event : part.GetFirstTrack().CollectEvents()) {
         if (event->IsMeta(meta::Tempo) && event->GetGeneratingGroup() == nullptr && !midi.IsTempoEvent(*event))
-            stated[{event->GetMeasure(), event->GetTimeOffset()}] = {static_cast<const CMidiTempo*>(event)->GetMicroseconds(),
-                                                                     nullptr};
+            stated[{event->GetMeasure(), event->GetTimeOffset()}] = {
+                static_cast<const CMidiTempo*>(event)->GetMicroseconds(), nullptr};
     }
     return stated;
 }
 
-void MakeGroupsOf(const CDurationChunk& chunk, CMidiMeasure& measure, std::vector<std::unique_ptr<CMidiNoteGroup>>& groups)
+void MakeGroupsOf(const CDurationChunk& chunk, CMidiMeasure& measure,
+                  std::vector<std::unique_ptr<CMidiNoteGroup>>& groups)
 {
     if (chunk.GetFermata() == 0 && chunk.GetSpanners().empty())
         return;
@@ -201,7 +209,8 @@ void MakeGroupsOf(const CDurationChunk& chunk, CMidiMeasure& measure, std::vecto
             continue;
         const CDurationChunk& last = *line->GetCovered().back();
         CMidiMeasure& lastMeasure = *measure.GetTrack().GetMeasure(last.GetMeasure()->GetIndex());
-        const int32_t end = lastMeasure.GetSystem().ScoreLengthToTicks(std::max(last.GetStartTime() + last.GetLength(false), 0));
+        const int32_t end =
+            lastMeasure.GetSystem().ScoreLengthToTicks(std::max(last.GetStartTime() + last.GetLength(false), 0));
         groups.push_back(std::make_unique<CMidiAccelerando>(start, Moment{&lastMeasure, end},
                                                             static_cast<const CAccelerandoChunkData&>(*line)));
     }

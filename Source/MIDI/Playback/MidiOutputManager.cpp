@@ -50,10 +50,7 @@ void DeleteMidiOutputManager()
 
 // Ports
 
-CMidiOutputManager::CMidiOutputManager() : ports(EnumerateMidiOutPorts()), portMask(LoadOutputDeviceMask(ports))
-{
-    EnableSound16(portMask);
-}
+CMidiOutputManager::CMidiOutputManager() : ports(EnumerateMidiOutPorts()), portMask(LoadOutputDeviceMask(ports)) {}
 
 CMidiOutputManager::~CMidiOutputManager()
 {

@@ -16,7 +16,7 @@ class CMidiInstrument;
 class CMidiOutputManager
 {
 public:
-    CMidiOutputManager(); ///< opens the ports that the user has chosen
+    CMidiOutputManager(); ///< with the ports that the user has chosen; they open when they are first needed
     ~CMidiOutputManager();
 
     // Ports

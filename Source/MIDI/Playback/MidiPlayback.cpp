@@ -15,6 +15,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <future>
 #include <utility>
 
 namespace vx {
@@ -22,6 +23,7 @@ namespace vx {
 namespace {
 
 CMidiPlayback* instance = nullptr;
+std::future<void> opening;
 
 void DeleteMidiPlayback()
 {
@@ -47,8 +49,14 @@ void StartSoundSystem()
     GetMidiOutputManager();
 }
 
+void OpenSoundDevicesAhead()
+{
+    opening = std::async(std::launch::async, EnableSound16, GetMidiOutputManager().GetPortMask());
+}
+
 void StopSoundSystem()
 {
+    opening = {}; // waits for it
     DeleteMidiPlayback();
     DeleteMidiOutputManager();
     CloseAllNativeDevices();

@@ -82,5 +82,6 @@ CMidiPlayback* FindMidiPlayback(); ///< null before that
 /// only port is a silent one.
 void StartSoundSystem();
 void StopSoundSystem();
+void OpenSoundDevicesAhead(); ///< on a thread of its own, so that the first note need not wait for the soundfonts
 
 } // namespace vx

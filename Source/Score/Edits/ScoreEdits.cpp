@@ -40,6 +40,12 @@ void CScore::SetDefaultTempoWithUndo(CEditTransaction& transaction, const Defaul
     transaction.Run<COpScoreDefaultTempo>(*this, tempo);
 }
 
+void CScore::SetDrumTrackWithUndo(CEditTransaction& transaction, const DrumTrackPlan& plan, const CPart* part)
+{
+    const EditLevel level(transaction, undo::ChangeDrumTrack);
+    transaction.Run<COpScoreDrumTrack>(*this, ScoreDrumTrackSetting::Value{plan, part == nullptr ? 0 : part->GetId()});
+}
+
 void CScore::SetHalfNoteTempoForCutTime(CEditTransaction& transaction)
 {
     constexpr DefaultTempo HalfNotes = {duration::Half, 0, 60};

@@ -1,11 +1,12 @@
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
 
+#include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
-#include "Framework/Threads/WinApp.h"
 #include "MIDI/Drums/DrumData.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Resources/ResourceTables.h"
 #include "forms/ui_CDrumTrackCreateDialog.h"
 
 #include <algorithm>
@@ -42,10 +43,12 @@ bool CheckDrumPatternName(const CString& name)
 bool SaveDrumPattern(const CDrumData& pattern)
 {
     return pattern.Save() ||
-           Refuse(QObject::tr("The pattern cannot be saved as %1.").arg(pattern.SourcePath(DrumSource::User).ToQString()));
+           Refuse(
+               QObject::tr("The pattern cannot be saved as %1.").arg(pattern.SourcePath(DrumSource::User).ToQString()));
 }
 
-CDrumTrackCreateDialog::CDrumTrackCreateDialog(const CMidi& midi, CWnd* parentWindow) : CDialog(parentWindow), midi(midi)
+CDrumTrackCreateDialog::CDrumTrackCreateDialog(const CMidi& midi, CWnd* parentWindow)
+    : CDialog(parentWindow), midi(midi)
 {
     SetHeightPolicy(Size::Fixed);
     SetForm<Ui::CDrumTrackCreateDialog>(*this, [this](Ui::CDrumTrackCreateDialog& made) {

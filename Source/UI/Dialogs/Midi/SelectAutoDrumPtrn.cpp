@@ -1,6 +1,6 @@
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
 
-#include "Framework/Threads/WinApp.h"
+#include "Framework/Core/FrameworkState.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
@@ -39,12 +39,15 @@ void CSelectAutoDrumPtrn::OnInitDialog()
     QTableWidget& table = *form->tableWidgetDrum;
     table.verticalHeader()->hide();
     for (int column = 0; column < table.columnCount(); ++column)
-        table.horizontalHeader()->setSectionResizeMode(column, column < 2 ? QHeaderView::Stretch : QHeaderView::ResizeToContents);
+        table.horizontalHeader()->setSectionResizeMode(column, column < 2 ? QHeaderView::Stretch
+                                                                          : QHeaderView::ResizeToContents);
     FillPatternTable();
     FillPartList();
     RefreshPlanList(0);
 
-    const auto onClick = [this](QPushButton* button, auto handler) { connect(button, &QPushButton::clicked, this, handler); };
+    const auto onClick = [this](QPushButton* button, auto handler) {
+        connect(button, &QPushButton::clicked, this, handler);
+    };
     connect(&table, &QTableWidget::itemSelectionChanged, this, &CSelectAutoDrumPtrn::OnTableSelectionChanged);
     onClick(form->btnModify, &CSelectAutoDrumPtrn::OnModify);
     onClick(form->btnDelete, &CSelectAutoDrumPtrn::OnDeletePattern);
@@ -113,7 +116,7 @@ void CSelectAutoDrumPtrn::OnTableSelectionChanged()
     const DrumPatternRow* row = GetSelectedRow();
     form->btnInsert->setEnabled(row != nullptr);
     form->btnClone->setEnabled(row != nullptr);
-    form->btnModify->setEnabled(row != nullptr && row->source != DrumSource::BuiltIn);
+    form->btnModify->setEnabled(canModify && row != nullptr && row->source != DrumSource::BuiltIn);
     form->btnDelete->setEnabled(row != nullptr && row->source == DrumSource::User);
 }
 
@@ -152,8 +155,8 @@ void CSelectAutoDrumPtrn::FillPartList()
 {
     for (const auto& part : score.GetParts()) {
         const QString number = QString::number(form->comboBoxPart->count() + 1);
-        form->comboBoxPart->addItem(part->GetName().IsEmpty() ? number
-                                                              : number + QStringLiteral(": ") + part->GetName().ToQString());
+        form->comboBoxPart->addItem(part->name.IsEmpty() ? number
+                                                         : number + QStringLiteral(": ") + part->name.ToQString());
         if (part.get() == drumPart)
             form->comboBoxPart->setCurrentIndex(form->comboBoxPart->count() - 1);
     }
@@ -194,7 +197,8 @@ void CSelectAutoDrumPtrn::UpdateRangeControls()
         if (!enabled)
             box.clear();
     };
-    show(*form->spinBoxBegin, !entry.IsSilence(), plan.LowerBeginLimit(row), entry.firstMeasure, plan.UpperBeginLimit(row));
+    show(*form->spinBoxBegin, !entry.IsSilence(), plan.LowerBeginLimit(row), entry.firstMeasure,
+         plan.UpperBeginLimit(row));
     show(*form->spinBoxEnd, !entry.IsSilence() && entry.lastMeasure != CDrumData::ToTheEnd, entry.firstMeasure,
          entry.lastMeasure, plan.UpperBeginLimit(row));
     form->btnSwapPrev->setEnabled(row > 0);

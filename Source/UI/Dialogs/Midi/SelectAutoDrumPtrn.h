@@ -27,6 +27,7 @@ public:
     DrumTrackPlan plan;
     CPart* drumPart; ///< null only in a score without parts
     CDrumData currentPattern;
+    bool canModify = true; ///< false in a program that has no window for MIDI documents
 
     void OnInitDialog() override;
 
