@@ -3,6 +3,7 @@
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
@@ -19,6 +20,12 @@ namespace {
 bool IsLongRest(const CDurationChunk& chunk)
 {
     return chunk.tag == tags::Rest && chunk.GetDurationCode() <= duration::Half;
+}
+
+/// A whole rest that stands alone does, whatever the metre is.
+bool FillsItsMeasure(const CDurationChunk& chunk)
+{
+    return chunk.GetMeasure()->GetWholeMeasureRest() == &chunk && chunk.GetDots() == 0;
 }
 
 const CNoteChunk* AsHead(const CNoteBaseChunk* note)
@@ -67,6 +74,8 @@ void MusicXMLExporter::WriteVerticalEvent(const CVerticalEventChunk& event)
         shortest = std::min(shortest, length);
         if (IsLongRest(*chunk) && event.GetMeasure()->GetTimeSignature() != nullptr)
             length = std::clamp<int64_t>(barLength, 1, length);
+        if (FillsItsMeasure(*chunk))
+            length = std::max<int64_t>(barLength, 1);
         WriteForwardBackup(IsLongRest(*chunk) ? end : onset);
         WriteVoice(*chunk, length, chunk == chunks.front());
         end = now += length;

@@ -51,13 +51,6 @@ bool ContinuesBrace(const CStaff& staff)
     return (staff.GetBracketing() & (Brace.member | Brace.starts)) == Brace.member;
 }
 
-/// Such a measure is written as empty, whatever its metre is.
-bool HoldsOnlyWholeRest(const CMeasure& measure)
-{
-    const CRestChunk* rest = measure.GetWholeMeasureRest();
-    return rest != nullptr && rest->GetDots() == 0;
-}
-
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
 {
     for (const CMeasure* measure : staff.GetMeasures()) {
@@ -294,7 +287,6 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     WriteForwardBackup(0);
     voices = {};
     const ChordMap chords = MapChordSymbols(measure);
-    const bool rests = HoldsOnlyWholeRest(measure);
     const auto writeChords = [&](const CVerticalEventChunk* event) {
         for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord)
             WriteHarmony(*chord->second, event == nullptr ? 0 : event->GetPosition());
@@ -305,15 +297,12 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
         if (chunk->tag == tags::VerticalEvent) {
             const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
             writeChords(&event);
-            if (!rests)
-                WriteVerticalEvent(event);
+            WriteVerticalEvent(event);
         }
         else if (chunk->tag != tags::Clef) {
             WriteDirection(*chunk);
         }
         else if (chunk->GetPosition() != 0 || measure.GetIndex() != 0) {
-            if (rests && measure.GetPrevMainEvent(chunk.get()) != nullptr)
-                WriteForwardBackup(barLength);
             xml.Open("attributes");
             WriteClef(static_cast<const CClefChunk*>(chunk.get()), GetStaffNumber(staffIndex));
             xml.EndElement();
