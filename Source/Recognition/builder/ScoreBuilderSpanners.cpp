@@ -55,12 +55,11 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
     return note != nullptr && (isStart ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr ? note : nullptr;
 }
 
-/// Whether no other event of its measure lies wholly on that side of it. Events have not been merged into chords yet,
-/// so this goes by where they are on the page.
-bool IsOutermost(const CNoteChunk& note, bool last)
+/// Whether none of the events lies wholly on that side of it. They have not been merged into chords yet, so this goes
+/// by where they are on the page.
+bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>& events, bool last)
 {
     const CRect own = note.GetVerticalEvent()->GetRecogRect().rect;
-    const std::vector<CVerticalEventChunk*> events = note.GetMeasure()->CollectVerticalEvents();
     return std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
         const RecogRect other = event->GetRecogRect();
         return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left);
@@ -223,9 +222,9 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         (arc.start.x + arc.end.x < head.left + head.right ? start : end) = nullptr;
     }
     const auto keyOf = [](const CNoteChunk* note) { return note->GetVerticalEvent()->GetBarPositionKey(); };
+    const CNoteChunk* either = start != nullptr ? start : end;
     const bool isTie = start && end ? start->GetPosition() == end->GetPosition() && keyOf(start) < keyOf(end)
-                       : start      ? IsSystemEndBar(start->GetMeasure()->GetSystem()) && IsOutermost(*start, true)
-                                    : end && IsSystemStartMeasure(*end->GetMeasure()) && IsOutermost(*end, false);
+                                    : either && IsOutermost(*either, CollectVerticalEvents(cursor), either == start);
     if (!isTie)
         return false;
 

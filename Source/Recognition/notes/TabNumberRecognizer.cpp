@@ -35,8 +35,11 @@ public:
         Profile ink;
         for (int x = left; x < right; ++x) {
             const int y = LineY(x);
-            ink.counts.push_back(image.BlackCount(CRect(x, y - spacing / 2, x + 1, y - lineReach + 1)) +
-                                 image.BlackCount(CRect(x, y + lineReach, x + 1, y + spacing / 2)));
+            int count = 0;
+            image.ForEachBlackRunOfColumn(x, y - spacing / 2, y + spacing / 2, [&](const Run& run) {
+                count += IsLine(run, x) ? 0 : std::min(run.Length(), spacing);
+            });
+            ink.counts.push_back(count);
         }
         std::vector<Span> digits;
         for (const Span& stretch : ink.StretchesAtLeast(1)) {

@@ -1,0 +1,312 @@
+#include "Recognition/builder/ScoreBuilder.h"
+
+#include "Framework/GuiTest.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/RecognizedScore.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+using Words = std::vector<std::string>;
+
+/// A page of 300 dpi on which symbols are put by their rectangles.
+class SketchedPage
+{
+public:
+    /// Each system is a list of the rows of its top lines.
+    explicit SketchedPage(const std::vector<std::vector<int>>& systems)
+    {
+        for (const std::vector<int>& tops : systems)
+            for (const int top : tops) {
+                table.staves.push_back(page.Staff(100, 2300, top));
+                table.staves.back().flags = top == tops.back() ? 0 : StaffLink::Below;
+            }
+        page.Runs();
+        set.SetUpStaffGeometry();
+        PageFormat format;
+        format.SetSizeFromPixels(2400, 1600, 300);
+        builder.BeginPart();
+        builder.BeginPage({}, format, 300);
+        builder.BuildSystems(table);
+    }
+
+    /// The lines are those of sketch.symbols. What has no manager comes when the managers have had their turn.
+    void Read(std::istream&& lines)
+    {
+        std::vector<Symbol> later;
+        for (std::string line; std::getline(lines, line);) {
+            std::istringstream words(line);
+            Symbol symbol;
+            CRect& rect = symbol.rect;
+            if (!(words >> symbol.kind >> symbol.staff >> rect.left >> rect.top >> rect.right >> rect.bottom))
+                continue;
+            symbol.values.assign(std::istream_iterator<int>(words), {});
+            if (!Locate(symbol))
+                later.push_back(symbol);
+        }
+        set.WriteToScore(builder, 0);
+        for (const Symbol& symbol : later)
+            Build(symbol);
+        builder.EndPage();
+    }
+
+    CScoreDocument document;
+
+private:
+    struct Symbol
+    {
+        std::string kind;
+        int staff = 0;
+        CRect rect;
+        std::vector<int> values;
+    };
+
+    bool Locate(const Symbol& symbol)
+    {
+        const auto& [kind, staff, rect, values] = symbol;
+        const std::map<std::string, CLocMgr*> plain = {{"clef", &set.clefs},
+                                                       {"rest", &set.rests},
+                                                       {"dynamic", &set.dynamics.mf},
+                                                       {"pedal", &set.pedalPed},
+                                                       {"trill", &set.trills},
+                                                       {"jump", &set.jumps},
+                                                       {"repeat", &set.measureRepeats},
+                                                       {"bars", &set.multiMeasureRests},
+                                                       {"octave", &set.octaveLines}};
+        if (kind == "barline")
+            set.barlines.AddSorted(staff, {rect.left - 100, 0, 0, 0}, false, BarlineStyle(values[0]));
+        else if (kind == "rest")
+            set.rests.AddRest(staff, rect, values[0]);
+        else if (kind == "time")
+            set.timeSignatures.AddCandidate(staff, rect, values[0], values[1]);
+        else if (kind == "pedal-line")
+            set.longPedals.AddPedal(staff, rect, values);
+        else if (plain.count(kind) > 0)
+            plain.at(kind)->Add(staff, rect, values.empty() ? 0 : values[0]);
+        else
+            return false;
+        return true;
+    }
+
+    void Build(Symbol symbol)
+    {
+        auto& [kind, staff, rect, values] = symbol;
+        builder.SetCursorToStaff(0, staff);
+        const int position = MiddlePosition + (table[staff].First().lineY[2] - rect.Center().y) / 10;
+        const RecogArc arc{rect.TopLeft(), {rect.right, rect.top}, rect, rect, true};
+        if (kind == "key")
+            builder.AddKeySignature(0, rect, CKeySignatureChunk::Sharps, values[0]);
+        else if (kind == "note" && builder.AddStem(0, rect.left, values[0], values[1], true, nullptr))
+            builder.AddNoteToStem(position, values[2], 0, rect);
+        else if (kind == "grace")
+            builder.AddGraceNote(0, rect, position);
+        else if (kind == "text")
+            builder.AddText(0, rect, "B%", rect.Height(), true);
+        else if (kind == "tempo")
+            builder.AddTempoSymbol(0, rect, values[0]);
+        else if (kind == "chord")
+            builder.AddGuitarChord(0, rect, {}, 0);
+        else if (kind == "hairpin")
+            builder.AddHairpin(0, rect, true);
+        else if (kind == "crescendo")
+            builder.AddCrescendo(0, rect, 1);
+        else if (kind == "accelerando")
+            builder.AddAccelerando(0, rect, 3);
+        else if (kind == "tuplet")
+            builder.AddTuplet(0, rect, values[0]);
+        else if (kind == "slur" || kind == "tie")
+            EXPECT_NE(builder.AddTieOrSlur(0, arc, kind == "slur", {}), 0u) << rect.left;
+        else if (kind == "ending")
+            builder.MarkEnding(0, rect, true, true, 0);
+        else if (kind == "arpeggio")
+            builder.AddArpeggio(0, *builder.CollectVerticalEvents(0)[2], rect, nullptr);
+        else
+            ADD_FAILURE() << kind;
+    }
+
+    DrawnPage page{2400, 1600};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+    CScoreBuilder builder{document.GetScore()};
+};
+
+std::string TagText(RecordTag tag) { return {char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag)}; }
+
+/// A note is its MIDI key, with "~" when it is tied on, and its duration code. Heights count steps above the bottom
+/// line. What is hidden stands in parentheses.
+std::string Describe(const CMeasureChunk& chunk)
+{
+    std::string text;
+    const auto* event = dynamic_cast<const CVerticalEventChunk*>(&chunk);
+    if (event == nullptr) {
+        const auto* marker = dynamic_cast<const CLongChunkEnd*>(&chunk);
+        const int height = marker && marker->IsStartMarker() ? marker->GetData()->GetBasePitch() : chunk.GetPitch();
+        text = TagText(chunk.tag) + (height == 0 ? "" : std::to_string((height - HeightAt(0)) / HeightOfStep));
+        return (marker ? marker->GetData()->IsHidden() : chunk.IsHidden()) ? "(" + text + ")" : text;
+    }
+    for (const CDurationChunk* voice : event->CollectVoices()) {
+        const CNoteBaseChunk* note = voice->GetFirstNote();
+        text += (text.empty() ? "" : "+") + (note ? std::to_string(note->GetMidiKey()) : "r") +
+                (note && note->GetNextTiedNote() ? "~" : "") + "/" + std::to_string(voice->GetDurationCode()) +
+                std::string(voice->GetDots(), '.');
+    }
+    return (event->IsGrace() ? "grace" : event->GetArpeggio() ? "arpeggio" : "") + text;
+}
+
+Words DescribeStaff(const CScore& score, int index)
+{
+    Words measures;
+    for (const CMeasure* measure : score.GetParts()[0]->GetSystemManager().GetStaff(index)->GetMeasures()) {
+        std::string text = !measure->IsVisible() ? " hidden" : measure->RepeatsLast() ? " %" : "";
+        if (measure->BeginsKeySignature())
+            text += " key" + std::to_string(measure->GetKeySignature()->GetKeyValue());
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag != tags::ControlEvent)
+                text += " " + Describe(*chunk);
+        measures.push_back(text.erase(0, 1));
+    }
+    return measures;
+}
+
+class ScoreBuilder : public GuiTest
+{
+protected:
+    void AddPage(const std::vector<std::vector<int>>& systems, std::istream&& symbols)
+    {
+        SketchedPage page(systems);
+        page.Read(std::move(symbols));
+        score.MergePagePart(page.document.GetScore(), false, true);
+    }
+    void AddPage(const std::vector<std::vector<int>>& systems, const char* symbols)
+    {
+        AddPage(systems, std::istringstream(symbols));
+    }
+    CSystemManager& Finish()
+    {
+        CProgressInterface progress;
+        score.FinishRecognition(progress);
+        return score.GetParts()[0]->GetSystemManager();
+    }
+
+    CScoreDocument document;
+    CScore& score = document.GetScore();
+};
+
+TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
+{
+    AddPage({{200, 400}, {800, 1000}}, std::ifstream(TEST_DATA "/pages/sketch.symbols"));
+    const CSystemManager& part = Finish();
+
+    EXPECT_THAT(DescribeStaff(score, 0),
+                ElementsAre("key2 clef slu[ 71/4 dyns-4 temp19 tri[14 arpeggio66/3+78/4. tri] 64/5 slu]",
+                            "grace73/5 dyn[-5 tup[ 71~/5 guch18 71/5 71/5 tup] dyn]",
+                            "text18 cre[-5 acc[20 cre] 74~/3 acc]", "74/3", "%", "", ""));
+    EXPECT_THAT(DescribeStaff(score, 1),
+                ElementsAre("key2 clef pedl-6 (dyns-4) r/4",
+                            "(dyn[-5) ped^ al8[-7 38/4 clef 49/4 ped^ al8] (dyn]) ped^", "", "clef", "", "", ""));
+    std::vector<std::tuple<int, uint32_t, bool, size_t>> barlines; // kind, endings, closes one, jumps
+    for (const auto& bar : part.GetSystems()) {
+        const CBarlineChunk& end = *bar->GetEndBarline();
+        barlines.emplace_back(end.GetKind(), end.GetStartingEndings(), end.ClosesEnding(), end.GetJumps().size());
+    }
+    using Line = decltype(barlines)::value_type;
+    EXPECT_THAT(barlines,
+                ElementsAre(Line(CBarlineChunk::Single, 1, false, 1), Line(CBarlineChunk::EndRepeat, 2, true, 0),
+                            Line(CBarlineChunk::StartRepeat, 0, true, 0), Line(CBarlineChunk::Single, 0, false, 0),
+                            Line(CBarlineChunk::Single, 0, false, 0), Line(CBarlineChunk::Single, 0, false, 0),
+                            Line(CBarlineChunk::Final, 0, false, 0)));
+    EXPECT_EQ(part.GetSystem(5)->GetMultiRestCount(), 7);
+    EXPECT_EQ(part.GetSystem(6)->GetMeasure(0)->GetMeasureLength(), 3 * QuarterNote);
+    EXPECT_TRUE(part.GetStaff(0)->IsInGrandStaffWith(*part.GetStaff(1)));
+
+    const auto opened = SavedAndOpened(score);
+    for (const int staff : {0, 1})
+        EXPECT_EQ(DescribeStaff(opened->GetScore(), staff), DescribeStaff(score, staff));
+}
+
+TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
+{
+    AddPage({{200, 400}, {800, 1000}}, std::ifstream(TEST_DATA "/pages/sketch.symbols"));
+    Finish();
+
+    const CPart& part = *score.GetParts()[0];
+    int notes = 0;
+    for (const SystemLine* line : part.CollectLines()) {
+        int barLeft = part.pageSetup.GetPageFormat(0).leftMargin + line->GetLeftIndent();
+        for (const SystemColumn& column : line->GetColumns()) {
+            for (const auto& measure : column.bar->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    if (const RecogRect place = event->GetRecogRect(); place.IsRecognized() && ++notes)
+                        EXPECT_NEAR((barLeft + event->GetLinearX()) * 300.0 / UnitsPerInch, place.rect.left, 50);
+            barLeft += column.bar->GetWidth();
+        }
+    }
+    EXPECT_EQ(notes, 11);
+}
+
+TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
+{
+    // Two sharps are announced behind the last barline, and a tie leads over the turn of the page.
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n barline 0 2240 0 0 0 2\n key 0 2250 170 2290 250 2\n"
+                     "note 0 900 190 925 210 3 0 0\n note 0 2000 230 2025 250 3 0 0\n tie 0 2030 252 2200 264");
+    AddPage({{200, 400}}, "clef 0 110 170 165 310 1\n clef 1 110 370 165 510 1\n"
+                          "note 1 400 430 425 450 3 0 0\n note 1 900 390 925 410 3 0 0");
+    const CSystemManager& part = Finish();
+
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("hidden", "clef"));
+    EXPECT_THAT(DescribeStaff(score, 1), ElementsAre("clef 77/3 71~/3", "key2 71/3 78/3"));
+    EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
+    EXPECT_EQ(score.GetParts()[0]->GetPageCount(), 2);
+}
+
+TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
+{
+    // A barline behind the clef; a bar whose rest was not read, before a change of key; and a key between two barlines
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n barline 0 190 0 0 0 1\n note 0 300 230 325 250 2 0 0\n"
+                     "barline 0 600 0 0 0 1\n barline 0 1000 0 0 0 2\n key 0 1020 170 1040 250 1\n"
+                     "barline 0 1400 0 0 0 2\n key 0 1410 170 1470 250 3\n barline 0 1490 0 0 0 4\n"
+                     "note 0 1600 190 1625 210 2 0 0");
+    const CSystemManager& part = Finish();
+
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 71/2", "", "key1", "key3 78/2"));
+    EXPECT_EQ(part.GetLastSystem()->GetStartBarline()->GetKind(), CBarlineChunk::DoubleStartRepeat);
+}
+
+TEST_F(ScoreBuilder, SyllablesOfEventsThatBecomeOneKeepTheirVerses)
+{
+    AddPage({{200}}, "note 0 300 200 325 220 4 0 0\n note 0 302 250 327 270 4 0 0\n note 0 900 230 925 250 4 0 0");
+    const CMeasure& measure = *score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasure(0);
+    const std::vector<CVerticalEventChunk*> read = measure.CollectVerticalEvents();
+    read[0]->SetLyric(1, {"one"});
+    read[1]->SetLyric(3, {"two"});
+    read[2]->SetLyric(3, {"three"});
+    Finish();
+
+    Words verses;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+        for (const LyricSyllable& syllable : event->GetLyrics())
+            verses.push_back(syllable.text.ToStdString());
+    EXPECT_THAT(verses, ElementsAre("one", "two", "", "three"));
+}
+
+} // namespace
+} // namespace vx
