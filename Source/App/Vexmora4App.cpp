@@ -17,6 +17,7 @@
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
 #include "MIDI/Playback/MidiPlayback.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
@@ -70,12 +71,20 @@ CVexmora4App::~CVexmora4App()
     CloseAllDocuments();
     StopSoundSystem();
     frame.reset();
+    scoreClipboard.reset();
     Shell() = {};
     onRowsLost = nullptr;
     GetModuleState().settings = nullptr;
 }
 
 // The run
+
+ScoreClipboard& CVexmora4App::GetScoreClipboard()
+{
+    if (scoreClipboard == nullptr)
+        scoreClipboard = std::make_unique<ScoreClipboard>();
+    return *scoreClipboard;
+}
 
 bool CVexmora4App::InitInstance()
 {

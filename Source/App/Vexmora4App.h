@@ -15,6 +15,7 @@ namespace vx {
 
 class CMainFrame;
 class CView;
+class ScoreClipboard;
 class RecoveryChain;
 
 /// The program: its settings, its main window and its kinds of documents. There is one, on the stack of `main`.
@@ -34,6 +35,7 @@ public:
     static void AddCommandClasses(); ///< Tells the framework of all classes that answer commands.
     void SetBusyState(int change) override;
     CMainFrame* GetFrame() const { return frame.get(); }
+    ScoreClipboard& GetScoreClipboard(); ///< All scores share it.
     const RecoveryChain& GetRecoveryChain() const { return *recovery; }
 
     // Windows and documents. Kinds are bits of window_kind::.
@@ -93,6 +95,7 @@ private:
     void OnResetToFactorySettings();
 
     CString fileArgument;
+    std::unique_ptr<ScoreClipboard> scoreClipboard;
     LanguageManager languageManager;
     std::unique_ptr<CMainFrame> frame;
     std::unique_ptr<RecoveryChain> recovery;

@@ -38,6 +38,19 @@ void CVexmora4Doc::UpdateMidiViews(const MidiHint& hint)
         NotifyAllViews(nullptr, hint.code, hint.object);
 }
 
+void CVexmora4Doc::EndTyping()
+{
+    for (CView* view : GetViews())
+        if (auto* scoreView = DynamicDowncast<CVexmora4View>(view))
+            scoreView->EndTyping();
+}
+
+bool CVexmora4Doc::SaveIfModified()
+{
+    EndTyping();
+    return CDocument::SaveIfModified();
+}
+
 CVexmora4View* CVexmora4Doc::FindMainScoreView() const
 {
     for (CView* view : GetViews())

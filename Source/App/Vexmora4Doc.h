@@ -33,6 +33,18 @@ public:
     bool IsScoreDocument() const { return isScore; }
     /// While it is being filled or written, perhaps by another thread, its views leave it alone.
     bool IsBusy() const;
+    /// Marks the document as busy for as long as it lives.
+    class BusyScope
+    {
+    public:
+        explicit BusyScope(CVexmora4Doc& document) : count(++document.busyCount) {}
+        ~BusyScope() { --count; }
+        BusyScope(const BusyScope&) = delete;
+        BusyScope& operator=(const BusyScope&) = delete;
+
+    private:
+        int& count;
+    };
     CVexmora4View* FindMainScoreView() const; ///< The first pane that shows the score, or null.
 
     void SetModified(bool on) override { CDocument::SetModified(on); }
@@ -64,6 +76,7 @@ public:
     bool Save() override; ///< Asks for a name when there is none that the user has chosen for this format.
     void OnSaveAsCommand() override { OnFileSaveAs(); }
     bool OnSaveDocument(const CString& filePath) override;
+    bool SaveIfModified() override;
     bool OnFileSaveAs();
     /// In another format than its own the document is only exported: it keeps its name, and stays modified. A silent
     /// save writes a scratch file: it asks nothing, tells nothing, and is not remembered.
@@ -75,22 +88,10 @@ public:
     void CountAction() override;
 
 private:
-    /// Marks the document as busy for as long as it lives.
-    class BusyScope
-    {
-    public:
-        explicit BusyScope(CVexmora4Doc& document) : count(++document.busyCount) {}
-        ~BusyScope() { --count; }
-        BusyScope(const BusyScope&) = delete;
-        BusyScope& operator=(const BusyScope&) = delete;
-
-    private:
-        int& count;
-    };
-
     void OnSaveAsMusicXml();
     void OnDefaultTempo();
     void OnEnfView();
+    void EndTyping(); ///< In all its views, so that nothing typed is left out of a file.
 
     // Vexmora4DocPerformance.cpp
     void OnCreateDrumTrack();

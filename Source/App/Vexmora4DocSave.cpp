@@ -72,6 +72,7 @@ bool AskWhetherToKeepArticulations()
 
 bool CVexmora4Doc::Save()
 {
+    EndTyping();
     if (path.IsEmpty() || saveAsPending)
         return OnFileSaveAs() && !IsModified(); // an export does not keep the changes
     return OnSaveDocument(path);
@@ -81,6 +82,7 @@ bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat
 
 bool CVexmora4Doc::OnFileSaveAs()
 {
+    EndTyping();
     const uint32_t offered =
         file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
     uint32_t chosen = 0;

@@ -7,6 +7,8 @@
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 
+#include <tuple>
+
 namespace vx {
 
 void CMidiInstrument::LeaveList()
@@ -139,6 +141,17 @@ void CMidiInstrument::SetSolo(bool on)
 }
 
 bool CMidiInstrument::IsSilenced() const { return list != nullptr && list->GetSolo() != nullptr ? !IsSolo() : muted; }
+
+void CMidiInstrument::LendChannel(PortAndChannel place)
+{
+    beforeLending = beforeLending.value_or(PortAndChannel(port, channel));
+    std::tie(port, channel) = place;
+}
+
+CMidiInstrument::PortAndChannel CMidiInstrument::GetStoredChannel() const
+{
+    return beforeLending && eventCount == 0 && !fixedAssignment ? *beforeLending : PortAndChannel(port, channel);
+}
 
 void CMidiInstrument::CopySettings(const CMidiInstrument& other)
 {

@@ -4,6 +4,8 @@
 #include "MIDI/MidiObject.h"
 
 #include <cstdint>
+#include <optional>
+#include <utility>
 
 namespace vx {
 
@@ -52,6 +54,10 @@ public:
     void SetPortIndex(int32_t value) { port = value; }
     uint8_t GetChannel() const { return channel; }
     void SetChannel(uint8_t value) { channel = value; }
+    using PortAndChannel = std::pair<int32_t, uint8_t>;
+    void LendChannel(PortAndChannel place); ///< for as long as events use it
+    /// What a file keeps: a lent channel only while it is in use, so that an edit that is undone leaves no trace.
+    PortAndChannel GetStoredChannel() const;
     bool HasFixedAssignment() const { return fixedAssignment; } ///< port and channel stay as they are
     void SetStateFlag(bool on) { fixedAssignment = on; }
 
@@ -125,6 +131,7 @@ private:
     uint8_t currentProgram = StaffProgram;
     uint8_t channel = 0;
     int32_t port = 0;
+    std::optional<PortAndChannel> beforeLending;
     bool fixedAssignment = false;
     bool drum = false;
     int32_t transposition = StaffTransposition;

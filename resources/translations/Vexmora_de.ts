@@ -100,6 +100,37 @@
     </message>
 </context>
 <context>
+    <name>CDialogPaste</name>
+    <message>
+        <source>Paste options dialog</source>
+        <translation>Optionen beim Einfügen</translation>
+    </message>
+    <message>
+        <source>Merge with existing bars</source>
+        <translation>Mit vorhandenen Takten mischen</translation>
+    </message>
+    <message>
+        <source>Insert new bars</source>
+        <translation>Neue Takte einfügen</translation>
+    </message>
+    <message>
+        <source>Paste before the barline</source>
+        <translation>Vor dem Taktstrich einfügen</translation>
+    </message>
+    <message>
+        <source>Paste after barline</source>
+        <translation>Nach dem Taktstrich einfügen</translation>
+    </message>
+    <message>
+        <source>Replace existing bars</source>
+        <translation>Vorhandene Takte ersetzen</translation>
+    </message>
+    <message>
+        <source>Show this dialog before each paste</source>
+        <translation>Diesen Dialog vor jedem Einfügen zeigen</translation>
+    </message>
+</context>
+<context>
     <name>CDrumTrackCreateDialog</name>
     <message>
         <source>Generate Automatic Drumtrack Pattern</source>
@@ -9892,6 +9923,18 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     <message>
         <source>%1 cannot be deleted.</source>
         <translation>%1 kann nicht gelöscht werden.</translation>
+    </message>
+    <message>
+        <source>Dynamic Markings for Piano</source>
+        <translation>Dynamikzeichen für Klavier</translation>
+    </message>
+    <message>
+        <source>If you are applying this dynamic to a piano part, you will need to enter it for both left and right-hand parts.
+If you only want one dynamic marking to be visible, insert the second marking in HIDDEN mode
+(The button is found in the tool palette inside the TOOLS tab.)</source>
+        <translation>In einer Klavierstimme müssen Sie dieses Dynamikzeichen für die linke und die rechte Hand eingeben.
+Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
+(Die Schaltfläche finden Sie in der Werkzeugpalette unter WERKZEUGE.)</translation>
     </message>
 </context>
 <context>

@@ -88,10 +88,8 @@ private:
 
     static void Put(const Instruments& instruments, Place place)
     {
-        for (CMidiInstrument* instrument : instruments) {
-            instrument->SetPortIndex(place.first);
-            instrument->SetChannel(static_cast<uint8_t>(place.second));
-        }
+        for (CMidiInstrument* instrument : instruments)
+            instrument->LendChannel({place.first, static_cast<uint8_t>(place.second)});
     }
 
     bool GiveChannelTo(const Instruments& instruments)

@@ -128,8 +128,9 @@ void CStaff::WriteVoice(CEnfOutStream& stream, int voice) const
 {
     static const CMidiInstrument untouched;
     const CMidiInstrument& instrument = voiceInstruments[voice] == nullptr ? untouched : *voiceInstruments[voice];
-    stream.Write<int32_t>(instrument.GetPortIndex());
-    stream.Write<uint8_t>(instrument.GetChannel());
+    const auto [port, channel] = instrument.GetStoredChannel();
+    stream.Write<int32_t>(port);
+    stream.Write<uint8_t>(channel);
     stream.Write<bool>(instrument.HasFixedAssignment());
     stream.Write<int32_t>(instrument.HasTranspose() ? instrument.GetTranspose() : CMidiInstrument::StaffTransposition);
     stream.Write<uint8_t>(instrument.GetProgramValue());

@@ -66,6 +66,7 @@ void ScoreContext::Resync()
     FindCurrentPlace();
     hotItem = {};
     noteCursor.Hide();
+    PlaceTextEditor();
     DropPicture();
 }
 

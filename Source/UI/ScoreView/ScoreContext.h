@@ -1,27 +1,46 @@
 #pragma once
 
+#include "Resources/ResourceTables.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "UI/Palettes/RecentSymbolList.h"
+#include "UI/ScoreView/Editing/TypingState.h"
 #include "UI/ScoreView/NotationPicture.h"
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreSelection.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 
 namespace vx {
 
+class CClefChunk;
 class CDC;
 class CEditTransaction;
+class CRestChunk;
 class CScore;
+class CSimpleMeasureChunk;
+class CStemChunk;
+class CTabulatureNoteChunk;
+class CTabulatureStemChunk;
+class CTextChunk;
 class CTextEditor;
+class CTupletChunkData;
+class CVerticalEventChunk;
 class CVexmora4View;
+class DocumentPageSetup;
+class DrumSetMap;
 class PaletteManager;
 class ScoreRuler;
 class SystemLine;
+struct ScoreFormat;
+struct StaffChanges;
+struct TextData;
+struct UnifyOptions;
 
 /// Does the work of one view of a score, which owns it: it knows where the pages lie at the view's zoom, which page,
 /// line and staff are current and what is under the mouse, and it turns what the user does into edits.
@@ -195,9 +214,74 @@ public:
     void UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizontal) const;
     void ApplyRulerDrag(int markerId, int position);
 
-    // Typing
+    // The tools, on the current staff line and on the item under the mouse: Editing/ScoreContextInsert.cpp,
+    // ...Erase.cpp,
+    // ...Spanners.cpp and ...Properties.cpp
+
+    void InsertPaletteSymbol(const ViewPosition& position, bool leftButton);
+    void PickToolFromItem(const ViewPosition& position); ///< The next click inserts the like of what is there.
+    void EraseAt(const ViewPosition& position);
+    void ApplyRangeTool(const ScoreSelection& selection); ///< Of the rubber band that the user has just let go.
+    void OpenChunkProperties();
+
+    // Typing: Editing/ScoreContextTyping.cpp. The keys return whether they were used.
 
     bool IsEditingText() const { return textEditor != nullptr; }
+    bool IsTyping() const { return IsEditingText() || FindFretNote() != nullptr; }
+    bool OnChar(char32_t character);
+    bool OnEditKey(uint32_t virtualKey, bool shift);
+    void PasteIntoTextEditor();
+    void CloseTextEditor(bool relayout); ///< Takes the text into the score.
+    void EndTyping();                    ///< Of a text or of a fret.
+
+    // The clipboard: Editing/ScoreContextClipboard.cpp. While a text is typed, copying and cutting concern that.
+
+    void CopyToClipboard();
+    void CutToClipboard(); ///< Deletes nothing that the clipboard has not taken.
+    void DeleteSelection();
+    void PasteAtClick(const ViewPosition& position, bool replace); ///< Whole bars on a barline, else at the position.
+
+    // All that is selected: Editing/ScoreContextPasses.cpp
+
+    void BeamNotes();
+    bool FlipSelectedStems(); ///< Returns whether there were any.
+    void ToggleHalfBeamDirection();
+    void RestoreDefaultVoices();
+    void SplitSelectedStems();
+    void AlignSelectedStems();
+    void SwapSelectedStems();
+    void DeleteSelectedArticulations();
+    void ApplyAutoBeaming();
+    void ApplyAutoSpacing();
+    void AlignChordSymbols();
+    // In the whole score, values go this share of the way to the middle of their measure's range.
+    void NormalizeVelocityControllers(double share);
+    void NormalizeTempoControllers(double share);
+
+    // Parts, lines, staves and ossias: Editing/ScoreContextStructure.cpp
+
+    void InsertPartBefore();
+    void InsertPartAfter();
+    void RemovePart();
+    void InsertSystemBefore();
+    void InsertSystemAfter();
+    void DeleteSystemLineBars();
+    void DeleteCurrentStaff();
+    void InsertOssia(CPoint pixel, bool above);
+    void DeleteOssia(CPoint pixel);
+
+    // Long edits: Editing/ScoreContextJobs.cpp. Each job is one step, and ends with the score shown anew. It returns
+    // false, and has changed nothing, when the user cancels it.
+
+    void EditPageSetup();
+    void UnifySignatures();
+    bool ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart); ///< Null stands for all parts.
+    bool UnifySignaturesJob(const UnifyOptions& options);
+    bool ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& wanted); ///< "This line" is the current one.
+    bool ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& map);
+    bool FormatScoreJob(const ScoreFormat& format);
+    /// The stages run in turn on another thread, and must not touch a window. A Cancel is heeded between two of them.
+    bool RunJob(TextId name, const std::vector<std::function<void()>>& stages);
 
 private:
     enum class Drag
@@ -250,6 +334,90 @@ private:
     void ContinueStroke(const ViewPosition& position);
     bool ApplyTempoStroke(int fromX, int height, int toX);
 
+    // The routines of the tools. They lay nothing out, and new symbols are hidden in the mode for those.
+    class InsertClick;
+    class EraseClick;
+
+    // Editing/ScoreContextNotes.cpp
+    struct NoteValue
+    {
+        int32_t code; ///< A duration code.
+        int32_t dots;
+    };
+    void AutoSpace(CSystem& bar); ///< These two do what the user has switched on.
+    void AutoBeamAndSpace(CMeasure& measure);
+    void AddNoteHead(CStemChunk& stem, int32_t position);
+    void InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem);
+    void InsertRestInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice);
+    void AddTabNote(CTabulatureStemChunk& stem, int32_t position);
+    void InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice);
+    void ChangeDots(CDurationChunk& chunk, int delta);
+    void ChangeRestValue(CRestChunk& rest, NoteValue value);
+    /// With the value that it has, a position without a note gets one.
+    void ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip);
+    void ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value);
+    void DeleteNote(CDurationChunk& chordOrRest); ///< The last one takes its event along.
+    void PlayPreview(const CNoteBaseChunk& note);
+
+    // Editing/ScoreContextSigns.cpp
+    /// On the current staff line. Beside it, nothing or, with `clamp`, a position beyond its outer measure.
+    std::optional<MeasurePosition> FindPlaceAt(int32_t x, bool clamp = false) const;
+    void InsertKeySignature(int32_t x, CommandId command);
+    void InsertTimeSignature(int32_t x, CommandId command);
+    void InsertClef(int32_t x, CommandId command, CClefChunk* clicked);
+    void InsertBarline(int32_t x, CommandId command);
+    void ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine);
+    void InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced);
+    void InsertTempoMark(int32_t x);
+    bool SharesDynamics() const;
+    static void PostPianoDynamicsHint();
+
+    // Editing/ScoreContextSpanners.cpp
+    void InsertSlur(const ScoreSelection& selection);
+    void InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder);
+    void InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool);
+    void InsertOctaveLine(const ScoreSelection& selection, CommandId tool);
+    void InsertTrill(const ScoreSelection& selection);
+    void InsertPedalLine(const CSelectionRect& band, CommandId tool);
+    void InsertArpeggio(const ScoreSelection& selection);
+    void InsertTuplet(const ScoreSelection& selection, CommandId tool);
+    void OfferTupletForSimilarGroups(const CTupletChunkData& model, const CString& rhythm);
+
+    // Editing/ScoreContextErase.cpp
+    CScoreObject* FindTwinOf(const CChunk& chunk) const; ///< Of a dynamic that two staves share; otherwise null.
+    void DeleteTwinOf(const CChunk& chunk);
+    void DeleteBarline(CBarlineChunk& barline, uint32_t itemFlags);
+
+    // Editing/ScoreContextTyping.cpp
+    CTabulatureNoteChunk* FindFretNote() const;
+    void StartFretEntry(CTabulatureNoteChunk& note, bool firstDigitReplaces);
+    void EndFretEntry();
+    bool OnFretKey(CTabulatureNoteChunk& note, uint32_t key);
+    void FretTyped(CTabulatureNoteChunk& note);
+    void OpenTextEditorOn(CPoint pixel, CTextChunk& text);
+    void OpenNewTextEditor(const ViewPosition& position, RecordTag tag);
+    bool OpenTextEditor(const TextData& text);
+    std::optional<CPoint> FindEditorAnchor();
+    void PlaceTextEditor(); ///< After a zoom or a layout.
+    TextData ReleaseTextEditor();
+    void StoreNewText(CMeasure& measure, const TextData& text);
+    void StoreText(CTextChunk& chunk, const TextData& text);
+    void StoreSyllable(CVerticalEventChunk& event, const CString& text);
+    void PressInTextEditor(CPoint pixel, bool extendSelection);
+    void ChooseStyleOfTextEditor(CPoint pixel);
+    void OpenLyricEditor(CVerticalEventChunk& event, int verse);
+    void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);
+    void EndSyllable(char separator);
+    bool OnLyricKey(uint32_t key, bool shift);
+    void BackspaceToPreviousSyllable(CVerticalEventChunk& event);
+    void BeginNextVerse(CVerticalEventChunk& event, bool insertVerse);
+
+    bool CopySelectedMusic();
+    void PasteAtBarline(const CBarlineChunk& barline, bool replace);
+    void PasteAtPoint(MeasurePosition place, bool replace);
+    void InsertPart(int index);
+    void GoToStartOfPart(int index);
+
     CScore& score;
     CEditTransaction& transaction;
     CVexmora4View& view;
@@ -285,6 +453,8 @@ private:
     PaletteSnapshot toolBeforeControllers;
 
     std::unique_ptr<CTextEditor> textEditor;
+    TypingState typing;
+    CString lastTupletChoice; ///< The ratio and the rhythm of the tuplet that was made last.
 };
 
 } // namespace vx

@@ -17,8 +17,6 @@ namespace vx {
 
 namespace {
 
-constexpr TextId EditTempoStep = 63503;
-
 bool IsInTempoBand(int32_t height)
 {
     constexpr int32_t Most = CTempoRubatoChunk::MostRubato;
@@ -80,7 +78,7 @@ void ScoreContext::ResetVelocityControllers()
 
 void ScoreContext::ResetTempoControllers()
 {
-    const EditLevel step(transaction, EditTempoStep);
+    const EditLevel step(transaction, undo::EditTempo);
     ScorePass(transaction, score).RemoveRubatos();
 }
 
@@ -97,7 +95,7 @@ void ScoreContext::BeginStroke(const ViewPosition& position)
     if (currentStaffLine != currentSystemLine->FirstVisibleStaff())
         return;
     drag = Drag::TempoStroke;
-    transaction.BeginOperation(EditTempoStep);
+    transaction.BeginOperation(undo::EditTempo);
 
     const int32_t height = HeightUnder(position);
     const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(position.logical.x, false);

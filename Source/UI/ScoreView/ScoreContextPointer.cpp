@@ -40,7 +40,10 @@ CPoint KeepInside(CPoint pixel, const CRect& window)
 
 void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
 {
+    if (IsEditingText())
+        return PressInTextEditor(pixel, (keys & held::Shift) != 0);
     EndDrag();
+    EndFretEntry();
     const ViewPosition position = PositionAt(pixel);
     FollowMouse(position, keys);
     if (palette.HasMode(editmode::Zoom))
@@ -50,7 +53,9 @@ void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
 
     if (IsControllerShown())
         BeginStroke(position);
-    else if (!Picks(keys))
+    else if (Picks(keys))
+        PickToolFromItem(position);
+    else
         UseTool(position, keys);
     NotifyViews();
 }
@@ -61,7 +66,15 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
         return BeginBand(Drag::SelectItems, position);
     if (IsPlaying())
         return;
-    if (palette.HasMode(editmode::Shapes))
+    if (palette.HasMode(editmode::Insert))
+        InsertPaletteSymbol(position, true);
+    else if (palette.HasMode(editmode::Delete))
+        EraseAt(position);
+    else if (palette.HasMode(editmode::PasteInsert | editmode::PasteReplace))
+        PasteAtClick(position, palette.HasMode(editmode::PasteReplace));
+    else if (palette.HasMode(editmode::Properties))
+        OpenChunkProperties();
+    else if (palette.HasMode(editmode::Shapes))
         BeginHandleDrag(position, HoldsControl(keys));
     else if (palette.HasMode(editmode::ChangeVoice))
         ChangeVoiceOfHotItem();
@@ -90,7 +103,7 @@ void ScoreContext::OnLeftButtonUp(CPoint)
         CommitPendingSelection();
         return NotifyViews();
     case Drag::RangeSymbol:
-        CommitPendingSelection();
+        ApplyRangeTool(CommitPendingSelection());
         ClearSelection(true);
         return NotifyViews();
     case Drag::ZoomIn: {
@@ -119,12 +132,17 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
 
     if (palette.HasMode(editmode::Select))
         BeginBand(Drag::SelectMeasures, position);
+    else if (palette.HasMode(editmode::Insert))
+        InsertPaletteSymbol(position, false);
     NotifyViews();
 }
 
 void ScoreContext::OnRightButtonUp(CPoint pixel)
 {
-    if (drag == Drag::ZoomOut) {
+    if (IsEditingText()) {
+        ChooseStyleOfTextEditor(pixel);
+    }
+    else if (drag == Drag::ZoomOut) {
         drag = Drag::None;
         view.ZoomByFactor(PositionAt(pixel).logical, ZoomOutStep);
     }

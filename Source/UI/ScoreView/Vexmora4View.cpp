@@ -99,6 +99,8 @@ void CVexmora4View::OnDestroy()
 {
     if (context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
+    if (GetDocument() != nullptr)
+        EndTyping();
     CScrollZoomView::OnDestroy();
 }
 

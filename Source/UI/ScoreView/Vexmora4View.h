@@ -83,6 +83,7 @@ public:
 
     // Mouse and keys: Vexmora4ViewInput.cpp
 
+    void EndTyping(); ///< What the user is typing goes into the score.
     void RefreshToolCursor();
     void ShowChosenTool(); ///< Call it after any change of the tool or the symbol.
     void ShowScoreMenu(CPoint windowPoint);
@@ -98,6 +99,7 @@ public:
     bool OnMouseWheel(uint32_t flags, int delta, CPoint screenPoint) override;
     bool OnCursorRequest(CWnd* window, int hitTest, uint32_t message) override;
     void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
+    void OnChar(uint32_t character, uint32_t repeats, uint32_t flags) override;
     void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
 
     static void RegisterCommands(); ///< See ViewCommands.h.

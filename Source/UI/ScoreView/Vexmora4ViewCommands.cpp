@@ -4,15 +4,11 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Resources/Commands.h"
-#include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
-#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
-#include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -84,43 +80,6 @@ void ChangeTextStyles(ScoreContext& editing)
         editing.GetScore().RelayoutParts();
 }
 
-void EditPageSetup(ScoreContext& editing)
-{
-    CScore& score = editing.GetScore();
-    CPart& part = editing.GetActivePart();
-    CDialogDocumentPageSetup dialog;
-    dialog.pageSetup = part.pageSetup;
-    dialog.partCount = int(score.GetParts().size());
-    dialog.RunAndApply([&] {
-        CEditTransaction& transaction = editing.GetTransaction();
-        {
-            const EditLevel step(transaction, undo::PageSettings);
-            if (dialog.allParts)
-                score.ApplyPageSetup(transaction, dialog.pageSetup, true);
-            else
-                part.SetPageSetupWithUndo(transaction, dialog.pageSetup, true);
-            if (score.laidOutByRecognition)
-                score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, false);
-        }
-        editing.GetView().ShowEditedScore();
-    });
-}
-
-/// The offset is 0 for a part before the current one, and 1 for one after it.
-void InsertPart(ScoreContext& editing, int offset)
-{
-    CScore& score = editing.GetScore();
-    const int index = score.IndexOfPart(editing.GetActivePart()) + offset;
-    CNewEmfDlg dialog;
-    if (dialog.RunModalForPart() != answer::Ok)
-        return;
-    const CPart* part = score.InsertPartFromStructureWithUndo(editing.GetTransaction(), index, dialog.params,
-                                                              dialog.layout, dialog.pageSetup);
-    editing.GetView().ShowEditedScore();
-    if (part != nullptr && part->FirstPage() != nullptr)
-        editing.GetView().GoToPage(part->FirstPage()->GetScoreIndex());
-}
-
 void ShowMenuAtMouse(ScoreContext& editing)
 {
     CVexmora4View& view = editing.GetView();
@@ -134,25 +93,22 @@ void ShowMenuAtMouse(ScoreContext& editing)
 
 void CVexmora4View::RegisterCommands()
 {
+    RegisterEditingCommands();
     RegisterToolCommands();
     RegisterPaletteCommands();
     RegisterVoiceCommands();
     RegisterDisplayCommands();
-    RegisterCommandTable<CVexmora4View>(
-        CommandTarget::View,
-        {
-            HistoryCommand(commands::Undo),
-            HistoryCommand(commands::UndoList),
-            HistoryCommand(commands::Redo),
-            HistoryCommand(commands::RedoList),
-            EditCommand(commands::SelectAll, &SelectAll),
-            EditCommand(commands::DocumentPreferences, &EditDocumentPreferences),
-            EditCommand(commands::TextStyles, &ChangeTextStyles),
-            EditCommand(commands::PageSetup, &EditPageSetup),
-            EditCommand(commands::InsertPartBefore, [](ScoreContext& editing) { InsertPart(editing, 0); }),
-            EditCommand(commands::InsertPartAfter, [](ScoreContext& editing) { InsertPart(editing, 1); }),
-            EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
-        });
+    RegisterCommandTable<CVexmora4View>(CommandTarget::View,
+                                        {
+                                            HistoryCommand(commands::Undo),
+                                            HistoryCommand(commands::UndoList),
+                                            HistoryCommand(commands::Redo),
+                                            HistoryCommand(commands::RedoList),
+                                            EditCommand(commands::SelectAll, &SelectAll),
+                                            EditCommand(commands::DocumentPreferences, &EditDocumentPreferences),
+                                            EditCommand(commands::TextStyles, &ChangeTextStyles),
+                                            EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
+                                        });
     for (const CommandId command : KeysOfNoteEditor)
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command)))
             QObject::connect(action, &QAction::triggered, &ShowNoteEditorTab);

@@ -191,11 +191,17 @@ void CVexmora4View::RefreshToolCursor()
 
 // Keys
 
+void CVexmora4View::EndTyping()
+{
+    if (context && !GetScoreDocument().IsBusy() && context->IsTyping() && GetContext() != nullptr)
+        context->EndTyping();
+}
+
 /// While the user types, letters are text and no commands. The clipboard's keys stay commands.
 bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
 {
     const ScoreContext* editing = GetScorePane().GetContext();
-    return editing != nullptr && editing->IsEditingText() && !event.matches(QKeySequence::Copy) &&
+    return editing != nullptr && editing->IsTyping() && !event.matches(QKeySequence::Copy) &&
            !event.matches(QKeySequence::Cut) && !event.matches(QKeySequence::Paste);
 }
 
@@ -204,6 +210,8 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     CVexmora4View& pane = GetScorePane();
     ScoreContext* editing = pane.GetContext();
     if (editing == nullptr)
+        return;
+    if (editing->OnEditKey(virtualKey, QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier)))
         return;
     if (editing->HasRubberBand() && virtualKey != VirtualKeyControl) {
         editing->ClearSelection(true);
@@ -244,6 +252,13 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     default:
         return CScrollZoomView::OnKeyDown(virtualKey, repeats, flags);
     }
+}
+
+void CVexmora4View::OnChar(uint32_t character, uint32_t repeats, uint32_t flags)
+{
+    ScoreContext* editing = GetScorePane().GetContext();
+    if (editing == nullptr || !editing->OnChar(character))
+        CScrollZoomView::OnChar(character, repeats, flags);
 }
 
 void CVexmora4View::OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags)

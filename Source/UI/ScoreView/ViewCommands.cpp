@@ -11,6 +11,12 @@ namespace vx {
 
 namespace {
 
+bool WorksWhileTyping(CommandId command)
+{
+    using namespace commands;
+    return command == Copy || command == Cut || command == Paste || command == PasteReplace || command == Delete;
+}
+
 ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4View::*show)(), ContextTest isEnabled,
                         ContextTest isChecked)
 {
@@ -21,6 +27,8 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
             return;
         const WndPointer alive(&pane);
         editing->EndDrag();
+        if (!WorksWhileTyping(command))
+            editing->EndTyping();
         action(*editing);
         if (alive)
             (pane.*show)();

@@ -23,6 +23,9 @@ ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest i
 void RegisterToolCommands();
 void RegisterPaletteCommands();
 void RegisterVoiceCommands();
+void ChooseSymbol(ScoreContext& editing, CommandId symbol); ///< As its button on a palette does.
+
+void RegisterEditingCommands(); ///< Editing/ViewEditingCommands.cpp
 void RegisterDisplayCommands(); ///< What is shown, and how.
 
 void UpdateVoiceIndicator(const ScoreContext& editing); ///< The ribbon shows the voice of this window.

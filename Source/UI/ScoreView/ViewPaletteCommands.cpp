@@ -18,19 +18,6 @@ bool IsNoPreview(ScoreContext& editing) { return !editing.IsPrintPreview(); }
 
 // Symbols
 
-void ChooseSymbol(ScoreContext&, CommandId symbol)
-{
-    // The key of a rest is Shift and a digit, and so began as a nudge.
-    Palette().EndTemporaryNudge();
-    Palette().SelectCommand(symbol);
-    Palette().SetTool(editmode::Insert);
-    Palette().RecordRecent();
-    Palette().PersistRecent(true);
-    PaletteWindows::Instance().RefreshRecentBar(false);
-    PaletteWindows::Instance().GetSelector().ShowPageOfCommand(symbol);
-    ShowNoteEditorTab();
-}
-
 bool MayChoose(ScoreContext& editing, CommandId symbol)
 {
     if (symbol == commands::PaletteLyric &&
@@ -111,6 +98,19 @@ void ToggleLastSymbols(ScoreContext& editing)
 }
 
 } // namespace
+
+void ChooseSymbol(ScoreContext&, CommandId symbol)
+{
+    // The key of a rest is Shift and a digit, and so began as a nudge.
+    Palette().EndTemporaryNudge();
+    Palette().SelectCommand(symbol);
+    Palette().SetTool(editmode::Insert);
+    Palette().RecordRecent();
+    Palette().PersistRecent(true);
+    PaletteWindows::Instance().RefreshRecentBar(false);
+    PaletteWindows::Instance().GetSelector().ShowPageOfCommand(symbol);
+    ShowNoteEditorTab();
+}
 
 void RegisterPaletteCommands()
 {

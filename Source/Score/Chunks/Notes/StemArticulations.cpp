@@ -63,6 +63,20 @@ StemArticulations StemArticulations::With(ArticulationKind kind, bool above) con
     return marks;
 }
 
+StemArticulations StemArticulations::Without(ArticulationKind kind) const
+{
+    // Whatever the kind sets on a bare chord is cleared on this one.
+    const StemArticulations own = StemArticulations().With(kind, true);
+    StemArticulations marks = *this;
+    using Marks = StemArticulations;
+    for (const auto side : {&Marks::staccato, &Marks::accent, &Marks::softAccent, &Marks::turn, &Marks::tenuto,
+                            &Marks::mordent, &Marks::invertedMordent, &Marks::bowing})
+        marks.*side = own.*side != 0 ? 0 : marks.*side;
+    for (const auto count : {&Marks::tremoloStrokes, &Marks::sforzato})
+        marks.*count = own.*count != 0 ? 0 : marks.*count;
+    return marks;
+}
+
 StemArticulations StemArticulations::WithoutSide(bool above) const
 {
     StemArticulations marks = *this;

@@ -54,6 +54,7 @@ struct StemArticulations
     static StemArticulations FromSettings();
     /// Returns these marks and one more. Ornaments replace each other; bowings always stand above.
     StemArticulations With(ArticulationKind kind, bool above) const;
+    StemArticulations Without(ArticulationKind kind) const; ///< Kinds that replace each other count as one.
     StemArticulations WithoutSide(bool above) const;
 
     bool HasMarkAbove() const;

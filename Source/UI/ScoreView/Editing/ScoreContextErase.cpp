@@ -1,0 +1,238 @@
+// What a click with the delete tool takes away: the symbol that is chosen on the palettes or, without one, whatever
+// is under the mouse.
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/System.h"
+#include "UI/ScoreView/Editing/ToolClick.h"
+
+#include <algorithm>
+
+namespace vx {
+
+using namespace commands;
+
+namespace {
+
+constexpr TextId WarningOfReflow = 54055;
+
+bool HasNotes(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
+                       [](const auto& measure) { return measure->CountVerticalEvents() > 0; });
+}
+
+bool BeginsSignature(const CSystem& bar)
+{
+    return bar.BeginsTimeSignature() || std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
+                                                    [](const auto& measure) { return measure->BeginsKeySignature(); });
+}
+
+} // namespace
+
+class ScoreContext::EraseClick : public ToolClick
+{
+public:
+    EraseClick(ScoreContext& context, const ViewPosition& position) : ToolClick(context, position) {}
+
+    void Run()
+    {
+        if (item == nullptr)
+            EraseSignForWholeBar();
+        else if (auto* note = Clicked<CNoteChunk>(); note != nullptr && tool != 0)
+            EraseFromNote(*note);
+        else if (auto* chordOrRest = Clicked<CDurationChunk>())
+            EraseFromChordOrRest(*chordOrRest);
+        else if (auto* barline = Clicked<CBarlineChunk>())
+            EraseFromBarline(*barline);
+        else if (auto* trill = ClickedSpanner<CTrillChunkData>();
+                 trill != nullptr && symbols::Accidentals.Contains(tool))
+            trill->ChangeTrillAccidental(transaction, CNoteChunk::NoAccidental);
+        else
+            EraseItem();
+    }
+
+private:
+    void EraseItem()
+    {
+        CChunk& chunk = item->GetChunk();
+        const bool isMidiEvent = chunk.tag == tags::ProgramChange;
+        if (!isMidiEvent && context.FindTwinOf(chunk) == nullptr) {
+            chunk.DeleteItemWithUndo(transaction, *item); // opens a step with a name of its own
+            return;
+        }
+        const EditLevel step(transaction, isMidiEvent ? undo::DeleteMidiEvent : undo::DeleteSymbol);
+        context.DeleteTwinOf(chunk);
+        chunk.DeleteWithUndo(transaction);
+    }
+
+    void EraseFromNote(CNoteChunk& note)
+    {
+        if (symbols::Accidentals.Contains(tool)) {
+            if (note.GetAccidental() != CNoteChunk::NoAccidental)
+                note.SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+        }
+        else if (tool == PaletteTie) {
+            const EditLevel step(transaction, undo::DeleteTie);
+            note.GetOutgoingTie()->DeleteWithUndo(transaction);
+        }
+        else if (tool == PaletteGlissando) {
+            const EditLevel step(transaction, undo::DeleteGlissando);
+            note.GetOutgoingGlissando()->DeleteWithUndo(transaction);
+        }
+        else if (tool == PaletteCluster) {
+            EraseHead(note);
+        }
+    }
+
+    void EraseHead(CNoteChunk& note)
+    {
+        const EditLevel step(transaction, undo::DeleteNotehead);
+        CStemChunk& stem = *note.GetStem();
+        if (stem.GetNotes().size() == 1)
+            return context.DeleteNote(stem);
+        note.DeleteWithUndo(transaction);
+        context.AutoSpace(stem.GetMeasure()->GetSystem());
+    }
+
+    void EraseFromChordOrRest(CDurationChunk& chunk)
+    {
+        auto* stem = dynamic_cast<CStemChunk*>(&chunk);
+        if (tool == 0 && item->Has(HitItem::MarksAbove | HitItem::MarksBelow)) {
+            EraseItem();
+        }
+        else if (tool == 0 || symbols::Notes.Contains(tool) || symbols::Rests.Contains(tool)) {
+            context.DeleteNote(chunk);
+        }
+        else if (symbols::Dots.Contains(tool)) {
+            context.ChangeDots(chunk, -GetActiveDots(palette));
+        }
+        else if (tool == PaletteFermata) {
+            const EditLevel step(transaction, undo::DeleteFermata);
+            chunk.SetFermataWithUndo(transaction, 0);
+        }
+        else if (stem != nullptr) {
+            EraseFromChord(*stem);
+        }
+    }
+
+    void EraseFromChord(CStemChunk& stem)
+    {
+        if (const auto kind = ArticulationOf(tool)) {
+            const EditLevel step(transaction, undo::DeleteArticulation);
+            if (stem.IsSelected())
+                ScorePass(transaction, context.GetActivePart()).ClearSelectedArticulations();
+            else
+                stem.ChangeStemArticulations(transaction, stem.GetArticulations().Without(*kind));
+        }
+        else if (symbols::TwoNoteTremolos.Contains(tool)) {
+            const EditLevel step(transaction, undo::DeleteTremolo);
+            stem.GetTremoloData()->DeleteWithUndo(transaction);
+            context.AutoSpace(stem.GetMeasure()->GetSystem());
+        }
+        else if (tool == PaletteMultipleTie) {
+            stem.DeleteTies(transaction);
+        }
+    }
+
+    void EraseFromBarline(CBarlineChunk& barline)
+    {
+        if (tool != PaletteEndingOpen && tool != PaletteEndingClose)
+            return context.DeleteBarline(barline, item->flags);
+        const EditLevel step(transaction, undo::RemoveEnding);
+        CBarlineChunk* close = tool == PaletteEndingOpen ? barline.FindEndingClose() : &barline;
+        if (tool == PaletteEndingOpen)
+            barline.SetEndingNumbersWithUndo(transaction, 0);
+        if (close != nullptr)
+            close->SetEndingClosedWithUndo(transaction, false);
+    }
+
+    void EraseSignForWholeBar()
+    {
+        CMeasure* measure = FindMeasureWithinLines();
+        if (measure == nullptr)
+            return;
+        if ((tool == 0 || tool == PaletteRepeatMeasure) && measure->RepeatsLast()) {
+            const EditLevel step(transaction, undo::DeleteRepeatLast);
+            measure->SetRepeatLastWithUndo(transaction, false);
+        }
+        if ((tool == 0 || tool == PaletteMultiMeasureRest) && measure->GetSystem().GetMultiRestCount() != 0) {
+            const EditLevel step(transaction, undo::DeleteMultiRest);
+            measure->GetSystem().SetMultiRestWithUndo(transaction, 0);
+        }
+    }
+};
+
+void ScoreContext::EraseAt(const ViewPosition& position)
+{
+    if (!MayEdit() || currentStaffLine == nullptr)
+        return;
+    EraseClick(*this, position).Run();
+    RefreshIfChanged();
+}
+
+// The twins of dynamics
+
+CScoreObject* ScoreContext::FindTwinOf(const CChunk& chunk) const
+{
+    if (!SharesDynamics())
+        return nullptr;
+    if (const auto* mark = dynamic_cast<const CDynaSymbolChunk*>(&chunk))
+        return FindLinkedDynamic(*mark);
+    const auto* piece = dynamic_cast<const CLongChunk*>(&chunk);
+    const auto* spanner =
+        piece == nullptr ? nullptr : dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData());
+    return spanner == nullptr ? nullptr : FindLinkedSpanner(*spanner);
+}
+
+void ScoreContext::DeleteTwinOf(const CChunk& chunk)
+{
+    CScoreObject* twin = FindTwinOf(chunk);
+    if (auto* mark = dynamic_cast<CChunk*>(twin))
+        mark->DeleteWithUndo(transaction);
+    else if (auto* spanner = dynamic_cast<CLongChunkData*>(twin))
+        spanner->DeleteWithUndo(transaction);
+}
+
+// Barlines
+
+void ScoreContext::DeleteBarline(CBarlineChunk& barline, uint32_t itemFlags)
+{
+    CSystem* before = barline.GetPrecedingBar();
+    CSystem* after = barline.GetFollowingBar();
+    if (before == nullptr || after == nullptr)
+        return;
+    const bool atLineBreak = (itemFlags & (HitItem::FirstBarline | HitItem::LastBarline)) != 0;
+    if (atLineBreak &&
+        MessageBoxText(CString(ResourceText(WarningOfReflow)), box::OkCancel | box::Information) != answer::Ok)
+        return;
+
+    const EditLevel step(transaction, undo::DeleteBarline);
+    currentSystemLine->FixWidthsWithUndo(transaction);
+    // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
+    const bool onlyAnnounces =
+        (itemFlags & HitItem::LastBarline) != 0 && !HasNotes(*before) && BeginsSignature(*before);
+    const int32_t width = after->GetNominalWidth();
+    barline.RemoveAndMergeBars(transaction, onlyAnnounces);
+    if (onlyAnnounces)
+        before->ResizeWithUndo(transaction, width);
+    ClearSelection(true);
+}
+
+} // namespace vx

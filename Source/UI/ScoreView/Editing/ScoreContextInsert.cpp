@@ -1,0 +1,447 @@
+// What a click with the insert tool does, for each symbol of the palettes.
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+#include <algorithm>
+
+namespace vx {
+
+using namespace commands;
+
+namespace {
+
+constexpr int32_t FarthestStepsFromStaff = 11;
+
+/// The elements of a measure that the user can hide; chords, rests, signatures and spanners come on top.
+bool CanBeHidden(RecordTag tag)
+{
+    static constexpr RecordTag Hideable[] = {tags::Clef, tags::Dynamic, tags::GuitarChord, tags::Pedal,
+                                             tags::TempoSymbol};
+    return std::find(std::begin(Hideable), std::end(Hideable), tag) != std::end(Hideable);
+}
+
+} // namespace
+
+class ScoreContext::InsertClick : public ToolClick
+{
+public:
+    InsertClick(ScoreContext& context, const ViewPosition& position, bool leftButton)
+        : ToolClick(context, position), leftButton(leftButton), hidden(context.IsHiddenMode())
+    {}
+
+    void Run()
+    {
+        if (symbols::Notes.Contains(tool))
+            PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
+        else if (symbols::Rests.Contains(tool))
+            PutRest({int32_t(duration::Breve + tool - PaletteRestBreve), GetActiveDots(palette)});
+        else if (symbols::Accidentals.Contains(tool))
+            PutAccidental();
+        else if (const auto articulation = ArticulationOf(tool))
+            PutArticulation(*articulation);
+        else if (symbols::TwoNoteTremolos.Contains(tool))
+            PutTremolo(int32_t(tool - PaletteTwoNoteTremolo1) + 1);
+        else if (symbols::Barlines.Contains(tool))
+            PutBarline();
+        else if (const auto jump = JumpOf(tool))
+            PutJump(*jump);
+        else if (symbols::Clefs.Contains(tool))
+            context.InsertClef(x, tool,
+                               item != nullptr && !item->Has(HitItem::RepeatedClef) ? Clicked<CClefChunk>() : nullptr);
+        else if (symbols::Keys.Contains(tool))
+            context.InsertKeySignature(x, tool);
+        else if (symbols::Metres.Contains(tool) || tool == PaletteCustomTime)
+            context.InsertTimeSignature(x, tool);
+        else if (SimpleSymbolOf(tool))
+            context.InsertSimpleSymbol(tool, x, height, Clicked<CSimpleMeasureChunk>());
+        else if (IsRangeSymbol(tool))
+            BeginRange();
+        else
+            PutSymbolOfItsOwnKind();
+    }
+
+private:
+    void PutSymbolOfItsOwnKind()
+    {
+        switch (tool) {
+        case 0:
+            return ToggleHidden();
+        case PaletteCluster:
+            return PutHead();
+        case PaletteDot:
+        case PaletteDoubleDot:
+            return PutDots();
+        case PaletteFermata:
+            return PutFermata();
+        case PaletteTie:
+        case PaletteMultipleTie:
+        case PaletteGlissando:
+            return JoinWithNextNote();
+        case PaletteEndingClose:
+            return CloseEnding();
+        case PaletteRepeatMeasure:
+        case PaletteMultiMeasureRest:
+            return PutSignForWholeBar();
+        case PaletteMetronomeMark:
+            return context.InsertTempoMark(x);
+        case PaletteText:
+            return line.IsOssia() ? void() : TypeText(tags::Text);
+        case PaletteRehearsalMark:
+            return TypeText(tags::Rehearsal);
+        case PaletteLyric:
+            return TypeLyric();
+        default:
+            return;
+        }
+    }
+
+    // Notes and rests
+
+    void PutNote(NoteValue value)
+    {
+        const bool onTablature = line.GetStaff().IsTablature();
+        const int32_t place = context.noteCursor.IsVisible() ? context.noteCursor.GetPosition() : notePosition;
+        const int32_t reach = onTablature ? 0 : FarthestStepsFromStaff;
+        if (StepOf(place) < StepOf(line.GetBottomPosition()) - reach ||
+            StepOf(place) > StepOf(line.GetTopPosition()) + reach)
+            return;
+
+        if (auto* event = Clicked<CVerticalEventChunk>())
+            PutNoteInto(*event, value, place);
+        else if (auto* stem = Clicked<CStemChunk>())
+            ChangeChords(*stem, value, place);
+        else if (auto* frets = Clicked<CTabulatureStemChunk>())
+            context.ChangeTablatureValue(*frets, value);
+        else if (auto* fret = Clicked<CTabulatureNoteChunk>())
+            context.StartFretEntry(*fret, true);
+        else
+            PutNoteIntoNewEvent(value, place, onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette));
+    }
+
+    void PutNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t place)
+    {
+        if (line.GetStaff().IsTablature())
+            context.InsertTabNoteInEvent(event, value, place, GetTablatureVoice());
+        else
+            context.InsertNoteInEvent(event, value, place, !leftButton);
+    }
+
+    /// The head comes to lie left of the pointer, where the grey one has been.
+    void PutNoteIntoNewEvent(NoteValue value, int32_t place, CVerticalEventChunk::Grace grace)
+    {
+        const EditLevel step(transaction, undo::InsertNote);
+        CVerticalEventChunk* event =
+            InsertEvent(x - HeadWidth(line.GetStaffSpace(), grace != CVerticalEventChunk::NoGrace));
+        if (event == nullptr)
+            return;
+        if (grace != CVerticalEventChunk::NoGrace)
+            event->SetGraceWithUndo(transaction, grace);
+        PutNoteInto(*event, value, place);
+    }
+
+    void ChangeChords(CStemChunk& clicked, NoteValue value, int32_t place)
+    {
+        if (!clicked.IsSelected())
+            return context.ChangeNoteValue(clicked, value, place, !leftButton);
+        const EditLevel step(transaction, leftButton ? undo::ChangeNote : undo::FlipSelectedStems);
+        for (CStemChunk* stem : CollectSelected<CStemChunk>())
+            context.ChangeNoteValue(*stem, value, stem->GetBottomNotePosition(), !leftButton);
+    }
+
+    void PutRest(NoteValue value)
+    {
+        if (auto* rest = Clicked<CRestChunk>()) {
+            const EditLevel step(transaction, undo::ChangeRest);
+            for (CRestChunk* changed : rest->IsSelected() ? CollectSelected<CRestChunk>() : std::vector{rest})
+                context.ChangeRestValue(*changed, value);
+            return;
+        }
+        auto* event = Clicked<CVerticalEventChunk>();
+        const EditLevel step(transaction, undo::InsertRest);
+        if (event != nullptr || (event = InsertEvent(x)) != nullptr)
+            context.InsertRestInEvent(*event, value, notePosition, GetTablatureVoice());
+    }
+
+    /// The signs that stand for whole bars make way for it. Returns null beside the staff.
+    CVerticalEventChunk* InsertEvent(int32_t eventX)
+    {
+        const auto place = context.FindPlaceAt(eventX);
+        if (!place)
+            return nullptr;
+        CMeasure& measure = *place->measure;
+        if (!measure.IsVisible())
+            measure.SetVisibleWithUndo(transaction, true);
+        if (measure.RepeatsLast())
+            measure.SetRepeatLastWithUndo(transaction, false);
+        if (measure.GetSystem().GetMultiRestCount() != 0)
+            measure.GetSystem().SetMultiRestWithUndo(transaction, 0);
+        return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
+    }
+
+    int GetTablatureVoice() const { return leftButton ? 0 : 1; }
+
+    template <class Chunk>
+    std::vector<Chunk*> CollectSelected() const
+    {
+        std::vector<Chunk*> found;
+        for (CChunk* chunk : context.GetSelection().chunks) {
+            if (auto* wanted = dynamic_cast<Chunk*>(chunk))
+                found.push_back(wanted);
+        }
+        return found;
+    }
+
+    // What is added to a note or a rest
+
+    void PutHead()
+    {
+        if (auto* stem = Clicked<CStemChunk>())
+            context.AddNoteHead(*stem, context.NotePositionUnder(position, true));
+        else if (auto* frets = Clicked<CTabulatureStemChunk>())
+            context.AddTabNote(*frets, notePosition);
+    }
+
+    void PutDots()
+    {
+        if (auto* chunk = Clicked<CDurationChunk>())
+            context.ChangeDots(*chunk, GetActiveDots(palette));
+    }
+
+    void PutAccidental()
+    {
+        if (auto* trill = ClickedSpanner<CTrillChunkData>())
+            return trill->ChangeTrillAccidental(transaction, AccidentalOf(tool));
+        auto* note = Clicked<CNoteChunk>();
+        if (note == nullptr)
+            return;
+        const EditLevel step(transaction, undo::InsertAccidental);
+        const uint8_t code =
+            AccidentalOf(tool) | (palette.IsActive(PaletteParenthesis) ? CNoteChunk::InParentheses : 0);
+        note->SetAccidentalWithUndo(transaction, code);
+        context.AutoSpace(note->GetMeasure()->GetSystem());
+    }
+
+    void PutArticulation(ArticulationKind kind)
+    {
+        auto* stem = Clicked<CStemChunk>();
+        if (stem == nullptr)
+            return;
+        const EditLevel step(transaction, undo::ChangeArticulation);
+        if (stem->IsSelected())
+            ScorePass(transaction, context.GetActivePart()).SetSelectedArticulation(kind, IsAboveMiddleOfItem());
+        else
+            stem->ApplyArticulationCommand(transaction, kind, IsAboveMiddleOfItem());
+    }
+
+    void PutFermata()
+    {
+        if (auto* chunk = Clicked<CDurationChunk>()) {
+            const EditLevel step(transaction, undo::InsertFermata);
+            chunk->SetFermataWithUndo(transaction, IsAboveMiddleOfItem() ? -1 : 1);
+        }
+    }
+
+    bool IsAboveMiddleOfItem() const { return item->IsCentreBelow(height); }
+
+    void PutTremolo(int32_t strokes)
+    {
+        auto* stem = Clicked<CStemChunk>();
+        if (stem == nullptr)
+            return;
+        const EditLevel step(transaction, undo::InsertTremolo);
+        CLongTremoloChunkData* tremolo = stem->GetTremoloData();
+        if (CStemChunk* partner = tremolo == nullptr ? stem->FindTremoloPartnerCandidate() : nullptr) {
+            for (const CStemChunk* chord : {stem, partner}) {
+                if (chord->HasBeam())
+                    chord->GetBeam()->DeleteWithUndo(transaction);
+            }
+            tremolo = CLongTremoloChunkData::CreateWithUndo(transaction, *stem, *partner);
+            context.AutoSpace(stem->GetMeasure()->GetSystem());
+        }
+        if (tremolo != nullptr)
+            tremolo->ChangeProperty(transaction, CLongTremoloChunkData::Strokes, strokes);
+    }
+
+    /// The right button puts ties on the other side than usual.
+    void JoinWithNextNote()
+    {
+        auto* note = Clicked<CNoteChunk>();
+        if (auto* stem = Clicked<CStemChunk>())
+            stem->TieAllNotes(transaction, !leftButton);
+        else if (note != nullptr && tool == PaletteGlissando)
+            note->AddGlissando(transaction);
+        else if (note != nullptr)
+            note->TieToTargetWithUndo(transaction, hidden,
+                                      (StepOf(note->GetPosition()) <= StepOf(NotePositionAt(4))) == leftButton);
+    }
+
+    // Barlines and whole bars
+
+    void PutBarline()
+    {
+        if (auto* barline = Clicked<CBarlineChunk>())
+            context.ChangeBarline(*barline, tool, item->Has(HitItem::LastBarline));
+        else
+            context.InsertBarline(x, tool);
+        context.ClearSelection(true);
+    }
+
+    void PutJump(CJumpChunk::Kind kind)
+    {
+        auto* barline = Clicked<CBarlineChunk>();
+        if (barline == nullptr)
+            return;
+        CJumpChunk model(0, kind);
+        model.SetHidden(hidden);
+        model.CopyToBarline(*barline, transaction);
+    }
+
+    void CloseEnding()
+    {
+        if (auto* barline = Clicked<CBarlineChunk>()) {
+            const EditLevel step(transaction, undo::InsertEnding);
+            barline->SetEndingClosedWithUndo(transaction, true);
+            palette.SelectCommand(PaletteEndingOpen);
+        }
+    }
+
+    void PutSignForWholeBar()
+    {
+        CMeasure* measure = FindMeasureWithinLines();
+        if (measure == nullptr)
+            return;
+        if (tool == PaletteMultiMeasureRest)
+            measure->GetSystem().SetMultiRestWithUndo(transaction, palette.customValues.measureCount);
+        else if (measure->GetSystem().GetMultiRestCount() == 0)
+            measure->MakeRepeatLastWithUndo(transaction);
+    }
+
+    // What only begins with the click
+
+    void BeginRange()
+    {
+        if (auto* pedal = ClickedSpanner<CLongPedalChunkData>()) {
+            const EditLevel step(transaction, undo::InsertPedal);
+            pedal->InsertStepWithUndo(transaction, *context.FindPlaceAt(x, true));
+        }
+        else if (leftButton) {
+            context.BeginRangeBand(position);
+        }
+    }
+
+    void TypeText(RecordTag tag)
+    {
+        if (!leftButton)
+            return;
+        if (auto* text = Clicked<CTextChunk>())
+            context.OpenTextEditorOn(position.device, *text);
+        else
+            context.OpenNewTextEditor(position, tag);
+    }
+
+    void TypeLyric()
+    {
+        if (auto* event = Clicked<CVerticalEventChunk>(); event != nullptr && leftButton)
+            context.OpenLyricEditor(*event, 0);
+    }
+
+    // Without a symbol, in the mode for hidden ones
+
+    void ToggleHidden()
+    {
+        if (item == nullptr || !hidden)
+            return;
+        const EditLevel step(transaction, undo::ShowOrHideElement);
+        const bool hide = !item->GetChunk().IsHidden();
+        if (auto* spanner = ClickedSpanner<CLongChunkData>())
+            spanner->HideWithUndo(transaction, hide);
+        else if (auto* chordOrRest = Clicked<CDurationChunk>())
+            chordOrRest->HideWithUndo(transaction, hide);
+        else if (auto* note = Clicked<CNoteChunk>())
+            note->GetStem()->HideWithUndo(transaction, hide);
+        else if (auto* metre = Clicked<CTimeSignatureChunk>())
+            metre->SetHiddenWithUndo(transaction, hide);
+        else if (auto* key = Clicked<CKeySignatureChunk>())
+            key->SetHiddenWithUndo(transaction, hide);
+        else if (CanBeHidden(item->GetChunk().tag))
+            Clicked<CMeasureChunk>()->SetHiddenWithUndo(transaction, hide);
+    }
+
+    const bool leftButton;
+    const bool hidden;
+};
+
+void ScoreContext::InsertPaletteSymbol(const ViewPosition& position, bool leftButton)
+{
+    if (!MayEdit() || currentStaffLine == nullptr)
+        return;
+    InsertClick(*this, position, leftButton).Run();
+    if (!HasRubberBand() && !IsEditingText())
+        RefreshIfChanged();
+}
+
+// Taking the tool from a symbol of the score
+
+void ScoreContext::PickToolFromItem(const ViewPosition& position)
+{
+    std::vector<CommandId> picked;
+    CustomValues& custom = palette.customValues;
+    if (const HitItem* item = GetHotItem()) {
+        const CChunk& chunk = item->GetChunk();
+        picked = {chunk.GetCommandIdAt(*item), chunk.GetBeamCommandId(*item), chunk.GetStemCommandId(*item),
+                  chunk.GetDotsCommandId(*item), chunk.GetNoteHeadCommandId(*item)};
+        if (picked.front() == PaletteCustomTime) {
+            custom.numerator = uint16_t(static_cast<const CTimeSignatureChunk&>(chunk).GetSignature().numerator);
+            custom.denominator = uint16_t(static_cast<const CTimeSignatureChunk&>(chunk).GetSignature().denominator);
+        }
+        else if (picked.front() == PaletteCustomTuplet) {
+            const auto& tuplet = static_cast<const CTupletChunkData&>(static_cast<const CLongChunk&>(chunk).GetData());
+            custom.divisions = uint16_t(tuplet.GetActualCount());
+            custom.value = uint16_t(tuplet.GetNormalCount());
+        }
+    }
+    else if (const auto place = FindPlaceAt(position.logical.x); place && place->measure->RepeatsLast()) {
+        picked = {PaletteRepeatMeasure};
+    }
+    else if (place && place->measure->GetSystem().GetMultiRestCount() != 0) {
+        custom.measureCount = uint16_t(place->measure->GetSystem().GetMultiRestCount());
+        picked = {PaletteMultiMeasureRest};
+    }
+    if (picked.empty() || picked.front() == 0)
+        return;
+
+    palette.SetModeBits(0, editmode::UpdatingPalette);
+    palette.ClearSelection(true);
+    for (const CommandId command : picked) {
+        if (command != 0)
+            ChooseSymbol(*this, command);
+    }
+    palette.SetModeBits(editmode::UpdatingPalette, 0);
+    view.RefreshToolCursor();
+    PaletteWindows::Instance().AutoOpenSymbolSelector();
+}
+
+} // namespace vx

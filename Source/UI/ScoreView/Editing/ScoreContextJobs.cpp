@@ -1,0 +1,245 @@
+// Edits that take a while. They run behind a progress dialog, and the user can cancel them.
+
+#include "App/Vexmora4Doc.h"
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
+#include "UI/Dialogs/Document/UnifyScoreDlg.h"
+#include "UI/ScoreView/Editing/JobSettings.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId Processing = 268;
+constexpr int32_t TablatureStaffSpace = 914;
+constexpr int32_t StaffSpaceAfterTablature = 457;
+constexpr int SmallestScalePercent = 10;
+
+using Stages = std::vector<std::function<void()>>;
+
+/// The bars and staves that the properties of a staff are given to.
+struct Reach
+{
+    Reach(const SystemLine& line, CStaff& clicked, StaffChanges::Scope scope)
+    {
+        const CSystemManager& manager = clicked.GetManager();
+        firstBar = scope >= StaffChanges::StaffFromThisLine ? line.FirstBar().GetIndex() : 0;
+        lastBar = scope == StaffChanges::StaffInThisLine ? line.LastBar().GetIndex() : manager.GetSystemCount() - 1;
+        for (const auto& staff : manager.GetStaves()) {
+            if (scope == StaffChanges::AllStaves || staff.get() == &clicked)
+                staves.push_back(staff.get());
+        }
+    }
+
+    int firstBar;
+    int lastBar;
+    std::vector<CStaff*> staves;
+};
+
+void SetLines(CEditTransaction& transaction, CStaff& staff, const StaffLines& lines, int firstBar, int lastBar)
+{
+    staff.SetLineLayoutRange(transaction, firstBar, lastBar, lines.count, lines.bottomLine, lines.hiddenLines);
+}
+
+void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& type, const Reach& reach)
+{
+    const bool wasTablature = staff.IsTablature();
+    const int lastBar = staff.GetManager().GetSystemCount() - 1;
+    switch (type.kind) {
+    case StaffType::Tablature:
+        staff.ConvertToTablatureWithUndo(transaction, type.lines.count, type.tuning, type.chooseFretsAnew);
+        return staff.SetLineSpacingRange(transaction, TablatureStaffSpace, 0, lastBar);
+    case StaffType::Percussion:
+        if (!staff.IsPercussion())
+            staff.ConvertToPercussionWithUndo(transaction);
+        SetLines(transaction, staff, type.lines, reach.firstBar, reach.lastBar);
+        break;
+    case StaffType::Normal:
+        staff.ConvertFromTablatureWithUndo(transaction);
+        break;
+    }
+    if (wasTablature)
+        staff.SetLineSpacingRange(transaction, StaffSpaceAfterTablature, 0, lastBar);
+}
+
+void Hide(CEditTransaction& transaction, const SystemLine& line, CStaff& staff, StaffChanges::Scope scope, int firstBar)
+{
+    StaffLine* shown = line.FindStaffLine(staff);
+    if (scope == StaffChanges::StaffInThisLine && shown != nullptr)
+        shown->DeleteStaffWithUndo(transaction);
+    else if (scope == StaffChanges::StaffFromThisLine || scope == StaffChanges::WholeStaff)
+        staff.GetPart().DeleteStaffFromLines(transaction, staff, firstBar);
+}
+
+/// The scanned pages are no longer what the layout follows.
+void LeaveRecognisedLayout(CEditTransaction& transaction, CScore& score)
+{
+    if (score.laidOutByRecognition)
+        score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, false);
+}
+
+} // namespace
+
+/// The step begins and ends on this thread, because its end tells the windows.
+bool ScoreContext::RunJob(TextId name, const Stages& stages)
+{
+    CProgressInterface job([&](CProgressInterface& progress) {
+        progress.SetProgressTextById(Processing);
+        progress.PushProgressRange(int(stages.size()));
+        for (size_t i = 0; i < stages.size() && !progress.IsProgressCancelled(); ++i) {
+            stages[i]();
+            progress.AdvanceProgress(1);
+        }
+        return !progress.IsProgressCancelled();
+    });
+
+    bool done = false;
+    {
+        const EditLevel step(transaction, name);
+        {
+            const CVexmora4Doc::BusyScope busy(view.GetScoreDocument());
+            done = job.RunProgressJob();
+        }
+        if (!done)
+            transaction.CancelOperation();
+    }
+    view.ShowEditedScore();
+    KeepInStep();
+    return done;
+}
+
+// Staves
+
+bool ScoreContext::ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& wanted)
+{
+    const SystemLine& line = *currentSystemLine;
+    const Reach reach(line, clicked, wanted.scope);
+    const StaffLine* model = wanted.spreadStaffSize ? line.FindStaffLine(clicked) : nullptr;
+    const int32_t staffSpace = model != nullptr ? model->GetStaffSpace() : 0;
+
+    Stages stages;
+    if (wanted.visible == false)
+        stages.push_back([&] { Hide(transaction, line, clicked, wanted.scope, reach.firstBar); });
+    for (CStaff* staff : reach.staves) {
+        stages.push_back([&, staff] {
+            if (staffSpace != 0 && !staff->IsOssia())
+                staff->SetLineSpacingRange(transaction, staffSpace, reach.firstBar, reach.lastBar);
+            if (wanted.visible == true && !staff->IsOssia())
+                staff->ShowMeasuresWithUndo(transaction, reach.firstBar, reach.lastBar, true);
+            if (wanted.drumSet)
+                staff->SetDrumSetWithUndo(transaction, *wanted.drumSet);
+            if (wanted.type)
+                ChangeType(transaction, *staff, *wanted.type, reach);
+        });
+    }
+    if (wanted.barsPerLine)
+        stages.push_back(
+            [&] { clicked.GetPart().SetBarsPerLine(transaction, reach.firstBar, reach.lastBar, *wanted.barsPerLine); });
+    return RunJob(undo::StaffProperties, stages);
+}
+
+/// All percussion staves of the part get the map, and the lines of the one that it was drawn for.
+bool ScoreContext::ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& map)
+{
+    const CMeasure& first = *model.GetMeasure(0);
+    const StaffLines lines = {first.GetLineCount(), first.GetTopLinePosition(),
+                              uint32_t(first.GetParam(CMeasure::HiddenLines))};
+    Stages stages;
+    for (const auto& staff : model.GetManager().GetStaves()) {
+        if (!staff->IsPercussion())
+            continue;
+        stages.push_back([&, drums = staff.get()] {
+            if (drums->GetMeasure(0)->GetLineCount() != lines.count)
+                SetLines(transaction, *drums, lines, 0, drums->GetManager().GetSystemCount() - 1);
+            drums->SetDrumSetWithUndo(transaction, map);
+        });
+    }
+    return RunJob(undo::StaffProperties, stages);
+}
+
+// Pages
+
+void ScoreContext::EditPageSetup()
+{
+    CDialogDocumentPageSetup dialog;
+    dialog.pageSetup = currentPart->pageSetup;
+    dialog.partCount = int(score.GetParts().size());
+    dialog.RunAndApply(
+        [&, &part = *currentPart] { ApplyPageSetupJob(dialog.pageSetup, dialog.allParts ? nullptr : &part); });
+}
+
+bool ScoreContext::ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart)
+{
+    Stages stages;
+    for (const auto& part : score.GetParts()) {
+        if (onlyPart != nullptr && part.get() != onlyPart)
+            continue;
+        DocumentPageSetup own = setup;
+        if (onlyPart == nullptr)
+            own.pages = part->pageSetup.pages; // the formats of its scanned pages
+        stages.push_back([this, own, changed = part.get()] { changed->SetPageSetupWithUndo(transaction, own, true); });
+    }
+    stages.push_back([this] { LeaveRecognisedLayout(transaction, score); });
+    return RunJob(undo::PageSettings, stages);
+}
+
+bool ScoreContext::FormatScoreJob(const ScoreFormat& format)
+{
+    CPart& part = *currentPart;
+    Stages stages;
+    if (format.firstLineIndent)
+        stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
+    if (format.barsPerLine)
+        stages.push_back([&] {
+            part.SetBarsPerLine(transaction, 0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
+        });
+    if (const auto& spacing = format.spacing)
+        stages.push_back(
+            [&] { part.SetSpacing(transaction, spacing->betweenLines, spacing->aboveStaff, spacing->belowStaff); });
+    if (format.scalePercent)
+        stages.push_back(
+            [&] { score.ScaleWithUndo(transaction, std::max(*format.scalePercent, SmallestScalePercent)); });
+    if (format.respace)
+        stages.push_back([&] { part.RespaceAllBars(transaction); });
+    stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
+    return RunJob(undo::FormatScore, stages);
+}
+
+// Signatures
+
+void ScoreContext::UnifySignatures()
+{
+    CUnifyScoreDlg dialog(score);
+    if (dialog.RunModal() != answer::Ok || !KeepInStep())
+        return;
+    UnifyOptions options;
+    if (dialog.unifyKeys)
+        options.keys = dialog.keyBasis == CUnifyScoreDlg::TopmostStaff ? UnifyOptions::KeysOfTopStaff
+                                                                       : UnifyOptions::KeysOfFirstMeasure;
+    options.timeSignatures = dialog.unifyTimeSignatures;
+    options.clefs = dialog.unifyClefs;
+    if (dialog.unifySpacing)
+        options.spacingModel = dialog.spacingBasis == CUnifyScoreDlg::FirstSystem
+                                   ? currentPart->GetSystemManager().GetFirstSystem()
+                                   : &currentSystemLine->FirstBar();
+    UnifySignaturesJob(options);
+}
+
+bool ScoreContext::UnifySignaturesJob(const UnifyOptions& options)
+{
+    return RunJob(undo::UnifyScore, {[&, &part = *currentPart] { part.UnifyScore(transaction, options); }});
+}
+
+} // namespace vx

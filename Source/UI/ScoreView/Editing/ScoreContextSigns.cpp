@@ -1,0 +1,231 @@
+// Signatures, clefs, barlines and single signs that the user puts in. An x is on the canvas, in layout units.
+
+#include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/ScoreContext.h"
+
+#include <string>
+
+namespace vx {
+
+using namespace commands;
+
+namespace {
+
+void ShowPianoDynamicsHint()
+{
+    if (!ProgramSettings().GetBool(app_setting::ExplainPianoDynamics))
+        return;
+    CCheckedMessageBox box;
+    box.ShowMessage(QObject::tr("Dynamic Markings for Piano"),
+                    QObject::tr("If you are applying this dynamic to a piano part, you will need to enter it for both "
+                                "left and right-hand parts.\nIf you only want one dynamic marking to be visible, "
+                                "insert the second marking in HIDDEN mode\n(The button is found in the tool palette "
+                                "inside the TOOLS tab.)"),
+                    QObject::tr("Don't show this message again."), box::Information);
+    if (box.checked)
+        ProgramSettings().SetBool(app_setting::ExplainPianoDynamics, false);
+}
+
+/// A denominator of 0 stands for the signs of common and cut time.
+CTimeSignatureChunk::Metre MetreOf(CommandId command, const CustomValues& custom)
+{
+    static constexpr CTimeSignatureChunk::Metre Presets[] = {{4, 0}, {2, 0}, {2, 2}, {2, 4},
+                                                             {3, 4}, {4, 4}, {3, 8}, {6, 8}};
+    return symbols::Metres.Contains(command) ? Presets[command - symbols::Metres.first]
+                                             : CTimeSignatureChunk::Metre{custom.numerator, custom.denominator};
+}
+
+CMeasureSimplePosChunk& InsertSign(CEditTransaction& transaction, const SimpleSymbol& symbol, MeasurePosition place)
+{
+    if (symbol.tag != tags::Rehearsal)
+        return *CSimpleMeasureChunk::InsertWithUndo(transaction, *place.measure, symbol.tag, symbol.kind,
+                                                    place.position);
+    CTextChunk& mark = *CTextChunk::Insert(transaction, *place.measure, place.position, tags::Rehearsal);
+    mark.SetTextDataWithUndo(transaction, TextData(std::to_string(symbol.kind + 1), CETextStyleMgr::RehearsalStyle));
+    return mark;
+}
+
+/// At the end of a line, a repeat that opens the next line stays with the barline.
+CBarlineChunk::Kind KeepingStartRepeat(CBarlineChunk::Kind kind)
+{
+    switch (kind) {
+    case CBarlineChunk::Single:
+        return CBarlineChunk::StartRepeat;
+    case CBarlineChunk::Double:
+        return CBarlineChunk::DoubleStartRepeat;
+    case CBarlineChunk::Final:
+        return CBarlineChunk::FinalStartRepeat;
+    default:
+        return kind;
+    }
+}
+
+CBarlineChunk::Kind BarlineKindOf(CommandId command)
+{
+    return static_cast<CBarlineChunk::Kind>(CBarlineChunk::Single + command - PaletteBarline);
+}
+
+} // namespace
+
+std::optional<MeasurePosition> ScoreContext::FindPlaceAt(int32_t x, bool clamp) const
+{
+    const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(x, clamp);
+    if (hit.measure == nullptr)
+        return std::nullopt;
+    return MeasurePosition{hit.measure, hit.measure->PositionOfX(hit.x)};
+}
+
+bool ScoreContext::SharesDynamics() const { return !score.GetDocument().GetPageBool(setting::SeparateDynamics); }
+
+void ScoreContext::PostPianoDynamicsHint() { PostTask(&ShowPianoDynamicsHint); }
+
+// Signatures and clefs
+
+void ScoreContext::InsertKeySignature(int32_t x, CommandId command)
+{
+    const CStaff& staff = currentStaffLine->GetStaff();
+    const auto place = FindPlaceAt(x);
+    if (!place || staff.IsPercussion() || staff.IsTablature())
+        return;
+    const EditLevel step(transaction, undo::ChangeKeySignature);
+    CKeySignatureChunk& key = place->measure->BeginsKeySignature()
+                                  ? *place->measure->GetKeySignature()
+                                  : *CKeySignatureChunk::Insert(transaction, *place->measure);
+    key.SetHiddenWithUndo(transaction, IsHiddenMode());
+    if (command >= PaletteKeyFlat1)
+        key.ChangeWithUndo(transaction, int(command - PaletteKeyFlat1) + 1, CKeySignatureChunk::Flats, true);
+    else if (command >= PaletteKeySharp1)
+        key.ChangeWithUndo(transaction, int(command - PaletteKeySharp1) + 1, CKeySignatureChunk::Sharps, true);
+    else
+        key.ChangeWithUndo(transaction, 0, CKeySignatureChunk::NoSigns, true);
+}
+
+void ScoreContext::InsertTimeSignature(int32_t x, CommandId command)
+{
+    const auto place = FindPlaceAt(x);
+    if (!place)
+        return;
+    const EditLevel step(transaction, undo::ChangeTimeSignature);
+    CSystem& bar = place->measure->GetSystem();
+    CTimeSignatureChunk& signature =
+        bar.BeginsTimeSignature() ? *bar.GetTimeSignature() : *CTimeSignatureChunk::Insert(transaction, bar);
+    const auto [numerator, denominator] = MetreOf(command, palette.customValues);
+    signature.ChangeWithUndo(transaction, numerator, denominator, true);
+    signature.SetHiddenWithUndo(transaction, IsHiddenMode());
+    if (bar.IsFirstInPart() && score.IndexOfPart(bar.GetPart()) == 0)
+        score.SetHalfNoteTempoForCutTime(transaction);
+}
+
+void ScoreContext::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
+{
+    const CStaff& staff = currentStaffLine->GetStaff();
+    const auto place = FindPlaceAt(x);
+    if (clicked == nullptr && (!place || staff.IsPercussion() || staff.IsTablature()))
+        return;
+    const EditLevel step(transaction, undo::InsertClef);
+    const auto kind = static_cast<CClefChunk::Kind>(CClefChunk::Treble + command - PaletteTrebleClef);
+    CClefChunk* clef = clicked == nullptr && place->position <= 0 ? place->measure->FindClefAtStart() : clicked;
+    if (clef != nullptr)
+        clef->ChangeKindWithUndo(transaction, kind);
+    else
+        clef = CClefChunk::Insert(transaction, *place->measure, std::clamp(place->position, 0, MeasureWidth), kind);
+    clef->SetHiddenWithUndo(transaction, IsHiddenMode());
+}
+
+// Barlines
+
+void ScoreContext::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
+{
+    const EditLevel step(transaction, undo::ChangeBarline);
+    const bool opensNextLine =
+        endsLine && barline.OpensRepeat() && barline.GetKind() != CBarlineChunk::EndAndStartRepeat;
+    const CBarlineChunk::Kind kind = BarlineKindOf(command);
+    barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam, opensNextLine ? KeepingStartRepeat(kind) : kind);
+}
+
+void ScoreContext::InsertBarline(int32_t x, CommandId command)
+{
+    const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(x, false);
+    if (hit.measure == nullptr || hit.x <= 0)
+        return;
+    const EditLevel step(transaction, undo::InsertBarline);
+    currentSystemLine->FixWidthsWithUndo(transaction);
+    CSystem& left = hit.measure->GetSystem();
+    CSystem* right = left.SplitWithUndo(transaction, hit.x);
+    if (right == nullptr)
+        return;
+    right->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::KindParam, BarlineKindOf(command));
+    RefreshIfChanged(); // spacing needs to know how much room the signatures leave in the two bars
+    for (CSystem* bar : {&left, right}) {
+        for (const auto& measure : bar->GetMeasures()) {
+            if (palette.HasMode(editmode::AutoBeaming))
+                measure->Rebeam(transaction);
+        }
+        AutoSpace(*bar);
+    }
+}
+
+// Single signs
+
+void ScoreContext::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced)
+{
+    const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(command);
+    const auto place =
+        replaced != nullptr ? MeasurePosition{replaced->GetMeasure(), replaced->GetPosition()} : FindPlaceAt(x);
+    if (!symbol || !place)
+        return;
+    const EditLevel step(transaction, symbol->undoText);
+    if (replaced != nullptr) {
+        height = replaced->GetPitch();
+        DeleteTwinOf(*replaced);
+        replaced->DeleteWithUndo(transaction);
+    }
+    if (!place->measure->IsVisible())
+        place->measure->SetVisibleWithUndo(transaction, true);
+    CMeasureSimplePosChunk& sign = InsertSign(transaction, *symbol, *place);
+    sign.SetHiddenWithUndo(transaction, IsHiddenMode());
+    sign.SetPitchWithUndo(transaction, height);
+
+    if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&sign)) {
+        if (SharesDynamics())
+            ShareDynamicWithPartner(transaction, *dynamic);
+        PostPianoDynamicsHint();
+    }
+}
+
+void ScoreContext::InsertTempoMark(int32_t x)
+{
+    const MeasurePosition place = *FindPlaceAt(x, true);
+    CTempoDlg dialog;
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    const EditLevel step(transaction, undo::InsertTempoMark);
+    if (!place.measure->IsVisible())
+        place.measure->SetVisibleWithUndo(transaction, true);
+    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
+    mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
+    mark.SetHiddenWithUndo(transaction, IsHiddenMode());
+}
+
+} // namespace vx

@@ -1,0 +1,335 @@
+// The symbols that a rubber band puts over the notes inside it.
+
+#include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Score/Chunks/ChunkListManager.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/NoteValueCodes.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/SystemManager.h"
+#include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/ScoreContext.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vx {
+
+using namespace commands;
+
+namespace {
+
+constexpr TextId OfferOfTuplets = 25100;
+constexpr TextId WordForDuplets = 25115; ///< The words for larger groups follow it.
+constexpr TextId TitleOfOffer = 25130;
+constexpr TextId StopOffering = 25131;
+constexpr int LargestNamedTuplet = 15;
+
+// How many steps lie between a symbol and the notes under it
+constexpr int32_t UsualGap = 3;
+constexpr int32_t WideGap = 5;
+
+ScoreObjectList ObjectsOf(const ScoreSelection& selection)
+{
+    return {selection.chunks.begin(), selection.chunks.end()};
+}
+
+/// The chords and rests that the rubber band has taken on one staff, in their order.
+class CoveredNotes
+{
+public:
+    CoveredNotes(const ScoreSelection& selection, const CStaff& staff)
+        : voice(selection.CommonVoice()), below(selection.rect && selection.rect->IsUpward())
+    {
+        list.CollectChunks(ObjectsOf(selection));
+        list.KeepStaff(staff);
+        list.Sort();
+    }
+
+    size_t GetCount() const { return list.GetChunks().size(); }
+    bool IsInOneMeasure() const { return list.GetFirst().GetMeasure() == list.GetLast().GetMeasure(); }
+    CMeasure& GetFirstMeasure() const { return *list.GetFirst().GetMeasure(); }
+
+    // Clear of the notes, and of the staff
+    int32_t HeightAbove(int32_t gap) const { return std::max(list.GetHighestTop() + gap * HeightOfStep, HeightAt(14)); }
+    int32_t HeightBelow(int32_t gap) const
+    {
+        return std::min(list.GetLowestBottom() - gap * HeightOfStep, HeightAt(-6));
+    }
+    int32_t HeightOnWantedSide(int32_t gap) const { return below ? HeightBelow(gap) : HeightAbove(gap); }
+
+    /// With its markers right beside the first and the last of them.
+    template <class Spanner = CLongChunkData>
+    Spanner& CreateSpanner(CEditTransaction& transaction, RecordTag tag, int32_t kind, bool hidden) const
+    {
+        const CDurationChunk& first = list.GetFirst();
+        const CDurationChunk& last = list.GetLast();
+        CLongChunkData& spanner =
+            *CLongChunkData::CreateWithUndo(transaction, tag, kind, {first.GetMeasure(), first.GetPosition() - 1},
+                                            {last.GetMeasure(), last.GetPosition() + 1});
+        if (hidden)
+            spanner.HideWithUndo(transaction, true);
+        return static_cast<Spanner&>(spanner);
+    }
+
+    const int voice;  ///< CLongChunkData::AllVoices when they are in several.
+    const bool below; ///< The symbol goes to the side on which the band began.
+
+private:
+    CDurationChunkListManager list;
+};
+
+/// The rhythm of a tablature stands beyond its lines: above them for the first voice, below for the second.
+int32_t HeightOfTablatureTuplet(const CMeasure& measure, int voice)
+{
+    const int32_t steps = voice != 0 ? -7 : 2 * measure.GetLineCount() + 5;
+    return CompleteHeight((measure.GetTopLinePosition() + steps) * HeightOfStep);
+}
+
+ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
+{
+    return IsWholeBeam(chunks, 0, chunks.size())             ? ScorePass::BeamedAs::OneGroup
+           : CommonBeam(chunks, 0, chunks.size()) != nullptr ? ScorePass::BeamedAs::PartOfGroup
+                                                             : ScorePass::BeamedAs::NotBeamed;
+}
+
+} // namespace
+
+void ScoreContext::ApplyRangeTool(const ScoreSelection& selection)
+{
+    if (!MayEdit() || currentStaffLine == nullptr)
+        return;
+    switch (const CommandId tool = palette.GetCurrentTool()) {
+    case PaletteSlur:
+        InsertSlur(selection);
+        break;
+    case PaletteArpeggio:
+        InsertArpeggio(selection);
+        break;
+    case PaletteCrescendoHairpin:
+    case PaletteDecrescendoHairpin:
+        InsertCrescendo(selection, tags::Hairpin, tool == PaletteCrescendoHairpin);
+        break;
+    case PaletteCrescendoWord:
+    case PaletteDecrescendoWord:
+        InsertCrescendo(selection, tags::Crescendo, tool == PaletteCrescendoWord);
+        break;
+    case PaletteRitenuto:
+    case PaletteAccelerando:
+    case PaletteDecelerando:
+        InsertTempoChangeLine(selection, tool);
+        break;
+    case PaletteOttavaAlta:
+    case PaletteOttavaBassa:
+        InsertOctaveLine(selection, tool);
+        break;
+    case PaletteTrill:
+        InsertTrill(selection);
+        break;
+    case PalettePedalLine:
+    case PalettePedalRamp:
+        InsertPedalLine(*selection.rect, tool);
+        break;
+    default:
+        InsertTuplet(selection, tool);
+    }
+    RefreshIfChanged();
+}
+
+void ScoreContext::InsertSlur(const ScoreSelection& selection)
+{
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if (notes.GetCount() < 2)
+        return;
+    const EditLevel step(transaction, undo::InsertLegato);
+    auto& slur = notes.CreateSpanner<CSlurChunkData>(transaction, tags::Slur, 0, IsHiddenMode());
+    slur.ChangeVoice(transaction, notes.voice);
+    slur.PlaceSlur(transaction, notes.below);
+}
+
+void ScoreContext::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
+{
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if (notes.GetCount() < 2)
+        return;
+    const EditLevel step(transaction, getsLouder ? undo::InsertCrescendo : undo::InsertDecrescendo);
+    const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
+    auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind, IsHiddenMode());
+    spanner.ChangeVoice(transaction, notes.voice);
+    spanner.ChangeBasePitch(transaction, notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap));
+    if (SharesDynamics())
+        ShareSpannerWithPartner(transaction, spanner);
+    PostPianoDynamicsHint();
+}
+
+void ScoreContext::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
+{
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if (notes.GetCount() == 0)
+        return;
+    using Line = CAccelerandoChunkData;
+    const auto [kind, name] = tool == PaletteRitenuto      ? std::pair(Line::Ritenuto, undo::InsertRitenuto)
+                              : tool == PaletteAccelerando ? std::pair(Line::Accelerando, undo::InsertAccelerando)
+                                                           : std::pair(Line::Decelerando, undo::InsertDecelerando);
+    const EditLevel step(transaction, name);
+    notes.CreateSpanner(transaction, tags::Accelerando, kind, IsHiddenMode())
+        .ChangeBasePitch(transaction, notes.HeightOnWantedSide(UsualGap));
+}
+
+void ScoreContext::InsertOctaveLine(const ScoreSelection& selection, CommandId tool)
+{
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if (notes.GetCount() == 0)
+        return;
+    const bool up = tool == PaletteOttavaAlta;
+    const EditLevel step(transaction, up ? undo::InsertOctaveUp : undo::InsertOctaveDown);
+    CLongChunkData& line = notes.CreateSpanner(
+        transaction, tags::OctaveLine, up ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown, IsHiddenMode());
+    line.ChangeVoice(transaction, notes.voice);
+    line.ChangeBasePitch(transaction, notes.below ? notes.HeightBelow(WideGap) : notes.HeightAbove(UsualGap));
+}
+
+void ScoreContext::InsertTrill(const ScoreSelection& selection)
+{
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if (notes.GetCount() == 0)
+        return;
+    const EditLevel step(transaction, undo::InsertTrill);
+    CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0, IsHiddenMode());
+    trill.ChangeVoice(transaction, std::max(notes.voice, 0));
+    trill.ChangeBasePitch(transaction, notes.HeightAbove(UsualGap));
+}
+
+void ScoreContext::InsertPedalLine(const CSelectionRect& band, CommandId tool)
+{
+    const CRect area = band.GetLayoutRect();
+    const auto first = FindPlaceAt(area.left);
+    const auto last = FindPlaceAt(area.right);
+    if (!first || !last || area.Width() == 0)
+        return;
+    const int32_t startHeight = HeightUnder(band.GetStart());
+    const int32_t endHeight = HeightUnder(band.GetEnd());
+
+    const EditLevel step(transaction, undo::InsertPedal);
+    const auto kind = tool == PalettePedalRamp ? CLongPedalChunkData::Ramp : CLongPedalChunkData::Bracket;
+    CLongPedalChunkData& line = CLongPedalChunkData::CreateWithUndo(transaction, kind, *first, *last);
+    line.HideWithUndo(transaction, IsHiddenMode());
+    line.ChangeBasePitch(transaction, std::min(startHeight, endHeight));
+    line.ChangeProperty(transaction, CLongPedalChunkData::HookHeight, std::abs(endHeight - startHeight));
+}
+
+/// One line through the first chords of neighbouring staves, as long as those begin at the same time.
+void ScoreContext::InsertArpeggio(const ScoreSelection& selection)
+{
+    const EditLevel step(transaction, undo::InsertArpeggio);
+    const int32_t kind = selection.rect->IsUpward() ? CArpeggioChunk::Plain : CArpeggioChunk::WithArrow;
+    CArpeggioChunk* upper = nullptr;
+    for (const auto& staff : currentPart->GetSystemManager().GetStaves()) {
+        CNoteChunkListManager notes;
+        notes.CollectChunks(ObjectsOf(selection));
+        if (notes.KeepStaff(*staff) == 0) {
+            if (upper != nullptr)
+                return;
+            continue;
+        }
+        notes.Sort();
+        CVerticalEventChunk& event = *notes.GetFirst().GetVerticalEvent();
+        const CVerticalEventChunk* above = upper != nullptr ? upper->GetVerticalEvent() : &event;
+        if (above->GetMeasure()->GetIndex() != event.GetMeasure()->GetIndex() || above->GetTime() != event.GetTime())
+            return;
+        CArpeggioChunk* arpeggio = vx::InsertArpeggio(transaction, event, kind);
+        if (arpeggio == nullptr)
+            return;
+        notes.KeepVerticalEvent(event);
+        const auto [lowest, highest] = notes.GetPositionRange();
+        arpeggio->SetRangeWithUndo(transaction, highest, lowest);
+        if (upper != nullptr)
+            upper->ConnectWithUndo(transaction, *arpeggio);
+        upper = arpeggio;
+    }
+}
+
+// Tuplets
+
+void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
+{
+    const auto& standards = StandardTupletRatios();
+    const auto standard = std::find_if(standards.begin(), standards.end(),
+                                       [&](const StandardTuplet& ratio) { return ratio.command == tool; });
+    const bool isCustom = tool == PaletteCustomTuplet;
+    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    if ((standard == standards.end() && !isCustom) || notes.GetCount() == 0 || !notes.IsInOneMeasure())
+        return;
+    const int actual = isCustom ? palette.customValues.divisions : standard->actual;
+    const int normal = isCustom ? palette.customValues.value : standard->normal;
+    CString text;
+    text.Format(isCustom ? "%i:%i" : "%i", actual, normal);
+
+    CTupletChunkData* tuplet = nullptr;
+    {
+        const EditLevel step(transaction, undo::InsertTuplet);
+        CMeasure& measure = notes.GetFirstMeasure();
+        const bool onTablature = measure.GetStaff().IsTablature();
+        const int32_t height =
+            onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.HeightOnWantedSide(UsualGap);
+        tuplet = &notes.CreateSpanner<CTupletChunkData>(transaction, tags::Tuplet, 0, IsHiddenMode());
+        tuplet->ChangeVoice(transaction, notes.voice);
+        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+            tuplet->SetTupletParamWithUndo(transaction, end, height);
+        if (!onTablature)
+            tuplet->PlaceBracket(transaction);
+        tuplet->ChangeTupletData(transaction, actual, normal, text);
+        AutoBeamAndSpace(measure);
+    }
+
+    CString rhythm;
+    for (const CDurationChunk* chunk : tuplet->GetCovered())
+        AppendNoteValueCode(rhythm, *chunk);
+    const CString choice = text + " " + rhythm;
+    if (std::exchange(lastTupletChoice, choice) == choice && actual >= 2 && actual <= LargestNamedTuplet)
+        OfferTupletForSimilarGroups(*tuplet, rhythm);
+}
+
+void ScoreContext::OfferTupletForSimilarGroups(const CTupletChunkData& model, const CString& rhythm)
+{
+    CScoreDocument& document = score.GetDocument();
+    if (!document.GetPageBool(setting::SuggestTuplets))
+        return;
+    ClearSelection(true);
+    RefreshIfChanged();
+    NotifyViews();
+
+    CString question;
+    question.FormatById(OfferOfTuplets, qUtf8Printable(ResourceText(WordForDuplets + model.GetActualCount() - 2)),
+                        int(model.GetCovered().size()), static_cast<const char*>(DescribeNoteValueCodes(rhythm)));
+    CCheckedMessageBox box;
+    if (box.ShowMessage(ResourceText(TitleOfOffer), question, ResourceText(StopOffering), box::YesNo | box::Question) ==
+        answer::Yes) {
+        const EditLevel step(transaction, undo::InsertTuplet);
+        ScorePass(transaction, score)
+            .ApplyTupletPattern(rhythm, model.GetActualCount(), model.GetNormalCount(), model.GetText(),
+                                FindBeaming(model.GetCovered()));
+        score.RelayoutParts();
+    }
+    if (box.checked)
+        document.SetPageBool(setting::SuggestTuplets, false);
+}
+
+} // namespace vx

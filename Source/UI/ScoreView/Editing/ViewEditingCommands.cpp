@@ -1,0 +1,103 @@
+// The commands of score windows that change the music.
+
+#include "App/Vexmora4App.h"
+#include "Framework/Windows/VirtualKeys.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+namespace vx {
+
+namespace {
+
+/// Without selected stems it turns those of the notes that are put in from now on.
+void FlipStems(ScoreContext& editing)
+{
+    if (editing.FlipSelectedStems())
+        return;
+    PaletteManager::Instance().FlipModeBits(editmode::StemsReversed | editmode::StemDown);
+    editing.GetView().RefreshToolCursor();
+}
+
+void Erase(ScoreContext& editing)
+{
+    if (!editing.OnEditKey(VirtualKeyDelete, false))
+        editing.DeleteSelection();
+}
+
+/// Music is pasted by the next click.
+ViewCommand PasteCommand(CommandId command, uint32_t tool)
+{
+    return EditCommand(command, [=](ScoreContext& editing) {
+        if (editing.IsEditingText())
+            return editing.PasteIntoTextEditor();
+        TheApp().GetScoreClipboard().SetShowPasteDialog(true);
+        PaletteManager::Instance().EndTemporaryNudge(); // its key may be part of the shortcut
+        PaletteManager::Instance().SetTool(tool);
+        editing.GetView().ShowChosenTool();
+    });
+}
+
+ViewCommand InsertOssiaCommand(CommandId command, bool above)
+{
+    return EditCommand(command,
+                       [=](ScoreContext& editing) { editing.InsertOssia(editing.GetView().GetLastPress(), above); });
+}
+
+void RemoveOssia(ScoreContext& editing) { editing.DeleteOssia(editing.GetView().GetLastPress()); }
+
+/// The four commands from the first one on go a fifth further each.
+void RegisterNormalizing(CommandId first, void (ScoreContext::*normalize)(double))
+{
+    for (CommandId fifths = 1; fifths <= 4; ++fifths) {
+        const auto action = [=](ScoreContext& editing) { (editing.*normalize)(fifths / 5.0); };
+        RegisterCommandTable<CVexmora4View>(CommandTarget::View, {EditCommand(first + fifths - 1, action)});
+    }
+}
+
+} // namespace
+
+void RegisterEditingCommands()
+{
+    using Context = ScoreContext;
+    RegisterCommandTable<CVexmora4View>(
+        CommandTarget::View,
+        {
+            EditCommand(commands::Copy, &Context::CopyToClipboard),
+            EditCommand(commands::Cut, &Context::CutToClipboard),
+            EditCommand(commands::Delete, &Erase),
+            PasteCommand(commands::Paste, editmode::PasteInsert),
+            PasteCommand(commands::PasteReplace, editmode::PasteReplace),
+
+            EditCommand(commands::BeamNotes, &Context::BeamNotes),
+            EditCommand(commands::FlipStem, &FlipStems),
+            EditCommand(commands::ChangeHalfBeamDirection, &Context::ToggleHalfBeamDirection),
+            EditCommand(commands::SplitVoices, &Context::SplitSelectedStems),
+            EditCommand(commands::VerticalAlignment, &Context::AlignSelectedStems),
+            EditCommand(commands::SwapStems, &Context::SwapSelectedStems),
+            EditCommand(commands::RestoreDefaultVoices, &Context::RestoreDefaultVoices),
+            EditCommand(commands::DeleteArticulations, &Context::DeleteSelectedArticulations),
+            EditCommand(commands::ApplyAutoBeaming, &Context::ApplyAutoBeaming),
+            EditCommand(commands::ApplyAutoSpacing, &Context::ApplyAutoSpacing),
+            EditCommand(commands::AlignChordSymbols, &Context::AlignChordSymbols),
+
+            EditCommand(commands::InsertSystemAbove, &Context::InsertSystemBefore),
+            EditCommand(commands::InsertSystemBelow, &Context::InsertSystemAfter),
+            EditCommand(commands::RemoveSystem, &Context::DeleteSystemLineBars),
+            EditCommand(commands::RemoveStaff, &Context::DeleteCurrentStaff, &Context::HasSeveralNormalStaffLines),
+            EditCommand(commands::InsertPartBefore, &Context::InsertPartBefore),
+            EditCommand(commands::InsertPartAfter, &Context::InsertPartAfter),
+            EditCommand(commands::RemovePart, &Context::RemovePart, &Context::HasSeveralParts),
+            InsertOssiaCommand(commands::InsertOssiaAbove, true),
+            InsertOssiaCommand(commands::InsertOssiaBelow, false),
+            EditCommand(commands::RemoveOssia, &RemoveOssia, &Context::IsCurrentStaffOssia),
+
+            EditCommand(commands::PageSetup, &Context::EditPageSetup),
+            EditCommand(commands::UnifySignatures, &Context::UnifySignatures),
+        });
+    RegisterNormalizing(commands::NormalizeVelocity20, &Context::NormalizeVelocityControllers);
+    RegisterNormalizing(commands::NormalizeTempo20, &Context::NormalizeTempoControllers);
+}
+
+} // namespace vx

@@ -1,0 +1,195 @@
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
+#include "UI/EditingTest.h"
+#include "UI/ScoreView/Editing/JobSettings.h"
+
+#include <QRadioButton>
+
+#include <future>
+
+namespace vx {
+namespace {
+
+using namespace commands;
+
+class EditCommandsTest : public EditingTest
+{
+protected:
+    void SelectNotes()
+    {
+        Choose({}, PropertiesTool);
+        Run(SelectTool);
+        DragBand(false);
+    }
+    /// As from the menu of the right button.
+    void RunAt(At at, CommandId command)
+    {
+        Choose({}, HandTool);
+        ClickAt(PointOf(at));
+        ActionOf(command);
+        Run(command);
+    }
+    int CountLines() const { return int(Bars().GetPart().CollectLines().size()); }
+};
+
+TEST_F(EditCommandsTest, WorkOnWhatIsSelected)
+{
+    for (size_t index = 0; index < 4; ++index)
+        Stem(0, 1, index).SetDurationCodeWithUndo(Edit(), duration::Eighth);
+    ShowScore();
+    const auto onNotes = [&](CommandId command) {
+        return [=] {
+            SelectNotes();
+            Run(command);
+        };
+    };
+    CheckRows({
+        {"beam", onNotes(BeamNotes), [&] { EXPECT_EQ(Stem(0, 1, 0).GetBeam()->GetStems().size(), 4u); }},
+        {"flip", onNotes(FlipStem), [&] { EXPECT_TRUE(Stem(0, 1, 3).IsStemDown()); }},
+        {"delete", onNotes(Delete),
+         [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 2) << "the next bar has moved up"; }},
+        {"beam by the metre",
+         [&] {
+             Run(SelectAll);
+             Run(ApplyAutoBeaming);
+         },
+         [&] { EXPECT_EQ(Stem(0, 1, 0).GetBeam()->GetStems().size(), 2u); }},
+    });
+
+    Run(ApplyAutoSpacing);
+    EXPECT_THAT(messages, testing::ElementsAre(QStringLiteral("Please use EDIT > Select All. Then apply.")));
+    Run(FlipStem);
+    EXPECT_TRUE(PaletteManager::Instance().HasMode(editmode::StemsReversed));
+}
+
+TEST_F(EditCommandsTest, ChangeTheStructure)
+{
+    CheckRows({
+        {"a line before the first",
+         [&] {
+             RunAt({0, 0, 1}, InsertSystemAbove);
+         },
+         [&] {
+             EXPECT_TRUE(CountLines() == 3 && Bars().GetSystem(0)->BeginsTimeSignature() &&
+                         Measure(1, 0).GetStartClef());
+         }},
+        {"a line after it",
+         [&] {
+             RunAt({0, 0, 1}, InsertSystemBelow);
+         },
+         [&] { EXPECT_TRUE(CountLines() == 3 && LineOf(0, 3).GetMeasures().size() == 1); }},
+        {"without a line",
+         [&] {
+             RunAt({0, 0, 1}, RemoveSystem);
+         },
+         [&] {
+             EXPECT_TRUE(Bars().GetSystemCount() == 3 && Measure(1, 0).GetStartClef()->GetKind() == CClefChunk::Bass);
+         }},
+        {"without a staff",
+         [&] {
+             RunAt({1, 4, 1}, RemoveStaff);
+         },
+         [&] { EXPECT_TRUE(Measure(1, 2).IsVisible() && !Measure(1, 3).IsVisible()); }},
+        {"an ossia",
+         [&] {
+             RunAt({0, 1, 1}, InsertOssiaAbove);
+         },
+         [&] {
+             EXPECT_TRUE(Measure(0, 1).GetStaff().IsOssia() && Measure(0, 1).IsVisible() && !Measure(0, 3).IsVisible());
+         }},
+    });
+
+    const std::vector<uint8_t> before = Stored();
+    RunAt({1, 1, 1}, InsertOssiaBelow);
+    RunAt({2, 1, 1}, RemoveOssia);
+    EXPECT_TRUE(Stored() == before);
+}
+
+TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
+{
+    SelectNotes();
+    Run(Copy);
+    Run(Paste);
+    CheckRows({
+        {"at a position",
+         [&] {
+             ClickAt(PointOf({1, 3, 0}));
+         },
+         [&] {
+             EXPECT_TRUE(Measure(1, 3).CountVerticalEvents() == 4 && Stem(1, 3, 0).GetNote(0)->GetMidiKey() == 69);
+         }},
+        {"as a new bar",
+         [&] {
+             replies = {[](QWidget& dialog) { Find<QRadioButton>(dialog, "radioButtonInsert").click(); },
+                        Press(QDialogButtonBox::Ok)};
+             ClickAt(PointOf(BarlineAfter(3)));
+         },
+         [&] { EXPECT_TRUE(Bars().GetSystemCount() == 7 && Measure(0, 4).CountVerticalEvents() == 4); }},
+    });
+}
+
+TEST_F(EditCommandsTest, CutDeletesNothingThatItCouldNotCopy)
+{
+    CMeasure& other = *Score().InsertPartWithUndo(Edit(), 1)->GetSystemManager().GetSystem(0)->GetMeasure(0);
+    other.InsertNoteAt(Edit(), 60, 0, 128, 0)->GetStem()->Select();
+    Stem(0, 1, 0).Select();
+    Run(Cut);
+    EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 4);
+
+    other.DeselectAll();
+    Run(Cut);
+    EXPECT_TRUE(Measure(0, 1).CountVerticalEvents() == 3 && app->GetScoreClipboard().HasData());
+}
+
+TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
+{
+    const auto become = [&](StaffType::Kind kind, int lines) {
+        StaffChanges wanted;
+        wanted.type = StaffType{kind, {lines}, {}};
+        Context().ApplyStaffPropertiesJob(Measure(0, 0).GetStaff(), wanted);
+    };
+    ScoreFormat format;
+    format.barsPerLine = 2;
+    CheckRows({
+        {"tablature", [&] { become(StaffType::Tablature, 6); },
+         [&] { EXPECT_EQ(Event(0, 1, 0).CollectNotes().at(0)->tag, tags::TabulatureNote); }},
+        {"percussion", [&] { become(StaffType::Percussion, 3); },
+         [&] { EXPECT_TRUE(Measure(0, 5).GetStaff().IsPercussion() && Measure(0, 5).GetLineCount() == 3); }},
+        {"two bars to a line", [&] { Context().FormatScoreJob(format); }, [&] { EXPECT_EQ(CountLines(), 3); }},
+    });
+
+    become(StaffType::Tablature, 6);
+    become(StaffType::Normal, 5);
+    EXPECT_EQ(Note(0).GetMidiKey(), 69);
+}
+
+TEST_F(EditCommandsTest, ACancelledJobLeavesTheScoreAsItWas)
+{
+    const std::vector<uint8_t> before = Stored();
+    const size_t steps = History().UndoCount();
+    CStaff& staff = Measure(0, 0).GetStaff();
+    CEditTransaction& transaction = Edit();
+
+    // The job waits, with half of its work done, until its dialog shows and the user has cancelled it.
+    std::promise<void> cancelled;
+    QTimer user;
+    user.callOnTimeout([&] {
+        auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (dialog != nullptr && dialog->isVisible()) {
+            EXPECT_EQ(View().GetContext(), nullptr);
+            QTest::keyClick(dialog, Qt::Key_Escape);
+            user.stop();
+            cancelled.set_value();
+        }
+    });
+    user.start(1);
+    EXPECT_FALSE(
+        Context().RunJob(undo::StaffProperties, {[&] { staff.ConvertToTablatureWithUndo(transaction, 6, {}, true); },
+                                                 [&] { cancelled.get_future().wait(); }}));
+    EXPECT_TRUE(Stored() == before && History().UndoCount() == steps);
+}
+
+} // namespace
+} // namespace vx

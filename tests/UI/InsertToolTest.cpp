@@ -1,0 +1,306 @@
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteValueCodes.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "UI/EditingTest.h"
+
+#include <QSpinBox>
+
+namespace vx {
+namespace {
+
+using namespace commands;
+
+class InsertToolTest : public EditingTest
+{
+protected:
+    void Put(std::initializer_list<CommandId> symbols, QPoint point, Qt::MouseButton button = Qt::LeftButton)
+    {
+        Choose(symbols);
+        ClickAt(point, button);
+    }
+    void Erase(std::initializer_list<CommandId> symbols, QPoint point)
+    {
+        Choose(symbols, DeleteTool);
+        ClickAt(point);
+    }
+    void Band(CommandId symbol, bool upward = false)
+    {
+        Choose({symbol});
+        DragBand(upward);
+    }
+    template <class Chunk = CMeasureChunk>
+    Chunk* Sign(int staff, int bar, RecordTag tag) const
+    {
+        return static_cast<Chunk*>(Measure(staff, bar).FindChunkByTag(tag));
+    }
+};
+
+TEST_F(InsertToolTest, PutsNotesAndRestsIn)
+{
+    const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };
+    CheckRows({
+        {"a note on the second space", [&] { Put({PaletteNoteQuarter}, empty(3)); },
+         [&] { EXPECT_TRUE(Stem(0, 3, 0).GetNote(0)->GetMidiKey() == 69 && !Stem(0, 3, 0).IsStemDown()); }},
+        {"dotted, on the middle line",
+         [&] {
+             Put({PaletteNoteHalf, PaletteDot}, empty(4));
+         },
+         [&] { EXPECT_TRUE(Stem(0, 3, 0).GetLength(true) == 3 * QuarterNote && Stem(0, 3, 0).IsStemDown()); }},
+        {"the right button turns its stem", [&] { Put({PaletteNoteQuarter}, empty(3), Qt::RightButton); },
+         [&] { EXPECT_TRUE(Stem(0, 3, 0).IsStemDown()); }},
+        {"a grace note with a cross",
+         [&] {
+             Put({PaletteNote8th, PaletteAcciaccatura, PaletteHeadX}, empty(3));
+         },
+         [&] { EXPECT_TRUE(Event(0, 3, 0).IsGrace() && Stem(0, 3, 0).GetNote(0)->GetHeadKind() == 5); }},
+        {"another value for a note", [&] { Put({PaletteNoteHalf}, PointOf(Note(1))); },
+         [&] { EXPECT_EQ(Stem(0, 1, 1).GetDurationCode(), duration::Half); }},
+        {"a head on a stem", [&] { Put({PaletteCluster}, PointOf(Stem(0, 1, 1))); },
+         [&] { EXPECT_EQ(Stem(0, 1, 1).GetNotes().size(), 2u); }},
+        {"all selected notes at once",
+         [&] {
+             Stem(0, 1, 0).Select();
+             Stem(0, 1, 2).Select();
+             Put({PaletteNote8th}, PointOf(Note(0)));
+         },
+         [&] { EXPECT_EQ(Measure(0, 1).GetContentLength(), 3 * QuarterNote); }},
+        {"a rest", [&] { Put({PaletteRest8th}, empty(4)); },
+         [&] { EXPECT_EQ(Event(0, 3, 0).GetVoiceChunk(0)->GetCommandId(), PaletteRest8th); }},
+        {"another value for a rest", [&] { Put({PaletteRestHalf}, PointOf(*Event(0, 2, 0).GetVoiceChunk(0))); },
+         [&] { EXPECT_EQ(Event(0, 2, 1).GetTime(), 2 * QuarterNote); }},
+    });
+
+    const size_t steps = History().UndoCount();
+    Put({PaletteNoteQuarter}, PointOf({0, 0, 2, 21}));
+    EXPECT_EQ(History().UndoCount(), steps) << "too far above the staff";
+}
+
+TEST_F(InsertToolTest, BeamsByHandAndByItself)
+{
+    Choose({PaletteNote8th, PaletteBeamRight});
+    for (const double beat : {0.5, 1.2})
+        ClickAt(PointOf({0, 3, beat, 2}));
+    EXPECT_EQ(Stem(0, 3, 0).GetBeam()->GetStems().size(), 2u);
+    EXPECT_TRUE(PaletteManager::Instance().IsActive(PaletteBeamRight));
+
+    Choose({PaletteNote16th});
+    Run(AutoBeaming);
+    for (const double beat : {0.5, 1.2, 1.9, 2.6, 3.3})
+        ClickAt(PointOf({0, 4, beat, 2}));
+    EXPECT_EQ(Stem(0, 4, 0).GetBeam()->GetStems().size(), 4u);
+    EXPECT_FALSE(Stem(0, 4, 4).HasBeam());
+}
+
+TEST_F(InsertToolTest, AddsMarksToNotes)
+{
+    CheckRows({
+        {"a dot", [&] { Put({PaletteDoubleDot}, PointOf(Note(0))); }, [&] { EXPECT_EQ(Stem(0, 1, 0).GetDots(), 2); }},
+        {"a sharp", [&] { Put({PaletteSharp}, PointOf(Note(1))); },
+         [&] { EXPECT_TRUE(Note(0).GetMidiKey() == 69 && Note(2).GetMidiKey() == 70); }},
+        {"a staccato on the side of the click", [&] { Put({PaletteStaccato}, PointOf(Note(0))); },
+         [&] { EXPECT_GT(Stem(0, 1, 0).GetArticulations().staccato, 0); }},
+        {"a fermata above", [&] { Put({PaletteFermata}, PointOf(Stem(0, 1, 0)) - QPoint(0, 5)); },
+         [&] { EXPECT_LT(Stem(0, 1, 0).GetFermata(), 0); }},
+        {"a tie", [&] { Put({PaletteTie}, PointOf(Note(0))); },
+         [&] { EXPECT_TRUE(Note(0).GetOutgoingTie()->IsBelow()); }},
+        {"a tie on the other side", [&] { Put({PaletteMultipleTie}, PointOf(Note(0)), Qt::RightButton); },
+         [&] { EXPECT_FALSE(Note(0).GetOutgoingTie()->IsBelow()); }},
+        {"a tremolo", [&] { Put({PaletteTwoNoteTremolo3}, PointOf(Note(0))); },
+         [&] { EXPECT_EQ(Stem(0, 1, 1).GetTremoloData()->GetStrokes(), 3); }},
+        {"hiding",
+         [&] {
+             Run(HiddenSymbols);
+             Put({}, PointOf(Note(0)));
+             Run(HiddenSymbols);
+         },
+         [&] { EXPECT_TRUE(Stem(0, 1, 0).IsHidden()); }},
+    });
+}
+
+TEST_F(InsertToolTest, PutsSignsIn)
+{
+    const auto in = [&](int bar, int step = 4) { return PointOf({0, bar, 1.5, step}); };
+    CheckRows({
+        {"a key", [&] { Put({PaletteKeyFlat3}, in(4)); },
+         [&] { EXPECT_EQ(Measure(0, 5).GetKeySignature()->GetKeyValue(), -3); }},
+        {"a metre", [&] { Put({PaletteTime68}, in(4)); },
+         [&] { EXPECT_EQ(Measure(1, 5).GetMeasureLength(), 3 * QuarterNote); }},
+        {"cut time sets the tempo", [&] { Put({PaletteCutTime}, in(0)); },
+         [&] { EXPECT_EQ(Score().GetDefaultTempo().beatUnit, duration::Half); }},
+        {"a clef within a bar", [&] { Put({PaletteAltoClef}, in(1)); },
+         [&] { EXPECT_TRUE(Note(1).GetMidiKey() == 69 && Note(2).GetMidiKey() == 59); }},
+        {"another first clef", [&] { Put({PaletteBassClef}, PointOf(*Measure(0, 0).GetStartClef())); },
+         [&] { EXPECT_TRUE(Note(0).GetMidiKey() == 48 && Measure(0, 0).GetChunks().size() == 1); }},
+        {"a barline", [&] { Put({PaletteDoubleBarline}, in(1)); },
+         [&] {
+             EXPECT_TRUE(Measure(0, 2).CountVerticalEvents() == 2 &&
+                         BarlineAfter(1).GetKind() == CBarlineChunk::Double);
+         }},
+        {"another barline", [&] { Put({PaletteRightRepeat}, PointOf(BarlineAfter(0))); },
+         [&] { EXPECT_TRUE(Bars().GetSystemCount() == 6 && BarlineAfter(0).GetKind() == CBarlineChunk::EndRepeat); }},
+        {"a jump", [&] { Put({PaletteSegno}, PointOf(BarlineAfter(0))); },
+         [&] { EXPECT_TRUE(BarlineAfter(0).HasJump(CJumpChunk::Segno)); }},
+        {"a dynamic for both hands", [&] { Put({PaletteDynamicFf}, in(1, -4)); },
+         [&] { EXPECT_TRUE(!Sign(0, 1, tags::Dynamic)->IsHidden() && Sign(1, 1, tags::Dynamic)->IsHidden()); }},
+        {"a tempo word", [&] { Put({PaletteAllegro}, in(0, 12)); },
+         [&] { EXPECT_EQ(Sign(0, 0, tags::TempoSymbol)->GetCommandId(), PaletteAllegro); }},
+        {"a metronome mark",
+         [&] {
+             replies = {[](QWidget& dialog) { Find<QSpinBox>(dialog, "spinBox").setValue(77); },
+                        Press(QDialogButtonBox::Ok)};
+             Put({PaletteMetronomeMark}, in(0, 12));
+         },
+         [&] { EXPECT_EQ(Sign<CTempoMarkChunk>(0, 0, tags::TempoMark)->GetTempo(), 77); }},
+        {"the sign that repeats a bar", [&] { Put({PaletteRepeatMeasure}, in(4)); },
+         [&] { EXPECT_TRUE(Measure(0, 4).RepeatsLast()); }},
+        {"a rest over two bars", [&] { Put({PaletteMultiMeasureRest}, in(4)); },
+         [&] { EXPECT_EQ(Bars().GetSystem(4)->GetMultiRestCount(), 2); }},
+    });
+}
+
+TEST_F(InsertToolTest, ADynamicReplacesAnotherAndGoesWithItsTwin)
+{
+    Put({PaletteDynamicFf}, PointOf({0, 1, 1.5, -4}));
+    Put({PaletteDynamicP}, PointOf(*Sign(0, 1, tags::Dynamic)));
+    for (const int staff : {0, 1}) {
+        EXPECT_EQ(Sign(staff, 1, tags::Dynamic)->GetCommandId(), PaletteDynamicP);
+        EXPECT_EQ(Sign(staff, 1, tags::Dynamic), Measure(staff, 1).FindLastChunkByTag(tags::Dynamic));
+    }
+    Erase({}, PointOf(*Sign(0, 1, tags::Dynamic)));
+    EXPECT_TRUE(Sign(0, 1, tags::Dynamic) == nullptr && Sign(1, 1, tags::Dynamic) == nullptr);
+}
+
+TEST_F(InsertToolTest, RubberBandsPutSymbolsOnTheSideWhereTheyBegan)
+{
+    const auto sideOf = [&](const CLongChunkData& spanner) {
+        if (const auto* slur = dynamic_cast<const CSlurChunkData*>(&spanner))
+            return slur->IsBelow();
+        const auto* tuplet = dynamic_cast<const CTupletChunkData*>(&spanner);
+        return tuplet != nullptr ? tuplet->IsBelow() : spanner.GetBasePitch() < HeightAt(0);
+    };
+    const std::pair<CommandId, RecordTag> symbols[] = {{PaletteSlur, tags::Slur},
+                                                       {PaletteCrescendoHairpin, tags::Hairpin},
+                                                       {PaletteDecrescendoWord, tags::Crescendo},
+                                                       {PaletteTriplet, tags::Tuplet},
+                                                       {PaletteTrill, tags::Trill},
+                                                       {PaletteOttavaAlta, tags::OctaveLine},
+                                                       {PaletteRitenuto, tags::Accelerando}};
+    ActiveDocument()->SetPageBool(setting::SuggestTuplets, false);
+    for (const auto& symbol : symbols) {
+        for (const bool upward : {false, true}) {
+            SCOPED_TRACE(testing::Message() << symbol.first << (upward ? " upward" : " downward"));
+            CheckRows({{"", [&] { Band(symbol.first, upward); },
+                        [&] {
+                            const CLongChunkData& spanner = *FindSpanner(symbol.second);
+                            EXPECT_EQ(spanner.GetCovered().size(), 4u);
+                            EXPECT_EQ(sideOf(spanner), upward && symbol.second != tags::Trill);
+                        }}});
+        }
+    }
+}
+
+TEST_F(InsertToolTest, RubberBandsMakePedalLinesAndArpeggios)
+{
+    AddNote({1, 1, 0, 4});
+    ShowScore();
+    CheckRows({
+        {"a pedal line", [&] { Band(PalettePedalLine); }, [&] { EXPECT_NE(FindSpanner(tags::PedalLine), nullptr); }},
+        {"an arpeggio through both staves",
+         [&] {
+             Choose({PaletteArpeggio});
+             DragMouse(PointOf({0, 1, -0.3, 10}), PointOf({1, 1, 0.5, 0}));
+         },
+         [&] { EXPECT_EQ(Event(0, 1, 0).GetArpeggio()->GetLower(), Event(1, 1, 0).GetArpeggio()); }},
+    });
+}
+
+TEST_F(InsertToolTest, TheSecondTupletOfAKindOffersToMakeTheOthers)
+{
+    for (const int bar : {3, 4, 5}) {
+        for (const double beat : {0, 1, 2})
+            AddNote({1, bar, beat, 4});
+    }
+    ShowScore();
+    Choose({PaletteTriplet});
+    replies = {[](QWidget& box) { box.findChildren<QPushButton*>().front()->click(); }};
+    for (const int bar : {3, 4})
+        DragMouse(PointOf({1, bar, -0.2, 10}), PointOf({1, bar, 2.5, -2}));
+    EXPECT_TRUE(replies.empty());
+    EXPECT_NE(Stem(1, 5, 2).GetTuplet(0), nullptr);
+    EXPECT_EQ(DescribeNoteValueCodes("D0e0D0E1"), "quarter notes, eighth dotted note and eighth rest");
+}
+
+TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
+{
+    CStemChunk& marked = Stem(0, 1, 0);
+    marked.ApplyArticulationCommand(Edit(), ArticulationKind::Staccato, false);
+    marked.ApplyArticulationCommand(Edit(), ArticulationKind::Accent, false);
+    marked.ChangeDots(Edit(), 1, false);
+    Note(0).SetAccidentalWithUndo(Edit(), CNoteChunk::Flat);
+    Note(0).TieToNextWithUndo(Edit(), false);
+    Measure(0, 4).MakeRepeatLastWithUndo(Edit());
+    Band(PaletteSlur);
+    const auto onSlur = [&] { return PointOf(*FindSpanner(tags::Slur)->GetFirstPiece()); };
+    const auto describe = [&] {
+        const StemArticulations& marks = Stem(0, 1, 0).GetArticulations();
+        return std::string(marks.staccato != 0 ? "s" : "") + (marks.accent != 0 ? "a" : "") +
+               (Stem(0, 1, 0).GetDots() != 0 ? "." : "") + (Note(0).GetAccidental() != 0 ? "b" : "") +
+               (Note(0).GetOutgoingTie() != nullptr ? "~" : "");
+    };
+    const auto fromNote = [&](CommandId symbol, const char* left) {
+        return Row{left, [=] { Erase({symbol}, PointOf(Note(0))); }, [=] { EXPECT_EQ(describe(), left); }};
+    };
+    CheckRows({
+        fromNote(PaletteStaccato, "a.b~"),
+        fromNote(PaletteDot, "sab~"),
+        fromNote(PaletteSharp, "sa.~"),
+        fromNote(PaletteTie, "sa.b"),
+        {"a head of a chord", [&] { Erase({PaletteCluster}, PointOf(*Stem(0, 2, 1).GetNote(0))); },
+         [&] { EXPECT_EQ(Stem(0, 2, 1).GetBottomNotePosition(), NotePositionAt(5)); }},
+        {"the last head, with stem and event", [&] { Erase({PaletteCluster}, PointOf(Note(2))); },
+         [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 3); }},
+        {"a rest", [&] { Erase({PaletteRestHalf}, PointOf(*Event(0, 2, 0).GetVoiceChunk(0))); },
+         [&] { EXPECT_EQ(Measure(0, 2).CountVerticalEvents(), 1); }},
+        {"whatever is there", [&] { Erase({}, onSlur()); }, [&] { EXPECT_EQ(FindSpanner(tags::Slur), nullptr); }},
+        {"a barline", [&] { Erase({PaletteBarline}, PointOf(BarlineAfter(1))); },
+         [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 6); }},
+        {"the sign that repeats a bar",
+         [&] {
+             Erase({}, PointOf({0, 4, 1, 4}));
+         },
+         [&] { EXPECT_FALSE(Measure(0, 4).RepeatsLast()); }},
+    });
+
+    const std::vector<uint8_t> before = Stored();
+    Erase({PaletteRestHalf}, onSlur());
+    Erase({PaletteTenuto}, PointOf(Note(0)));
+    Erase({}, PointOf({0, 4, 1, 12}));
+    replies = {Press(QDialogButtonBox::Cancel)};
+    Erase({PaletteBarline}, PointOf(BarlineAfter(2)));
+    EXPECT_TRUE(replies.empty() && Stored() == before);
+}
+
+TEST_F(InsertToolTest, AClickWithControlTakesTheSymbolAsTheTool)
+{
+    Stem(0, 1, 0).ChangeDots(Edit(), 1, false);
+    ShowScore();
+    Choose({PaletteRestHalf}, DeleteTool);
+    heldKeys = Qt::ControlModifier;
+    ClickAt(PointOf(Note(0)));
+    heldKeys = {};
+    ClickAt(PointOf({0, 3, 1, 3}));
+    EXPECT_EQ(Stem(0, 3, 0).GetLength(true), QuarterNote * 3 / 2);
+}
+
+} // namespace
+} // namespace vx

@@ -1,0 +1,114 @@
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "UI/EditingTest.h"
+
+namespace vx {
+namespace {
+
+using namespace commands;
+
+class TypingTest : public EditingTest
+{
+protected:
+    void BeginLyrics()
+    {
+        Choose({PaletteLyric});
+        ClickAt(PointOf(Note(0)));
+    }
+
+    /// The syllables under the four notes, each with its separator; a dot stands for none.
+    std::string Verse(int verse) const
+    {
+        std::string sung;
+        for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents()) {
+            const LyricSyllable syllable = event->GetLyric(verse);
+            sung += syllable.IsEmpty() ? "." : syllable.text.ToStdString() + syllable.separator;
+        }
+        return sung;
+    }
+
+    CTextChunk* Text() const { return static_cast<CTextChunk*>(Measure(0, 3).FindChunkByTag(tags::Text)); }
+    int Fret() const { return static_cast<CTabulatureNoteChunk*>(Event(1, 0, 0).CollectNotes().at(0))->GetFret(); }
+};
+
+TEST_F(TypingTest, SyllablesGoFromNoteToNote)
+{
+    const size_t steps = History().UndoCount();
+    BeginLyrics();
+    Type("Glo-ri-a ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Glo-ri-a .");
+    EXPECT_EQ(History().UndoCount(), steps + 3);
+    EXPECT_FALSE(Context().IsEditingText());
+}
+
+TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
+{
+    BeginLyrics();
+    Type("A_men-");
+    EXPECT_EQ(Verse(0), "A___men-.");
+    PressKey(Qt::Key_Backspace);
+    EXPECT_EQ(Verse(0), "A___men .");
+    Type("!");
+    PressKey(Qt::Key_Return);
+    Type("two");
+    PressKey(Qt::Key_Right);
+    Type("-");
+    PressKey(Qt::Key_Up);
+    PressKey(Qt::Key_Return, Qt::ShiftModifier);
+    Type("new");
+    for (int verse = 1; verse < 10; ++verse)
+        PressKey(Qt::Key_Return);
+    EXPECT_FALSE(Context().IsEditingText()) << "there is no eleventh verse";
+    EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "A___men! .|new ...|two --..");
+}
+
+TEST_F(TypingTest, ATextIsMadeChangedAndDeleted)
+{
+    Choose({PaletteText});
+    ClickAt(PointOf({0, 3, 1, 14}));
+    ClickAt(PointOf({1, 5, 1, 4}));
+    EXPECT_EQ(Text(), nullptr) << "an empty text is not made";
+
+    ClickAt(PointOf({0, 3, 1, 14}));
+    Type("bis 4x");
+    Run(Save);
+    ASSERT_NE(Text(), nullptr);
+    EXPECT_EQ(Text()->GetTextData().lines, std::vector<std::u32string>{U"bis 4x"});
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+
+    ClickAt(PointOf(*Text()));
+    PressKey(Qt::Key_End);
+    for (int i = 0; i < 6; ++i)
+        PressKey(Qt::Key_Backspace);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Text(), nullptr);
+}
+
+TEST_F(TypingTest, TheEditorClosesWhenItsNoteIsTakenAway)
+{
+    BeginLyrics();
+    Type("la");
+    Event(0, 1, 0).DeleteWithUndo(Edit());
+    ShowScore();
+    EXPECT_FALSE(Context().IsEditingText());
+}
+
+TEST_F(TypingTest, DigitsBecomeTheFretOfANewNote)
+{
+    Measure(1, 0).GetStaff().ConvertToTablatureWithUndo(Edit(), 6, {}, true);
+    ShowScore();
+    Choose({PaletteNoteQuarter});
+    ClickAt(PointOf({1, 0, 1, 3}));
+    Type("12");
+    EXPECT_EQ(Fret(), 12);
+    Type("3");
+    EXPECT_EQ(Fret(), 23);
+    PressKey(Qt::Key_Backspace);
+    PressKey(Qt::Key_Return);
+    EXPECT_TRUE(Fret() == 2 && !Context().IsTyping());
+    EXPECT_EQ(Event(1, 0, 0).CollectNotes().at(0)->GetMidiKey(), 64);
+}
+
+} // namespace
+} // namespace vx
