@@ -34,10 +34,12 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const CETextStyleMgr styles;
     const CScoreDocument document;
     CustomValues values;
+    ScoreClipboard clipboard;
     CheckForms(
         "UI",
         {
             {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
+            {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
             {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
@@ -59,30 +61,6 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
             {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},
         });
-    ScoreClipboard clipboard;
-    CheckForms("UI",
-               {
-                   {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
-                   {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
-                   {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
-                   {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
-                   {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
-                   {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
-                   {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},
-                   {"CPalCustomRhytmicGroupDlg", [&] { return std::make_unique<CPalCustomRhytmicGroupDlg>(values); }},
-                   {"CPalCustomTimeSignatureDlg", [&] { return std::make_unique<CPalCustomTimeSignatureDlg>(values); }},
-                   {"CPaletteSelectorDlg", [] { return std::make_unique<CPaletteSelectorDlg>(); }},
-                   {"CPartNameDlg", [] { return std::make_unique<CPartNameDlg>(); }},
-                   {"CRecognitionDlg", [] { return std::make_unique<CRecognitionDlg>(); }},
-                   {"CSummaryAfterRecogDlg", [] { return std::make_unique<CSummaryAfterRecogDlg>(RecogSummary()); }},
-                   {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
-                   {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
-                   {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
-                   {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},
-                   {"CTextStylesDlg", [&] { return std::make_unique<CTextStylesDlg>(styles); }},
-                   {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
-                   {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},
-               });
 }
 
 } // namespace
