@@ -63,8 +63,7 @@ void CVexmora4App::RegisterCommands()
                  app->modeFlags |= mode::ConvertOpenedMidi;
                  app->OpenWithFilter(OpenMidiFile);
                  app->TakeMode(mode::ConvertOpenedMidi); // when no file was opened, nobody else has
-             },
-             needsWindow(window_kind::MidiOverview)},
+             }},
             {commands::OpenLastScore, [](App* app) { app->OpenDocumentPath(app->GetString(LastScoreFile)); },
              [](App* app, CCmdUI* ui) { ui->SetEnabled(!app->GetString(LastScoreFile).IsEmpty()); }},
             {commands::PrintSetup, &App::ShowPrintSetup},

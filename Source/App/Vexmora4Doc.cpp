@@ -12,10 +12,16 @@
 #include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
+#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
+#include "Score/Operations/UndoHistory.h"
+
+#include <QScopedValueRollback>
 
 namespace vx {
 
 namespace {
+
+const MidiToScoreConverter* activeConverter = nullptr; // while the score document that it fills is made
 
 CEnfOutStream WriteSettings(const IPropertiesOwner& document)
 {
@@ -73,6 +79,21 @@ bool CVexmora4Doc::ShowPreferences()
     return true;
 }
 
+void CVexmora4Doc::OnMidiToNotation()
+{
+    CMidi2ScoreDialog dialog(GetMidi());
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    {
+        const BusyScope busy(*this);
+        const MidiToScoreConverter converter(GetMidi(), dialog.options);
+        GetHistory().Clear(); // Its steps name events that have moved or gone.
+        const QScopedValueRollback<const MidiToScoreConverter*> active(activeConverter, &converter);
+        TheApp().NewDocument(window_kind::Score, mode::FromMidi);
+    }
+    NotifyAllViews(nullptr, 0, nullptr);
+}
+
 void CVexmora4Doc::BecomeScoreDocument()
 {
     isScore = true;
@@ -94,7 +115,18 @@ bool CVexmora4Doc::OnNewDocument()
         return RecognizeIntoDocument();
     if (TheApp().TakeMode(mode::DrumMidi))
         return NewDrumPatternDocument();
+    if (TheApp().TakeMode(mode::FromMidi))
+        return NewScoreFromMidi();
     return NewScore();
+}
+
+bool CVexmora4Doc::NewScoreFromMidi()
+{
+    if (!activeConverter->Run(*this))
+        return false;
+    SetModified(true);
+    BecomeScoreDocument();
+    return true;
 }
 
 bool CVexmora4Doc::NewScore()

@@ -90,6 +90,7 @@ public:
 private:
     void OnSaveAsMusicXml();
     void OnDefaultTempo();
+    void OnMidiToNotation(); ///< Quantises this MIDI document, and makes a new score document of it.
     void OnEnfView();
     void EndTyping(); ///< In all its views, so that nothing typed is left out of a file.
 
@@ -100,6 +101,7 @@ private:
 
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();
+    bool NewScoreFromMidi();
     bool NewMidiDocument();
     bool Retrieve(const CString& autosavePath);
     bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp

@@ -37,6 +37,17 @@ bool IsLongRest(const CDurationChunk& chunk)
 
 int32_t Bounded(int64_t time) { return static_cast<int32_t>(std::min(time, LatestTime)); }
 
+/// The lengths in a tuplet are rounded down, so its last note would end just before the beat, and the notes behind it
+/// would no longer begin with those of other voices and staves.
+int64_t EndOf(int64_t start, int32_t length)
+{
+    constexpr int64_t Shortest = DurationLength(duration::HundredTwentyEighth, 0);
+    constexpr int64_t MostRoundedAway = 24;
+    const int64_t end = start + length;
+    const int64_t lacking = (Shortest - end % Shortest) % Shortest;
+    return lacking <= MostRoundedAway ? end + lacking : end;
+}
+
 /// Gives main events their times, one after the other: each voice goes on where it has ended.
 class VoiceClock
 {
@@ -54,11 +65,11 @@ public:
                 continue;
             if (IsLongRest(*chunk)) {
                 restStart = ends[voice];
-                ends[voice] = Bounded(int64_t{restStart} + std::min(chunk->GetLength(true), longestRest));
+                ends[voice] = Bounded(EndOf(restStart, std::min(chunk->GetLength(true), longestRest)));
             }
             else {
                 onlyLongRests = false;
-                ends[voice] = Bounded(int64_t{onset} + chunk->GetLength(true));
+                ends[voice] = Bounded(EndOf(onset, chunk->GetLength(true)));
             }
         }
         event.SetTime(onlyLongRests ? restStart : onset);
@@ -78,7 +89,7 @@ private:
         }
         // A voice that enters late does so when the first voice of the event before has ended.
         if (anchor != nullptr && onset <= anchor->GetTime())
-            onset = Bounded(int64_t{anchor->GetTime()} + anchor->GetShortestLength(true));
+            onset = Bounded(EndOf(anchor->GetTime(), anchor->GetShortestLength(true)));
         return onset;
     }
 
@@ -142,20 +153,20 @@ public:
             const int32_t length = chunk->GetLength(true);
             if (IsLongRest(*chunk)) {
                 hasWholeRest |= !end && chunk->GetDurationCode() == duration::Whole;
-                end = end.value_or(0) + length;
+                end = EndOf(end.value_or(0), length);
             }
             else if (voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst()) {
                 end = start; // One rest serves all voices that pause together.
                 for (std::optional<int64_t>& other : ends) {
                     if (other)
-                        other = start + length;
+                        other = EndOf(start, length);
                 }
             }
             else if (end && *end != start) {
                 return false;
             }
             else {
-                end = start + length;
+                end = EndOf(start, length);
             }
         }
         return true;

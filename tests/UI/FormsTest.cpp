@@ -24,6 +24,7 @@
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
+#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
             {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
+            {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},
             {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
             {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
             {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},

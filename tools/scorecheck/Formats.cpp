@@ -19,6 +19,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "MIDI/Transcription/MidiToScoreConverter.h"
 
 #include <QTemporaryDir>
 #include <QThread>
@@ -42,6 +43,17 @@ void RefuseUnlessWritten(bool written)
         throw Refusal(QStringLiteral("cannot be written"));
 }
 
+/// Returns the document's score. A MIDI file becomes one first, with the options that the dialog begins with.
+CScore& GetOrMakeScore(CScoreDocument& document)
+{
+    if (document.GetScore().GetParts().empty()) {
+        CProgressInterface progress;
+        CEditTransaction building(document, nullptr);
+        MidiToScoreConverter(document.GetMidi(), {}).ConvertMidiToScoreJob(document.GetScore(), building, progress);
+    }
+    return document.GetScore();
+}
+
 // Scores
 
 void OpenScore(CScoreDocument& document, const QString& path)
@@ -59,7 +71,7 @@ void OpenScore(CScoreDocument& document, const QString& path)
 void WriteScore(CScoreDocument& document, const QString& path)
 {
     CEnfOutStream out(path.toUtf8().constData());
-    document.GetScore().Write(out);
+    GetOrMakeScore(document).Write(out);
     RefuseUnlessWritten(out.SaveFile());
 }
 
@@ -76,7 +88,7 @@ void OpenMusicXml(CScoreDocument& document, const QString& path)
 void WriteMusicXml(CScoreDocument& document, const QString& path)
 {
     CProgressInterface progress;
-    RefuseUnlessWritten(MusicXMLExporter::WriteAllParts(document.GetScore(), path, progress));
+    RefuseUnlessWritten(MusicXMLExporter::WriteAllParts(GetOrMakeScore(document), path, progress));
 }
 
 // MIDI files
@@ -123,12 +135,12 @@ void OpenPdf(CScoreDocument& document, const QString& path)
 
 void WritePdf(CScoreDocument& document, const QString& path)
 {
-    RefuseUnlessWritten(PagePrinter(document.GetScore(), GetResolution(1200)).WritePdf(path));
+    RefuseUnlessWritten(PagePrinter(GetOrMakeScore(document), GetResolution(1200)).WritePdf(path));
 }
 
 void WriteFirstPage(CScoreDocument& document, const QString& path)
 {
-    RefuseUnlessWritten(PagePrinter(document.GetScore(), GetResolution(150)).Render(0).save(path, "PNG"));
+    RefuseUnlessWritten(PagePrinter(GetOrMakeScore(document), GetResolution(150)).Render(0).save(path, "PNG"));
 }
 
 } // namespace

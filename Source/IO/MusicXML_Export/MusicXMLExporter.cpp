@@ -289,7 +289,7 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     const ChordMap chords = MapChordSymbols(measure);
     const auto writeChords = [&](const CVerticalEventChunk* event) {
         for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord)
-            WriteHarmony(*chord->second, event == nullptr ? 0 : event->GetPosition());
+            WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
     };
 
     writeChords(nullptr);

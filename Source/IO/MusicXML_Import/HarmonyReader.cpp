@@ -160,7 +160,7 @@ int32_t ReadAppearance(const CVXXmlElement& harmony)
 {
     const std::string_view printsName = harmony.GetAttribute("print-object");
     const std::string_view printsFrame = harmony.GetAttribute("print-frame");
-    if (printsFrame == "no")
+    if (printsFrame == "no" || harmony.FindChild("frame") == nullptr)
         return 1 + setting::ChordNameOnly;
     if (printsFrame.empty() || printsName == "no")
         return 0;

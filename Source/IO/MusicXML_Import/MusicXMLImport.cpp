@@ -238,8 +238,10 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
             measure.sum = SnapToBeats(std::max<Time>(measure.sum - ReadDuration(child), 0));
         else if (child.name == "forward")
             ReadForward(child);
-        else if (child.name == "direction" || child.name == "harmony")
+        else if (child.name == "direction")
             measure.signs.push_back({&child, GetTime()});
+        else if (child.name == "harmony")
+            measure.signs.push_back({&child, GetTime() + ReadOffset(child)});
         else if (child.name == "attributes")
             ReadAttributes(child);
         else if (child.name == "barline")
@@ -266,6 +268,13 @@ Time MusicXMLImporter::ReadDuration(const CVXXmlElement& element) const
 {
     const Time duration = ReadNumber(element.GetChildText("duration"), 0, INT32_MAX).value_or(0);
     return std::min(duration * QuarterTime / divisions, LongestNote);
+}
+
+/// It tells apart the chord symbols over one long note. What is shorter than a sixteenth only nudges a symbol.
+Time MusicXMLImporter::ReadOffset(const CVXXmlElement& element) const
+{
+    const Time offset = ReadNumber(element.GetChildText("offset"), 0, INT32_MAX).value_or(0) * QuarterTime / divisions;
+    return offset < QuarterTime / 4 ? 0 : std::min(offset, LongestNote);
 }
 
 Time MusicXMLImporter::GetTime() const

@@ -147,6 +147,7 @@ private:
     void ReadForward(const CVXXmlElement& element);
     void ReadPrint(const CVXXmlElement& element);
     Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
+    Time ReadOffset(const CVXXmlElement& element) const;
     Time GetTime() const;
     CSystem& GetBar(int index);
     bool CreateStaffEntry(MusicXMLPartEntry& entry); ///< False when the score's part has no room for more.

@@ -34,8 +34,9 @@ void ChooseStaffSize(CPart& part)
     const CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
     const int32_t height = page.height - page.topMargin - page.bottomMargin;
+    const auto shown = static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(), [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     const int32_t space =
-        std::clamp(height / (manager.GetStaffCount() * RoomOfStaff), SmallestStaffSpace, CMeasure::DefaultLineSpacing);
+        std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, CMeasure::DefaultLineSpacing);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
@@ -189,7 +190,7 @@ private:
 
 } // namespace
 
-void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides)
+void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides, int barsPerLine)
 {
     CSystemManager& manager = part.GetSystemManager();
     ChooseStaffSize(part);
@@ -200,7 +201,10 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides&
                 PlaceRests(*measure);
         }
     }
-    LineFiller(transaction, part).Run();
+    if (barsPerLine > 0)
+        part.SetBarsPerLine(transaction, 0, manager.GetSystemCount() - 1, barsPerLine);
+    else
+        LineFiller(transaction, part).Run();
     part.Relayout();
     for (const auto& bar : manager.GetSystems())
         SpaceNaturally(transaction, *bar);

@@ -142,8 +142,26 @@ class StaffSurroundings
 {
 public:
     StaffSurroundings(CEditTransaction& transaction, CStaff& staff, const SlurSides& slurSides)
-        : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size())
+        : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size()), sung(obstacles.size())
     {}
+
+    void Place(const std::vector<SystemLine*>& systemLines)
+    {
+        std::vector<const StaffLine*> lines;
+        for (const SystemLine* systemLine : systemLines) {
+            if (const StaffLine* line = systemLine->FindStaffLine(staff)) {
+                lines.push_back(line);
+                std::fill_n(sung.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(), line->HasLyricLines());
+            }
+        }
+        PlaceSymbols();
+        for (const StaffLine* line : lines)
+            PlaceLine(*line);
+    }
+
+private:
+    /// Lyrics have the room below the staff, so the signs for the singer stand above.
+    bool IsSung(const CMeasure& measure) const { return sung[measure.GetIndex()]; }
 
     void PlaceSymbols()
     {
@@ -152,17 +170,15 @@ public:
         ForEachSpanner<CSlurChunkData>([&](CSlurChunkData& slur) { PlaceSlur(slur); });
         ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
 
-        // Over words, the signs for the singer stand above.
-        const bool below = !isSung;
         for (const auto& spanner : staff.GetSpanners()) {
-            if (spanner->tag == tags::Hairpin)
-                PlaceHairpin(*spanner, below);
+            if (spanner->tag == tags::Hairpin && !spanner->GetPieces().empty())
+                PlaceHairpin(*spanner, !IsSung(*spanner->GetFirstPiece()->GetMeasure()));
         }
         for (const CMeasure* measure : staff.GetMeasures())
-            PlaceSigns(*measure, DynamicSign, below);
+            PlaceSigns(*measure, DynamicSign, !IsSung(*measure));
     }
 
-    /// Call it after PlaceSymbols: what is placed here has one height for the whole line.
+    /// What is placed here has one height for the whole line.
     void PlaceLine(const StaffLine& line)
     {
         PlacePedals(line);
@@ -175,7 +191,6 @@ public:
         SetSpaces(line);
     }
 
-private:
     struct Obstacle
     {
         int32_t from; ///< Positions.
@@ -249,7 +264,6 @@ private:
     void AddNotes(const CMeasure& measure)
     {
         for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-            isSung |= !event->GetLyrics().empty();
             for (const CDurationChunk* chunk : event->CollectVoices()) {
                 if (!chunk->IsHidden())
                     Add(measure, event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
@@ -330,7 +344,7 @@ private:
         int downwards = 0;
         for (const CDurationChunk* chunk : tuplet.GetCovered())
             downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
-        const bool below = downwards > 0 && !isSung;
+        const bool below = downwards > 0 && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
         const int32_t outwards = below ? -1 : 1;
         const int32_t height = Find(tuplet).On(below) + outwards * Steps(2.5);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
@@ -346,8 +360,6 @@ private:
 
     void PlaceHairpin(CLongChunkData& hairpin, bool below)
     {
-        if (hairpin.GetPieces().empty())
-            return;
         const int32_t height = HeightBeyond(Find(hairpin), HairpinSign, below);
         hairpin.SetBasePitch(height);
         hairpin.SetProperty(CHairpinChunkData::Opening, Steps(1.25));
@@ -426,7 +438,7 @@ private:
     CStaff& staff;
     const SlurSides& slurSides;
     std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
-    bool isSung = false;
+    std::vector<bool> sung; ///< By bar: whether its line has lyrics.
 };
 
 } // namespace
@@ -444,17 +456,11 @@ void PlaceSymbolHeights(CEditTransaction& transaction, CPart& part, const SlurSi
         }
     }
     const std::vector<SystemLine*> lines = part.CollectLines();
-    for (const auto& staff : manager.GetStaves()) {
-        StaffSurroundings surroundings(transaction, *staff, slurSides);
-        surroundings.PlaceSymbols();
-        for (const SystemLine* line : lines) {
-            if (const StaffLine* staffLine = line->FindStaffLine(*staff))
-                surroundings.PlaceLine(*staffLine);
-        }
-    }
+    for (const auto& staff : manager.GetStaves())
+        StaffSurroundings(transaction, *staff, slurSides).Place(lines);
     // Systems stand further apart than their staves.
-    if (manager.GetStaffCount() > 1) {
-        for (const auto& bar : manager.GetSystems())
+    for (const auto& bar : manager.GetSystems()) {
+        if (manager.GetStaffCount() > 1 && bar->GetParam(CSystem::LineSpacing) == 0)
             bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
 }

@@ -1,0 +1,354 @@
+#include "MIDI/Transcription/MeasureNotator.h"
+
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiSystem.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr double TimePerDurationUnit = static_cast<double>(rhythm::WholeTime) / WholeNote;
+constexpr rhythm::Time SameTime = 8; // lengths in tuplets are rounded
+constexpr int32_t FirstPosition = 64;
+
+constexpr int CopiedStemParams[] = {CDurationChunk::LayoutOrder, CDurationChunk::Fermata,
+                                    CDurationChunk::PlaybackValue};
+
+/// Gives the note the accidental that makes it sound as the key, or else another place.
+void RestoreKey(CEditTransaction& transaction, CNoteChunk& note, int key)
+{
+    constexpr uint8_t Accidentals[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural, CNoteChunk::Sharp,
+                                       CNoteChunk::DoubleSharp};
+    const int alteration = note.ComputeAlteration() + key - note.GetMidiKey();
+    if (std::abs(alteration) <= 2 && note.ComputeDiatonicStep() != 0)
+        note.SetAccidentalWithUndo(transaction, Accidentals[alteration + 2]);
+    else
+        note.SpellFromMidiKey(transaction, key);
+}
+
+void MoveLyrics(CEditTransaction& transaction, CVerticalEventChunk& from, CVerticalEventChunk& to)
+{
+    if (&from == &to || !to.GetLyrics().empty())
+        return;
+    for (int verse = static_cast<int>(from.GetLyrics().size()); verse-- > 0;) {
+        to.SetLyricWithUndo(transaction, verse, from.GetLyric(verse));
+        from.SetLyricWithUndo(transaction, verse, {});
+    }
+}
+
+} // namespace
+
+OldNotation::OldNotation(const CNoteChunk& note)
+    : event(note.GetVerticalEvent()->CollectStems().front() == note.GetStem() ? note.GetVerticalEvent() : nullptr),
+      key(note.GetMidiKey()), position(note.GetPosition()), accidental(note.GetAccidental()),
+      headKind(note.GetHeadKind()), storedVelocity(note.GetStoredVelocity()), playedVelocity(note.GetVelocity()),
+      stemLength(note.GetStem()->GetSignedLength()), articulations(note.GetStem()->GetArticulations()),
+      hidden(note.IsHidden())
+{
+    for (const int param : CopiedStemParams)
+        stemParams.push_back(note.GetStem()->GetParam(param));
+}
+
+void TieAcrossBarLines(CEditTransaction& transaction, const NotationLinks& links)
+{
+    const auto headsOf = [&](const CMidiNote* note) {
+        const auto written = links.heads.find(note);
+        auto* kept = note == nullptr ? nullptr : dynamic_cast<CNoteChunk*>(note->GetNoteChunk());
+        return written != links.heads.end() ? written->second : NotationLinks::Heads{kept, kept};
+    };
+    const auto tie = [&](const CMidiNote* from, const CMidiNote* to) {
+        if (headsOf(from).last != nullptr && headsOf(to).first != nullptr)
+            headsOf(from).last->TieToNext(transaction, *headsOf(to).first, false);
+    };
+    for (const CMidiNote* note : links.writtenNotes) {
+        tie(note->GetPrevTiedNote(), note);
+        tie(note, note->GetNextTiedNote());
+    }
+}
+
+MeasureNotator::MeasureNotator(CEditTransaction& transaction, const CMidiMeasure& source, CMeasure& measure,
+                               NotationLinks& links, int transposition)
+    : transaction(transaction), source(source), measure(measure), links(links), transposition(transposition)
+{
+    const CSystem& bar = measure.GetSystem();
+    const int32_t units = !bar.FollowsMetre() && bar.GetContentLength() > 0 && source.GetScoreMeasure() != nullptr
+                              ? bar.GetContentLength()
+                              : measure.GetMeasureLength();
+    length = static_cast<rhythm::Time>(std::lround(units * TimePerDurationUnit / rhythm::ShortestTime)) *
+             rhythm::ShortestTime;
+
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        if (!event->IsGrace() && event->IsNonEmpty())
+            events.emplace(std::lround(SpanOf(*event->NextVoiceChunk(nullptr)).start), event);
+        for (const CStemChunk* stem : event->CollectStems()) {
+            for (const auto& note : stem->GetNotes())
+                wantedKeys[note.get()] = note->GetMidiKey();
+        }
+    }
+}
+
+// Times
+
+double MeasureNotator::TimeOfTicks(int32_t ticks) const
+{
+    if (ticks >= source.GetDuration())
+        return length;
+    return static_cast<double>(ticks) * rhythm::WholeTime / 4 / source.GetMidi().GetDivision();
+}
+
+rhythm::Span MeasureNotator::SpanOf(const CMidiNote& note) const
+{
+    const int32_t start = note.GetTimeOffset(ValueMode::Original);
+    return {TimeOfTicks(start), TimeOfTicks(start + note.GetDuration(ValueMode::Original))};
+}
+
+rhythm::Span MeasureNotator::SpanOf(const CDurationChunk& chunk)
+{
+    const double start = chunk.GetStartTime() - chunk.GetVerticalEvent()->GetTimeShift();
+    const bool fillsBar = chunk.GetMeasure()->GetWholeMeasureRest() == &chunk;
+    const int32_t units = fillsBar ? chunk.GetMeasure()->GetMeasureLength() : chunk.GetLength(true);
+    return {start * TimePerDurationUnit, (start + units) * TimePerDurationUnit};
+}
+
+CVerticalEventChunk* MeasureNotator::FindNearestEvent(double time) const
+{
+    const auto nearest = std::min_element(events.begin(), events.end(), [&](const auto& a, const auto& b) {
+        return std::abs(a.first - time) < std::abs(b.first - time);
+    });
+    return nearest == events.end() ? nullptr : nearest->second;
+}
+
+CVerticalEventChunk* MeasureNotator::FindEvent(rhythm::Time time) const
+{
+    const auto found = events.lower_bound(time - SameTime);
+    return found != events.end() && found->first <= time + SameTime ? found->second : nullptr;
+}
+
+/// A new event stands between its neighbours as its time does, and before the grace notes of the next.
+CVerticalEventChunk& MeasureNotator::GetOrInsertEvent(rhythm::Time time)
+{
+    if (CVerticalEventChunk* event = FindEvent(time))
+        return *event;
+    const auto next = events.lower_bound(time);
+    const CVerticalEventChunk* before = next == events.begin() ? nullptr : std::prev(next)->second;
+    const CVerticalEventChunk* after = measure.GetNextVerticalEvent(before);
+    const int32_t right = after == nullptr ? MeasureWidth : after->GetPosition();
+    const int32_t left = before == nullptr ? std::min(FirstPosition, right / 2) : before->GetPosition();
+    const rhythm::Time from = before == nullptr ? 0 : std::prev(next)->first;
+    const rhythm::Time to = next == events.end() ? length : next->first;
+    const auto position = static_cast<int32_t>(left + int64_t{right - left} * (time - from) / std::max(to - from, 1));
+    return *(events[time] = &InsertVerticalEvent(transaction, measure, position));
+}
+
+// Writing
+
+void MeasureNotator::Delete(CDurationChunk& chunk)
+{
+    for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note))
+        wantedKeys.erase(dynamic_cast<const CNoteChunk*>(note));
+    chunk.DeleteWithUndo(transaction);
+}
+
+void MeasureNotator::WriteWholeRest()
+{
+    CVerticalEventChunk* event = FindEvent(0);
+    if (event == nullptr)
+        event = events[0] = &InsertVerticalEvent(transaction, measure, MeasureWidth / 2);
+    InsertRest(transaction, *event, 0, duration::Whole);
+}
+
+void MeasureNotator::WriteVoice(int voice, rhythm::Time start, rhythm::Time end, const Notes& notes,
+                                const std::vector<double>& cuts)
+{
+    rhythm::Passage passage = {start, end, rhythm::WholeTime / source.GetSystem().GetMetre().denominator,
+                               rhythm::WholeTime / 4.0 / source.GetMidi().GetDivision(), {}, cuts};
+    for (const CMidiNote* note : notes)
+        passage.notes.push_back(SpanOf(*note));
+    const rhythm::Notation notation = rhythm::PlaceVoiceEvents(passage);
+
+    std::map<rhythm::Time, const CDurationChunk*> written;
+    for (const rhythm::Piece& piece : notation.pieces) {
+        Notes sounding;
+        for (const size_t index : piece.notes)
+            sounding.push_back(notes[index]);
+        if (const CDurationChunk* chunk = WritePiece(voice, piece, sounding))
+            written[piece.start] = chunk;
+    }
+    for (const rhythm::Tuplet& group : notation.tuplets) {
+        const auto first = written.lower_bound(group.start);
+        const auto behind = written.lower_bound(group.end);
+        if (first == behind)
+            continue;
+        CTupletChunkData& tuplet = CreateTuplet(transaction, {&measure, first->second->GetPosition() - 1},
+                                                {&measure, std::prev(behind)->second->GetPosition() + 1});
+        tuplet.ChangeVoice(transaction, voice);
+        tuplet.SetTupletRatioWithText(transaction, group.actual, group.normal);
+    }
+}
+
+/// A chord of which nothing can be written on this staff becomes a rest.
+CDurationChunk* MeasureNotator::WritePiece(int voice, const rhythm::Piece& piece, const Notes& notes)
+{
+    CVerticalEventChunk& event = GetOrInsertEvent(piece.start);
+    if (!event.IsVoiceFree(voice))
+        return nullptr;
+    if (!notes.empty() && measure.GetStaff().IsTablature()) {
+        if (CTabulatureStemChunk* stem = GetOrInsertTabStem(transaction, event, voice, piece.durationCode)) {
+            for (const CMidiNote* note : notes)
+                InsertTabNoteForKey(transaction, *stem, KeyOf(*note));
+            event.RelayoutTablature(transaction);
+        }
+    }
+    else if (!notes.empty()) {
+        WriteHeads(*GetOrInsertStem(transaction, event, voice, piece.durationCode), notes);
+    }
+
+    CDurationChunk* chunk = event.GetVoiceChunk(voice);
+    if (chunk == nullptr || !chunk->IsNonEmpty()) {
+        if (chunk != nullptr)
+            chunk->DeleteWithUndo(transaction);
+        chunk = InsertRest(transaction, event, voice, piece.durationCode);
+    }
+    if (piece.dots != 0)
+        chunk->SetParamWithUndo(transaction, CDurationChunk::Dots, piece.dots);
+    return chunk;
+}
+
+/// New heads stand on the middle line until they are spelled.
+void MeasureNotator::WriteHeads(CStemChunk& stem, const Notes& notes)
+{
+    const CStaff& staff = measure.GetStaff();
+    NewChord chord = {&stem, {}};
+    std::set<int> keys;
+    for (const CMidiNote* note : notes) {
+        const int key = KeyOf(*note);
+        const bool hasPlace =
+            !staff.IsPercussion() || staff.GetDrumSetMap().PositionForKey(measure.GetVisibleLineCount(), key) >= 0;
+        if (!hasPlace || !keys.insert(key).second)
+            continue;
+        const OldNotation* old = FindOldNotation(*note);
+        CNoteChunk& head = InsertNote(transaction, stem, old != nullptr ? old->position : NotePositionAt(4));
+        chord.heads.emplace_back(note, &head);
+        wantedKeys[&head] = key;
+    }
+    if (!chord.heads.empty())
+        newChords.push_back(std::move(chord));
+}
+
+int MeasureNotator::KeyOf(const CMidiNote& note) const { return ClampMidiData(note.GetPitch() - transposition); }
+
+const OldNotation* MeasureNotator::FindOldNotation(const CMidiNote& note) const
+{
+    const auto found = links.oldNotations.find(note.GetId());
+    return found == links.oldNotations.end() ? nullptr : &found->second;
+}
+
+// Finishing
+
+void MeasureNotator::Finish()
+{
+    const bool hasSeveralVoices = measure.CountUsedVoices() > 1;
+    const CSystemManager::UpdatePause pause(measure.GetSystemManager());
+    std::stable_sort(newChords.begin(), newChords.end(),
+                     [](const NewChord& a, const NewChord& b) { return a.stem->GetPosition() < b.stem->GetPosition(); });
+    SpellNotes();
+
+    for (const NewChord& chord : newChords) {
+        CStemChunk& stem = *chord.stem;
+        const bool down = hasSeveralVoices ? stem.GetVoice() % 2 == 1
+                                           : stem.GetMiddle() >= NotePositionAt(4) && !measure.GetStaff().IsPercussion();
+        if (stem.GetDurationCode() >= duration::Half && down != stem.IsStemDown())
+            stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
+        for (const auto& [note, head] : chord.heads) {
+            NotationLinks::Heads& heads = links.heads[note];
+            CopyNotationFromPartner(*note, *head, heads.first == nullptr);
+            if (heads.first == nullptr) {
+                heads.first = head;
+                links.writtenNotes.push_back(note);
+            }
+            else {
+                heads.last->TieToNext(transaction, *head, false);
+            }
+            heads.last = head;
+        }
+    }
+}
+
+/// From left to right, because an accidental holds for the notes behind it.
+void MeasureNotator::SpellNotes()
+{
+    for (const NewChord& chord : newChords) {
+        for (const auto& [note, head] : chord.heads) {
+            const OldNotation* old = FindOldNotation(*note);
+            if (old == nullptr || old->key != KeyOf(*note))
+                head->SpellFromMidiKey(transaction, KeyOf(*note));
+            else if (old->accidental != CNoteChunk::NoAccidental && head->GetMidiKey() != old->key)
+                head->SetAccidentalWithUndo(transaction, old->accidental);
+        }
+    }
+
+    // Accidentals have come and gone around all notes. One also changes those on its step in the same event.
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (bool again = true, isFirstPass = true; std::exchange(again, false); isFirstPass = false) {
+            for (CNoteBaseChunk* note : event->CollectNotes()) {
+                auto* head = dynamic_cast<CNoteChunk*>(note);
+                const auto wanted = wantedKeys.find(head);
+                if (wanted == wantedKeys.end() || head->GetIncomingTie() != nullptr || head->GetMidiKey() == wanted->second)
+                    continue;
+                RestoreKey(transaction, *head, wanted->second);
+                again = isFirstPass;
+            }
+        }
+    }
+}
+
+void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece)
+{
+    const OldNotation* old = FindOldNotation(note);
+    const int32_t velocity = note.GetVelocity(ValueMode::Original);
+    if (old != nullptr && old->playedVelocity == velocity)
+        head.SetVelocityWithUndo(transaction, old->storedVelocity);
+    else
+        head.SetRelativeVelocityWithUndo(transaction, velocity);
+    if (old == nullptr)
+        return;
+
+    CStemChunk& stem = *head.GetStem();
+    head.SetParamWithUndo(transaction, CNoteChunk::HeadKindParam, old->headKind);
+    if (old->stemLength != 0 && stem.GetDurationCode() >= duration::Half)
+        stem.ChangeStemHeight(transaction, old->stemLength);
+    if (old->hidden)
+        stem.HideWithUndo(transaction, true);
+    if (!isFirstPiece)
+        return;
+    // A chord keeps the marks that one of its notes has brought.
+    const StemArticulations& marks = stem.GetArticulations();
+    if (!marks.HasMarkAbove() && !marks.HasMarkBelow())
+        stem.ChangeStemArticulations(transaction, old->articulations);
+    for (size_t i = 0; i < std::size(CopiedStemParams); ++i) {
+        if (old->stemParams[i] != 0 && old->stemParams[i] != stem.GetParam(CopiedStemParams[i]))
+            stem.SetParamWithUndo(transaction, CopiedStemParams[i], old->stemParams[i]);
+    }
+    if (old->event != nullptr)
+        MoveLyrics(transaction, *old->event, *stem.GetVerticalEvent());
+}
+
+} // namespace vx

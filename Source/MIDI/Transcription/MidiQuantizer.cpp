@@ -1,0 +1,305 @@
+#include "MIDI/Transcription/MidiQuantizer.h"
+
+#include "MIDI/Events/MidiMetaEvents.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+
+#include <algorithm>
+#include <deque>
+#include <iterator>
+#include <numeric>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+int32_t StartOf(const CMidiTrackEvent& event) { return event.GetTimeOffset(ValueMode::Original); }
+
+/// From this piece of its tie chain to the end.
+int32_t LengthOf(const CMidiNote& note)
+{
+    int32_t length = 0;
+    for (const CMidiNote* piece = &note; piece != nullptr; piece = piece->GetNextTiedNote())
+        length += piece->GetDuration(ValueMode::Original);
+    return length;
+}
+
+/// Exactly half of the way rounds down.
+int32_t RoundToNearest(int32_t value, int32_t grid)
+{
+    const int32_t rest = value % grid;
+    return value - rest + (rest > grid / 2 ? grid : 0);
+}
+
+/// Those that are written, and begin a tie chain unless the pieces that come from an earlier bar are wanted too.
+std::vector<CMidiNote*> CollectWrittenNotes(const CMidiMeasure& measure, bool withContinuations)
+{
+    std::vector<CMidiNote*> notes;
+    for (CMidiNote* note : measure.CollectNotes()) {
+        const CMidiNote* before = note->GetPrevTiedNote();
+        if (note->CanEdit(ValueMode::Original) &&
+            (before == nullptr || (withContinuations && before->GetMeasure() != &measure)))
+            notes.push_back(note);
+    }
+    std::stable_sort(notes.begin(), notes.end(),
+                     [](const CMidiNote* a, const CMidiNote* b) { return StartOf(*a) < StartOf(*b); });
+    return notes;
+}
+
+void KeepEndOfTrackBehind(CMidiTrack& track, int32_t time)
+{
+    if (track.GetEndOfTrack() != nullptr && track.GetEndOfTrack()->GetAbsoluteTime() < time)
+        track.SetEndOfTrackAt(time);
+}
+
+/// Builds the groups of one measure, each from the candidates that those before it have left.
+class TupletFinder
+{
+public:
+    TupletFinder(const MidiQuantizer& quantizer, const CMidiMeasure& measure, int32_t unit, int32_t grid)
+        : quantizer(quantizer), notes(CollectWrittenNotes(measure, false)), measureEnd(measure.GetDuration()),
+          unit(unit), grid(grid)
+    {
+        std::copy_if(notes.begin(), notes.end(), std::back_inserter(candidates),
+                     [&](const CMidiNote* note) { return IsOnGrid(LengthOf(*note)); });
+    }
+
+    std::vector<std::vector<CMidiNote*>> Run()
+    {
+        std::vector<std::vector<CMidiNote*>> groups;
+        while (!candidates.empty()) {
+            if (Begin() && Continue())
+                groups.push_back(group);
+        }
+        return groups;
+    }
+
+private:
+    bool IsSmall(int32_t ticks) const { return std::abs(ticks) < quantizer.tolerance; }
+    bool IsOnGrid(int32_t ticks) const { return IsSmall(ticks % grid); }
+    bool IsClosed() const { return IsOnGrid(length) && entryCount >= 2; }
+
+    void AddEntry(int32_t ticks)
+    {
+        length += quantizer.RoundToGrid(ticks, unit);
+        ++entryCount;
+    }
+
+    void TakeCandidate()
+    {
+        group.push_back(candidates.front());
+        candidates.pop_front();
+        AddEntry(LengthOf(*group.back()));
+    }
+
+    /// A group that begins beside the grid begins with a rest.
+    bool Begin()
+    {
+        group.clear();
+        length = entryCount = 0;
+        TakeCandidate();
+        start = StartOf(*group.front());
+        if (IsOnGrid(start))
+            return true;
+        int32_t endBefore = 0;
+        for (const CMidiNote* note : notes)
+            endBefore = StartOf(*note) < start ? StartOf(*note) + LengthOf(*note) : endBefore;
+        const int32_t gap = start - endBefore;
+        if (gap < 1 || !IsSmall(gap % unit) || IsSmall(gap))
+            return false;
+        if (const int32_t rest = quantizer.RoundToGrid(gap, unit); rest > 0) {
+            start -= rest;
+            AddEntry(rest);
+        }
+        return true;
+    }
+
+    bool Continue()
+    {
+        while (!IsClosed() && !candidates.empty()) {
+            if (const int32_t gap = StartOf(*candidates.front()) - (start + length); !IsSmall(gap))
+                AddEntry(gap);
+            if (!IsClosed())
+                TakeCandidate();
+        }
+        if (IsOnGrid(length))
+            return true;
+        const auto next = std::find_if(notes.begin(), notes.end(),
+                                       [&](const CMidiNote* note) { return StartOf(*note) >= start + length; });
+        const int32_t rest =
+            quantizer.RoundToGrid((next == notes.end() ? measureEnd : StartOf(**next)) - (start + length), unit);
+        return rest >= 1 && IsOnGrid(length + rest);
+    }
+
+    const MidiQuantizer& quantizer;
+    const std::vector<CMidiNote*> notes;
+    const int32_t measureEnd;
+    const int32_t unit;
+    const int32_t grid;
+    std::deque<CMidiNote*> candidates;
+
+    // The group that is being built
+    std::vector<CMidiNote*> group;
+    int32_t start = 0;
+    int32_t length = 0;
+    int entryCount = 0; ///< Notes and rests.
+};
+
+} // namespace
+
+int32_t MidiQuantizer::RoundToGrid(int32_t value, int32_t grid) const
+{
+    grid = std::max(grid, 1);
+    if (mode == Justify)
+        return RoundToNearest(value, grid);
+    return value - value % grid + (mode == Lengthen && value % grid >= 1 ? grid : 0);
+}
+
+std::vector<std::vector<CMidiNote*>> MidiQuantizer::FindTupletGroups(const CMidiMeasure& measure, int normal,
+                                                                     int actual, int32_t grid) const
+{
+    grid = std::max(grid, 1);
+    return TupletFinder(*this, measure, std::max(normal * grid / actual, 1), grid).Run();
+}
+
+// Quantising. Bars may be appended on the way, so the walks count them anew at each step.
+
+void MidiQuantizer::QuantizeDurations(CMidiMeasure& measure, int32_t startGrid, int32_t durationGrid) const
+{
+    Quantize(measure, std::max(startGrid, 1), std::max(durationGrid, 1), false);
+}
+
+void MidiQuantizer::QuantizeDurations(CMidiTrack& track, int32_t startGrid, int32_t durationGrid) const
+{
+    for (int bar = 0; bar < track.GetMeasureCount(); ++bar)
+        QuantizeDurations(*track.GetMeasure(bar), startGrid, durationGrid);
+}
+
+void MidiQuantizer::QuantizeDurations(CMidiPart& part, int32_t startGrid, int32_t durationGrid) const
+{
+    for (const auto& track : part.GetTracks())
+        QuantizeDurations(*track, startGrid, durationGrid);
+}
+
+void MidiQuantizer::QuantizeDurations(CMidi& midi, int32_t startGrid, int32_t durationGrid) const
+{
+    for (const auto& part : midi.GetParts())
+        QuantizeDurations(*part, startGrid, durationGrid);
+}
+
+void MidiQuantizer::QuantizeEnds(CMidiTrack& track, int32_t startGrid, int32_t endGrid) const
+{
+    for (int bar = 0; bar < track.GetMeasureCount(); ++bar)
+        Quantize(*track.GetMeasure(bar), std::max(startGrid, 1), std::max(endGrid, 1), true);
+}
+
+void MidiQuantizer::QuantizeEnds(CMidi& midi, int32_t startGrid, int32_t endGrid) const
+{
+    for (CMidiTrack* track : midi.CollectTracks())
+        QuantizeEnds(*track, startGrid, endGrid);
+}
+
+void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t secondGrid, bool roundsEnds) const
+{
+    std::set<const CMidiTrackEvent*> exempt;
+    if (interpretTuplets) {
+        for (const auto& group : FindTupletGroups(measure, 2, 3, std::min(startGrid, secondGrid)))
+            exempt.insert(group.begin(), group.end());
+    }
+    // In a score the move of one event may end others.
+    std::deque<MidiEventWatch> watches;
+    for (const auto& event : measure.GetEvents()) {
+        if (!event->IsDependent() && !event->IsMeta(meta::EndOfTrack) && event->CanEdit(ValueMode::Original) &&
+            exempt.count(event.get()) == 0 && (!selectedOnly || event->IsSelected()))
+            watches.emplace_back(*event);
+    }
+
+    CMidiTrack& track = measure.GetTrack();
+    const int32_t barStart = measure.GetSystem().GetStartTime();
+    for (const MidiEventWatch& watch : watches) {
+        CMidiTrackEvent* event = watch.GetEvent();
+        if (event == nullptr)
+            continue;
+        // The barline is a line of every grid, also where the bar is no multiple of it.
+        const int32_t start = std::min(RoundToNearest(StartOf(*event), startGrid), measure.GetDuration());
+        if (CMidiNote* note = AsNote(event)) {
+            const int32_t length = roundsEnds ? RoundToNearest(StartOf(*note) + LengthOf(*note), secondGrid) - start
+                                              : RoundToGrid(LengthOf(*note), secondGrid);
+            Place(*note, barStart + start, length < 1 && keepsShortNotes ? std::min(startGrid, secondGrid) : length);
+        }
+        else if (start != StartOf(*event) && transaction != nullptr) {
+            event->SetAbsoluteTime(*transaction, barStart + start);
+        }
+        else if (start != StartOf(*event)) {
+            track.MoveEvent(*event, barStart + start);
+            KeepEndOfTrackBehind(track, barStart + start);
+        }
+    }
+}
+
+void MidiQuantizer::Place(CMidiNote& note, int32_t time, int32_t length) const
+{
+    if (transaction != nullptr)
+        return length < 1 ? note.DeleteWithUndo(*transaction)
+                          : note.SetTimeAndTiedDurationWithUndo(*transaction, time, length);
+    CMidiTrack& track = *note.GetTrack();
+    if (length < 1)
+        track.TakeEvent(note);
+    else if (track.PlaceEvent(note, time, length))
+        KeepEndOfTrackBehind(track, time + length);
+}
+
+// Chords
+
+void MidiQuantizer::SmoothChords(CMidi& midi, bool harmonise) const
+{
+    for (CMidiTrack* track : midi.CollectTracks()) {
+        for (int bar = 0; bar < track->GetMeasureCount(); ++bar)
+            SmoothChords(*track->GetMeasure(bar), harmonise);
+    }
+}
+
+void MidiQuantizer::SmoothChords(CMidiMeasure& measure, bool harmonise) const
+{
+    std::vector<CMidiNote*> chord;
+    int32_t chordStart = 0;
+    for (CMidiNote* note : CollectWrittenNotes(measure, true)) {
+        if (!chord.empty() && StartOf(*note) > chordStart) {
+            SmoothChord(chord, StartOf(*note) - chordStart, harmonise);
+            chord.clear();
+        }
+        chord.push_back(note);
+        chordStart = StartOf(*note);
+    }
+}
+
+void MidiQuantizer::SmoothChord(const std::vector<CMidiNote*>& chord, int32_t room, bool harmonise) const
+{
+    std::vector<int32_t> lengths;
+    for (const CMidiNote* note : chord)
+        lengths.push_back(LengthOf(*note));
+    const auto [shortest, longest] = std::minmax_element(lengths.begin(), lengths.end());
+    const auto average = static_cast<int32_t>(std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) /
+                                              static_cast<int64_t>(lengths.size()));
+    const int32_t target = !harmonise || mode == Lengthen ? *longest : mode == Justify ? std::max(RoundToNearest(average, std::max(chordGrid, 1)), *shortest) : *shortest;
+    if (target <= room && (!harmonise || chord.size() == 1))
+        return;
+    for (CMidiNote* note : chord) {
+        if (!selectedOnly || note->IsSelected())
+            SetLength(*note, std::min(target, room));
+    }
+}
+
+/// The pieces of its tie chain before this one keep theirs.
+void MidiQuantizer::SetLength(CMidiNote& note, int32_t length) const
+{
+    CMidiNote& first = note.GetFirstTiedNote();
+    Place(first, first.GetOriginalAbsoluteTime(), LengthOf(first) - LengthOf(note) + length);
+}
+
+} // namespace vx

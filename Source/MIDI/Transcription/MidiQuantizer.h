@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CMidi;
+class CMidiMeasure;
+class CMidiNote;
+class CMidiPart;
+class CMidiTrack;
+
+/// Moves the events of MIDI measures onto a grid, and evens out their chords. All times are ticks, as they are notated;
+/// a grid counts from the start of its bar and is at least one tick.
+///
+/// In the model of a score it needs a transaction, and the measures must be written back afterwards (MidiWriteBack.h).
+class MidiQuantizer
+{
+public:
+    enum Mode : int32_t
+    {
+        Shorten,
+        Lengthen,
+        Justify
+    };
+
+    Mode mode = Justify;           ///< How lengths are rounded.
+    int32_t tolerance = 0;         ///< What is nearer than this to a line of the grid lies on it.
+    bool interpretTuplets = false; ///< Groups that look like triplets stay as they are.
+    bool selectedOnly = false;
+    int32_t chordGrid = 1; ///< A chord's average length goes to the nearest line of this grid.
+    bool keepsShortNotes = false;            ///< A note that would vanish gets one step of the grid instead.
+    CEditTransaction* transaction = nullptr; ///< Without one nothing can be undone.
+
+    int32_t RoundToGrid(int32_t value, int32_t grid) const;
+
+    // Starts go to the nearest line of the first grid, and lengths to the second by the mode.
+    void QuantizeDurations(CMidiMeasure& measure, int32_t startGrid, int32_t durationGrid) const;
+    void QuantizeDurations(CMidiTrack& track, int32_t startGrid, int32_t durationGrid) const;
+    void QuantizeDurations(CMidiPart& part, int32_t startGrid, int32_t durationGrid) const;
+    void QuantizeDurations(CMidi& midi, int32_t startGrid, int32_t durationGrid) const;
+
+    // Starts and ends go to the nearest lines of their grids.
+    void QuantizeEnds(CMidiTrack& track, int32_t startGrid, int32_t endGrid) const;
+    void QuantizeEnds(CMidi& midi, int32_t startGrid, int32_t endGrid) const;
+
+    // Each chord but the last of a measure ends where the next begins, at the latest. Harmonised, its notes first get
+    // one length, by the mode.
+    void SmoothChords(CMidiMeasure& measure, bool harmonise) const;
+    void SmoothChords(CMidi& midi, bool harmonise) const;
+
+    /// Returns the notes of each group that fills whole steps of the grid with values of normal / actual steps.
+    std::vector<std::vector<CMidiNote*>> FindTupletGroups(const CMidiMeasure& measure, int normal, int actual,
+                                                          int32_t grid) const;
+
+private:
+    void Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t secondGrid, bool roundsEnds) const;
+    void SmoothChord(const std::vector<CMidiNote*>& chord, int32_t room, bool harmonise) const;
+    void SetLength(CMidiNote& note, int32_t length) const;
+    void Place(CMidiNote& note, int32_t time, int32_t length) const; ///< Deletes one without a length.
+};
+
+} // namespace vx

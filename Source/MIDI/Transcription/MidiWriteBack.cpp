@@ -1,0 +1,358 @@
+#include "MIDI/Transcription/MidiWriteBack.h"
+
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Transcription/MeasureNotator.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <set>
+#include <functional>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+using rhythm::Span;
+
+constexpr double Slack = rhythm::ShortestTime / 2.0; // what overlaps by less does so only by rounding
+
+bool Overlap(Span a, Span b) { return a.start + Slack < b.end && b.start + Slack < a.end; }
+
+rhythm::Time RoundToShortest(double time)
+{
+    return static_cast<rhythm::Time>(std::lround(time / rhythm::ShortestTime)) * rhythm::ShortestTime;
+}
+
+bool IsFree(const CMidiNote& note) { return !note.IsDerived() && note.GetGeneratingGroup() == nullptr; }
+
+/// One measure of the score, and what has become of its notes in the MIDI model.
+class MeasureRewriter
+{
+public:
+    /// It only looks: all measures are looked at before the first is changed, because a note may have gone to another.
+    MeasureRewriter(CEditTransaction& transaction, CMidiMeasure& source, NotationLinks& links)
+        : transaction(transaction), source(source), measure(*source.GetScoreMeasure()), links(links),
+          notator(transaction, source, measure, links)
+    {
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+            FindStretches(voice);
+    }
+
+    void Rewrite()
+    {
+        if (stretches.empty())
+            return;
+        const int eventCount = measure.CountVerticalEvents();
+        {
+            const CSystemManager::UpdatePause pause(measure.GetSystemManager());
+            for (CLongChunkData* tuplet : goingTuplets)
+                tuplet->DeleteWithUndo(transaction);
+            for (CDurationChunk* chunk : going)
+                notator.Delete(*chunk);
+            for (const Stretch& stretch : stretches) {
+                if (!stretch.notes.empty() || stretch.start != 0 || stretch.end != notator.GetLength())
+                    notator.WriteVoice(stretch.voice, stretch.start, stretch.end, stretch.notes);
+            }
+            if (measure.CountUsedVoices() == 0)
+                notator.WriteWholeRest();
+        }
+        notator.Finish();
+        needsSpacing = measure.CountVerticalEvents() != eventCount;
+    }
+
+    /// When all measures are rewritten: lyrics may have left its events until then.
+    void Tidy()
+    {
+        if (stretches.empty())
+            return;
+        const int eventCount = measure.CountVerticalEvents();
+        measure.DeleteEmptyVerticalEvents(transaction);
+        measure.SetVisibleWithUndo(transaction, true);
+        for (const BeamedStretch& beam : beams)
+            RestoreBeam(beam);
+        if (needsSpacing || measure.CountVerticalEvents() != eventCount)
+            measure.GetSystem().Respace(transaction);
+    }
+
+private:
+    struct Stretch
+    {
+        int voice;
+        rhythm::Time start;
+        rhythm::Time end;
+        MeasureNotator::Notes notes = {};
+    };
+    struct BeamedStretch
+    {
+        int voice;
+        Span span;
+    };
+    struct Written
+    {
+        CDurationChunk* chunk;
+        Span span;
+        bool goes;
+    };
+
+    int VoiceOf(const CMidiNote& note) const
+    {
+        const int ofInstrument = note.GetInstrument() == nullptr ? 0 : note.GetInstrument()->GetVoice();
+        const int voice = std::max(note.GetVoice() >= 0 ? note.GetVoice() : ofInstrument, 0);
+        return voice % (measure.GetStaff().IsTablature() ? CTabulatureStemChunk::VoiceCount : CStaff::VoiceCount);
+    }
+
+    bool HasReleasedNote(const CDurationChunk& chunk) const
+    {
+        for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
+            if (source.GetTrack().releasedNotes.count(note->GetId()) != 0)
+                return true;
+        }
+        return false;
+    }
+
+    std::vector<Written> CollectVoice(int voice) const
+    {
+        std::vector<Written> written;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (CDurationChunk* chunk = event->IsGrace() ? nullptr : event->GetVoiceChunk(voice))
+                written.push_back({chunk, MeasureNotator::SpanOf(*chunk), HasReleasedNote(*chunk)});
+        }
+        return written;
+    }
+
+    /// A tuplet or a tremolo is written anew as a whole, and a rest together with the silence beside it.
+    static void WidenChange(std::vector<Written>& written)
+    {
+        const auto follows = [](const Written& neighbour, const Written& changed, double between) {
+            const CDurationChunk& chunk = *neighbour.chunk;
+            const std::vector<CLongChunkData*> tuplets = changed.chunk->GetSpanners(tags::Tuplet);
+            const auto isShared = [&](const CLongChunkData* spanner) {
+                return std::count(tuplets.begin(), tuplets.end(), spanner) != 0;
+            };
+            return (chunk.tag == tags::Rest && chunk.GetTuplet(0) == nullptr && chunk.GetFermata() == 0) ||
+                   chunk.GetPartner() == changed.chunk || std::abs(between - RoundToShortest(between)) > Slack / 8 ||
+                   std::any_of(chunk.GetSpanners().begin(), chunk.GetSpanners().end(), isShared);
+        };
+        for (size_t i = 1; i < written.size(); ++i)
+            written[i].goes |= written[i - 1].goes && follows(written[i], written[i - 1], written[i].span.start);
+        for (size_t i = written.size(); i-- > 1;)
+            written[i - 1].goes |= written[i].goes && follows(written[i - 1], written[i], written[i].span.start);
+    }
+
+    void FindStretches(int voice)
+    {
+        MeasureNotator::Notes notes;
+        std::vector<Written> written = CollectVoice(voice);
+        for (const CMidiNote* note : source.CollectNotes()) {
+            if (!IsFree(*note) || VoiceOf(*note) != voice)
+                continue;
+            notes.push_back(note);
+            for (Written& one : written)
+                one.goes |= Overlap(one.span, RoomOf(*note));
+        }
+        WidenChange(written);
+
+        // Each stretch reaches from a chunk that stays to the next one.
+        Stretch stretch = {voice, 0, 0};
+        bool isChanged = false;
+        const auto close = [&](double end) {
+            stretch.end = std::min(RoundToShortest(end), notator.GetLength());
+            for (const CMidiNote* note : notes) {
+                if (Overlap(RoomOf(*note), {static_cast<double>(stretch.start), static_cast<double>(stretch.end)}))
+                    stretch.notes.push_back(note);
+            }
+            if (std::exchange(isChanged, false) || !stretch.notes.empty())
+                stretches.push_back(stretch);
+        };
+        for (const Written& one : written) {
+            if (one.goes) {
+                isChanged = true;
+                LetGo(one, stretch.notes);
+                continue;
+            }
+            close(one.span.start);
+            stretch = {voice, RoundToShortest(one.span.end), 0};
+        }
+        close(notator.GetLength());
+    }
+
+    /// However short a note is, it will be written.
+    Span RoomOf(const CMidiNote& note) const
+    {
+        const Span span = notator.SpanOf(note);
+        const double start = std::min<double>(span.start, notator.GetLength() - rhythm::ShortestTime);
+        return {start, std::max(span.end, start + 1.1 * rhythm::ShortestTime)};
+    }
+
+    /// Notes what the chunk carries, and adds those of its notes that still sound as it says.
+    void LetGo(const Written& one, MeasureNotator::Notes& notes)
+    {
+        CDurationChunk& chunk = *one.chunk;
+        going.push_back(&chunk);
+        for (CLongChunkData* tuplet : chunk.GetSpanners(tags::Tuplet)) {
+            if (std::count(goingTuplets.begin(), goingTuplets.end(), tuplet) == 0)
+                goingTuplets.push_back(tuplet);
+        }
+        if (const CBeamChunkData* beam = chunk.GetBeam()) {
+            Span span = one.span;
+            for (const CDurationChunk* stem : beam->GetStems()) {
+                const Span other = stem->GetMeasure() == &measure ? MeasureNotator::SpanOf(*stem) : span;
+                span = {std::min(span.start, other.start), std::max(span.end, other.end)};
+            }
+            beams.push_back({chunk.GetVoice(), span});
+        }
+        for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
+            if (const auto* head = dynamic_cast<const CNoteChunk*>(note))
+                links.oldNotations.emplace(head->GetId(), OldNotation(*head));
+            if (note->GetPartner() != nullptr)
+                notes.push_back(static_cast<const CMidiNote*>(note->GetPartner()));
+        }
+    }
+
+    /// The stems with flags that begin in the old beam's time are joined, as far as no longer one stands between.
+    void RestoreBeam(const BeamedStretch& old)
+    {
+        std::vector<std::vector<CDurationChunk*>> runs(1);
+        for (const Written& one : CollectVoice(old.voice)) {
+            if (!one.chunk->HoldsNotes() || !Overlap({one.span.start, one.span.start + 3 * Slack}, old.span))
+                continue;
+            if (one.chunk->GetDurationCode() >= duration::Eighth)
+                runs.back().push_back(one.chunk);
+            else
+                runs.emplace_back();
+        }
+        for (const std::vector<CDurationChunk*>& run : runs) {
+            if (run.size() < 2 || CommonBeam(run, 0, run.size()) != nullptr)
+                continue;
+            const auto beamed = std::find_if(run.begin(), run.end(), std::mem_fn(&CDurationChunk::HasBeam));
+            CBeamChunkData& beam =
+                beamed != run.end() ? *(*beamed)->GetBeam() : CreateBeam(transaction, measure.GetStaff());
+            for (CDurationChunk* stem : run) {
+                if (!stem->HasBeam())
+                    beam.AssociateWithUndo(transaction, *stem);
+            }
+            beam.FitToStems(transaction);
+        }
+    }
+
+    CEditTransaction& transaction;
+    CMidiMeasure& source;
+    CMeasure& measure;
+    NotationLinks& links;
+    MeasureNotator notator;
+    std::vector<Stretch> stretches;
+    std::vector<CDurationChunk*> going;
+    std::vector<CLongChunkData*> goingTuplets;
+    std::vector<BeamedStretch> beams;
+    bool needsSpacing = false;
+};
+
+bool ComesBefore(const CMidiMeasure* a, const CMidiMeasure* b)
+{
+    return std::pair(a->GetSystem().GetStartTime(), a->GetTrack().GetNumber()) <
+           std::pair(b->GetSystem().GetStartTime(), b->GetTrack().GetNumber());
+}
+
+/// With all measures into which their edited notes are tied, now or as the score still has them.
+std::vector<CMidiMeasure*> CompleteWorkList(std::vector<CMidiMeasure*> waiting)
+{
+    std::set<CMidiMeasure*> found;
+    while (!waiting.empty()) {
+        CMidiMeasure* measure = waiting.back();
+        waiting.pop_back();
+        if (measure->GetScoreMeasure() == nullptr || measure->GetSystem().GetRepeatCount() > 1 ||
+            !found.insert(measure).second)
+            continue;
+        for (const CMidiNote* note : measure->CollectNotes()) {
+            if (IsFree(*note))
+                CollectTieChainMeasures(*note, waiting);
+        }
+        for (const CVerticalEventChunk* event : measure->GetScoreMeasure()->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                for (const CNoteBaseChunk* tied : {note->GetPrevTiedNote(), note->GetNextTiedNote()}) {
+                    if (tied != nullptr && measure->GetTrack().releasedNotes.count(tied->GetId()) != 0)
+                        waiting.push_back(measure->GetTrack().GetMeasure(tied->GetMeasure()->GetIndex()));
+                }
+            }
+        }
+    }
+    std::vector<CMidiMeasure*> work(found.begin(), found.end());
+    std::sort(work.begin(), work.end(), ComesBefore);
+    return work;
+}
+
+} // namespace
+
+void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEditTransaction& transaction)
+{
+    if (measures.empty())
+        return;
+    // The model follows the score only when the step ends, so all its notes stay until then.
+    const EditLevel level(transaction, undo::ChangeMidiEvent);
+    measures.front()->GetMidi().FlushChanges();
+    const std::vector<CMidiMeasure*> work = CompleteWorkList(measures);
+
+    NotationLinks links;
+    std::deque<MeasureRewriter> rewriters;
+    for (CMidiMeasure* measure : work)
+        rewriters.emplace_back(transaction, *measure, links);
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.Rewrite();
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.Tidy();
+    TieAcrossBarLines(transaction, links);
+
+    for (const CMidiMeasure* measure : work) {
+        for (CMidiNote* note : measure->CollectNotes()) {
+            if (IsFree(*note))
+                note->DeleteWithUndo(transaction);
+        }
+    }
+}
+
+void ConvertTrackMeasuresToScore(CMidiTrack& track, CEditTransaction& transaction)
+{
+    std::vector<CMidiMeasure*> measures;
+    for (const auto& measure : track.GetMeasures())
+        measures.push_back(measure.get());
+    ConvertMidiMeasuresToScore(measures, transaction);
+}
+
+void ConvertPartMeasuresToScore(CMidiPart& part, CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::ChangeMidiEvent);
+    for (const auto& track : part.GetTracks())
+        ConvertTrackMeasuresToScore(*track, transaction);
+}
+
+void CollectTieChainMeasures(const CMidiNote& note, std::vector<CMidiMeasure*>& measures)
+{
+    for (const CMidiNote* piece = &note.GetFirstTiedNote(); piece != nullptr;
+         piece = piece->GetNextTiedNote() != nullptr ? piece->GetNextTiedNote() : piece->GetNextOrnamentNote()) {
+        if (std::count(measures.begin(), measures.end(), piece->GetMeasure()) == 0)
+            measures.push_back(piece->GetMeasure());
+    }
+    std::sort(measures.begin(), measures.end(), ComesBefore);
+}
+
+} // namespace vx

@@ -1,0 +1,314 @@
+#include "MIDI/Transcription/TrackConverter.h"
+
+#include "Framework/Dialogs/ProgressRange.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Transcription/ChordVoiceAllocator.h"
+#include "MIDI/Transcription/MeasureNotator.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <bitset>
+
+namespace vx {
+
+namespace {
+
+// Average keys of a measure
+constexpr double LowestOfFirstTreble = 60;
+constexpr double LowestOfTreble = 50;
+constexpr double TooHighForBass = 70;
+
+/// MIDI files name no encoding: what is no UTF-8 counts as Latin-1.
+QString DecodeMidiText(const CString& bytes)
+{
+    const QString text = bytes.ToQString();
+    return CString(text) == bytes ? text : QString::fromLatin1(bytes);
+}
+
+/// The syllables of a track. Files end a word with a blank behind it, or before the next one, or only mark its hyphens.
+class Syllables
+{
+public:
+    explicit Syllables(const CMidiTrack& track)
+    {
+        for (const CMidiTrackEvent* event : track.CollectEvents()) {
+            if (event->IsMeta(meta::Lyric))
+                texts.emplace_back(event, DecodeMidiText(static_cast<const CMidiLyricText*>(event)->GetString()));
+        }
+        marksWords = std::any_of(texts.begin(), texts.end(), [](const auto& sung) {
+            return !sung.second.trimmed().isEmpty() && (sung.second.startsWith(u' ') || sung.second.endsWith(u' '));
+        });
+    }
+
+    /// Call it for one measure after the other. Returns the offset of each syllable with it.
+    std::vector<std::pair<int32_t, LyricSyllable>> TakeThoseOf(const CMidiMeasure& measure)
+    {
+        std::vector<std::pair<int32_t, LyricSyllable>> taken;
+        for (; next < texts.size() && texts[next].first->GetMeasure() == &measure; ++next) {
+            const QString& sung = texts[next].second;
+            QString text = sung.simplified();
+            if (text.isEmpty() && !sung.isEmpty()) // It only ends a line.
+                continue;
+            const QString following = next + 1 < texts.size() ? texts[next + 1].second : QStringLiteral(" ");
+            const bool endsWord = !marksWords || text.isEmpty() || sung.back().isSpace() ||
+                                  (!following.isEmpty() && following.front().isSpace());
+            const bool hasHyphen = text.size() > 1 && text.endsWith(u'-');
+            text.chop(hasHyphen ? 1 : 0);
+            taken.push_back({texts[next].first->GetTimeOffset(),
+                             {text.isEmpty() ? CString("_") : CString(text.trimmed()),
+                              hasHyphen || !endsWord ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord}});
+        }
+        return taken;
+    }
+
+private:
+    std::vector<std::pair<const CMidiTrackEvent*, QString>> texts;
+    size_t next = 0;
+    bool marksWords;
+};
+
+/// A beam of a single voice lies on the side that its notes ask for together.
+void TurnBeams(CEditTransaction& transaction, const CMeasure& measure)
+{
+    for (const CDurationChunk* chunk = nullptr; (chunk = measure.GetNextReadingChunk(chunk)) != nullptr;) {
+        if (!chunk->IsBeamStart())
+            continue;
+        CBeamChunkData& beam = *chunk->GetBeam();
+        int32_t highest = 0;
+        int32_t lowest = INT32_MAX;
+        for (const CDurationChunk* stem : beam.GetStems()) {
+            highest = std::max(highest, stem->GetTopNotePosition());
+            lowest = std::min(lowest, stem->GetBottomNotePosition());
+        }
+        if ((highest + lowest >= 2 * NotePositionAt(4)) != beam.IsStemDown()) {
+            beam.FlipWithUndo(transaction);
+            beam.FitToStems(transaction);
+        }
+    }
+}
+
+class TrackConverter
+{
+public:
+    TrackConverter(CMidiTrack& track, CStaff& staff, CEditTransaction& transaction)
+        : track(track), staff(staff), transaction(transaction), syllables(track)
+    {}
+
+    bool Run(int highestVoice, CProgressInterface& progress)
+    {
+        const ProgressRange range(progress, std::max(track.GetMeasureCount(), 1));
+        ChooseInstrument();
+        if (isDrum)
+            ArrangeDrums();
+        else
+            ChooseClefs();
+        AssignVoices(track, highestVoice);
+        for (const auto& source : track.GetMeasures()) {
+            if (progress.IsProgressCancelled())
+                return false;
+            ConvertMidiMeasure(*source, MeasureOf(*source));
+            progress.AdvanceProgress(1);
+        }
+        const CSystemManager::UpdatePause pause(staff.GetManager());
+        TieAcrossBarLines(transaction, links);
+        for (CMeasure* measure : staff.GetMeasures())
+            measure->SetVisible(!links.writtenNotes.empty());
+        return true;
+    }
+
+private:
+    using Voices = std::vector<MeasureNotator::Notes>;
+
+    CMeasure& MeasureOf(const CMidiMeasure& source) const { return *staff.GetMeasure(source.GetSystem().GetIndex()); }
+
+    void ChooseInstrument()
+    {
+        const CMidiInstrument* instrument = track.GetInstrument();
+        if (instrument == nullptr)
+            return;
+        isDrum = instrument->GetChannel() == DrumChannel;
+        const CString name = DecodeMidiText(track.GetName()).trimmed();
+        const int entry = staff.GetInstrumentTable().FindByProgramAndName(name, instrument->GetProgram());
+        if (entry >= 0) {
+            staff.SetTemplateWithUndo(transaction, entry);
+            transposition = isDrum ? 0 : staff.GetInstrumentEntry().transposition;
+            return;
+        }
+        staff.SetNamesWithUndo(transaction, name, name);
+        for (int voice = 0; voice < CStaff::VoiceCount && !isDrum; ++voice)
+            staff.SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(instrument->GetProgram()));
+    }
+
+    void ArrangeDrums()
+    {
+        CMidiMeasure::NoteStatistics statistics;
+        for (const auto& source : track.GetMeasures())
+            source->AddNoteStatistics(statistics);
+        std::bitset<256> usedKeys;
+        for (size_t key = 0; key < statistics.usedKeys.size(); ++key)
+            usedKeys[key] = statistics.usedKeys[key];
+
+        DrumSetMap map = staff.GetDrumSetMap();
+        const int lineCount = map.AssignUsedKeys(usedKeys);
+        staff.SetDrumSetMap(map);
+        for (CMeasure* measure : staff.GetMeasures())
+            measure->SetStaffLineCount(lineCount);
+        staff.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Percussion);
+    }
+
+    /// A clef stays until the notes of a measure lie far on the other side.
+    void ChooseClefs()
+    {
+        const CSystemManager::UpdatePause pause(staff.GetManager());
+        staff.SuspendUpdates();
+        std::optional<CClefChunk::Kind> current;
+        for (const auto& source : track.GetMeasures()) {
+            CMidiMeasure::NoteStatistics notes;
+            source->AddNoteStatistics(notes);
+            const double threshold = !current                          ? LowestOfFirstTreble
+                                     : *current == CClefChunk::Treble ? LowestOfTreble
+                                                                      : TooHighForBass;
+            const CClefChunk::Kind wanted = notes.count == 0 ? current.value_or(CClefChunk::Treble)
+                                            : static_cast<double>(notes.keySum) / notes.count - transposition < threshold
+                                                ? CClefChunk::Bass
+                                                : CClefChunk::Treble;
+            if (wanted != current)
+                CClefChunk::Insert(transaction, MeasureOf(*source), 0, wanted);
+            current = wanted;
+        }
+        staff.ResumeUpdates();
+    }
+
+    /// A key that changes within a bar holds for all of it. The track's own ones overrule those of the first track.
+    void FollowKey(const CMidiMeasure& source, CMeasure& measure)
+    {
+        const auto lastKeyOf = [](const CMidiMeasure& in) {
+            return static_cast<const CMidiMetaKeySignature*>(
+                in.FindPreviousEventOfKind(nullptr, status::Meta, meta::KeySignature));
+        };
+        const CMidiMetaKeySignature* key = lastKeyOf(source);
+        hasOwnKeys |= key != nullptr;
+        key = hasOwnKeys ? key : lastKeyOf(source.GetSystem().GetFirstMeasure());
+        if (key != nullptr && !isDrum)
+            measure.SetKeySignatureWithUndo(transaction, key->GetKey(), false);
+    }
+
+    /// Those that have notes, from the highest down.
+    static Voices CollectVoices(const CMidiMeasure& source)
+    {
+        Voices voices(CStaff::VoiceCount);
+        for (const CMidiNote* note : source.CollectNotes())
+            voices[note->GetVoice()].push_back(note);
+        voices.erase(std::remove(voices.begin(), voices.end(), MeasureNotator::Notes()), voices.end());
+        const auto averageKey = [](const MeasureNotator::Notes& notes) {
+            double sum = 0;
+            for (const CMidiNote* note : notes)
+                sum += note->GetPitch();
+            return sum / static_cast<double>(notes.size());
+        };
+        std::stable_sort(voices.begin(), voices.end(),
+                         [&](const auto& a, const auto& b) { return averageKey(a) > averageKey(b); });
+        return voices;
+    }
+
+    void ConvertMidiMeasure(const CMidiMeasure& source, CMeasure& measure)
+    {
+        FollowKey(source, measure);
+        MeasureNotator notator(transaction, source, measure, links, transposition);
+        const Voices voices = CollectVoices(source);
+        const auto lyrics = syllables.TakeThoseOf(source);
+        {
+            const CSystemManager::UpdatePause pause(staff.GetManager());
+            for (size_t voice = 0; voice < voices.size(); ++voice)
+                notator.WriteVoice(static_cast<int>(voice), 0, notator.GetLength(), voices[voice],
+                                   voice == 0 ? FindCuts(source, notator, lyrics) : std::vector<double>());
+            if (voices.empty())
+                notator.WriteWholeRest();
+        }
+        notator.Finish();
+
+        for (const auto& [offset, syllable] : lyrics) {
+            CVerticalEventChunk* event = notator.FindNearestEvent(notator.TimeOfTicks(offset));
+            if (event != nullptr && event->GetLyrics().empty())
+                event->SetLyric(0, syllable);
+        }
+        // The times hang on the voices, so no later edit of the measure may sort them anew.
+        for (CDurationChunk* chunk = nullptr; voices.size() > 1 && (chunk = measure.GetNextReadingChunk(chunk));)
+            chunk->SetPermanentVoice(chunk->GetVoice());
+        measure.AutoBeam(transaction);
+        if (voices.size() == 1 && !isDrum)
+            TurnBeams(transaction, measure);
+    }
+
+    /// A syllable at which no note of any voice begins gets one of its own in the first.
+    static std::vector<double> FindCuts(const CMidiMeasure& source, const MeasureNotator& notator,
+                                        const std::vector<std::pair<int32_t, LyricSyllable>>& lyrics)
+    {
+        std::vector<double> cuts;
+        for (const auto& [offset, syllable] : lyrics) {
+            const CMidiTrackEvent* note = source.FindEventOfKindFrom(offset, status::NoteOn);
+            if (note == nullptr || note->GetTimeOffset() != offset)
+                cuts.push_back(notator.TimeOfTicks(offset));
+        }
+        return cuts;
+    }
+
+    CMidiTrack& track;
+    CStaff& staff;
+    CEditTransaction& transaction;
+    Syllables syllables;
+    NotationLinks links;
+    bool isDrum = false;
+    bool hasOwnKeys = false;
+    int transposition = 0;
+};
+
+/// Names, ports and the first program are the staff's own business.
+bool IsToldByStaff(const CMidiTrackEvent& event, const CMidiTrackEvent* firstProgram)
+{
+    return &event == firstProgram || event.IsMeta(meta::TrackName) || event.IsMeta(meta::InstrumentName) ||
+           event.IsMeta(meta::ChannelPrefix) || event.IsMeta(meta::PortPrefix);
+}
+
+} // namespace
+
+bool ConvertTrackToStaff(CMidiTrack& track, CStaff& staff, int highestVoice, CEditTransaction& transaction,
+                         CProgressInterface& progress)
+{
+    return TrackConverter(track, staff, transaction).Run(highestVoice, progress);
+}
+
+void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransaction& transaction)
+{
+    const CMidiTrackEvent* firstProgram = track.FindNextEvent(nullptr, status::ProgramChange);
+    const CMidiInstrument* own = track.GetInstrument();
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        // What another channel of the track was told would reach the staff's one instrument.
+        const bool isForOther = event->IsChannelEvent() && (track.IsSpecial() || event->GetInstrument() == nullptr ||
+                                                            !event->GetInstrument()->SameOutput(*own));
+        if (event->GetChunkTag() == 0 || isForOther || IsToldByStaff(*event, firstProgram))
+            continue;
+        const CMidiSystem& system = event->GetMeasure()->GetSystem();
+        MidiChunkData data;
+        data.time = system.TicksToScoreLength(event->GetTimeOffset());
+        data.voice = event->IsChannelEvent() ? 0 : -1;
+        event->WriteChunkData(data);
+        CMidiChunk::Insert(transaction, *staff.GetMeasure(system.GetIndex()), event->GetChunkTag(), data);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace vx {
+
+class CEditTransaction;
+class CMidiTrack;
+class CProgressInterface;
+class CStaff;
+
+/// Fills a new staff, which has a measure for each of the track's, with instrument, clefs, keys, notes and lyrics. A
+/// staff without a single note stays hidden. Returns false when the user cancels.
+bool ConvertTrackToStaff(CMidiTrack& track, CStaff& staff, int highestVoice, CEditTransaction& transaction,
+                         CProgressInterface& progress);
+
+/// Copies the events that have no notation, such as controllers and texts, for the score to keep as they are.
+void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransaction& transaction);
+
+} // namespace vx
