@@ -87,7 +87,7 @@ void CVexmora4Doc::OnMidiToNotation()
     {
         const BusyScope busy(*this);
         const MidiToScoreConverter converter(GetMidi(), dialog.options);
-        GetHistory().Clear(); // Its steps name events that have moved or gone.
+        GetHistory().Forget(); // Its steps name events that have moved or gone.
         const QScopedValueRollback<const MidiToScoreConverter*> active(activeConverter, &converter);
         TheApp().NewDocument(window_kind::Score, mode::FromMidi);
     }

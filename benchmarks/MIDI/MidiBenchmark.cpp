@@ -13,6 +13,7 @@
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "MIDI/Transcribed.h"
 
 #include <benchmark/benchmark.h>
 
@@ -140,5 +141,14 @@ void Position(benchmark::State& state)
     }
 }
 BENCHMARK(Position)->Unit(benchmark::kMillisecond);
+
+/// Sixteen tracks of ten minutes are to take less than ten seconds.
+void ConvertToScore(benchmark::State& state)
+{
+    const MidiBytes file = MidiComposer::Band(17, 320, 8);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(&Transcribed(file).Manager());
+}
+BENCHMARK(ConvertToScore)->Unit(benchmark::kMillisecond);
 
 } // namespace

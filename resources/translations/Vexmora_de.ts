@@ -207,6 +207,97 @@
     </message>
 </context>
 <context>
+    <name>CMidi2ScoreDialog</name>
+    <message>
+        <source>MIDI To ENF</source>
+        <translation>MIDI in ENF umwandeln</translation>
+    </message>
+    <message>
+        <source>Staff Voicing</source>
+        <translation>Stimmen je Notenzeile</translation>
+    </message>
+    <message>
+        <source>Maximum voices</source>
+        <translation>Höchstzahl der Stimmen</translation>
+    </message>
+    <message>
+        <source>By MIDI Channel</source>
+        <translation>Nach MIDI-Kanal</translation>
+    </message>
+    <message>
+        <source>Density</source>
+        <translation>Dichte</translation>
+    </message>
+    <message>
+        <source>Measures per System</source>
+        <translation>Takte je System</translation>
+    </message>
+    <message>
+        <source>Auto</source>
+        <translation>Automatisch</translation>
+    </message>
+    <message>
+        <source>Systems per Page</source>
+        <translation>Systeme je Seite</translation>
+    </message>
+    <message>
+        <source>Quantization</source>
+        <translation>Quantisierung</translation>
+    </message>
+    <message>
+        <source>None</source>
+        <translation>Keine</translation>
+    </message>
+    <message>
+        <source>NoteOn</source>
+        <translation>Notenanfang</translation>
+    </message>
+    <message>
+        <source>NoteOn / NoteOff</source>
+        <translation>Notenanfang / Notenende</translation>
+    </message>
+    <message>
+        <source>1/8 Triplet</source>
+        <translation>1/8-Triole</translation>
+    </message>
+    <message>
+        <source>1/16 Triplet</source>
+        <translation>1/16-Triole</translation>
+    </message>
+    <message>
+        <source>1/32 Triplet</source>
+        <translation>1/32-Triole</translation>
+    </message>
+    <message>
+        <source>NoteDuration</source>
+        <translation>Notendauer</translation>
+    </message>
+    <message>
+        <source>NoteOn / NoteDuration</source>
+        <translation>Notenanfang / Notendauer</translation>
+    </message>
+    <message>
+        <source>Shorten</source>
+        <translation>Kürzen</translation>
+    </message>
+    <message>
+        <source>Lengthen</source>
+        <translation>Verlängern</translation>
+    </message>
+    <message>
+        <source>Divide by Beats</source>
+        <translation>Nach Zählzeiten teilen</translation>
+    </message>
+    <message>
+        <source>Justify</source>
+        <translation>Runden</translation>
+    </message>
+    <message>
+        <source>Smooth Voices</source>
+        <translation>Stimmen glätten</translation>
+    </message>
+</context>
+<context>
     <name>CNewEmfDlg</name>
     <message>
         <source>New Vexmora Document</source>

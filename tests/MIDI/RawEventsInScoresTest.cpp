@@ -5,12 +5,15 @@
 #include "MIDI/MidiFixture.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Files/EnfReadContext.h"
+#include "MIDI/Transcribed.h"
+#include "Score/WithFonts.h"
 
 namespace vx {
 
 namespace {
 
-using RawEventsInScoresTest = MidiFixture;
+class RawEventsInScoresTest : public WithFonts, public MidiFixture
+{};
 
 /// Lists those after the start, where a score puts programs of its own, without their channels.
 std::string ListRawEvents(const CMidiTrack& track)
@@ -33,20 +36,12 @@ TEST_F(RawEventsInScoresTest, ComeBackFromItsFileAsTheyWereInTheMidiFile)
     MidiComposer composer;
     composer.Track().Track().Note(0, 960, 60).At(60, {0xC0, 68}).At(125, {0xE0, 0x12, 0x50});
     composer.Text(480, meta::Marker, "Coda").At(613, {0xF0, 5, 0x7E, 0x7F, 0x09, 0x01, 0xF7});
-    CScoreDocument file;
-    ASSERT_TRUE(CMidiFileReader().ReadBytes(file.GetMidi(), composer.Finish()));
-    const CMidiTrack& source = *file.GetMidi().GetPart(0)->GetTrack(1);
-    const std::string wanted = ListRawEvents(source);
+    Transcribed converted(composer.Finish());
+    const std::string wanted = ListRawEvents(*converted.file.GetMidi().GetPart(0)->GetTrack(1));
     ASSERT_EQ(std::count(wanted.begin(), wanted.end(), '\n'), 4) << wanted;
 
-    MakeScore(1, 2);
-    for (const CMidiTrackEvent* event : source.CollectEvents()) {
-        if (event->GetChunkTag() != 0 && !event->IsMeta(meta::EndOfTrack))
-            event->CopyToMeasure(edit, MidiMeasure(1, event->GetMeasure()->GetSystem().GetIndex()),
-                                 event->GetTimeOffset());
-    }
     CEnfOutStream saved;
-    document.GetScore().Write(saved);
+    converted.score.GetScore().Write(saved);
 
     CScoreDocument loaded;
     auto context = std::make_shared<EnfReadContext>();

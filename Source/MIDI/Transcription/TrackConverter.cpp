@@ -295,6 +295,9 @@ bool ConvertTrackToStaff(CMidiTrack& track, CStaff& staff, int highestVoice, CEd
 void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransaction& transaction)
 {
     const CMidiTrackEvent* firstProgram = track.FindNextEvent(nullptr, status::ProgramChange);
+    const CMidiTrackEvent* firstNote = track.FindNextEvent(nullptr, status::NoteOn);
+    if (firstProgram != nullptr && firstNote != nullptr && firstNote->GetAbsoluteTime() < firstProgram->GetAbsoluteTime())
+        firstProgram = nullptr; // It is a change within the music, not the choice of the instrument.
     const CMidiInstrument* own = track.GetInstrument();
     for (const CMidiTrackEvent* event : track.CollectEvents()) {
         // What another channel of the track was told would reach the staff's one instrument.

@@ -43,6 +43,12 @@ void CUndoHistory::Replay(const std::function<bool()>& changes)
 
 void CUndoHistory::Clear() { steps.resize(done); }
 
+void CUndoHistory::Forget()
+{
+    steps.clear();
+    done = 0;
+}
+
 std::vector<TextId> CUndoHistory::GetNames(bool ofRedo) const
 {
     std::vector<TextId> names;

@@ -1,0 +1,272 @@
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/IO/EnfInStream.h"
+#include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXmlComposer.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "IO/XmlFiles.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "Score/Files/EnfReadContext.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/ShortScore.h"
+#include "Score/WithFonts.h"
+#include "MIDI/MidiInstrument.h"
+
+#include <QProcess>
+#include <QRegularExpression>
+
+#include <gmock/gmock.h>
+
+#include <memory>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+using namespace compose;
+
+class MusicXml : public WithFonts, public testing::Test, public XmlFiles
+{
+protected:
+    bool Import(const Text& text)
+    {
+        document = std::make_unique<CScoreDocument>();
+        CEditTransaction building(*document, nullptr);
+        return MusicXMLImporter(document->GetScore(), progress).Import(building, MakeFile(text));
+    }
+
+    void LoadListing(const char* name)
+    {
+        ASSERT_EQ(QProcess::execute(QStringLiteral("python3"),
+                                    {QStringLiteral(PROJECT_ROOT "/tools/enf.py"), QStringLiteral("bytes"),
+                                     QStringLiteral(TEST_DATA "/enf/") + QLatin1String(name), PathOf("a.enf").ToQString()}),
+                  0);
+        document = std::make_unique<CScoreDocument>();
+        const auto context = std::make_shared<EnfReadContext>();
+        context->document = document.get();
+        CEnfInStream stream(PathOf("a.enf"), context);
+        ASSERT_TRUE(stream.LoadFile() && document->GetScore().Load(stream) == ScoreLoadResult::Loaded);
+    }
+
+    /// Returns the file of the first part.
+    Text Export()
+    {
+        EXPECT_TRUE(MusicXMLExporter::WriteAllParts(document->GetScore(), PathOf("out.xml"), progress));
+        return Contents(PathOf(document->GetScore().GetParts().size() == 1 ? "out.xml" : "out_part1.xml"));
+    }
+
+    CSystemManager& Manager() { return document->GetScore().GetParts().front()->GetSystemManager(); }
+
+    /// The notes as "time+length:key", a tie chain as one, staff by staff. A quarter note has 120 ticks.
+    Text ListSounds()
+    {
+        CMidi& midi = document->GetMidi();
+        midi.AttachScore(&document->GetScore());
+        Text text;
+        for (int staff = 0; staff < Manager().GetStaffCount(); ++staff) {
+            std::multiset<std::array<int32_t, 3>> sounds;
+            for (CMidiTrackEvent* event : midi.GetPart(0)->GetTrack(staff + 1)->CollectEvents()) {
+                if (const CMidiNote* note = AsNote(event); note != nullptr && !note->IsDependent())
+                    sounds.insert({note->GetAbsoluteTime(), note->GetPitch() + note->GetInstrument()->GetTranspose(), note->GetTiedDuration()});
+            }
+            text += staff == 0 ? "" : " /";
+            for (const auto& [time, key, length] : sounds)
+                text += " " + std::to_string(time) + "+" + std::to_string(length) + ":" + std::to_string(key);
+        }
+        return text.substr(1);
+    }
+
+    /// What the measures of a file say, a line for each element, without places and sizes.
+    Text Reduce(const Text& text)
+    {
+        CVXXmlDocument file;
+        EXPECT_TRUE(file.LoadFile(MakeFile(text)));
+        Text reduced;
+        for (const CVXXmlElement& part : *file.GetRoot())
+            reduced += part.name == "part" ? Reduce(part) : "";
+        return reduced;
+    }
+
+    static Text Reduce(const CVXXmlElement& element)
+    {
+        Text content;
+        for (const CVXXmlElement& child : element)
+            content += child.name == "print" ? "" : Reduce(child);
+        if (content.empty() && (element.childCount != 0 || element.name == "notations"))
+            return "";
+        Text text = Text(element.name);
+        for (const char* name : {"type", "number", "direction", "times", "location", "slash", "symbol"})
+            text += element.FindAttribute(name) == nullptr ? "" : " " + Text(element.GetAttribute(name));
+        return text + (element.childCount == 0 ? "=" + element.text : ":") + "\n" + content;
+    }
+
+    CProgressInterface progress;
+    std::unique_ptr<CScoreDocument> document;
+};
+
+TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
+{
+    const auto transposed = [](int semitones, int octaves) {
+        return Start(1, Time("2", 4),
+                     Clef("G", 2) + Tag("transpose", Tag("chromatic", semitones) + Tag("octave-change", octaves)));
+    };
+    const Text bassClef = Attributes(Clef("F", 4));
+    const struct
+    {
+        const char* name;
+        std::vector<Measures> parts;
+        const char* expected;
+    } cases[] = {
+        {"a pickup", {{Start(2) + Note("G4", 1, "eighth"), Note("C5", 4, "half")}}, "0+60:67 60+240:72"},
+        {"3+2/8",
+         {{Start(2, Time("3+2", 8)) + Note("C4", 3, "quarter.") + Note("D4", 2, "quarter"),
+           Note("E4", 4, "half") + Note("r", 1, "eighth")}},
+         "0+180:60 180+120:62 300+240:64"},
+        {"a grace note",
+         {{Start(1) + Note("C4", 1, "quarter") + Note("E4", 0, "16th") + Note("D4", 1, "quarter"), Note("F4", 2, "half")}},
+         "0+120:60 120+10:64 130+110:62 240+240:65"},
+        {"four voices with unequal ends",
+         {{Start(6) + Note("C6", 2, "eighth", Triplet("start")) + Note("D6", 2, "eighth", Triplet()) +
+               Note("E6", 2, "eighth", Triplet("stop")) + Note("+G6", 2, "eighth", Triplet("stop")) +
+               Note("F6", 6, "quarter") + Backup(12) + Note("C5", 9, "quarter.", "", 2) + Backup(6) +
+               Note("G4", 3, "eighth", "", 3) + Forward(3) + Note("A4", 3, "eighth", "", 3) + Backup(8) +
+               Note("C4", 4, "quarter", Triplet("start"), 4) + Note("D4", 4, "quarter", Triplet("stop"), 4),
+           Note("B4", 12, "half")}},
+         "0+180:72 0+40:84 40+40:86 60+60:67 80+80:60 80+40:88 80+40:91 120+120:89 160+80:62 180+60:69 240+240:71"},
+        {"a tie over a change of clef",
+         {{Start(1) + Note("C#4", 2, "half", Tie("start")),
+           bassClef + Note("C#4", 1, "quarter", Tie("stop")) + Note("C4", 1, "quarter")}},
+         "0+360:61 360+120:60"},
+        {"a chord before a change of clef",
+         {{Start(1) + Note("E4", 1, "quarter") + Note("+G4", 1, "quarter") + bassClef + Note("C3", 1, "quarter")}},
+         "0+120:64 0+120:67 120+120:48"},
+        {"parts with fine and with coarse divisions",
+         {{Start(10080) + Note("C5", 15120, "quarter.") + Note("D5", 5040, "eighth")},
+          {Start(1) + Note("C4", 1, "quarter") + Note("D4", 1, "quarter")}},
+         "0+180:72 180+60:74 / 0+120:60 120+120:62"},
+        {"alterations without accidentals",
+         {{Start(2, Time("2", 4), Clef("G", 2), 1) + Note("F4", 1, "eighth") + Note("F#4", 1, "eighth") +
+           Note("Bb4", 1, "eighth") + Note("B4", 1, "eighth")}},
+         "0+60:65 60+60:66 120+60:70 180+60:71"},
+        {"transposing instruments",
+         {{transposed(-2, 0) + Note("D5", 2, "half")}, {transposed(-2, -1) + Note("D5", 2, "half")}},
+         "0+240:72 / 0+240:60"},
+        {"a clef with an octave sign",
+         {{Start(1, Time("2", 4), Tag("clef", Tag("sign", "G") + Tag("line", 2) + Tag("clef-octave-change", -1))) +
+           Note("C4", 2, "half")}},
+         "0+240:60"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        ASSERT_TRUE(Import(Score(row.parts)));
+        EXPECT_EQ(ListSounds(), row.expected);
+        EXPECT_THAT(ListShortScore(Manager(), 0), testing::Not(testing::HasSubstr("!")));
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(ListSounds(), row.expected) << "after an export";
+    }
+}
+
+TEST_F(MusicXml, DrumsAndFretsSoundAsTheyAreWritten)
+{
+    ASSERT_TRUE(Import(DrumPiece()));
+    EXPECT_EQ(ListSounds(), "0+120:36 120+120:38");
+    ASSERT_TRUE(Import(GuitarPiece()));
+    EXPECT_EQ(ListSounds(), "0+240:60 / 0+120:48 120+120:60");
+}
+
+TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
+{
+    const std::pair<Text, std::vector<const char*>> cases[] = {
+        {Song(),
+         {"fifths=-2", "fifths=1", "beats=3", "beats=2", "per-minute=84", "mf=", "kind=minor-seventh",
+          "degree-value=5\ndegree-alter=-1", "text=riv", "lyric 2:\nsyllabic=end\ntext=ning", "tuplet stop", "beam 1=continue",
+          "slur stop", "tied stop", "wedge crescendo", "wedge stop", "repeat forward", "repeat backward",
+          "ending start 2", "rest="}},
+        {PianoPiece(), {"staves=2", "grace", "chord=", "staff=1\nbeam 1=end", "pedal start", "pedal stop", "staccato"}},
+        {GuitarPiece(), {"sign=TAB", "frame-note:\nstring=2\nfret=1", "technical:\nfret=3\nstring=5"}},
+        {DrumPiece(), {"sign=percussion", "display-step=A"}},
+    };
+    for (const auto& [piece, wanted] : cases) {
+        ASSERT_TRUE(Import(piece));
+        const Text first = Export();
+        const Text said = Reduce(first);
+        for (const char* text : wanted)
+            EXPECT_NE(said.find(text), Text::npos) << text;
+        ASSERT_TRUE(Import(first));
+        EXPECT_EQ(Reduce(Export()), said);
+    }
+}
+
+TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
+{
+    const auto collectNames = [&](const Text& file) {
+        std::set<Text> names;
+        const QString lines = QString::fromStdString(Reduce(file));
+        for (const QString& line : lines.split(u'\n'))
+            names.insert(line.left(line.indexOf(QRegularExpression(QStringLiteral("[ =:]")))).toStdString());
+        return names;
+    };
+    ASSERT_NO_FATAL_FAILURE(LoadListing("elements.txt"));
+    const Text first = Export();
+    ASSERT_TRUE(Import(first));
+    std::set<Text> lost = collectNames(first);
+    for (const Text& name : collectNames(Export()))
+        lost.erase(name);
+    // The one tie of that score joins two different pitches.
+    EXPECT_THAT(lost, testing::UnorderedElementsAre("words", "rehearsal", "octave-shift", "turn", "trill-mark", "accidental-mark", "fermata", "arpeggiate", "glissando", "sf", "tie", "tied"));
+}
+
+TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)
+{
+    const QRegularExpression number(QStringLiteral("(?<=[>'])-?\\d+(?=[<'])"));
+    const int stride = qEnvironmentVariableIsSet("RANDOM_RUNS") ? 1 : 8;
+    int count = 0;
+    for (const Text& piece : {Song(), PianoPiece(), GuitarPiece(), DrumPiece()}) {
+        for (size_t length = 0; length < piece.size(); length += 97)
+            EXPECT_FALSE(Import(piece.substr(0, length)));
+        const QString text = QString::fromStdString(piece);
+        for (auto matches = number.globalMatch(text); matches.hasNext();) {
+            const QRegularExpressionMatch match = matches.next();
+            for (const char* damage : {"", "0", "-1", "99", "2147483647", "-2147483648", "99999999999999999999"}) {
+                if (++count % stride != 0)
+                    continue;
+                const QString damaged =
+                    QString(text).replace(match.capturedStart(), match.capturedLength(), QLatin1String(damage));
+                if (Import(damaged.toStdString())) {
+                    document->GetMidi().AttachScore(&document->GetScore());
+                    EXPECT_LT(Export().size(), 1000 * piece.size()) << damaged.toStdString();
+                }
+            }
+        }
+    }
+}
+
+// MUSICXML_DTD names the file partwise.dtd of the standard, which is no part of this project.
+TEST_F(MusicXml, ExportsAreValid)
+{
+    if (!qEnvironmentVariableIsSet("MUSICXML_DTD"))
+        GTEST_SKIP() << "MUSICXML_DTD is not set";
+    const auto validate = [&] {
+        const QStringList arguments = {QStringLiteral("--nonet"), QStringLiteral("--noout"), QStringLiteral("--dtdvalid"),
+                                       qEnvironmentVariable("MUSICXML_DTD"), MakeFile(Export()).ToQString()};
+        EXPECT_EQ(QProcess::execute(QStringLiteral("xmllint"), arguments), 0);
+    };
+    for (const Text& piece : {Song(), PianoPiece(), GuitarPiece(), DrumPiece()}) {
+        ASSERT_TRUE(Import(piece));
+        validate();
+    }
+    for (const char* listing : {"duet.txt", "elements.txt", "links.txt", "rhythms.txt"}) {
+        ASSERT_NO_FATAL_FAILURE(LoadListing(listing));
+        validate();
+    }
+}
+
+} // namespace
+
+} // namespace vx

@@ -1,0 +1,275 @@
+// MIDI files become scores, and notes that were edited as MIDI become notation again.
+
+#include "MIDI/MidiClipboard.h"
+#include "MIDI/MidiFixture.h"
+#include "MIDI/Transcription/MidiQuantizer.h"
+#include "MIDI/Transcription/MidiWriteBack.h"
+#include "MIDI/Transcribed.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/ShortScore.h"
+#include "Score/WithFonts.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+using Options = MidiConversionOptions;
+
+Options WithGrid(int32_t grid, int32_t highestVoice = 0)
+{
+    Options options;
+    options.startGrid = options.secondGrid = grid;
+    options.interpretTuplets = Options::IsTripletGrid(grid);
+    options.highestVoice = highestVoice;
+    return options;
+}
+
+/// Start, key and length, a tie chain as one.
+std::multiset<std::tuple<int32_t, int, int32_t>> SoundsOf(CMidi& midi)
+{
+    std::multiset<std::tuple<int32_t, int, int32_t>> sounds;
+    for (CMidiTrackEvent* event : midi.GetPart(0)->GetTrack(1)->CollectEvents()) {
+        if (const CMidiNote* note = AsNote(event); note != nullptr && !note->IsDependent())
+            sounds.emplace(note->GetAbsoluteTime(), note->GetPitch(), note->GetTiedDuration());
+    }
+    return sounds;
+}
+
+class Transcription : public WithFonts, public MidiFixture
+{
+protected:
+    void Compose(const std::string& music)
+    {
+        MakeScore(1, static_cast<int>(std::count(music.begin(), music.end(), '|')) + 1);
+        WriteShortScore(edit, Manager(), 0, music);
+        ASSERT_EQ(ListShortScore(Manager(), 0), music);
+    }
+
+    CVerticalEventChunk& Event(int bar, size_t index) { return *Measure(0, bar).CollectVerticalEvents().at(index); }
+    CStemChunk& Stem(int bar, size_t index) { return dynamic_cast<CStemChunk&>(*Event(bar, index).GetVoiceChunk(0)); }
+
+    /// The syllable of each chord or rest, with "." for a staccato and "=" for a beam.
+    std::string ListMarks(int bar)
+    {
+        std::string text;
+        for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents()) {
+            const auto* stem = dynamic_cast<const CStemChunk*>(event->GetVoiceChunk(0));
+            text += "[" + event->GetLyric(0).text.ToStdString();
+            text += stem != nullptr && stem->GetArticulations().HasMarkAbove() ? "." : "";
+            text += stem != nullptr && stem->HasBeam() ? "=]" : "]";
+        }
+        return text;
+    }
+
+    /// Also checks that undo and redo are exact in the score.
+    void CheckWriteBack(const std::function<void()>& change, const std::string& expected)
+    {
+        const auto list = [&] { return ListShortScore(Manager(), 0) + ListMarks(0) + ListMarks(1) + ListMarks(2); };
+        const std::string before = list();
+        ASSERT_NO_FATAL_FAILURE(CheckStep(change));
+        EXPECT_EQ(ListShortScore(Manager(), 0), expected);
+        const std::string after = list();
+        history.Undo();
+        EXPECT_EQ(list(), before);
+        history.Redo();
+        EXPECT_EQ(list(), after);
+    }
+
+    void ComposeSong()
+    {
+        Compose("4:60 8:62 8:64 8.:65 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:72 8:71 2.:69");
+        const EditLevel level(edit, undo::Properties);
+        for (int bar = 0; bar < 3; ++bar) {
+            Measure(0, bar).AutoBeam(edit);
+            for (size_t index = 0; index < 3; ++index)
+                Event(bar, index).SetLyricWithUndo(edit, 0, {CString(std::string(1, "abc"[index]).c_str()), LyricSyllable::EndOfWord});
+            Stem(bar, 1).ApplyArticulationCommand(edit, ArticulationKind::Staccato, true);
+        }
+    }
+};
+
+TEST_F(Transcription, WritesRhythmsAsMusiciansDo)
+{
+    const struct
+    {
+        int beats;
+        int exponent;
+        std::vector<std::array<int, 3>> notes; ///< start, length and key; a quarter has 120 ticks
+        Options options;
+        const char* expected;
+    } cases[] = {
+        {4, 2, {{0, 180, 60}, {180, 60, 62}, {360, 120, 64}}, {}, "4.:60 8:62 4:r 4:64"},
+        {4, 2, {{360, 720, 60}}, {}, "2.:r 4:60~ | 1:60~ | 4:60 2.:r"},
+        {4, 2, {{240, 240, 60}, {480, 480, 60}}, {}, "2:r 2:60 | 1:60"},
+        {4, 2, {{0, 150, 60}, {150, 330, 62}}, {}, "4:60~ 16:60 8.:62~ 2:62"},
+        {5, 3, {{0, 300, 60}, {300, 180, 62}, {480, 120, 64}}, {}, "2:60~ 8:60 | 4.:62 4:64"},
+        {2, 2, {{0, 80, 60}, {80, 40, 62}, {160, 40, 64}, {200, 40, 65}}, WithGrid(Options::EighthTriplet),
+         "4t:60 8t:62 8t:r 8t:64 8t:65"},
+        {2, 2, {{0, 2, 60}, {120, 115, 62}}, {}, "16:60 8.:r 4:62"},
+        {2, 2, {{0, 240, 60}, {0, 120, 72}, {120, 120, 74}}, WithGrid(Options::Sixteenth, 1), "4:72 4:74 & 2:60"},
+        {2, 2, {{0, 110, 60}, {3, 125, 64}, {120, 120, 74}}, {}, "4:60+64 4:74"},
+    };
+    for (const auto& row : cases) {
+        MidiComposer file;
+        file.Track().Metre(0, row.beats, row.exponent).Track();
+        for (const auto& [start, length, key] : row.notes)
+            file.Note(start, length, key);
+        EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), row.options).Manager(), 0), row.expected);
+    }
+}
+
+TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
+{
+    const MidiBytes file = MidiComposer(1, 4).Track().Track().Note(0, 3, 60).Note(3, 13, 62).Finish();
+    EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Finest)).Manager(), 0), "8.:60 16:62~ 2.:62");
+}
+
+TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
+{
+    constexpr int Sixteenth = 120; // at 120 quarters in a minute a tick is about a millisecond
+    const auto play = [](int unevenness) {
+        std::mt19937 music(1);
+        std::mt19937 hand(2);
+        const auto slip = [&] { return static_cast<int>(hand() % (2 * unevenness + 1)) - unevenness; };
+        MidiComposer file(1, 4 * Sixteenth);
+        file.Track().Track();
+        for (int time = Sixteenth, chord = 0; time < 500 * Sixteenth; ++chord) {
+            const int length = Sixteenth * static_cast<int>(1 + music() % 6);
+            for (int count = music() % 4; count > 0; --count) {
+                const int start = time + slip();
+                file.Note(start, time + length + slip() - start, 60 + chord % 3 + 4 * count);
+            }
+            time += length;
+        }
+        return ListShortScore(Transcribed(file.Note(510 * Sixteenth, Sixteenth, 60).Finish()).Manager(), 0);
+    };
+    EXPECT_EQ(play(20), play(0));
+    EXPECT_EQ(play(0).find('!'), std::string::npos);
+}
+
+/// Bars of 4/4 from figures of two beats. Each voice has an octave of its own.
+std::string ComposeAtRandom(int voiceCount, int barCount)
+{
+    const char* const figures[] = {"2:a",          "4:a 4:b",          "4.:a 8:b",           "8:a 4:b 8:a",
+                                   "4:a 8:r 8:b",  "8.:a 16:b 4:a",    "4:a~ 16:a 8.:b",     "8t:a 8t:b 8t:a 4:b",
+                                   "4t:a 4t:b 4t:a", "4:a 8t:b 8t:r 8t:b", "16:a 16:b 8:a 4:b"};
+    std::mt19937 random(voiceCount);
+    std::vector<int> tiedKeys(voiceCount);
+    QStringList bars;
+    for (int bar = 0; bar < barCount; ++bar) {
+        QStringList voices;
+        for (int voice = 0; voice < voiceCount; ++voice) {
+            const int lowest = 76 - 12 * voice;
+            QStringList halves;
+            for (int half = 0; half < 2; ++half) {
+                const int first = half == 0 && tiedKeys[voice] != 0 ? tiedKeys[voice] : lowest + static_cast<int>(random() % 12);
+                const int second = lowest + (first - lowest + 1 + static_cast<int>(random() % 11)) % 12;
+                halves.append(QString::fromLatin1(figures[random() % std::size(figures)])
+                                  .replace(u'a', QString::number(first))
+                                  .replace(u'b', QString::number(second)));
+            }
+            const bool isTied = bar + 1 < barCount && random() % 3 == 0;
+            tiedKeys[voice] = isTied ? halves.back().section(u':', -1).toInt() : 0;
+            voices.append(halves.join(u' ') + QLatin1String(isTied ? "~" : ""));
+        }
+        bars.append(voices.join(QLatin1String(" & ")));
+    }
+    return bars.join(QLatin1String(" | ")).toStdString();
+}
+
+class ThereAndBack : public Transcription, public testing::WithParamInterface<int>
+{};
+
+// MIDI does not say to which of several voices a note belongs, so only their sounds can be compared.
+TEST_P(ThereAndBack, GivesTheSameMusic)
+{
+    const int voiceCount = GetParam();
+    const std::string music = ComposeAtRandom(voiceCount, 24);
+    MakeScore(1, 24);
+    Measure(0, 0).SetKeySignatureWithUndo(edit, 3, false);
+    Measure(0, 8).SetKeySignatureWithUndo(edit, -2, false);
+    WriteShortScore(edit, Manager(), 0, music);
+    ASSERT_EQ(ListShortScore(Manager(), 0), music);
+
+    Transcribed back(Save({1, true}), WithGrid(Options::ThirtySecondTriplet, voiceCount - 1));
+    ASSERT_EQ(back.Manager().GetSystemCount(), 24);
+    EXPECT_EQ(SoundsOf(back.score.GetMidi()), SoundsOf(midi));
+    const std::string listing = ListShortScore(back.Manager(), 0);
+    EXPECT_EQ(listing.find('!'), std::string::npos) << listing;
+    if (voiceCount == 1) {
+        EXPECT_EQ(listing, music);
+    }
+    for (const auto& [bar, sharps] : {std::pair(0, 3), {7, 3}, {8, -2}, {23, -2}})
+        EXPECT_EQ(back.Manager().GetSystem(bar)->GetMeasure(0)->GetKeySignature()->GetKeyValue(), sharps);
+}
+
+INSTANTIATE_TEST_SUITE_P(Voices, ThereAndBack, testing::Range(1, 5));
+
+TEST_F(Transcription, SnappedNotesKeepTheirMarks)
+{
+    ComposeSong();
+    const std::string marks = ListMarks(1) + ListMarks(2);
+    const CVerticalEventChunk* untouched = &Event(2, 0);
+    CheckWriteBack(
+        [&] {
+            const EditLevel level(edit, undo::SnapNotes);
+            MidiQuantizer quantizer;
+            quantizer.transaction = &edit;
+            quantizer.keepsShortNotes = true;
+            quantizer.mode = MidiQuantizer::Shorten;
+            quantizer.QuantizeDurations(MidiMeasure(1, 0), 30, 60);
+            ConvertMidiMeasuresToScore({&MidiMeasure(1, 0)}, edit);
+        },
+        "4:60 8:62 8:64 8:65 16:r 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:72 8:71 2.:69");
+    EXPECT_EQ(ListMarks(0).substr(0, 12), "[a][b.=][c=]");
+    EXPECT_EQ(ListMarks(1) + ListMarks(2), marks);
+    EXPECT_EQ(&Event(2, 0), untouched);
+}
+
+TEST_F(Transcription, MovedNotesKeepTheirMarks)
+{
+    ComposeSong();
+    CheckWriteBack(
+        [&] {
+            const EditLevel level(edit, undo::SnapNotes);
+            for (CMidiNote* note : MidiMeasure(1, 2).CollectNotes())
+                note->SetPitchWithUndo(edit, note->GetPitch() + 1);
+            ConvertMidiMeasuresToScore({&MidiMeasure(1, 2)}, edit);
+        },
+        "4:60 8:62 8:64 8.:65 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:73 8:72 2.:70");
+    EXPECT_EQ(ListMarks(2), "[a=][b.=][c]");
+}
+
+TEST_F(Transcription, CutNotesLeaveRestsAndArePastedAsNotes)
+{
+    ComposeSong();
+    MidiClipboard clipboard;
+    Part().SelectRange(330, 400, CMidi::AllChannels);
+    midi.SaveSelectionAll(false);
+    CheckWriteBack(
+        [&] {
+            const EditLevel level(edit, undo::Cut);
+            clipboard.CutTrack(Track(1));
+            ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+        },
+        "4:60 8:62 8:64 8.:65 16:r 4:r | 4:r 8:71 8:72 2:74 | 8:72 8:71 2.:69");
+    EXPECT_EQ(ListMarks(0).substr(0, 12), "[a][b.=][c=]");
+    EXPECT_EQ(ListMarks(1), "[a][b.=][c=][]");
+
+    CheckWriteBack(
+        [&] {
+            const EditLevel level(edit, undo::Cut);
+            clipboard.Paste(Part(), {330});
+            ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+        },
+        "4:60 8:62 8:64 8.:65 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:72 8:71 2.:69");
+}
+
+} // namespace
+
+} // namespace vx
