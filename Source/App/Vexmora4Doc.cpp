@@ -8,12 +8,12 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiPart.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
+#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
-#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
-#include "Score/Operations/UndoHistory.h"
 
 #include <QScopedValueRollback>
 

@@ -36,19 +36,22 @@ CommandDefinition<Doc> RecordingSwitch(CommandId command, uint32_t settingId)
 
 void CVexmora4Doc::RegisterCommands()
 {
-    RegisterCommandTable<Doc>(CommandTarget::Document,
-                              {
-                                  {commands::SaveAsMusicXml, &Doc::OnSaveAsMusicXml, &OnUpdateNeedsScore},
-                                  {commands::DefaultTempo, &Doc::OnDefaultTempo, &OnUpdateNeedsScore},
-                                  {commands::PlayPause, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
-                                  {commands::PlayPauseAgain, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
-                                  {commands::Stop, &Doc::OnPlaybackStop, &OnUpdateNeedsMidi},
-                                  {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
-                                  {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsScore},
-                                  RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
-                                  RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
-                                  RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
-                              });
+    RegisterCommandTable<Doc>(
+        CommandTarget::Document,
+        {
+            {commands::SaveAsMusicXml, &Doc::OnSaveAsMusicXml, &OnUpdateNeedsScore},
+            {commands::DefaultTempo, &Doc::OnDefaultTempo, &OnUpdateNeedsScore},
+            {commands::MidiToScore, &Doc::OnMidiToNotation,
+             [](Doc* document, CCmdUI* ui) { ui->SetEnabled(!document->IsScoreDocument() && !document->IsBusy()); }},
+            {commands::PlayPause, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
+            {commands::PlayPauseAgain, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
+            {commands::Stop, &Doc::OnPlaybackStop, &OnUpdateNeedsMidi},
+            {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
+            {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsScore},
+            RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
+            RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
+            RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
+        });
 }
 
 // The score

@@ -7,13 +7,13 @@
 #include "MIDI/MidiComposer.h"
 #include "MIDI/MidiIterators.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Transcribed.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
-#include "MIDI/Transcribed.h"
 
 #include <benchmark/benchmark.h>
 

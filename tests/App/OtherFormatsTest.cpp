@@ -4,10 +4,10 @@
 #include "IO/MusicXmlComposer.h"
 #include "MIDI/MidiComposer.h"
 #include "ProgramTest.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ShortScore.h"
-#include "Score/Operations/UndoHistory.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -94,7 +94,10 @@ TEST_F(OtherFormats, TheGridsOfTheConversionGoTogether)
             int list;
             const char* chosen;
             const char* other;
-        } cases[] = {{0, "1/32 Triplet", "1/16 Triplet"}, {1, "1/8 Triplet", "1/16 Triplet"}, {1, "1/32", "1/32"}, {1, "1/128", "1/16"},
+        } cases[] = {{0, "1/32 Triplet", "1/16 Triplet"},
+                     {1, "1/8 Triplet", "1/16 Triplet"},
+                     {1, "1/32", "1/32"},
+                     {1, "1/128", "1/16"},
                      {0, "1/4", "1/4"}};
         for (const auto& row : cases) {
             for (QComboBox* list : lists)

@@ -35,7 +35,10 @@ inline Text Note(Text pitch, int duration, const Text& type, const Text& more = 
 }
 
 inline Text Notations(const Text& content) { return Tag("notations", content); }
-inline Text Tie(const Text& type) { return Tag("tie type='" + type + "'") + Notations(Tag("tied type='" + type + "'")); }
+inline Text Tie(const Text& type)
+{
+    return Tag("tie type='" + type + "'") + Notations(Tag("tied type='" + type + "'"));
+}
 inline Text Triplet(const Text& type = "")
 {
     return Tag("time-modification", Tag("actual-notes", 3) + Tag("normal-notes", 2)) +
@@ -124,8 +127,8 @@ inline Text PianoPiece()
         Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + Note("D5", 0, "eighth", upper) +
             Note("C5", 4, "half", upper) + Note("+E5", 4, "half", upper) + Backup(4) +
             Direction(Tag("pedal type='start'"), lower) + Note("C3", 1, "eighth", lower + Beam("begin"), 5) +
-            Note("G3", 1, "eighth", lower + Beam("continue"), 5) + Note("E4", 1, "eighth", upper + Beam("continue"), 5) +
-            Note("G4", 1, "eighth", upper + Beam("end"), 5),
+            Note("G3", 1, "eighth", lower + Beam("continue"), 5) +
+            Note("E4", 1, "eighth", upper + Beam("continue"), 5) + Note("G4", 1, "eighth", upper + Beam("end"), 5),
         Note("C5", 2, "quarter", upper + Notations(Tag("articulations", Tag("staccato")))) +
             Note("r", 2, "quarter", upper) + Backup(4) + Note("C3", 2, "quarter", lower, 5) +
             Attributes(Clef("G", 2, 2)) + Direction(Tag("pedal type='stop'"), lower) +

@@ -7,6 +7,7 @@
 #include "IO/XmlFiles.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Files/EnfReadContext.h"
@@ -15,7 +16,6 @@
 #include "Score/ScoreDocument.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
-#include "MIDI/MidiInstrument.h"
 
 #include <QProcess>
 #include <QRegularExpression>
@@ -43,10 +43,11 @@ protected:
 
     void LoadListing(const char* name)
     {
-        ASSERT_EQ(QProcess::execute(QStringLiteral("python3"),
-                                    {QStringLiteral(PROJECT_ROOT "/tools/enf.py"), QStringLiteral("bytes"),
-                                     QStringLiteral(TEST_DATA "/enf/") + QLatin1String(name), PathOf("a.enf").ToQString()}),
-                  0);
+        ASSERT_EQ(
+            QProcess::execute(QStringLiteral("python3"),
+                              {QStringLiteral(PROJECT_ROOT "/tools/enf.py"), QStringLiteral("bytes"),
+                               QStringLiteral(TEST_DATA "/enf/") + QLatin1String(name), PathOf("a.enf").ToQString()}),
+            0);
         document = std::make_unique<CScoreDocument>();
         const auto context = std::make_shared<EnfReadContext>();
         context->document = document.get();
@@ -73,7 +74,8 @@ protected:
             std::multiset<std::array<int32_t, 3>> sounds;
             for (CMidiTrackEvent* event : midi.GetPart(0)->GetTrack(staff + 1)->CollectEvents()) {
                 if (const CMidiNote* note = AsNote(event); note != nullptr && !note->IsDependent())
-                    sounds.insert({note->GetAbsoluteTime(), note->GetPitch() + note->GetInstrument()->GetTranspose(), note->GetTiedDuration()});
+                    sounds.insert({note->GetAbsoluteTime(), note->GetPitch() + note->GetInstrument()->GetTranspose(),
+                                   note->GetTiedDuration()});
             }
             text += staff == 0 ? "" : " /";
             for (const auto& [time, key, length] : sounds)
@@ -129,7 +131,8 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
            Note("E4", 4, "half") + Note("r", 1, "eighth")}},
          "0+180:60 180+120:62 300+240:64"},
         {"a grace note",
-         {{Start(1) + Note("C4", 1, "quarter") + Note("E4", 0, "16th") + Note("D4", 1, "quarter"), Note("F4", 2, "half")}},
+         {{Start(1) + Note("C4", 1, "quarter") + Note("E4", 0, "16th") + Note("D4", 1, "quarter"),
+           Note("F4", 2, "half")}},
          "0+120:60 120+10:64 130+110:62 240+240:65"},
         {"four voices with unequal ends",
          {{Start(6) + Note("C6", 2, "eighth", Triplet("start")) + Note("D6", 2, "eighth", Triplet()) +
@@ -184,10 +187,26 @@ TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
 {
     const std::pair<Text, std::vector<const char*>> cases[] = {
         {Song(),
-         {"fifths=-2", "fifths=1", "beats=3", "beats=2", "per-minute=84", "mf=", "kind=minor-seventh",
-          "degree-value=5\ndegree-alter=-1", "text=riv", "lyric 2:\nsyllabic=end\ntext=ning", "tuplet stop", "beam 1=continue",
-          "slur stop", "tied stop", "wedge crescendo", "wedge stop", "repeat forward", "repeat backward",
-          "ending start 2", "rest="}},
+         {"fifths=-2",
+          "fifths=1",
+          "beats=3",
+          "beats=2",
+          "per-minute=84",
+          "mf=",
+          "kind=minor-seventh",
+          "degree-value=5\ndegree-alter=-1",
+          "text=riv",
+          "lyric 2:\nsyllabic=end\ntext=ning",
+          "tuplet stop",
+          "beam 1=continue",
+          "slur stop",
+          "tied stop",
+          "wedge crescendo",
+          "wedge stop",
+          "repeat forward",
+          "repeat backward",
+          "ending start 2",
+          "rest="}},
         {PianoPiece(), {"staves=2", "grace", "chord=", "staff=1\nbeam 1=end", "pedal start", "pedal stop", "staccato"}},
         {GuitarPiece(), {"sign=TAB", "frame-note:\nstring=2\nfret=1", "technical:\nfret=3\nstring=5"}},
         {DrumPiece(), {"sign=percussion", "display-step=A"}},
@@ -219,7 +238,9 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     for (const Text& name : collectNames(Export()))
         lost.erase(name);
     // The one tie of that score joins two different pitches.
-    EXPECT_THAT(lost, testing::UnorderedElementsAre("words", "rehearsal", "octave-shift", "turn", "trill-mark", "accidental-mark", "fermata", "arpeggiate", "glissando", "sf", "tie", "tied"));
+    EXPECT_THAT(lost, testing::UnorderedElementsAre("words", "rehearsal", "octave-shift", "turn", "trill-mark",
+                                                    "accidental-mark", "fermata", "arpeggiate", "glissando", "sf",
+                                                    "tie", "tied"));
 }
 
 TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)
@@ -253,8 +274,9 @@ TEST_F(MusicXml, ExportsAreValid)
     if (!qEnvironmentVariableIsSet("MUSICXML_DTD"))
         GTEST_SKIP() << "MUSICXML_DTD is not set";
     const auto validate = [&] {
-        const QStringList arguments = {QStringLiteral("--nonet"), QStringLiteral("--noout"), QStringLiteral("--dtdvalid"),
-                                       qEnvironmentVariable("MUSICXML_DTD"), MakeFile(Export()).ToQString()};
+        const QStringList arguments = {QStringLiteral("--nonet"), QStringLiteral("--noout"),
+                                       QStringLiteral("--dtdvalid"), qEnvironmentVariable("MUSICXML_DTD"),
+                                       MakeFile(Export()).ToQString()};
         EXPECT_EQ(QProcess::execute(QStringLiteral("xmllint"), arguments), 0);
     };
     for (const Text& piece : {Song(), PianoPiece(), GuitarPiece(), DrumPiece()}) {

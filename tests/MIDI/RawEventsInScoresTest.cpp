@@ -3,9 +3,9 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Transcribed.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Files/EnfReadContext.h"
-#include "MIDI/Transcribed.h"
 #include "Score/WithFonts.h"
 
 namespace vx {

@@ -2,9 +2,9 @@
 
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Transcribed.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
-#include "MIDI/Transcribed.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
@@ -87,7 +87,9 @@ protected:
         for (int bar = 0; bar < 3; ++bar) {
             Measure(0, bar).AutoBeam(edit);
             for (size_t index = 0; index < 3; ++index)
-                Event(bar, index).SetLyricWithUndo(edit, 0, {CString(std::string(1, "abc"[index]).c_str()), LyricSyllable::EndOfWord});
+                Event(bar, index)
+                    .SetLyricWithUndo(edit, 0,
+                                      {CString(std::string(1, "abc"[index]).c_str()), LyricSyllable::EndOfWord});
             Stem(bar, 1).ApplyArticulationCommand(edit, ArticulationKind::Staccato, true);
         }
     }
@@ -108,7 +110,10 @@ TEST_F(Transcription, WritesRhythmsAsMusiciansDo)
         {4, 2, {{240, 240, 60}, {480, 480, 60}}, {}, "2:r 2:60 | 1:60"},
         {4, 2, {{0, 150, 60}, {150, 330, 62}}, {}, "4:60~ 16:60 8.:62~ 2:62"},
         {5, 3, {{0, 300, 60}, {300, 180, 62}, {480, 120, 64}}, {}, "2:60~ 8:60 | 4.:62 4:64"},
-        {2, 2, {{0, 80, 60}, {80, 40, 62}, {160, 40, 64}, {200, 40, 65}}, WithGrid(Options::EighthTriplet),
+        {2,
+         2,
+         {{0, 80, 60}, {80, 40, 62}, {160, 40, 64}, {200, 40, 65}},
+         WithGrid(Options::EighthTriplet),
          "4t:60 8t:62 8t:r 8t:64 8t:65"},
         {2, 2, {{0, 2, 60}, {120, 115, 62}}, {}, "16:60 8.:r 4:62"},
         {2, 2, {{0, 240, 60}, {0, 120, 72}, {120, 120, 74}}, WithGrid(Options::Sixteenth, 1), "4:72 4:74 & 2:60"},
@@ -155,9 +160,17 @@ TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
 /// Bars of 4/4 from figures of two beats. Each voice has an octave of its own.
 std::string ComposeAtRandom(int voiceCount, int barCount)
 {
-    const char* const figures[] = {"2:a",          "4:a 4:b",          "4.:a 8:b",           "8:a 4:b 8:a",
-                                   "4:a 8:r 8:b",  "8.:a 16:b 4:a",    "4:a~ 16:a 8.:b",     "8t:a 8t:b 8t:a 4:b",
-                                   "4t:a 4t:b 4t:a", "4:a 8t:b 8t:r 8t:b", "16:a 16:b 8:a 4:b"};
+    const char* const figures[] = {"2:a",
+                                   "4:a 4:b",
+                                   "4.:a 8:b",
+                                   "8:a 4:b 8:a",
+                                   "4:a 8:r 8:b",
+                                   "8.:a 16:b 4:a",
+                                   "4:a~ 16:a 8.:b",
+                                   "8t:a 8t:b 8t:a 4:b",
+                                   "4t:a 4t:b 4t:a",
+                                   "4:a 8t:b 8t:r 8t:b",
+                                   "16:a 16:b 8:a 4:b"};
     std::mt19937 random(voiceCount);
     std::vector<int> tiedKeys(voiceCount);
     QStringList bars;
@@ -167,7 +180,8 @@ std::string ComposeAtRandom(int voiceCount, int barCount)
             const int lowest = 76 - 12 * voice;
             QStringList halves;
             for (int half = 0; half < 2; ++half) {
-                const int first = half == 0 && tiedKeys[voice] != 0 ? tiedKeys[voice] : lowest + static_cast<int>(random() % 12);
+                const int first =
+                    half == 0 && tiedKeys[voice] != 0 ? tiedKeys[voice] : lowest + static_cast<int>(random() % 12);
                 const int second = lowest + (first - lowest + 1 + static_cast<int>(random() % 11)) % 12;
                 halves.append(QString::fromLatin1(figures[random() % std::size(figures)])
                                   .replace(u'a', QString::number(first))

@@ -13,6 +13,7 @@
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
+#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
@@ -24,7 +25,6 @@
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
-#include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 
 namespace {
 

@@ -13,13 +13,13 @@
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
+#include "MIDI/Transcription/MidiToScoreConverter.h"
 #include "Recognition/job/RecogManager.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
-#include "MIDI/Transcription/MidiToScoreConverter.h"
 
 #include <QTemporaryDir>
 #include <QThread>

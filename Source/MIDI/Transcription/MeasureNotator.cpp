@@ -178,8 +178,12 @@ void MeasureNotator::WriteWholeRest()
 void MeasureNotator::WriteVoice(int voice, rhythm::Time start, rhythm::Time end, const Notes& notes,
                                 const std::vector<double>& cuts)
 {
-    rhythm::Passage passage = {start, end, rhythm::WholeTime / source.GetSystem().GetMetre().denominator,
-                               rhythm::WholeTime / 4.0 / source.GetMidi().GetDivision(), {}, cuts};
+    rhythm::Passage passage = {start,
+                               end,
+                               rhythm::WholeTime / source.GetSystem().GetMetre().denominator,
+                               rhythm::WholeTime / 4.0 / source.GetMidi().GetDivision(),
+                               {},
+                               cuts};
     for (const CMidiNote* note : notes)
         passage.notes.push_back(SpanOf(*note));
     const rhythm::Notation notation = rhythm::PlaceVoiceEvents(passage);
@@ -267,14 +271,16 @@ void MeasureNotator::Finish()
 {
     const bool hasSeveralVoices = measure.CountUsedVoices() > 1;
     const CSystemManager::UpdatePause pause(measure.GetSystemManager());
-    std::stable_sort(newChords.begin(), newChords.end(),
-                     [](const NewChord& a, const NewChord& b) { return a.stem->GetPosition() < b.stem->GetPosition(); });
+    std::stable_sort(newChords.begin(), newChords.end(), [](const NewChord& a, const NewChord& b) {
+        return a.stem->GetPosition() < b.stem->GetPosition();
+    });
     SpellNotes();
 
     for (const NewChord& chord : newChords) {
         CStemChunk& stem = *chord.stem;
-        const bool down = hasSeveralVoices ? stem.GetVoice() % 2 == 1
-                                           : stem.GetMiddle() >= NotePositionAt(4) && !measure.GetStaff().IsPercussion();
+        const bool down = hasSeveralVoices
+                              ? stem.GetVoice() % 2 == 1
+                              : stem.GetMiddle() >= NotePositionAt(4) && !measure.GetStaff().IsPercussion();
         if (stem.GetDurationCode() >= duration::Half && down != stem.IsStemDown())
             stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
         for (const auto& [note, head] : chord.heads) {
@@ -311,7 +317,8 @@ void MeasureNotator::SpellNotes()
             for (CNoteBaseChunk* note : event->CollectNotes()) {
                 auto* head = dynamic_cast<CNoteChunk*>(note);
                 const auto wanted = wantedKeys.find(head);
-                if (wanted == wantedKeys.end() || head->GetIncomingTie() != nullptr || head->GetMidiKey() == wanted->second)
+                if (wanted == wantedKeys.end() || head->GetIncomingTie() != nullptr ||
+                    head->GetMidiKey() == wanted->second)
                     continue;
                 RestoreKey(transaction, *head, wanted->second);
                 again = isFirstPass;

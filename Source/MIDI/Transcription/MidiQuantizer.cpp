@@ -286,7 +286,9 @@ void MidiQuantizer::SmoothChord(const std::vector<CMidiNote*>& chord, int32_t ro
     const auto [shortest, longest] = std::minmax_element(lengths.begin(), lengths.end());
     const auto average = static_cast<int32_t>(std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) /
                                               static_cast<int64_t>(lengths.size()));
-    const int32_t target = !harmonise || mode == Lengthen ? *longest : mode == Justify ? std::max(RoundToNearest(average, std::max(chordGrid, 1)), *shortest) : *shortest;
+    const int32_t target = !harmonise || mode == Lengthen ? *longest
+                           : mode == Justify ? std::max(RoundToNearest(average, std::max(chordGrid, 1)), *shortest)
+                                             : *shortest;
     if (target <= room && (!harmonise || chord.size() == 1))
         return;
     for (CMidiNote* note : chord) {

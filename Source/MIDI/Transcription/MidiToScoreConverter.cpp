@@ -48,7 +48,8 @@ void ConvertBars(const CMidiPart& source, CSystemManager& manager, CEditTransact
     const CSystemManager::UpdatePause pause(manager);
     for (const auto& system : source.GetSystems()) {
         const int index = system->GetIndex();
-        CSystem& bar = index == 0 ? *manager.GetFirstSystem() : *manager.InsertSystemWithUndo(transaction, index, false);
+        CSystem& bar =
+            index == 0 ? *manager.GetFirstSystem() : *manager.InsertSystemWithUndo(transaction, index, false);
         bar.SetParam(CSystem::LeftIndent, index == 0 ? IndentOfFirstLine : IndentOfOtherLines);
         bar.SetParam(CSystem::LabelPosition, LeftOfNames);
         bar.SetParam(CSystem::LineSpacing, PaddingOfLines);
@@ -62,9 +63,11 @@ void ConvertTempos(const CMidiTrack& conductor, const CSystemManager& manager, C
 {
     for (const auto& bar : manager.GetSystems()) {
         const CMidiMeasure* source = conductor.GetMeasure(bar->GetIndex());
-        CMeasure* measure = bar->GetFirstVisibleMeasure() != nullptr ? bar->GetFirstVisibleMeasure() : bar->GetMeasure(0);
+        CMeasure* measure =
+            bar->GetFirstVisibleMeasure() != nullptr ? bar->GetFirstVisibleMeasure() : bar->GetMeasure(0);
         const CMidiTrackEvent* event = nullptr;
-        while (source != nullptr && (event = source->FindNextEventOfKind(event, status::Meta, meta::Tempo)) != nullptr) {
+        while (source != nullptr &&
+               (event = source->FindNextEventOfKind(event, status::Meta, meta::Tempo)) != nullptr) {
             const int32_t time = source->GetSystem().TicksToScoreLength(event->GetTimeOffset());
             CTempoMarkChunk::Insert(transaction, *measure, measure->TimeToSymbolPosition(time))
                 ->SetTempoData(duration::Quarter, 0, QuartersPerMinute(static_cast<const CMidiTempo&>(*event)), false);
@@ -104,9 +107,15 @@ bool MidiConversionOptions::IsTripletGrid(int32_t grid)
 
 int32_t MidiConversionOptions::GridIndexToTicks(const CMidi& midi, int32_t grid)
 {
-    constexpr int32_t Values[] = {duration::HundredTwentyEighth, duration::Whole,     duration::Half,
-                                  duration::Quarter,             duration::Eighth,    duration::Eighth,
-                                  duration::Sixteenth,           duration::Sixteenth, duration::ThirtySecond,
+    constexpr int32_t Values[] = {duration::HundredTwentyEighth,
+                                  duration::Whole,
+                                  duration::Half,
+                                  duration::Quarter,
+                                  duration::Eighth,
+                                  duration::Eighth,
+                                  duration::Sixteenth,
+                                  duration::Sixteenth,
+                                  duration::ThirtySecond,
                                   duration::ThirtySecond};
     const int32_t value = Values[grid >= Finest && grid <= ThirtySecondTriplet ? grid : Finest];
     return std::max(IsTripletGrid(grid) ? midi.NoteValueTicks(value, 0, 2, 3) : midi.NoteValueTicks(value), 1);

@@ -24,8 +24,8 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
-#include <set>
 #include <functional>
+#include <set>
 #include <utility>
 
 namespace vx {

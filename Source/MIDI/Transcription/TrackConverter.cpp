@@ -179,13 +179,13 @@ private:
         for (const auto& source : track.GetMeasures()) {
             CMidiMeasure::NoteStatistics notes;
             source->AddNoteStatistics(notes);
-            const double threshold = !current                          ? LowestOfFirstTreble
+            const double threshold = !current                         ? LowestOfFirstTreble
                                      : *current == CClefChunk::Treble ? LowestOfTreble
                                                                       : TooHighForBass;
-            const CClefChunk::Kind wanted = notes.count == 0 ? current.value_or(CClefChunk::Treble)
-                                            : static_cast<double>(notes.keySum) / notes.count - transposition < threshold
-                                                ? CClefChunk::Bass
-                                                : CClefChunk::Treble;
+            const CClefChunk::Kind wanted =
+                notes.count == 0 ? current.value_or(CClefChunk::Treble)
+                : static_cast<double>(notes.keySum) / notes.count - transposition < threshold ? CClefChunk::Bass
+                                                                                              : CClefChunk::Treble;
             if (wanted != current)
                 CClefChunk::Insert(transaction, MeasureOf(*source), 0, wanted);
             current = wanted;
@@ -296,7 +296,8 @@ void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransac
 {
     const CMidiTrackEvent* firstProgram = track.FindNextEvent(nullptr, status::ProgramChange);
     const CMidiTrackEvent* firstNote = track.FindNextEvent(nullptr, status::NoteOn);
-    if (firstProgram != nullptr && firstNote != nullptr && firstNote->GetAbsoluteTime() < firstProgram->GetAbsoluteTime())
+    if (firstProgram != nullptr && firstNote != nullptr &&
+        firstNote->GetAbsoluteTime() < firstProgram->GetAbsoluteTime())
         firstProgram = nullptr; // It is a change within the music, not the choice of the instrument.
     const CMidiInstrument* own = track.GetInstrument();
     for (const CMidiTrackEvent* event : track.CollectEvents()) {

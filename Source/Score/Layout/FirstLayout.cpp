@@ -34,7 +34,9 @@ void ChooseStaffSize(CPart& part)
     const CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
     const int32_t height = page.height - page.topMargin - page.bottomMargin;
-    const auto shown = static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(), [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
+    const auto shown =
+        static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
+                                       [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     const int32_t space =
         std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, CMeasure::DefaultLineSpacing);
     for (const auto& staff : manager.GetStaves()) {

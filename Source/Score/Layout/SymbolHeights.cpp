@@ -142,7 +142,8 @@ class StaffSurroundings
 {
 public:
     StaffSurroundings(CEditTransaction& transaction, CStaff& staff, const SlurSides& slurSides)
-        : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size()), sung(obstacles.size())
+        : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size()),
+          sung(obstacles.size())
     {}
 
     void Place(const std::vector<SystemLine*>& systemLines)
@@ -151,7 +152,8 @@ public:
         for (const SystemLine* systemLine : systemLines) {
             if (const StaffLine* line = systemLine->FindStaffLine(staff)) {
                 lines.push_back(line);
-                std::fill_n(sung.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(), line->HasLyricLines());
+                std::fill_n(sung.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(),
+                            line->HasLyricLines());
             }
         }
         PlaceSymbols();
@@ -438,7 +440,7 @@ private:
     CStaff& staff;
     const SlurSides& slurSides;
     std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
-    std::vector<bool> sung; ///< By bar: whether its line has lyrics.
+    std::vector<bool> sung;                       ///< By bar: whether its line has lyrics.
 };
 
 } // namespace

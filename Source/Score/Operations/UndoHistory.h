@@ -19,7 +19,7 @@ public:
     void Push(std::unique_ptr<CMultiOperation> step); ///< Drops the steps that were undone.
     bool Undo();                                      ///< Returns false when there is nothing to undo.
     bool Redo();
-    void Clear(); ///< Drops only the steps that could be redone.
+    void Clear();  ///< Drops only the steps that could be redone.
     void Forget(); ///< Drops all steps, after a change that they cannot be replayed over.
 
     /// Returns the texts of the steps that can be undone or redone, the next one first.

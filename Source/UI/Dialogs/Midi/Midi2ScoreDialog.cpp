@@ -66,9 +66,9 @@ void CMidi2ScoreDialog::OnInitDialog()
 void CMidi2ScoreDialog::OnQuantizeNone()
 {
     const bool quantises = !controls->checkBox1->isChecked();
-    for (QWidget* control : std::initializer_list<QWidget*>{controls->radioButton4, controls->radioButton5,
-                                                            controls->comboBox1, controls->comboBox2, controls->label1,
-                                                            controls->label2})
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{controls->radioButton4, controls->radioButton5, controls->comboBox1,
+                                         controls->comboBox2, controls->label1, controls->label2})
         control->setEnabled(quantises);
     options.startGrid = options.secondGrid = quantises ? Options::Sixteenth : Options::Finest;
     ShowGrids();
@@ -93,7 +93,8 @@ void CMidi2ScoreDialog::OnNoteOnGridChange(int32_t grid)
     else if (isTriplet == Options::IsTripletGrid(second))
         options.secondGrid = std::min(grid, second);
     else
-        options.secondGrid = std::min(grid, isTriplet ? std::max<int32_t>(second + 1, Options::EighthTriplet) : second - 1);
+        options.secondGrid =
+            std::min(grid, isTriplet ? std::max<int32_t>(second + 1, Options::EighthTriplet) : second - 1);
     ShowGrids();
 }
 
