@@ -287,6 +287,7 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     WriteForwardBackup(0);
     voices = {};
     const ChordMap chords = MapChordSymbols(measure);
+    const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
     const auto writeChords = [&](const CVerticalEventChunk* event) {
         for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord)
             WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
