@@ -237,10 +237,10 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     std::set<Text> lost = collectNames(first);
     for (const Text& name : collectNames(Export()))
         lost.erase(name);
-    // The one tie of that score joins two different pitches.
+    // The one tie of that score joins two different pitches, and its empty bar gets a rest.
     EXPECT_THAT(lost, testing::UnorderedElementsAre("words", "rehearsal", "octave-shift", "turn", "trill-mark",
                                                     "accidental-mark", "fermata", "arpeggiate", "glissando", "sf",
-                                                    "tie", "tied"));
+                                                    "tie", "tied", "forward"));
 }
 
 TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)

@@ -171,7 +171,7 @@ TEST_F(TimingTest, TupletsThatDivideUnevenlyStillFillTheBar)
         Chord({0, 0, place}, Quarter, {4});
     EXPECT_TRUE(Measure(0, 0).HasDurationError());
     CreateTuplet(edit, Before({0, 0, 0}), After({0, 0, 4})).SetTupletRatioWithText(edit, 5, 4);
-    EXPECT_LT(Measure(0, 0).GetContentLength(), 4 * QuarterNote);
+    EXPECT_EQ(Measure(0, 0).GetContentLength(), 4 * QuarterNote);
     EXPECT_FALSE(Measure(0, 0).HasDurationError());
 }
 
