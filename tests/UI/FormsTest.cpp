@@ -3,6 +3,7 @@
 #include "Framework/GuiTest.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/ScoreDocument.h"
+#include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
 #include "UI/Dialogs/Document/DialogUndoRedo.h"
@@ -42,6 +43,7 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
             {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
             {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+            {"CGuchMainDlg", [&] { return std::make_unique<CGuchMainDlg>(&document); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},
             {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},

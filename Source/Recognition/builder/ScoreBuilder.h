@@ -22,6 +22,7 @@ class CBarlineChunk;
 class CBeamChunkData;
 class CCrescendoChunkData;
 class CDynaSymbolChunk;
+class CGuchLibrary;
 class CGuitarChordChunk;
 class CHairpinChunkData;
 class CJumpChunk;
@@ -156,7 +157,11 @@ public:
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
-    CGuitarChordChunk* AddGuitarChord(int cursor, const CRect& rect, const CGuitarChunkData& chord, int appearance);
+    /// With lookUp the chord is a name, and gets its diagram from the library. Without, it is a diagram, and gets its
+    /// name from there if it has none.
+    CGuitarChordChunk* AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
+                                      int appearance);
+    const CGuchLibrary& GuitarChordLibrary(); ///< loaded on first use
 
     // Notes and rests: ScoreBuilderNotes.cpp. Codes are duration codes; the position of a head is 132 on the middle
     // line, and one more for each step upwards.
@@ -245,6 +250,7 @@ private:
     CScore& score;
     CPart* part = nullptr;
     RecogSummary statistics;
+    std::shared_ptr<CGuchLibrary> chordLibrary;
 
     // The page that has been begun
     std::optional<ScoreUpdates::Pause> pause;

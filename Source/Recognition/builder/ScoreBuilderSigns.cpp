@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 
 #include "Recognition/localisation/SmallManagers.h"
+#include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -22,6 +23,16 @@ namespace vx {
 namespace {
 
 constexpr int UnitsPerPoint = UnitsPerInch / 72;
+
+/// Returns the number of sharps, or the negative number of flats. While a page is built, a measure has a key signature
+/// only where one was read.
+int FindKeyInForce(const CMeasure& measure)
+{
+    for (const CMeasure* earlier = &measure; earlier != nullptr; earlier = earlier->GetPrevStaffMeasure())
+        if (earlier->GetKeySignature() != nullptr)
+            return earlier->GetKeySignature()->GetKeyValue();
+    return 0;
+}
 
 } // namespace
 
@@ -120,12 +131,33 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
     return added;
 }
 
-CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, const CGuitarChunkData& chord,
+CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
                                                  int appearance)
 {
-    auto symbol = std::make_unique<CGuitarChordChunk>(NextId());
+    CGuitarChordChunk* symbol =
+        AddSign(cursor, {(rect.left + rect.right) / 2, rect.bottom}, std::make_unique<CGuitarChordChunk>(NextId()));
+    if (symbol == nullptr)
+        return nullptr;
+    const CGuchLibrary& library = GuitarChordLibrary();
+    if (lookUp) {
+        if (library.GetChord(library.FindChord(chord), chord) < 0)
+            chord.ClearDiagram();
+    }
+    else if (chord.root == 0) {
+        const int key = FindKeyInForce(*symbol->GetMeasure());
+        FindLibraryChordByShape(chord, library.GetChords(), key > 0, key < 0);
+    }
     symbol->SetChord(chord, appearance);
-    return AddSign(cursor, {(rect.left + rect.right) / 2, rect.bottom}, std::move(symbol));
+    return symbol;
+}
+
+const CGuchLibrary& CScoreBuilder::GuitarChordLibrary()
+{
+    if (chordLibrary == nullptr) {
+        chordLibrary = std::make_shared<CGuchLibrary>();
+        chordLibrary->Load();
+    }
+    return *chordLibrary;
 }
 
 } // namespace vx

@@ -9,6 +9,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
+#include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -74,6 +75,8 @@ void EditDocumentPreferences(ScoreContext& editing)
     editing.GetScore().RelayoutParts();
 }
 
+void ShowChordLibrary(ScoreContext& editing) { CGuchMainDlg(&editing.GetScore().GetDocument()).RunModal(); }
+
 void ChangeTextStyles(ScoreContext& editing)
 {
     if (EditTextStyles(editing.GetScore(), 0, false) >= 0)
@@ -107,6 +110,7 @@ void CVexmora4View::RegisterCommands()
                                             EditCommand(commands::SelectAll, &SelectAll),
                                             EditCommand(commands::DocumentPreferences, &EditDocumentPreferences),
                                             EditCommand(commands::TextStyles, &ChangeTextStyles),
+                                            EditCommand(commands::ChordLibrary, &ShowChordLibrary),
                                             EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
                                         });
     for (const CommandId command : KeysOfNoteEditor)

@@ -100,6 +100,13 @@ bool CGuitarChunkData::SetChordName(uint8_t newRoot, uint8_t newBass, const char
 
 bool CGuitarChunkData::ResetRoot() { return SetChordName(1, 0, nullptr, nullptr, nullptr); }
 
+bool CGuitarChunkData::HasSameName(const CGuitarChunkData& other) const
+{
+    return root == other.root && bass == other.bass &&
+           NormalizeChordKind(TextOf(kind), true) == NormalizeChordKind(TextOf(other.kind), true) &&
+           TextOf(alteration) == TextOf(other.alteration) && TextOf(secondAlteration) == TextOf(other.secondAlteration);
+}
+
 CString CGuitarChunkData::BuildChordName(bool longKinds) const
 {
     std::string name = NameOfNote(root);
@@ -125,6 +132,12 @@ void CGuitarChunkData::ResetDiagram()
     stringsAndRows = CGuitarChunkData().stringsAndRows;
     firstFret = 1;
     strings = {};
+}
+
+bool CGuitarChunkData::HasSameDiagram(const CGuitarChunkData& other) const
+{
+    return stringsAndRows == other.stringsAndRows && GetFirstFret() == other.GetFirstFret() &&
+           std::equal(strings.begin(), strings.begin() + GetStringCount(), other.strings.begin());
 }
 
 CGuitarChunkData::StringFret CGuitarChunkData::GetStringFret(size_t string) const
@@ -182,6 +195,12 @@ void CGuitarChunkData::SetBarreEnd(size_t firstString, size_t lastString)
         *entry |= static_cast<uint16_t>(last << BarreEndShift);
 }
 
+void CGuitarChunkData::ClearBarre(size_t firstString)
+{
+    if (uint16_t* entry = FindBarreEntry(firstString))
+        *entry &= FingeringBits;
+}
+
 void CGuitarChunkData::NormalizeBarres()
 {
     for (uint16_t& entry : strings) {
@@ -198,7 +217,8 @@ bool CGuitarChunkData::HasSameShape(const CGuitarChunkData& libraryChord) const
         return false;
     const int ownShift = CountEmptyRows(*this);
     const int libraryShift = CountEmptyRows(libraryChord);
-    if (libraryChord.GetFirstFret() + libraryShift < ownShift)
+    const int fretsAboveLibraryDiagram = std::max(libraryChord.GetFirstFret() - 1, 0);
+    if (fretsAboveLibraryDiagram + libraryShift < ownShift)
         return false;
     for (size_t string = 0; string < GetStringCount(); ++string) {
         if (GetStringFret(string).row - ownShift != libraryChord.GetStringFret(string).row - libraryShift)

@@ -38,6 +38,7 @@ struct CGuitarChunkData
     bool SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* first, const char* second);
     bool ResetRoot();                             ///< To C without a bass. Returns whether anything changed.
     CString BuildChordName(bool longKinds) const; ///< "G#min7/Eb", or "G#m7/Eb"
+    bool HasSameName(const CGuitarChunkData& other) const; ///< However the kind is written.
 
     // The diagram. String 0 is the lowest. Setters bring strings and rows into the diagram, and do nothing to one with
     // fewer than two strings.
@@ -47,6 +48,7 @@ struct CGuitarChunkData
     int GetFirstFret() const { return firstFret & 0xF; }
     void ClearDiagram(); ///< It is left without strings.
     void ResetDiagram(); ///< Six strings and five rows from the nut, without marks.
+    bool HasSameDiagram(const CGuitarChunkData& other) const;
 
     enum Mark : uint8_t
     {
@@ -71,6 +73,7 @@ struct CGuitarChunkData
     std::optional<Barre> GetBarre(size_t firstString) const;
     void SetBarre(size_t firstString, int row); ///< It has no end until SetBarreEnd.
     void SetBarreEnd(size_t firstString, size_t lastString);
+    void ClearBarre(size_t firstString);
     void NormalizeBarres(); ///< Drops those without an end.
 
     /// Whether the fingers lie as in a chord of the library, which may stand further up the neck.
