@@ -173,6 +173,101 @@
     </message>
 </context>
 <context>
+    <name>CGuchMainDlg</name>
+    <message>
+        <source>Guitar Chord Library</source>
+        <translation>Gitarrenakkord-Bibliothek</translation>
+    </message>
+    <message>
+        <source>Chord name</source>
+        <translation>Akkordname</translation>
+    </message>
+    <message>
+        <source>&amp;Root</source>
+        <translation>&amp;Grundton</translation>
+    </message>
+    <message>
+        <source>&amp;Kind</source>
+        <translation>&amp;Art</translation>
+    </message>
+    <message>
+        <source>&amp;Extension</source>
+        <translation>&amp;Erweiterung</translation>
+    </message>
+    <message>
+        <source>A&amp;lteration</source>
+        <translation>A&amp;lteration</translation>
+    </message>
+    <message>
+        <source>&amp;Bass</source>
+        <translation>&amp;Bass</translation>
+    </message>
+    <message>
+        <source>In the library</source>
+        <translation>In der Bibliothek</translation>
+    </message>
+    <message>
+        <source>&amp;Add</source>
+        <translation>&amp;Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Re&amp;place</source>
+        <translation>E&amp;rsetzen</translation>
+    </message>
+    <message>
+        <source>Re&amp;move</source>
+        <translation>En&amp;tfernen</translation>
+    </message>
+    <message>
+        <source>Diagram</source>
+        <translation>Griffbild</translation>
+    </message>
+    <message>
+        <source>Click a fret to set a finger, or drag along it for a barre. Click above a string to make it open or muted.</source>
+        <translation>Ein Klick in einen Bund setzt einen Finger, Ziehen legt ein Barré. Ein Klick über einer Saite macht sie leer oder stumm.</translation>
+    </message>
+    <message>
+        <source>&amp;First fret</source>
+        <translation>Erster B&amp;und</translation>
+    </message>
+    <message>
+        <source>Clear</source>
+        <translation>Leeren</translation>
+    </message>
+    <message>
+        <source>Copy</source>
+        <translation>Kopieren</translation>
+    </message>
+    <message>
+        <source>Paste</source>
+        <translation>Einfügen</translation>
+    </message>
+    <message>
+        <source>&amp;Show</source>
+        <translation>An&amp;zeigen</translation>
+    </message>
+    <message>
+        <source>As set for the document</source>
+        <translation>Wie im Dokument eingestellt</translation>
+    </message>
+    <message>
+        <source>Chord name and fretboard</source>
+        <translation>Akkordname und Griffbild</translation>
+    </message>
+    <message>
+        <source>Fretboard only</source>
+        <translation>Nur Griffbild</translation>
+    </message>
+    <message>
+        <source>Chord name only</source>
+        <translation>Nur Akkordname</translation>
+    </message>
+    <message>
+        <source>Nothing</source>
+        <translation>Nichts</translation>
+    </message>
+</context>
+<context>
     <name>CImageAssociateNotFoundDlg</name>
     <message>
         <source>Associated Image File</source>
@@ -10026,6 +10121,10 @@ If you only want one dynamic marking to be visible, insert the second marking in
         <translation>In einer Klavierstimme müssen Sie dieses Dynamikzeichen für die linke und die rechte Hand eingeben.
 Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
 (Die Schaltfläche finden Sie in der Werkzeugpalette unter WERKZEUGE.)</translation>
+    </message>
+    <message>
+        <source>The chord library could not be saved as %1.</source>
+        <translation>Die Akkordbibliothek konnte nicht als %1 gespeichert werden.</translation>
     </message>
 </context>
 <context>

@@ -150,7 +150,7 @@ TEST(ChordSymbols, ARecognisedDiagramIsNamedByItsShape)
     const std::vector<CGuitarChunkData> library = {MakeChord(F, "m", {1, 3, 3, 1, 1, 1}),
                                                    MakeChord(G | Flat, "", shape), MakeChord(F | Sharp, "", shape),
                                                    MakeChord(G, "", shape)};
-    CGuitarChunkData chord = MakeChord(0, "", {2, 4, 4, 3, 2, 2});
+    CGuitarChunkData chord = MakeChord(0, "", shape);
     EXPECT_TRUE(FindLibraryChordByShape(chord, library, true, false));
     EXPECT_EQ(chord.BuildChordName(false), "F#");
     EXPECT_TRUE(FindLibraryChordByName(chord, library, "Gb7"));

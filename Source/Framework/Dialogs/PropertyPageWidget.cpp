@@ -9,6 +9,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
 
+#include <QAbstractItemView>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -31,6 +32,8 @@ namespace {
 constexpr int ColorPatchId = 0x4000; // added to the id of the setting
 constexpr QSize colorPatchSize(48, 20);
 constexpr int LineHeight = 3;
+constexpr int LongList = 30;
+constexpr int LettersOfLongList = 9;
 
 // A setting that a control reads may have another type than the control expects: bools are ints here
 
@@ -265,6 +268,11 @@ QWidget* PropertyPageWidget::MakeComboBox(const PropertyControl& control)
     AssignControlId(box, item.id);
     for (const CString& text : control.texts)
         box->addItem(text.ToQString());
+    if (box->count() > LongList) { // its longest entry would make the whole dialog wide
+        box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        box->setMinimumContentsLength(LettersOfLongList);
+        box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) + 2 * box->height());
+    }
     connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), [box, &item](int index) {
         if (item.type == PropertyType::String)
             WriteText(item, box->itemText(index));

@@ -28,7 +28,7 @@ constexpr int UnitsPerPoint = UnitsPerInch / 72;
 /// only where one was read.
 int FindKeyInForce(const CMeasure& measure)
 {
-    for (const CMeasure* earlier = &measure; earlier != nullptr; earlier = earlier->GetPrevStaffMeasure())
+    for (const CMeasure* earlier = &measure; earlier != nullptr; earlier = earlier->GetPrevSystemMeasure())
         if (earlier->GetKeySignature() != nullptr)
             return earlier->GetKeySignature()->GetKeyValue();
     return 0;

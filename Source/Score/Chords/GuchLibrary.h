@@ -19,7 +19,8 @@ public:
 
     /// Reads the user's file, or the built-in one when that is missing or damaged. Returns the number of chords, or -1.
     int Load();
-    /// Returns false when the user's file could not be replaced. One that Load found damaged is kept under another name.
+    /// Returns false when the user's file could not be replaced. One that Load found damaged is kept under another
+    /// name.
     bool Save();
     const CString& GetPath() const { return path; }
 

@@ -36,8 +36,8 @@ struct CGuitarChunkData
 
     /// Returns whether anything changed. Texts that are too long are cut; a null one stays as it is.
     bool SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* first, const char* second);
-    bool ResetRoot();                             ///< To C without a bass. Returns whether anything changed.
-    CString BuildChordName(bool longKinds) const; ///< "G#min7/Eb", or "G#m7/Eb"
+    bool ResetRoot();                                      ///< To C without a bass. Returns whether anything changed.
+    CString BuildChordName(bool longKinds) const;          ///< "G#min7/Eb", or "G#m7/Eb"
     bool HasSameName(const CGuitarChunkData& other) const; ///< However the kind is written.
 
     // The diagram. String 0 is the lowest. Setters bring strings and rows into the diagram, and do nothing to one with

@@ -1,7 +1,6 @@
 #include "UI/Dialogs/Chords/GuchCtrl.h"
 
 #include "Framework/GDI/DC.h"
-#include "Framework/IO/PropertiesOwner.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 
@@ -14,8 +13,9 @@ namespace {
 using Chord = CGuitarChunkData;
 
 // The room around the grid, in distances between strings
-constexpr double RoomAtSides = 4.5; // for the number of the first fret, and as much on the left
-constexpr double RoomForName = 3.5;
+constexpr double RoomLeft = 1;
+constexpr double RoomRight = 4; // for the number of the first fret
+constexpr double RoomAboveAndBelow = 2.5;
 
 /// Takes away the barres in the row that touch any of these strings, and returns whether one was just these.
 bool LiftBarres(Chord& chord, int row, size_t first, size_t last)
@@ -77,12 +77,10 @@ void ToggleFinger(Chord& chord, int row, size_t string)
 CGuitarChordChunkDrawer CGuchCtrl::MakeDrawer(const CGuitarChunkData& shown) const
 {
     const CRect area = GetClientArea();
-    const double spacing = std::min(area.Width() / (double(shown.GetStringCount()) - 1 + RoomAtSides),
-                                    area.Height() / (shown.GetRowCount() * 1.1 + RoomForName));
-    const bool longKinds = document == nullptr || document->GetPageBool(setting::LongChordNames);
-    CGuitarChordChunkDrawer drawer(shown, shown.BuildChordName(longKinds), document,
-                                   CGuitarChordChunkDrawer::ScaleForStringSpacing(spacing));
-    drawer.PlaceOn(area.Width() / 2, area.Height() - int(spacing));
+    const double spacing = std::min(area.Width() / (RoomLeft + double(shown.GetStringCount()) - 1 + RoomRight),
+                                    area.Height() / (shown.GetRowCount() + RoomAboveAndBelow));
+    CGuitarChordChunkDrawer drawer(shown, "", document, CGuitarChordChunkDrawer::ScaleForStringSpacing(spacing));
+    drawer.PlaceFromLeft(int(RoomLeft * spacing), int(area.Height() + spacing) / 2);
     return drawer;
 }
 
@@ -98,7 +96,7 @@ void CGuchCtrl::OnDraw(CDC& device)
     device.FillRectColor(GetClientArea(), Paper);
     const bool showsBarre = stroke && stroke->firstString != stroke->lastString;
     const CGuitarChunkData shown = showsBarre ? WithStroke() : chord;
-    MakeDrawer(shown).Draw(device);
+    MakeDrawer(shown).Draw(device, setting::FretboardOnly);
 }
 
 // The mouse

@@ -22,16 +22,16 @@ namespace vx {
 namespace {
 
 constexpr int DiagramFrame = 1000;
-constexpr QSize MatchSize(92, 80);
+constexpr QSize MatchSize(104, 80);
 
 constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
 constexpr uint8_t Flat = CGuitarChunkData::Flat;
-constexpr uint8_t OfferedNotes[] = {1,        1 | Sharp, 2 | Flat,  2,        2 | Sharp, 3 | Flat,  3,        4, 4 | Sharp,
-                                    5 | Flat, 5,         5 | Sharp, 6 | Flat, 6,         6 | Sharp, 7 | Flat, 7};
+constexpr uint8_t OfferedNotes[] = {1, 1 | Sharp, 2 | Flat, 2, 2 | Sharp, 3 | Flat, 3, 4, 4 | Sharp, 5 | Flat,
+                                    5, 5 | Sharp, 6 | Flat, 6, 6 | Sharp, 7 | Flat, 7};
 constexpr const char* OfferedKinds[] = {"", "min", "maj", "dim", "aug"};
 constexpr const char* OfferedExtensions[] = {"", "6", "7", "9", "11", "13"};
-constexpr const char* OfferedAlterations[] = {"",     "sus2", "sus4",  "(b5)",   "(#5)",    "(maj7)", "(9)",
-                                              "(b9)", "(#9)", "(#11)", "(add9)", "(add13)"};
+constexpr const char* OfferedAlterations[] = {"",    "sus2", "sus4", "(b5)",  "(#5)",   "(maj7)",
+                                              "(9)", "(b9)", "(#9)", "(#11)", "(add9)", "(add13)"};
 
 void AddNote(QComboBox& box, uint8_t note)
 {
@@ -70,7 +70,7 @@ QIcon PictureOf(const CGuitarChunkData& chord, const IPropertiesOwner* document,
     picture.fill(Qt::white);
     {
         CDC device(nullptr, std::make_unique<QPainter>(&picture));
-        const int spacing = std::min(MatchSize.width() / (int(chord.GetStringCount()) + 3),
+        const int spacing = std::min(MatchSize.width() / (int(chord.GetStringCount()) + 4),
                                      MatchSize.height() / (chord.GetRowCount() + 2));
         CGuitarChordChunkDrawer drawer(chord, "", document, CGuitarChordChunkDrawer::ScaleForStringSpacing(spacing));
         drawer.PlaceFromLeft(spacing, (MatchSize.height() + spacing) / 2);
@@ -179,6 +179,8 @@ void CGuchMainDlg::ExchangeData(DataExchangeContext& exchange)
 void CGuchMainDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
+    diagram.RouteQtEvents(
+        {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseMove, QEvent::MouseButtonRelease});
     library.Load();
     MakeEditable(chord);
     if (chord.root == 0 && !HasMarks(chord)) {
@@ -236,6 +238,8 @@ void CGuchMainDlg::ShowDiagram()
     const QScopedValueRollback showing(isShowing, true);
     form->firstFret->setValue(chord.GetFirstFret());
     diagram.Invalidate();
+    const bool longKinds = document == nullptr || document->GetPageBool(setting::LongChordNames);
+    form->name->setText(chord.BuildChordName(longKinds).ToQString());
 
     const bool isNew = chord.root != 0 && HasMarks(chord) && GetLibraryIndex() < 0;
     form->add->setEnabled(isNew);
@@ -297,7 +301,8 @@ void CGuchMainDlg::ChangeLibrary(const std::function<void()>& change)
     change();
     if (!library.Save()) {
         library = before;
-        const QString text = QObject::tr("The chord library could not be saved as %1.").arg(library.GetPath().ToQString());
+        const QString text =
+            QObject::tr("The chord library could not be saved as %1.").arg(library.GetPath().ToQString());
         vx::ShowMessageBox(GetWidget(), CString(text), CString(GetWidget()->windowTitle()), box::Warning);
         return;
     }

@@ -55,7 +55,7 @@ private:
     const IPropertiesOwner* document;
     CGuchLibrary library;
     CGuchCtrl diagram;
-    std::vector<int> matches; ///< The indexes in the library of the diagrams in the list.
+    std::vector<int> matches;   ///< The indexes in the library of the diagrams in the list.
     bool isDrawnByHand = false; ///< Then the diagram stays when the name changes.
     bool isShowing = false;     ///< The controls are being set, not used.
 };
