@@ -97,7 +97,7 @@ int ReadTimeSignatureNumber(const CRunLengthImage& image, Rect16 box, int middle
 
 } // namespace
 
-std::optional<TimeValue> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
+std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
 {
     const StaffSegment lines = staff.LinesAt(box.Center().x);
     const int middle = lines.lineY[2];
@@ -107,7 +107,7 @@ std::optional<TimeValue> ReadTimeSignatureNumbers(const StaveParams& staff, cons
         lower = 8;
     if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators))
         return std::nullopt;
-    return TimeValue{upper, lower};
+    return TimeReading{upper, lower};
 }
 
 } // namespace vx

@@ -7,14 +7,14 @@
 namespace vx {
 
 /// Numerator 0 stands for the sign of common time, with denominator 4, or of cut time, with denominator 2.
-struct TimeValue
+struct TimeReading
 {
     int numerator = 0;
     int denominator = 0;
 };
 
 /// Reads the two numbers in a box that spans a staff of five lines by their shapes. None unless both are usual ones.
-std::optional<TimeValue> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box);
+std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box);
 
 /// 1 to 6, 8 or 9 for a box that fits such a digit, and otherwise 0. A staff line runs through its middle.
 int ClassifyTimeSignatureDigit(const CRunLengthImage& image, const Rect16& box, int middleLine);

@@ -232,7 +232,7 @@ private:
         const Rect16 box(digits.first, y[0], digits.end, y[4]);
         if (Columns(core, y[0], y[4]).mean >= h - h / 16 || !TimeSignatureStrokeTest(digits))
             return std::nullopt;
-        const std::optional<TimeValue> value = ReadTimeSignatureNumbers(staff, box);
+        const std::optional<TimeReading> value = ReadTimeSignatureNumbers(staff, box);
         return value ? std::optional(ScannedTime{*value, box}) : std::nullopt;
     }
 
@@ -302,7 +302,7 @@ std::pair<int, int> Winner(const std::map<int, int>& votes)
     return best;
 }
 
-std::optional<TimeValue> Vote(const std::vector<std::optional<ScannedTime>>& times)
+std::optional<TimeReading> Vote(const std::vector<std::optional<ScannedTime>>& times)
 {
     std::map<int, int> signs, numerators, denominators;
     for (const std::optional<ScannedTime>& time : times)
@@ -315,10 +315,10 @@ std::optional<TimeValue> Vote(const std::vector<std::optional<ScannedTime>>& tim
     const auto [denominator, lowerVotes] = Winner(denominators);
     const int staves = int(times.size());
     if (std::min(upperVotes, lowerVotes) < signVotes)
-        return signVotes >= (staves + 1) / 2 ? std::optional(TimeValue{0, sign}) : std::nullopt;
+        return signVotes >= (staves + 1) / 2 ? std::optional(TimeReading{0, sign}) : std::nullopt;
     if (upperVotes == 0 || (numerator == 8 && upperVotes + lowerVotes <= std::min(staves, 2)))
         return std::nullopt;
-    return TimeValue{numerator, denominator};
+    return TimeReading{numerator, denominator};
 }
 
 } // namespace
@@ -344,7 +344,7 @@ void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::ve
     for (int i = 0; i < system.Count(); ++i)
         if (const auto& time = times.emplace_back(TimeSignatureAt(set.StaffData(system.first + i).context, behind[i])))
             bounds.UnionWith(time->box);
-    const std::optional<TimeValue> value = Vote(times);
+    const std::optional<TimeReading> value = Vote(times);
     if (!value)
         return;
 

@@ -12,7 +12,7 @@ class CLocMgrSet;
 
 // Reads by its shape the time signature that follows a clef, a key signature or a barline on a staff of five lines.
 
-struct ScannedTime : TimeValue
+struct ScannedTime : TimeReading
 {
     Rect16 box;
 };
