@@ -124,7 +124,7 @@ private:
         else if (kind == "tempo")
             builder.AddTempoSymbol(0, rect, values[0]);
         else if (kind == "chord")
-            builder.AddGuitarChord(0, rect, {}, 0);
+            builder.AddGuitarChord(0, rect, {}, false, 0);
         else if (kind == "hairpin")
             builder.AddHairpin(0, rect, true);
         else if (kind == "crescendo")
