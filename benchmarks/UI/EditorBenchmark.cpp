@@ -1,6 +1,7 @@
-// The whole program, with a score of 24 staves, 120 bars and some 40,000 notes in a window that fills a large screen.
+// The whole program, with a score of 24 staves and some 40,000 notes in a window that fills a large screen.
 // Each figure runs from the user's action to the finished painting.
 
+#include "App/LanguageManager.h"
 #include "App/MainFrame.h"
 #include "App/Startup.h"
 #include "App/Vexmora4App.h"
@@ -98,7 +99,12 @@ void DragAHandle(benchmark::State& state)
     Hold(editmode::Shapes);
     Mouse(QEvent::MouseMove, {600, 300});
     const auto& handles = View().GetContext()->GetCurrentStaffLine()->GetHandles().GetItems();
-    const QPoint start = View().ToWindow(handles.at(handles.size() / 2)->devicePoint).ToQPoint();
+    const auto onStaff = std::find_if(handles.begin(), handles.end(), [](const PaintItem* handle) {
+        return handle->GetChunk().tag == tags::Note && handle->y == HeightAt(4);
+    });
+    if (onStaff == handles.end())
+        return state.SkipWithError("no note has a handle");
+    const QPoint start = View().ToWindow((*onStaff)->devicePoint).ToQPoint();
     Mouse(QEvent::MouseButtonPress, start, Qt::LeftButton);
     if (!View().GetContext()->IsDragging())
         return state.SkipWithError("no handle was taken");
@@ -151,7 +157,7 @@ int main(int argc, char** argv)
     application.SetPageBool(app_setting::ShowTaskWindow, false);
     application.SetBool(app_setting::OfferUserGuide, false);
     application.SetBool(app_setting::OfferQuickKeysMap, false);
-    const ComposedFile file({QStringLiteral("--staves=24"), QStringLiteral("--bars=120")});
+    const ComposedFile file({QStringLiteral("--staves=24"), QStringLiteral("--bars=210")});
     application.OpenDocumentPath(file.GetPath());
     application.GetFrame()->showNormal();
     application.GetFrame()->resize(1920, 1080);

@@ -151,7 +151,8 @@ void CPaletteSelectorDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
     widget->setWindowFlag(Qt::Tool);
-    widget->setAttribute(Qt::WA_ShowWithoutActivating); // the keys stay with the score
+    widget->setWindowFlag(Qt::WindowDoesNotAcceptFocus); // the keys stay with the score
+    widget->setAttribute(Qt::WA_ShowWithoutActivating);
     RouteQtEvents({QEvent::Hide});
     SetCurrentPage(0);
 }
