@@ -7,6 +7,7 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Windows/VirtualKeys.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/ComposedFile.h"
 #include "Score/Layout/StaffLine.h"
@@ -80,6 +81,24 @@ void PutANoteInAndUndoIt(benchmark::State& state)
     }
 }
 BENCHMARK(PutANoteInAndUndoIt)->Unit(benchmark::kMillisecond);
+
+/// At most 16 ms for each of the two keys.
+void TypeALetterAndTakeItBack(benchmark::State& state)
+{
+    Hold(editmode::Insert, commands::PaletteText);
+    Mouse(QEvent::MouseButtonPress, {600, 90}, Qt::LeftButton);
+    Mouse(QEvent::MouseButtonRelease, {600, 90});
+    if (!View().GetContext()->IsEditingText())
+        return state.SkipWithError("no text was begun");
+    for (auto _ : state) {
+        View().OnChar('a', 1, 0);
+        Settle();
+        View().OnKeyDown(VirtualKeyBack, 1, 0);
+        Settle();
+    }
+    View().GetContext()->EndTyping();
+}
+BENCHMARK(TypeALetterAndTakeItBack)->Unit(benchmark::kMillisecond);
 
 /// At most 16 ms.
 void ScrollALine(benchmark::State& state)

@@ -74,7 +74,6 @@ void PaletteManager::ToggleTool(uint32_t toolBit)
 {
     if (HasMode(toolBit))
         return SetTool((toolBeforeToggle & toolBit) == 0 ? toolBeforeToggle : editmode::Insert);
-    EndTemporaryNudge(); // its key may be part of the shortcut
     toolBeforeToggle = modeWord & editmode::Tools;
     SetTool(toolBit);
 }

@@ -330,6 +330,7 @@ private:
     void DragHandle(const ViewPosition& position);
     void FinishHandleDrag();
 
+    void ShowController(Controller which, ControllersView kind);
     void BeginStroke(const ViewPosition& position);
     void ContinueStroke(const ViewPosition& position);
     bool ApplyTempoStroke(int fromX, int height, int toX);

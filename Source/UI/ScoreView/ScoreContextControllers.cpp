@@ -40,14 +40,27 @@ ScoreContext::Controller ScoreContext::GetShownController() const
     return controllersView == ControllersView::Invisible ? Controller::None : controller;
 }
 
-/// While the curves are in front, the mouse has no tool but the pencil for them.
-void ScoreContext::SetControllersView(ControllersView kind)
+void ScoreContext::SetControllersView(ControllersView kind) { ShowController(controller, kind); }
+
+void ScoreContext::ToggleController(Controller which)
 {
-    const bool wasInFront = controllersView >= ControllersView::Filled;
-    const bool isInFront = kind >= ControllersView::Filled;
+    if (which == controller && controllersView == ControllersView::Lines)
+        ShowController(which, ControllersView::Invisible);
+    else if (which == controller || controllersView == ControllersView::Invisible)
+        ShowController(which, ControllersView::Lines);
+    else
+        ShowController(which, controllersView);
+}
+
+void ScoreContext::ShowController(Controller which, ControllersView kind)
+{
+    const bool wasInFront = controllersView >= ControllersView::Filled, isInFront = kind >= ControllersView::Filled;
+    const bool showedVelocities = GetShownController() == Controller::Velocity;
+    controller = which;
     controllersView = kind;
+
+    // While the curves are in front, the mouse has no tool but the pencil for them.
     if (isInFront && !wasInFront) {
-        palette.EndTemporaryNudge();
         palette.RecordRecent();
         toolBeforeControllers = palette.TakeSnapshot();
         palette.SetTool(0);
@@ -56,18 +69,10 @@ void ScoreContext::SetControllersView(ControllersView kind)
     else if (wasInFront && !isInFront) {
         palette.RestoreSnapshot(toolBeforeControllers);
     }
-}
-
-void ScoreContext::ToggleController(Controller which)
-{
-    if (which == controller)
-        SetControllersView(controllersView == ControllersView::Lines ? ControllersView::Invisible
-                                                                     : ControllersView::Lines);
-    else if (controllersView == ControllersView::Invisible)
-        SetControllersView(ControllersView::Lines);
-    controller = which;
     // Hidden notes are played too, so their velocities can be edited.
-    palette.SetModeBits(editmode::Hidden, GetShownController() == Controller::Velocity ? editmode::Hidden : 0);
+    if (showedVelocities != (GetShownController() == Controller::Velocity))
+        palette.SetModeBits(editmode::Hidden, showedVelocities ? 0 : editmode::Hidden);
+    NotifyViews();
 }
 
 void ScoreContext::ResetVelocityControllers()

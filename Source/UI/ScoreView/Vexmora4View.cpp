@@ -53,7 +53,7 @@ ScoreContext* CVexmora4View::GetContext()
 {
     if (GetDocument() == nullptr || GetScoreDocument().IsBusy() || !GetScoreDocument().IsScoreDocument())
         return nullptr;
-    if (!context)
+    if (!context || &context->GetScore() != &GetScore())
         context = std::make_unique<ScoreContext>(GetScore(), GetScoreDocument().GetTransaction(), *this);
     context->SetZoom(GetZoomFactor());
     return context->KeepInStep() ? context.get() : nullptr;

@@ -83,7 +83,7 @@ void CVexmora4View::OnLeftButtonUp(uint32_t flags, CPoint point)
     else if (editing != nullptr) {
         editing->OnLeftButtonUp(ToCanvas(point));
     }
-    RefreshToolCursor();
+    ShowChosenTool();
 }
 
 void CVexmora4View::OnRightButtonDown(uint32_t flags, CPoint point)

@@ -3,6 +3,7 @@
 #include "App/MainFrame.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Ribbon/RibbonPages.h"
 #include "UI/ScoreView/ScoreContext.h"
@@ -27,6 +28,7 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
             return;
         const WndPointer alive(&pane);
         editing->EndDrag();
+        Palette().EndTemporaryNudge(); // Shift was held for a shortcut
         if (!WorksWhileTyping(command))
             editing->EndTyping();
         action(*editing);

@@ -129,11 +129,7 @@ ViewCommand ControllersViewCommand(CommandId command, ControllersView kind)
 
 ViewCommand ControllerCommand(CommandId command, Controller which)
 {
-    const auto toggle = [=](ScoreContext& editing) {
-        editing.ToggleController(which);
-        editing.NotifyViews();
-    };
-    return OptionCommand(command, toggle, [=](ScoreContext& editing) { return editing.GetShownController() == which; });
+    return OptionCommand(command, [=](ScoreContext& editing) { editing.ToggleController(which); }, [=](ScoreContext& editing) { return editing.GetShownController() == which; });
 }
 
 } // namespace

@@ -101,8 +101,6 @@ void ToggleLastSymbols(ScoreContext& editing)
 
 void ChooseSymbol(ScoreContext&, CommandId symbol)
 {
-    // The key of a rest is Shift and a digit, and so began as a nudge.
-    Palette().EndTemporaryNudge();
     Palette().SelectCommand(symbol);
     Palette().SetTool(editmode::Insert);
     Palette().RecordRecent();

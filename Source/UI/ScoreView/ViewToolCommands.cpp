@@ -22,11 +22,7 @@ ContextTest HasMode(uint32_t bits)
 
 ViewCommand ToolCommand(CommandId command, uint32_t tool)
 {
-    const auto choose = [=](ScoreContext&) {
-        Palette().EndTemporaryNudge(); // its key may be part of the shortcut
-        Palette().SetTool(tool);
-    };
-    return OptionCommand(command, choose, HasMode(tool));
+    return OptionCommand(command, [=](ScoreContext&) { Palette().SetTool(tool); }, HasMode(tool));
 }
 
 ViewCommand TogglingToolCommand(CommandId command, uint32_t tool)
