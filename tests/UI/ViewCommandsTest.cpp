@@ -7,11 +7,17 @@ namespace {
 using ViewCommands = EditorTest;
 
 /// For looking at the score: they also work in the print preview.
-constexpr CommandId ViewingCommands[] = {commands::HandTool,     commands::ZoomTool,    commands::ViewFacing,
-                                         commands::ColorByPart,  commands::ShowMargins, commands::MeasureNumbers};
-constexpr CommandId ChangingCommands[] = {commands::PaletteNoteBreve, commands::PaletteRehearsalMark, commands::ProgramChange,
-                                          commands::SymbolSelection,  commands::LastUsedSymbols,      commands::SymbolsTuplets,
-                                          commands::ResetTempo,       commands::SelectAll,            commands::Undo,
+constexpr CommandId ViewingCommands[] = {commands::HandTool,    commands::ZoomTool,    commands::ViewFacing,
+                                         commands::ColorByPart, commands::ShowMargins, commands::MeasureNumbers};
+constexpr CommandId ChangingCommands[] = {commands::PaletteNoteBreve,
+                                          commands::PaletteRehearsalMark,
+                                          commands::ProgramChange,
+                                          commands::SymbolSelection,
+                                          commands::LastUsedSymbols,
+                                          commands::SymbolsTuplets,
+                                          commands::ResetTempo,
+                                          commands::SelectAll,
+                                          commands::Undo,
                                           commands::ViewLong};
 
 } // namespace

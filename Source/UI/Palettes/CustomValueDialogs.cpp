@@ -20,6 +20,18 @@ void CPalCustomDlg::OnInitDialog()
     ShowValues();
 }
 
+/// The first time it keeps to the side of the music.
+void CPalCustomDlg::Show(bool shown)
+{
+    constexpr int FromRightEdge = 40;
+    const QWidget* owner = widget->parentWidget();
+    if (shown && owner != nullptr && !widget->testAttribute(Qt::WA_Moved)) {
+        widget->adjustSize();
+        widget->move(owner->geometry().topRight() + QPoint(-widget->width() - FromRightEdge, owner->height() / 4));
+    }
+    widget->setVisible(shown);
+}
+
 void CPalCustomDlg::Bind(QSpinBox& box, uint16_t& value)
 {
     bindings.emplace_back(&box, &value);

@@ -19,6 +19,7 @@ class CPalCustomDlg : public CDialog
 
 public:
     CommandId GetSymbol() const { return symbol; }
+    void Show(bool shown);
     void ShowValues(); ///< After somebody else has changed them.
 
     void OnInitDialog() override;

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 namespace vx {
 
@@ -129,9 +130,12 @@ void PaletteWindows::AutoOpenSymbolSelector()
 
 void PaletteWindows::ShowCustomDialogs()
 {
+    const CommandId symbol = PaletteManager::Instance().GetCurrentTool();
+    const bool isNewSymbol = std::exchange(shownSymbol, symbol) != symbol;
     for (const auto& dialog : customDialogs) {
         dialog->ShowValues();
-        dialog->GetWidget()->setVisible(PaletteManager::Instance().IsSelected(dialog->GetSymbol()));
+        if (isNewSymbol) // one that the user has closed stays closed
+            dialog->Show(dialog->GetSymbol() == symbol);
     }
 }
 

@@ -35,6 +35,7 @@ private:
     CPaletteSelectorDlg selector;
     std::array<std::unique_ptr<CPalCustomDlg>, 3> customDialogs;
     std::vector<CVXToolBtn*> recentButtons;
+    CommandId shownSymbol{};
 };
 
 } // namespace vx

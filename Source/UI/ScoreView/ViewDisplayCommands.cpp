@@ -129,7 +129,9 @@ ViewCommand ControllersViewCommand(CommandId command, ControllersView kind)
 
 ViewCommand ControllerCommand(CommandId command, Controller which)
 {
-    return OptionCommand(command, [=](ScoreContext& editing) { editing.ToggleController(which); }, [=](ScoreContext& editing) { return editing.GetShownController() == which; });
+    return OptionCommand(
+        command, [=](ScoreContext& editing) { editing.ToggleController(which); },
+        [=](ScoreContext& editing) { return editing.GetShownController() == which; });
 }
 
 } // namespace

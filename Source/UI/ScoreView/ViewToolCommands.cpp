@@ -22,7 +22,8 @@ ContextTest HasMode(uint32_t bits)
 
 ViewCommand ToolCommand(CommandId command, uint32_t tool)
 {
-    return OptionCommand(command, [=](ScoreContext&) { Palette().SetTool(tool); }, HasMode(tool));
+    return OptionCommand(
+        command, [=](ScoreContext&) { Palette().SetTool(tool); }, HasMode(tool));
 }
 
 ViewCommand TogglingToolCommand(CommandId command, uint32_t tool)
