@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/page/PagePreparation.h"
+#include "Recognition/staves/OssiaDetection.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
 
@@ -63,6 +64,8 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
         request.builder->BeginPage(request.source, format, image.Scale().dpi);
         request.builder->BuildSystems(staves);
     }
+    if (symbols.options.ossias)
+        AddOssias(request);
     if (!RecognizePage(request, progress))
         return PageOutcome::Cancelled;
     if (request.builder != nullptr)
@@ -112,6 +115,15 @@ void CPageRecognizer::MarkBarlineStrokes()
                 if (stroke.x0 >= barline.x0 - tolerance && stroke.x0 <= std::max(barline.x1, barline.x0 + tolerance))
                     symbols.barlines.AddSorted(staff, stroke.Rect(), true, BarlineStyle::Single);
         }
+}
+
+void CPageRecognizer::AddOssias(const RecogPageRequest& request)
+{
+    for (const int row : RecognizeOssias(image, staves, barlines))
+        for (int i = 0; i < symbols.barlines.GetCount(); ++i)
+            symbols.barlines.GetAt(i).staff += symbols.barlines.GetAt(i).staff >= row;
+    if (request.builder != nullptr)
+        request.builder->AddOssiaStaves(staves);
 }
 
 void CPageRecognizer::ReleasePage()

@@ -59,6 +59,7 @@ private:
     void CorrectResolution();
     void FindBarlines();
     void MarkBarlineStrokes();
+    void AddOssias(const RecogPageRequest& request);
     void ReleasePage();
 
     // Symbols (RecognitionPasses.cpp)

@@ -4,6 +4,7 @@
 #include "Recognition/PageRecognizer.h"
 #include "Recognition/detection/LeftoverGlyphPass.h"
 #include "Recognition/detection/ObjectClassifier.h"
+#include "Recognition/marks/JumpSigns.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
@@ -50,6 +51,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"dynamics", [&] { ClassifyPageObjects(symbols, progress); }},
+        {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},

@@ -115,7 +115,7 @@ void PaintStems(QPainter& painter, const CPageRecognizer& recognizer)
         line(beam, Qt::darkGreen);
 }
 
-/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan. The value of a
+/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan, jump signs yellow. The value of a
 /// stem stands at its free end, red on every other staff.
 void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
 {
@@ -137,6 +137,8 @@ void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
                       std::to_string(1 << (stem.DurationCode(stem.FreeEnd()) - 2)),
                       staff % 2 ? Qt::darkRed : Qt::black);
         }
+    for (int i = 0; i < set.jumps.GetCount(); ++i)
+        Mark(painter, set.jumps.GetAt(i).rect, Qt::yellow);
     for (int i = 0; i < set.graceNotes.GetCount(); ++i)
         Mark(painter, set.graceNotes.GetAt(i).rect, Qt::cyan);
 }

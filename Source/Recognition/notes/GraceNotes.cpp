@@ -6,6 +6,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/page/RegionFill.h"
 
 namespace vx {
 
@@ -43,11 +44,7 @@ CRect FindGraceStem(CRect area, const StaveParams& staff)
 
 bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 {
-    CImage glyph(box.Width(), box.Height());
-    for (int y = box.top; y < box.bottom; ++y)
-        for (int x = box.left; x < box.right; ++x)
-            glyph.SetPixel(x - box.left, y - box.top, page.IsBlack(x, y));
-    const char label = GraceNoteGlyphClassifier().Classify(glyph);
+    const char label = GraceNoteGlyphClassifier().Classify(GlyphImage(page, box));
     return label == '1' || label == '2';
 }
 

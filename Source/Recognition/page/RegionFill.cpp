@@ -1,5 +1,7 @@
 #include "Recognition/page/RegionFill.h"
 
+#include "ImageEditor/Image.h"
+
 namespace vx {
 
 namespace {
@@ -102,6 +104,17 @@ std::optional<CPoint> FindZeroSpiral(const trevakin::Image& image, const XYWHRec
             if (image.Row(point.y)[point.x] == 0)
                 return point;
         }
+}
+
+CImage GlyphImage(const CRunLengthImage& page, const CRect& box)
+{
+    CImage glyph(box.Width(), box.Height());
+    for (int y = box.top; y < box.bottom; ++y)
+        page.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& run) {
+            for (int x = std::max(run.start, box.left); x < std::min(run.end, box.right); ++x)
+                glyph.SetPixel(x - box.left, y - box.top, 1);
+        });
+    return glyph;
 }
 
 trevakin::Image MakePageInkImage(const CRunLengthImage& page)

@@ -7,6 +7,8 @@
 
 namespace vx {
 
+class CImage;
+
 /// Finds the pixels of one value that hang together, also at their corners, in a grey image that it does not own.
 class RegionFill
 {
@@ -41,6 +43,9 @@ std::optional<CPoint> FindZeroFromTop(const trevakin::Image& image, const XYWHRe
 std::optional<CPoint> FindZeroFromBottom(const trevakin::Image& image, const XYWHRect& box);
 /// From the middle outwards, until the spiral leaves the box for the first time.
 std::optional<CPoint> FindZeroSpiral(const trevakin::Image& image, const XYWHRect& box);
+
+/// A part of a page as the linear classifiers want it: its ink is set.
+CImage GlyphImage(const CRunLengthImage& page, const CRect& box);
 
 /// A bilevel page with a byte for each pixel: 0 for ink, 255 for paper.
 trevakin::Image MakePageInkImage(const CRunLengthImage& page);

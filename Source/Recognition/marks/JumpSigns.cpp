@@ -1,0 +1,110 @@
+// Codas and segnos are looked for wherever a measure has much ink in a column. Needs the chord diagrams, if any.
+
+#include "Recognition/marks/JumpSigns.h"
+
+#include "ImageEditor/Image.h"
+#include "Recognition/detection/LinearGlyphClassifier.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/page/RegionFill.h"
+#include "Recognition/staves/StaffZones.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr int Reach = 4; // on both sides of a tall column
+constexpr int LargestSign = 6;
+constexpr double LowestSign = 1.5;
+
+constexpr int CodaAxisColumns = 3;  // on both sides of the middle
+constexpr double LeastCodaAxis = 0.8; // of the sign's width
+
+class JumpSignScan
+{
+public:
+    JumpSignScan(CLocMgrSet& set, int staff) : set(set), image(set.Image()), staff(staff), space(set.Staves()[staff].space) {}
+
+    /// The starts of the stretches of tall columns in the zones of a measure, from left to right.
+    std::vector<int> CollectBarColumns(const SearchZones& zones) const
+    {
+        std::vector<int> starts;
+        for (const CRect* zone : {&zones.above, &zones.staff, &zones.below}) {
+            const Profile columns = ColumnsWithoutDiagrams(*zone);
+            const int usualInk = zone == &zones.staff ? set.Staves()[staff].lineSum : columns.mean;
+            for (const Span stretch : columns.StretchesAtLeast(space + space / 2 + usualInk))
+                starts.push_back(zone->left + stretch.first);
+        }
+        std::sort(starts.begin(), starts.end());
+        return starts;
+    }
+
+    void ScanJumpSignColumns(int x, const CRect& band)
+    {
+        const CRect area = image.Clipped({std::max(lastX + 1, x - Reach * space), band.top, x + Reach * space, band.bottom - space / 2});
+        lastX = std::max(lastX, x + Reach * space);
+        for (const Span columns : image.Columns(area).StretchesAtLeast(space + 1)) {
+            const CRect strip(area.left + columns.first, area.top, area.left + columns.end, area.bottom);
+            for (const Span rows : image.Rows(strip).StretchesAtLeast(1))
+                CheckJumpSignBox({strip.left, strip.top + rows.first, strip.right - 1, strip.top + rows.end - 1});
+        }
+    }
+
+private:
+    Profile ColumnsWithoutDiagrams(const CRect& zone) const
+    {
+        Profile columns = image.Columns(zone);
+        for (int i = 0; i < set.guitarBoxes.GetCount(); ++i)
+            if (CRect box = set.guitarBoxes.GetAt(i).rect; RectsOverlap(box, zone)) {
+                box.Grow(space, 0);
+                box.IntersectWith(zone);
+                std::fill_n(columns.counts.begin() + (box.left - zone.left), box.Width(), 0);
+            }
+        return columns;
+    }
+
+    /// Right and bottom belong to the box.
+    void CheckJumpSignBox(CRect box)
+    {
+        if (box.Height() + 1 < LowestSign * space || !image.GrowBoxLimited(box, LargestSign * space) || box.Width() < space)
+            return;
+        box.Grow(0, 0, 1, 1);
+        for (int i = set.jumps.GetCount() - 1; i >= 0; --i)
+            if (const CRect& known = set.jumps.GetAt(i).rect; RectsOverlap(known, box)) {
+                if (RectToXYWH(box).Area() <= RectToXYWH(known).Area())
+                    return;
+                set.jumps.RemoveAt(i);
+            }
+        const char label = classifier.Classify(GlyphImage(image, box));
+        if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))
+            set.jumps.AddWithCode(staff, box, label);
+    }
+
+    bool HasCodaAxis(const CRect& box) const
+    {
+        for (int x = box.Center().x - CodaAxisColumns; x < box.Center().x + CodaAxisColumns; ++x)
+            if (const Run run = image.ColumnRunAt(x, box.Center().y); run.black && run.Length() > LeastCodaAxis * box.Width())
+                return true;
+        return false;
+    }
+
+    CLocMgrSet& set;
+    const CRunLengthImage& image;
+    const int staff, space;
+    int lastX = -1; // that has been scanned
+    CodaSegnoGlyphClassifier classifier;
+};
+
+} // namespace
+
+void FindJumpSigns(CLocMgrSet& set, const BarlineTable& bars)
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff) {
+        JumpSignScan scan(set, staff);
+        for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, bars[staff], bar); ++bar)
+            for (const int x : scan.CollectBarColumns(*zones))
+                scan.ScanJumpSignColumns(x, zones->above);
+    }
+}
+
+} // namespace vx
