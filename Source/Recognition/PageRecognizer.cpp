@@ -57,6 +57,9 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     request.tooManyStaves = staves.overflowed;
     if (progress.IsProgressCancelled())
         return PageOutcome::Cancelled;
+    for (const CRect& ossia : TakeOutOssias(staves))
+        if (!symbols.options.ossias)
+            symbols.trash.AddRect(0, ossia);
     FindBarlines();
     if (request.builder != nullptr) {
         PageFormat format;

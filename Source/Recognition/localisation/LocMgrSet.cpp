@@ -99,6 +99,22 @@ std::vector<int> CLocMgrSet::StavesOverlapping(const XYWHRect& box) const
     return met;
 }
 
+FixedList<StaffLocData*, 2> CLocMgrSet::NeighboursAt(int staff, int direction, int x) const
+{
+    FixedList<StaffLocData*, 2> neighbours;
+    const int ownTop = StaffLinesAt(staves[staff], x).Top();
+    for (int i = staff + direction; i >= 0 && i < StaffCount(); i += direction) {
+        const StaffRecord& other = staves[i];
+        const bool passes = x >= other.xStart && x <= other.xEnd;
+        const bool isThere = (passes || !(other.ossiaStaff || other.sideGroupFlags)) && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
+        if (isThere)
+            neighbours.Add(staffData[i].get());
+        if (isThere && !other.ossiaStaff)
+            break;
+    }
+    return neighbours;
+}
+
 StaffRange CLocMgrSet::SystemOfStaff(int staff) const
 {
     for (const StaffRange& system : staves.Systems())

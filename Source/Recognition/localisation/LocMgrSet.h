@@ -79,6 +79,8 @@ public:
     StaffLocData* NearestStaff(const CRect& rect) const;
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;
     int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
+    /// The next staff above (-1) or below (+1) at a column; behind an ossia, also the one after it.
+    FixedList<StaffLocData*, 2> NeighboursAt(int staff, int direction, int x) const;
     StaffRange SystemOfStaff(int staff) const;
     int MedianLineInk(const StaffRecord& staff) const;
 

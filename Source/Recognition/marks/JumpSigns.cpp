@@ -66,7 +66,12 @@ private:
     /// Right and bottom belong to the box.
     void CheckJumpSignBox(CRect box)
     {
-        if (box.Height() + 1 < LowestSign * space || !image.GrowBoxLimited(box, LargestSign * space) || box.Width() < space)
+        if (box.Height() + 1 < LowestSign * space)
+            return;
+        for (CRect before; box != before;)
+            if (before = box; !image.GrowBoxLimited(box, LargestSign * space))
+                return;
+        if (box.Width() < space)
             return;
         box.Grow(0, 0, 1, 1);
         for (int i = set.jumps.GetCount() - 1; i >= 0; --i)
@@ -76,6 +81,7 @@ private:
                 set.jumps.RemoveAt(i);
             }
         const char label = classifier.Classify(GlyphImage(image, box));
+        if (getenv("DBG")) printf("jump %d %d %d %d %c\n", box.left, box.top, box.Width(), box.Height(), label);
         if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))
             set.jumps.AddWithCode(staff, box, label);
     }

@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocExc.h"
 
 #include <cmath>
+#include <tuple>
 
 namespace vx {
 
@@ -96,7 +97,10 @@ int CLocStem::LeftNotes() const
 
 FixedList<int, CLocStem::MostNotes> CLocStem::OrderedNotes() const
 {
-    const auto rank = [&](int index) { return 2 * notes[index].position + !notes[index].leftOfStem; };
+    const auto rank = [&](int index) {
+        const CLocNote& note = notes[index];
+        return std::tuple(-note.staffShift, note.position, !note.leftOfStem);
+    };
     FixedList<int, MostNotes> order;
     for (int i = 0; i < notes.Count(); ++i) {
         int* place = std::find_if(order.begin(), order.end(), [&](int other) { return rank(other) < rank(i); });

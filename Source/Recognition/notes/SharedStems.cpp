@@ -11,24 +11,6 @@ namespace {
 
 constexpr int SameHeadOverlap = 750; // per mille, of the heads that two staves have found at one place
 
-/// The staves next to one in a direction that pass a column: ossias, and the first that is none.
-std::vector<StaffLocData*> NeighboursAt(const CLocMgrSet& set, int staff, int direction, int x)
-{
-    std::vector<StaffLocData*> neighbours;
-    const StaffTable& table = set.Staves();
-    const int ownTop = StaffLinesAt(table[staff], x).Top();
-    for (int i = staff + direction; i >= 0 && i < set.StaffCount(); i += direction) {
-        const StaffRecord& other = table[i];
-        const bool isThere =
-            x >= other.xStart && x <= other.xEnd && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
-        if (isThere && !(other.ossiaStaff && table[staff].ossiaStaff))
-            neighbours.push_back(&set.StaffData(i));
-        if (!other.ossiaStaff && (isThere || other.sideGroupFlags == 0))
-            break;
-    }
-    return neighbours;
-}
-
 bool ReachesUp(const CRect& stem, const StaveParams& own, const StaveParams& upper)
 {
     const int gapTop = upper.LinesAt(stem.left).Bottom(), gapBottom = own.LinesAt(stem.left).Top();
@@ -43,22 +25,25 @@ bool ReachesDown(const CRect& stem, const StaveParams& own, const StaveParams& l
            (stem.top > gapTop - own.height / 2 || stem.bottom > gapBottom - lower.height / 2);
 }
 
-/// Those heads of a stem that lie on the neighbouring staff read there. One head stays on its own staff.
-void CrossStaffPositions(CLocStem& stem, const StaveParams& neighbour, int staffShift)
+/// The heads of a stem that lie on the neighbouring staff are taken from the copy there, which has measured them
+/// against the right lines. A stem without a head elsewhere stays as it is.
+void CrossStaffPositions(CLocStem& stem, const CLocStem& copy, const StaveParams& neighbour, int staffShift)
 {
     stem.shared = false;
-    auto order = stem.OrderedNotes();
-    if (staffShift > 0)
-        std::reverse(order.begin(), order.end());
     const StaffSegment lines = neighbour.LinesAt(stem.stemRect.left);
-    for (int i = 0; i + 1 < order.Count(); ++i) {
-        CLocNote& note = stem.notes[order[i]];
-        const int y = note.headRect.Center().y, reach = note.headRect.Height() / 2;
-        if (y >= lines.Top() - reach && y <= lines.Bottom() + reach) {
+    const auto isOnNeighbour = [&](const CLocNote& note) {
+        const int y = note.headRect.Center().y, reach = 3 * neighbour.Space() / 4;
+        return y >= lines.Top() - reach && y <= lines.Bottom() + reach;
+    };
+    if (std::all_of(stem.notes.begin(), stem.notes.end(), isOnNeighbour))
+        return;
+    stem.notes.RemoveIf(isOnNeighbour);
+    for (CLocNote note : copy.notes)
+        if (isOnNeighbour(note)) {
             note.staffShift = staffShift;
-            note.position = StaffPositionOf(neighbour, note.headRect);
+            stem.notes.Add(note);
         }
-    }
+    stem.UpdateBoundRect();
 }
 
 enum class Keeper
@@ -67,6 +52,11 @@ enum class Keeper
     Upper,
     Lower
 };
+
+bool HasHeadOn(const CLocStem& stem, const StaffLocData& staff)
+{
+    return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) { return staff.OverlapsStaff(RectToXYWH(note.headRect)); });
+}
 
 Keeper LowerIf(bool condition) { return condition ? Keeper::Lower : Keeper::Upper; }
 
@@ -99,11 +89,11 @@ public:
             if (above == upper.stems.end())
                 continue;
             if (KeeperOf(*above, below) == Keeper::Lower) {
-                CrossStaffPositions(below, upper.context, -1);
+                CrossStaffPositions(below, *above, upper.context, -1);
                 set.RemoveStemRecord(upper.staffIndex, int(above - upper.stems.begin()));
             }
             else {
-                CrossStaffPositions(*above, lower.context, +1);
+                CrossStaffPositions(*above, below, lower.context, +1);
                 set.RemoveStemRecord(lower.staffIndex, k);
             }
         }
@@ -135,10 +125,10 @@ private:
         const int count = above.notes.Count();
         if (!above.shared || !below.shared || above.stemRect != below.stemRect || count != below.notes.Count())
             return Keeper::Undecided;
-        if (count == 1 && upper.OverlapsStaff(RectToXYWH(above.notes[0].headRect)))
-            return Keeper::Upper;
-        if (count == 1 && lower.OverlapsStaff(RectToXYWH(below.notes[0].headRect)))
-            return Keeper::Lower;
+        if (HasHeadOn(above, upper) && HasHeadOn(below, lower))
+            return Keeper::Undecided; // a chord of both staves
+        if (HasHeadOn(above, upper) || HasHeadOn(below, lower))
+            return LowerIf(HasHeadOn(below, lower));
 
         // A staff that takes the lines of the other one for ledger lines does not own the stem.
         const XYWHRect ledgersOfUpper = RectToXYWH(above.ledgerRect), ledgersOfLower = RectToXYWH(below.ledgerRect);
@@ -278,7 +268,7 @@ void CLocMgrSet::ShareStemsWithNeighbours()
             if (stem.shared)
                 continue;
             for (const int direction : {-1, +1})
-                for (StaffLocData* other : NeighboursAt(*this, staff->staffIndex, direction, stem.stemRect.left))
+                for (StaffLocData* other : NeighboursAt(staff->staffIndex, direction, stem.stemRect.left))
                     if ((direction < 0 ? ReachesUp : ReachesDown)(stem.stemRect, staff->context, other->context))
                         other->InsertSharedStem(stem);
         }
@@ -291,10 +281,14 @@ void CLocMgrSet::ResolveSharedStems()
             step(*staff);
     };
     const auto forEachPair = [&](void (StaffPair::*step)()) {
-        for (const auto& lower : staffData) {
-            const StaffRecord& record = *lower->context.record;
-            for (StaffLocData* upper : NeighboursAt(*this, lower->staffIndex, -1, (record.xStart + record.xEnd) / 2))
-                (StaffPair(*upper, *lower).*step)();
+        for (const auto& own : staffData) { // an ossia meets both neighbours only in its own middle
+            const StaffRecord& record = *own->context.record;
+            const int x = (record.xStart + record.xEnd) / 2;
+            for (StaffLocData* upper : NeighboursAt(own->staffIndex, -1, x))
+                (StaffPair(*upper, *own).*step)();
+            for (StaffLocData* lower : NeighboursAt(own->staffIndex, +1, x))
+                if (record.ossiaStaff)
+                    (StaffPair(*own, *lower).*step)();
         }
     };
     forEachStaff(RemoveNotelessStems);

@@ -106,7 +106,7 @@ void StemCandidateList::ScanColumn(int x, const CRect& region, int rightLimit)
         }
         y = std::max(stretch.end, stroke.bottom) + 2;
         if (isStroke && IsNearestStaff(stroke) && AvoidSymbols(stroke, staff.owner.guitarBoxes) &&
-            AvoidSymbols(stroke, staff.owner.clefs))
+            AvoidSymbols(stroke, staff.owner.clefs) && AvoidSymbols(stroke, staff.owner.trash))
             Add(stroke);
     }
 }
@@ -145,12 +145,12 @@ bool StemCandidateList::IsNearestStaff(const CRect& stroke) const
                          : stroke.top < own.Top()      ? std::min(own.Top() - stroke.top, stroke.bottom - own.Bottom())
                                                        : stroke.top - own.Bottom();
     int toAbove = NoNeighbour, toBelow = NoNeighbour;
-    if (const StaffRecord* upper = NeighbourStaff(staff.owner.Staves(), staff.staffIndex, -1)) {
-        const StaffSegment lines = StaffLinesAt(*upper, x);
+    if (const auto upper = staff.owner.NeighboursAt(staff.staffIndex, -1, x); !upper.IsEmpty()) {
+        const StaffSegment lines = upper[0]->context.LinesAt(x);
         toAbove = stroke.top > lines.Top() ? stroke.top - lines.Bottom() : lines.Top() - stroke.top;
     }
-    if (const StaffRecord* lower = NeighbourStaff(staff.owner.Staves(), staff.staffIndex, +1)) {
-        const StaffSegment lines = StaffLinesAt(*lower, x);
+    if (const auto lower = staff.owner.NeighboursAt(staff.staffIndex, +1, x); !lower.IsEmpty()) {
+        const StaffSegment lines = lower[0]->context.LinesAt(x);
         toBelow = stroke.bottom < lines.Bottom() ? lines.Top() - stroke.bottom : stroke.bottom - lines.Bottom();
     }
     return std::min(toAbove, toBelow) >= distance;

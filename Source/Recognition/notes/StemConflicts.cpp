@@ -47,7 +47,7 @@ bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
     const CLocNote* last = nullptr;
     for (const int index : order) {
         const CLocNote& note = stem.notes[index];
-        const int distance = last ? std::abs(note.position - last->position) : INT_MAX;
+        const int distance = last && last->staffShift == note.staffShift ? std::abs(note.position - last->position) : INT_MAX;
         misplaced[index] =
             distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
         if (!misplaced[index])

@@ -8,6 +8,7 @@ namespace {
 
 constexpr int Lines = 5;
 constexpr int ShortestOssia = 5;         // spaces of its staff
+constexpr double LargestOssia = 0.9; // of its staff, in height and in length
 constexpr double LineShare = 0.7;        // of the area's width that a line covers
 constexpr double LargestGapChange = 0.2; // from one gap between lines to the next
 
@@ -40,9 +41,24 @@ BarlineRow BarlinesOfOssia(const StaffRecord& ossia, const BarlineRow& ofHost)
 
 } // namespace
 
+std::vector<CRect> TakeOutOssias(StaffTable& staves)
+{
+    std::vector<CRect> places;
+    for (int i = staves.Count() - 2; i >= 0; --i) {
+        const StaffRecord &small = staves[i], &host = staves[i + 1];
+        const StaffSegment lines = small.First(), below = StaffLinesAt(host, small.xStart);
+        const bool isSmall = small.space < LargestOssia * host.space && small.xEnd - small.xStart < LargestOssia * (host.xEnd - host.xStart);
+        if (isSmall && !(small.flags & StaffLink::Both) && lines.Bottom() < below.Top() && below.Top() - lines.Bottom() < 2 * below.Height()) {
+            places.emplace_back(small.xStart, lines.Top() - small.space, small.xEnd, lines.Bottom() + small.space);
+            staves.staves.erase(staves.staves.begin() + i);
+        }
+    }
+    return places;
+}
+
 std::optional<StaffRecord> DetectOssia(const CRunLengthImage& image, CRect area, const StaffRecord& host)
 {
-    area.bottom -= host.space;
+    area.Grow(0, host.space, 0, -host.space);
     const int leastInk = int(LineShare * area.Width());
     if (area.IsEmpty() || leastInk < ShortestOssia * host.space)
         return std::nullopt;

@@ -6,6 +6,9 @@
 
 namespace vx {
 
+/// Takes the ossias out of a table in which they have been found as systems of their own, and returns where they are.
+std::vector<CRect> TakeOutOssias(StaffTable& staves);
+
 /// The small staff whose five even lines run through most of an area above a staff, as far as they go.
 std::optional<StaffRecord> DetectOssia(const CRunLengthImage& image, CRect area, const StaffRecord& host);
 
