@@ -42,12 +42,18 @@ BeamBandTracer::BeamBandTracer(const CRect& stem, const StaveParams& staff)
     : image(*staff.image), staff(staff), stem(stem), space(staff.Space())
 {}
 
-BeamBandTracer::Band BeamBandTracer::Measured(const SlantedBand& band) const
+BeamBandTracer::Band BeamBandTracer::Measured(const SlantedBand& band, int toBeat) const
 {
-    thread_local Profile columns;
     Band measured{band};
-    if (image.IsOnPage(BoxOf(band)))
-        measured.density = PerMille(image.BandProfile(band, columns), measured.Extent() * band.thickness);
+    if (!image.IsOnPage(BoxOf(band)))
+        return measured;
+    const int area = measured.Extent() * band.thickness;
+    int ink = area;
+    for (int x = band.x1; x <= band.x2 && 1000 * ink > toBeat * area; ++x) {
+        const int y = measured.YAt(x);
+        ink -= band.thickness - image.ColumnBlackCount(x, y, y + band.thickness);
+    }
+    measured.density = PerMille(ink, area);
     return measured;
 }
 
@@ -88,7 +94,7 @@ BeamBandTracer::Band BeamBandTracer::FindSeed(int thickness) const
     Band best;
     for (const int x : {stem.right - space, stem.left})
         for (int y = first; y < first + 2 * reach + (atTop ? 0 : 2); y += 2)
-            if (const Band band = Measured({x, y, x + space - 1, y, thickness}); band.density > best.density)
+            if (const Band band = Measured({x, y, x + space - 1, y, thickness}, std::max(best.density, LeastDensity - 1)); band.density > best.density)
                 best = band;
     const bool isSeed =
         best.density >= LeastDensity && PerMille(image.BlackCount(BoxOf(best)), staff.lineInk) >= LeastInkOfALine;
@@ -107,7 +113,7 @@ BeamBandTracer::Band BeamBandTracer::FitSlope(const Band& seed) const
                 const int drop = int(sign * length * tangent + 0.5f);
                 const Band band =
                     Measured(runsLeft ? SlantedBand{seed.x2 - length + 1, y - drop, seed.x2, y, seed.thickness}
-                                      : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness});
+                                      : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness}, best.density);
                 if (band.density > best.density)
                     best = band;
             }

@@ -23,7 +23,8 @@ private:
         int density = -1; ///< per mille; -1 when it has not been measured, or leaves the page
     };
 
-    Band Measured(const SlantedBand& band) const;
+    /// Stops counting when the density cannot beat the given one any more.
+    Band Measured(const SlantedBand& band, int toBeat = -1) const;
     BeamLine TraceEnd(CLocStem::End end);
     Band FindSeed(int thickness) const;
     Band FitSlope(const Band& seed) const;

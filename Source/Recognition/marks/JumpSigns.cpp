@@ -81,7 +81,6 @@ private:
                 set.jumps.RemoveAt(i);
             }
         const char label = classifier.Classify(GlyphImage(image, box));
-        if (getenv("DBG")) printf("jump %d %d %d %d %c\n", box.left, box.top, box.Width(), box.Height(), label);
         if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))
             set.jumps.AddWithCode(staff, box, label);
     }

@@ -42,6 +42,18 @@ CRect FindGraceStem(CRect area, const StaveParams& staff)
     return box.Height() > HighestNote * space ? CRect() : box;
 }
 
+/// By its ink, since every head has the height of its slot.
+bool IsSmallHead(const CLocNote& note, const StaveParams& staff)
+{
+    const CRect& head = note.headRect;
+    CRect around = head;
+    around.Grow(0, staff.Space() / 4);
+    const int lineInk = (note.position % 2 ? 2 : 1) * staff.LineSum() / staff.LineCount();
+    const int area = staff.image->BlackCount(around), space = staff.Space();
+    if (XP("DBG")) printf("head %d %d w %.2f ink %.2f %d\n", head.left, head.top, double(head.Width()) / staff.filledHeadWidth.Mean(), double(staff.image->BlackCount(head)) / (space * staff.filledHeadWidth.Mean()), area - lineInk);
+    return false;
+}
+
 bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 {
     const char label = GraceNoteGlyphClassifier().Classify(GlyphImage(page, box));
@@ -67,6 +79,9 @@ void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor
 bool FindGraceNote(const CLocStem& stem, const StaffLocData& data)
 {
     const StaveParams& staff = data.context;
+    for (const CLocNote& note : stem.notes)
+        if (note.filled && stem.notes.Count() == 1)
+            IsSmallHead(note, staff);
     const CRect& main = stem.boundRect;
     const int headWidth = staff.hollowHeadWidth.Mean();
     const StaffSegment lines = staff.LinesAt(main.left - headWidth);

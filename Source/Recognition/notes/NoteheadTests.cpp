@@ -377,10 +377,12 @@ XYWHRect SquareAround(const CRect& rect, int side)
 std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const StaffLocData& staff, bool askNetwork)
 {
     std::optional<CLocNote> note = FindByShape(slot, staff.context);
-    if (!note || note->filled || !askNetwork)
+    if (!note || !askNetwork)
         return note;
-    const int code = staff.owner.engine->RecognizeNotehead(NetSquare(note->headRect, staff.context.Space())).code;
-    note->filled = code == trevakin::SymbolCode::FilledNotehead;
+    const XYWHRect window = NetSquare(note->headRect, staff.context.Space());
+    const trevakin::Trevakin& engine = *staff.owner.engine;
+    const int code = (note->filled ? engine.RecognizeSolidNotehead(window) : engine.RecognizeNotehead(window)).code;
+    note->filled = note->filled || code == trevakin::SymbolCode::FilledNotehead;
     return code == trevakin::SymbolCode::OtherSymbol ? std::nullopt : note;
 }
 

@@ -10,8 +10,8 @@ namespace vx {
 XYWHRect SquareAround(const CRect& rect, int side);
 inline XYWHRect NetSquare(const CRect& rect, int space) { return SquareAround(rect, 3 * space / 2 * 2); }
 
-/// The head in a slot, if its shape is that of a filled or of a hollow one. The network has the last word on a hollow
-/// one, when it is asked.
+/// The head in a slot, if its shape is that of a filled or of a hollow one. A network has the last word, when it
+/// is asked: by its shape alone, a piece of a beam is a filled head.
 std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const StaffLocData& staff, bool askNetwork);
 
 } // namespace vx

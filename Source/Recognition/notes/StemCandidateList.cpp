@@ -125,14 +125,23 @@ bool StemCandidateList::WidenStroke(CRect& stroke, int gapBridge) const
 
 bool StemCandidateList::FitStrokeWidth(CRect& stroke, int rightLimit) const
 {
-    const auto inkOf = [&](int x) { return image.BlackCount(CRect(x, stroke.top, x + 1, stroke.bottom)); };
+    const auto inkOf = [&](int x) { return image.ColumnBlackCount(x, stroke.top, stroke.bottom); };
     const int limit = std::min(rightLimit, stroke.left + maxWidth);
     stroke.right = stroke.left + 1;
     for (int ink = inkOf(stroke.left), next; stroke.right < limit && ink - (next = inkOf(stroke.right)) < edgeRise;)
         ink = next, ++stroke.right;
     while (stroke.Width() < maxWidth && inkOf(stroke.left - 1) == stroke.Height())
         --stroke.left;
-    return stroke.Width() < maxWidth;
+    if (stroke.Width() >= maxWidth)
+        return false;
+
+    // It may have begun at the rim of its head.
+    const int leastInk = (image.ColumnProfile(image.Clipped(stroke)).max + 1) / 2;
+    while (stroke.Width() > 1 && inkOf(stroke.left) < leastInk)
+        ++stroke.left;
+    while (stroke.Width() > 1 && inkOf(stroke.right - 1) < leastInk)
+        --stroke.right;
+    return true;
 }
 
 bool StemCandidateList::IsNearestStaff(const CRect& stroke) const

@@ -14,6 +14,9 @@ namespace {
 
 constexpr int LargestOverlap = 199;             // per mille, with a head that is there
 constexpr int HighestStep = -1, LowestStep = 9; // that need no ledger line
+constexpr double ShortestBareStem = 2.5; // spaces: a shorter stroke without a head is a letter or an accidental
+constexpr int LeastHeadInk = 400, LeastFilledCore = 850; // per mille
+constexpr float SureMargin = 0.8f;
 
 class StemNoteSearch
 {
@@ -32,6 +35,8 @@ public:
             SearchStaff();
             SearchLedgerLines();
         }
+        if (stem.notes.IsEmpty() && found.IsEmpty() && stem.stemRect.Height() >= ShortestBareStem * space)
+            SearchEnds();
         return found;
     }
 
@@ -77,6 +82,28 @@ private:
                                        [&](int step, const XYWHRect& place) { TryPosition(step, place.y); });
     }
 
+    /// A stem cannot be without a head: where one belongs, the network alone may decide.
+    void SearchEnds()
+    {
+        for (const NoteSlot& slot : stem.noteSlots) {
+            const int endY = slot.rightOfStem ? stem.stemRect.top : stem.stemRect.bottom;
+            const XYWHRect box = RectToXYWH(slot.rect), core{box.CentreX() - space / 6, box.CentreY() - space / 4, space / 3, space / 2};
+            if (std::abs(box.CentreY() - endY) > 2 * space / 3 || staff.owner.Image().BlackPerMille(box) < LeastHeadInk)
+                continue;
+            if (const trevakin::SymbolData answer = AskNetwork(slot); answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin)
+                found.Add(CLocNote::In(slot, staff.owner.Image().BlackPerMille(core) >= LeastFilledCore));
+        }
+    }
+
+    /// About the part of a slot that is a space wide and next to the stem.
+    trevakin::SymbolData AskNetwork(const NoteSlot& slot) const
+    {
+        const int left = slot.rightOfStem ? slot.rect.left : slot.rect.right - space;
+        const XYWHRect window = NetSquare({left, slot.rect.top, left + space, slot.rect.bottom}, space);
+        const trevakin::Trevakin& engine = *staff.owner.engine;
+        return slot.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window);
+    }
+
     void TryPosition(int step, int y)
     {
         const auto holdsRow = [&](const CRect& rect) { return y >= rect.top && y < rect.bottom; };
@@ -103,15 +130,8 @@ private:
         const std::optional<CLocNote> shape = FindNoteheadBesideStem(slot, staff, false);
         if (!shape)
             return false;
-        NoteSlot head = slot;
-        head.rect.left = slot.rightOfStem ? slot.rect.left : slot.rect.right - space;
-        head.rect.right = head.rect.left + space;
-        const XYWHRect window = NetSquare(head.rect, space);
-        const trevakin::Trevakin& engine = *staff.owner.engine;
-        const trevakin::SymbolData answer =
-            slot.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window);
-        if (answer.code == trevakin::SymbolCode::Notehead)
-            found.Add(CLocNote::In(head, shape->filled));
+        if ((!shape->filled || !XP("G")) && AskNetwork(slot).code == trevakin::SymbolCode::Notehead)
+            found.Add(CLocNote::In({shape->headRect, slot.rightOfStem, slot.position}, shape->filled));
         return true;
     }
 

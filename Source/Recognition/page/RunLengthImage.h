@@ -162,6 +162,7 @@ public:
     Profile Rows(const Rect16& rect) const;
     Profile Columns(const Rect16& rect) const;
 
+    int ColumnBlackCount(int x, int top, int bottom) const { return columns.BlackCount(x, top, bottom); }
     int BlackCount(const Rect16& rect) const;
     int BlackCount(const XYWHRect& box) const { return BlackCount(RectFromXYWH(box)); }
     int BlackPerMille(const XYWHRect& box) const { return PerMille(BlackCount(box), box.Area()); }
