@@ -103,7 +103,7 @@ public:
     void CensusStemWidths();
     void LocaliseAllNotes();
     void ResolveSharedStems();
-    void RemoveGraceNoteHeads();
+    void RemoveGraceNoteHeads(); ///< and gives all grace notes to their manager (notes/GraceNotes.cpp)
 
     // The passes that find what is left when the notes are known (SymbolErasure.cpp, SymbolConflicts.cpp)
     /// Leaves the erased page in the eraser, with whole staff lines. Returns its ink before those were drawn again.

@@ -177,28 +177,17 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
     CRect area = finder.FindFlagsInProfile();
     if (area.IsEmpty())
         area = finder.FindFlagRegion();
-    if (XP("D") == 2 || (XP("D") == 1 && area.IsEmpty())) {
-        const int s = staff.context.Space(), h = XP("DH", 30) * s / 10;
-        const CRect usual(stem.right, isUp ? stem.top : stem.bottom - h, stem.right + 5 * s / 4, isUp ? stem.top + h : stem.bottom);
-        area = usual;
-    }
-    if (XP("D") == 3) {
-        const int s = staff.context.Space();
-        float votes[6] = {};
-        for (int h : {22, 30, 38}) {
-            const int y = isUp ? stem.top + h * s / 20 : stem.bottom - h * s / 20;
-            const auto a = staff.owner.engine->RecognizeFlag(SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height));
-            votes[std::max(0, a.code - 201)] += a.margin * (a.code == 171 ? XP("DN", 100) / 100.0 : 1);
-        }
-        const int n = std::max_element(votes, votes + 6) - votes;
-        if (area.IsEmpty() && !XP("DA"))
-            return {};
-        return n ? StemFlags{n, area.IsEmpty() ? CRect(stem.right, isUp ? stem.top : stem.bottom - 3 * s, stem.right + 5 * s / 4, isUp ? stem.top + 3 * s : stem.bottom) : area} : StemFlags();
-    }
-    const XYWHRect window = SquareAround({stem.left, area.top, stem.right, area.bottom}, staff.context.height);
-    if (area.IsEmpty() || !staff.owner.IsInsidePage(window))
+    if (area.IsEmpty())
         return {};
-    const int count = staff.owner.engine->RecognizeFlag(window).code - trevakin::SymbolCode::Flags1 + 1;
+
+    // On worn print the area is often a poor guide, so windows where flags usually are have a vote too.
+    const int toHead = (isUp ? 1 : -1) * staff.context.Space(), freeEnd = isUp ? stem.top : stem.bottom;
+    std::array<float, MostFlags + 1> votes{};
+    for (const int y : {area.Center().y, freeEnd + 11 * toHead / 10, freeEnd + 3 * toHead / 2, freeEnd + 19 * toHead / 10}) {
+        const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height));
+        votes[std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags)] += answer.margin;
+    }
+    const int count = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
     return count > 0 ? StemFlags{count, area} : StemFlags();
 }
 

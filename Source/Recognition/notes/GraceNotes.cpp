@@ -13,6 +13,7 @@ namespace vx {
 namespace {
 
 constexpr int Clearance = 5; // columns between a grace note and what belongs to its main note
+constexpr double SmallHeadInk = 0.72; // of that of a usual head
 // In spaces
 constexpr double LeastColumnInk = 1.6, ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
@@ -42,22 +43,65 @@ CRect FindGraceStem(CRect area, const StaveParams& staff)
     return box.Height() > HighestNote * space ? CRect() : box;
 }
 
-/// By its ink, since every head has the height of its slot.
-bool IsSmallHead(const CLocNote& note, const StaveParams& staff)
-{
-    const CRect& head = note.headRect;
-    CRect around = head;
-    around.Grow(0, staff.Space() / 4);
-    const int lineInk = (note.position % 2 ? 2 : 1) * staff.LineSum() / staff.LineCount();
-    const int area = staff.image->BlackCount(around), space = staff.Space();
-    if (XP("DBG")) printf("head %d %d w %.2f ink %.2f %d\n", head.left, head.top, double(head.Width()) / staff.filledHeadWidth.Mean(), double(staff.image->BlackCount(head)) / (space * staff.filledHeadWidth.Mean()), area - lineInk);
-    return false;
-}
-
 bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 {
     const char label = GraceNoteGlyphClassifier().Classify(GlyphImage(page, box));
     return label == '1' || label == '2';
+}
+
+/// The box of a small note left of a stem; empty without one.
+CRect FindGraceNote(const CLocStem& stem, const StaveParams& staff)
+{
+    const CRect& main = stem.boundRect;
+    const int headWidth = staff.hollowHeadWidth.Mean();
+    const StaffSegment lines = staff.LinesAt(main.left - headWidth);
+    const CRect box = FindGraceStem({main.left - 2 * headWidth, std::min(main.top, lines.Top()),
+                                     main.left - Clearance, std::max(main.bottom, lines.Bottom())},
+                                    staff);
+    return !box.IsEmpty() && IsGraceNote(box, *staff.image) ? box : CRect();
+}
+
+/// The median ink of the filled heads; 0 without any.
+int UsualHeadInk(const StaffLocData& staff)
+{
+    std::vector<int> inks;
+    for (const CLocStem& stem : staff.stems)
+        for (const CLocNote& note : stem.notes)
+            if (note.filled)
+                inks.push_back(staff.owner.Image().BlackCount(note.headRect));
+    std::sort(inks.begin(), inks.end());
+    return inks.empty() ? 0 : inks[inks.size() / 2];
+}
+
+void FindGraceNotesOfStaff(StaffLocData& staff)
+{
+    CLocMgrSet& set = staff.owner;
+    const int usualInk = UsualHeadInk(staff), space = staff.context.Space();
+    const auto isSmall = [&](const CLocStem& stem) {
+        return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown && stem.stemRect.Height() <= HighestNote * space &&
+               set.Image().BlackCount(stem.notesRect) < SmallHeadInk * usualInk;
+    };
+
+    // Those that have been taken for notes, such as the ones under a beam
+    for (int index = staff.StemCount() - 1; index > 0; --index)
+        if (const CLocStem& stem = staff.stems[index]; isSmall(stem) && (stem.HasBeams() || stem.flags > 0)) {
+            CRect box = stem.stemRect;
+            box.UnionWith(stem.notesRect);
+            set.graceNotes.AddGroup(staff.staffIndex, box, stem.notes[0].position);
+            set.RemoveStemRecord(staff.staffIndex, index);
+        }
+
+    for (int index = 0; index < staff.StemCount(); ++index) {
+        const CRect box = FindGraceNote(staff.stems[index], staff.context);
+        const auto isThere = [&](const CLocStem& stem) { return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box); };
+        const auto taken = std::find_if(staff.stems.begin() + index + 1, staff.stems.end(), isThere);
+        if (box.IsEmpty() || (taken != staff.stems.end() && !isSmall(*taken)))
+            continue;
+        const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
+        set.graceNotes.AddGroup(staff.staffIndex, box, StaffPositionOf(staff.context, head));
+        if (taken != staff.stems.end())
+            set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
+    }
 }
 
 } // namespace
@@ -76,22 +120,10 @@ void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor
     builder.AddGraceNote(cursor, GetAt(index).rect, GetAt(index).value);
 }
 
-bool FindGraceNote(const CLocStem& stem, const StaffLocData& data)
+void CLocMgrSet::RemoveGraceNoteHeads()
 {
-    const StaveParams& staff = data.context;
-    for (const CLocNote& note : stem.notes)
-        if (note.filled && stem.notes.Count() == 1)
-            IsSmallHead(note, staff);
-    const CRect& main = stem.boundRect;
-    const int headWidth = staff.hollowHeadWidth.Mean();
-    const StaffSegment lines = staff.LinesAt(main.left - headWidth);
-    const CRect box = FindGraceStem({main.left - 3 * headWidth / 2, std::min(main.top, lines.Top()),
-                                     main.left - Clearance, std::max(main.bottom, lines.Bottom())},
-                                    staff);
-    if (box.IsEmpty() || !IsGraceNote(box, *staff.image))
-        return false;
-    const CRect head(box.left, box.bottom - headWidth / 2, box.right, box.bottom);
-    return data.owner.graceNotes.AddGroup(data.staffIndex, box, StaffPositionOf(staff, head));
+    for (const auto& staff : staffData)
+        FindGraceNotesOfStaff(*staff);
 }
 
 } // namespace vx

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Recognition/localisation/LocMgr.h"
-#include "Recognition/localisation/StaffLocData.h"
 
 namespace vx {
 
@@ -16,8 +15,5 @@ public:
 protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
-
-/// Looks for a small note left of a stem, and gives it to the manager of the staff's set.
-bool FindGraceNote(const CLocStem& stem, const StaffLocData& staff);
 
 } // namespace vx

@@ -5,9 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include <cstdlib>
 namespace vx {
-inline int XP(const char* n, int d = 0) { const char* v = getenv(n); return v ? atoi(v) : d; }
 
 /// The height of a head on its staff is a position code: 132 in the middle, and one more for each half space upwards.
 constexpr int MiddlePosition = 132;

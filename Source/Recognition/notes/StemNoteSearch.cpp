@@ -130,8 +130,8 @@ private:
         const std::optional<CLocNote> shape = FindNoteheadBesideStem(slot, staff, false);
         if (!shape)
             return false;
-        if ((!shape->filled || !XP("G")) && AskNetwork(slot).code == trevakin::SymbolCode::Notehead)
-            found.Add(CLocNote::In({shape->headRect, slot.rightOfStem, slot.position}, shape->filled));
+        if (!shape->filled && AskNetwork(slot).code == trevakin::SymbolCode::Notehead)
+            found.Add(CLocNote::In({shape->headRect, slot.rightOfStem, slot.position}, false));
         return true;
     }
 

@@ -80,22 +80,4 @@ void CLocMgrSet::LocaliseAllNotes()
         LocaliseStaffNotes(*staff);
 }
 
-void CLocMgrSet::RemoveGraceNoteHeads()
-{
-    for (const auto& staff : staffData)
-        for (int index = 0; index < staff->StemCount(); ++index) {
-            if (!FindGraceNote(staff->stems[index], *staff))
-                continue;
-            const CRect grace = graceNotes.GetAt(graceNotes.GetCount() - 1).rect;
-            for (int other = staff->StemCount() - 1; other > index; --other) {
-                CLocStem& stem = staff->stems[other];
-                if (!stem.notes.RemoveIf([&](const CLocNote& note) { return MostlyOverlaps(note.headRect, grace); }))
-                    continue;
-                stem.UpdateBoundRect();
-                if (stem.notes.IsEmpty())
-                    RemoveStemRecord(staff->staffIndex, other);
-            }
-        }
-}
-
 } // namespace vx
