@@ -129,6 +129,20 @@ void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
     });
 }
 
+/// Beam lines that a staff line has fused look like a head. A stem's only head is not doubted.
+void RemoveHeadsAtBeams(CLocStem& stem, const StaveParams& staff)
+{
+    for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower}) {
+        CRect beams = BeamedStemPart(stem, end);
+        if (beams.IsEmpty())
+            continue;
+        beams.Grow(0, staff.Space() / 2);
+        const auto isAtBeams = [&](const CLocNote& note) { return beams.Contains({beams.left, note.headRect.Center().y}); };
+        if (!std::all_of(stem.notes.begin(), stem.notes.end(), isAtBeams))
+            stem.notes.RemoveIf(isAtBeams);
+    }
+}
+
 /// The loop of a flag at the foot of a stem looks like a hollow head.
 void RemoveFlagLoop(CLocStem& stem)
 {
@@ -174,6 +188,7 @@ void TakeSlotHeads(CLocStem& stem, const StaffLocData& staff)
 
 void ChooseHeads(CLocStem& stem, const StaveParams& staff)
 {
+    RemoveHeadsAtBeams(stem, staff);
     stem.UpdateNoteRects();
     stem.UpdateDirection();
     RemoveDoubledHeads(stem);

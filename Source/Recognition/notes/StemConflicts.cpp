@@ -13,6 +13,8 @@ namespace {
 using HeadSet = std::bitset<CLocStem::MostNotes>;
 
 int ShortestFullStem(const StaveParams& staff) { return (3 * staff.height + 2) / 4; }
+/// Without a beam to vouch for it, so short a stroke is a part of a rest, an accidental or a letter.
+int ShortestStem(const CLocStem& stem, const StaveParams& staff) { return ((stem.HasBeams() ? 3 : 4) * staff.height + 4) / 8; }
 int OneSpace(const StaveParams& staff) { return (staff.height + 2) / 4; }
 int LengthAbove(const CLocStem& stem) { return stem.notesRect.top - stem.stemRect.top; }
 int LengthBelow(const CLocStem& stem) { return stem.stemRect.bottom - stem.notesRect.bottom; }
@@ -121,7 +123,7 @@ private:
     bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }
     const CLocStem* StemWithoutHeads() const { return a.notes.IsEmpty() ? &a : b.notes.IsEmpty() ? &b : nullptr; }
 
-    /// Finds the heads that meet one of the other stem. Those that are the same share their accidental.
+    /// Finds the heads that meet one of the other stem. Those that are the same share their accidental and dot.
     bool SharedHeads()
     {
         involvedOfA = involvedOfB = {};
@@ -137,6 +139,8 @@ private:
                     continue;
                 sharedPositions = {std::min(sharedPositions.first, own.position),
                                    std::max(sharedPositions.last, own.position)};
+                if (own.filled == other.filled && own.dots + other.dots == 1)
+                    own.dotsRect.UnionWith(other.dotsRect), other.dotsRect = own.dotsRect, own.dots = other.dots = 1;
                 const CLocNote marked = own.HasAccidental() ? own : other;
                 for (CLocNote* note : {&own, &other})
                     if (!note->HasAccidental())
@@ -290,7 +294,7 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     RemoveMisplacedHeads(stem);
     stem.filledHeads = stem.FilledNotes() > 0;
     stem.RemoveNotesByFill(stem.filledHeads);
-    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || stem.stemRect.Height() <= (3 * staff.height + 4) / 8)
+    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || stem.stemRect.Height() <= ShortestStem(stem, staff))
         return true;
     if (stem.filledHeads && stem.flags > 0)
         RemoveHeadsInFlag(stem);

@@ -17,6 +17,9 @@ namespace {
 
 constexpr int MostInkBeyondBeam = 400; // per mille: more is a further line
 constexpr int ShortestLoosePiece = 4;  // rows of something else that the end of a stem may have taken in
+// Spaces by which a stem reaches beyond its heads
+constexpr int ShortestFreeLength = 2;
+constexpr double UsualFreeLength = 3.3;
 constexpr CLocStem::End BothEnds[] = {CLocStem::Upper, CLocStem::Lower};
 
 void TraceEnd(CLocStem& stem, CLocStem::End end, StaveParams& staff)
@@ -100,6 +103,20 @@ bool HasHeadsAtWrongEnd(const CLocStem& stem)
     return goesOnAbove != goesOnBelow && goesOnAbove == stem.pointsDown;
 }
 
+/// A stem that seems too long may have been followed across a gap into a word or a slur.
+void CutFreeEnd(CLocStem& stem, const StaveParams& staff)
+{
+    const int outwards = stem.pointsDown ? 1 : -1, head = stem.pointsDown ? stem.notesRect.bottom : stem.notesRect.top;
+    int& end = stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
+    if ((end - head) * outwards <= UsualFreeLength * staff.Space())
+        return;
+    CRect wide = stem.stemRect;
+    wide.Grow(1, 0);
+    for (int y = head + outwards * ShortestFreeLength * staff.Space(); (end - y) * outwards > 0; y += outwards)
+        if (staff.image->BlackCount(CRect(wide.left, y, wide.right, y + 1)) == 0)
+            end = y;
+}
+
 void LearnHeadWidths(const CLocStem& stem, StaveParams& staff)
 {
     if (stem.stemRect.Height() >= (3 * staff.height + 2) / 4)
@@ -127,6 +144,8 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
     AttachAccidentals(stem, staff.context);
     FindDots(stem, staff);
     FindSharedDots(stem, staff);
+    if (!stem.HasBeams() && (stem.LeftNotes() == 0 || stem.RightNotes() == 0))
+        CutFreeEnd(stem, staff.context);
     if (stem.filledHeads && !stem.HasBeams())
         FindFlags(stem, staff);
     stem.UpdateBoundRect();

@@ -1,0 +1,155 @@
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/GuiTest.h"
+#include "Framework/IO/PropertiesOwner.h"
+#include "PageRun.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/RecognizedScore.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
+
+#include <QScopeGuard>
+
+#include <random>
+
+namespace vx {
+namespace {
+
+using testing::UnorderedElementsAre;
+
+/// What a function makes of the recogniser after its last pass.
+template <class Look>
+auto AfterReading(ToolkitImage page, Look look)
+{
+    std::invoke_result_t<Look, const CPageRecognizer&> result{};
+    RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) { result = look(recognizer); });
+    return result;
+}
+
+PageReading Read(const std::string& name) { return AfterReading(TestPage(name), PageReading::Of); }
+PageReading Expected(const std::string& name) { return PageReading::Expected(TEST_DATA "/pages/" + name.substr(0, name.find('.'))); }
+double PercentRight(const Tally& tally) { return 100.0 * tally.right / tally.expected; }
+
+auto WithSetting(uint32_t id)
+{
+    ProgramSettings().SetBool(id, true);
+    return qScopeGuard([id] { ProgramSettings().SetBool(id, false); });
+}
+
+using NotePages = GuiTest;
+
+class NotePage : public testing::TestWithParam<const char*>
+{};
+
+TEST_P(NotePage, HasItsNotesWithTheirLengthsAccidentalsAndDots)
+{
+    const PageScore score = PageScore::Of(Expected(GetParam()), Read(GetParam()));
+    ASSERT_GT(score.notes.expected, 100);
+    EXPECT_GE(PercentRight(score.notes), 96);
+    EXPECT_LE(score.notes.invented, score.notes.expected * 3 / 100);
+    EXPECT_GE(PercentRight(score.values), 95);
+    EXPECT_GE(PercentRight(score.accidentals), 90);
+    EXPECT_GE(PercentRight(score.dots), 90);
+    EXPECT_GE(PercentRight(score.rests), 85);
+}
+
+INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
+                         testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine", "notes-voices",
+                                         "notes-ledger.waves-fat"));
+
+TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
+{
+    EXPECT_EQ(Read("notes-across").NotesText(), Expected("notes-across").NotesText());
+
+    const RecognizedScore recognized({{{"Piano", {TestPageFile("notes-across")}}}});
+    std::vector<std::string> beams; // for each stem, the number of its lines and which way it points
+    for (const auto& staff : recognized.Part().GetStaves())
+        for (const auto& spanner : staff->GetSpanners())
+            if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get())) {
+                beams.emplace_back();
+                for (const auto* stem : beam->GetStems())
+                    beams.back() += std::to_string(stem->GetDurationCode() - duration::Quarter) + (static_cast<const CStemChunk*>(stem)->GetStoredLength() > 0 ? "^" : "v");
+            }
+    EXPECT_THAT(beams, UnorderedElementsAre("2^2^2v2v", "2^2v2^2v", "1^1v", "3^3^3^3^3v3v3v3v", "2^2v2v2v", "1^1^1v1v",
+                                            "2^2v2^2v", "1^1v", "3^3v3^3v3^3v3^3v"));
+}
+
+TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
+{
+    EXPECT_EQ(Read("small-notes").NotesText(), Expected("small-notes").NotesText());
+    const auto found = AfterReading(TestPage("small-notes"), [](const CPageRecognizer& recognizer) {
+        const CLocMgrSet& set = recognizer.Symbols();
+        std::string text = std::to_string(set.graceNotes.GetCount());
+        for (int i = 0; i < set.jumps.GetCount(); ++i)
+            text += char(set.jumps.GetAt(i).value);
+        return text;
+    });
+    EXPECT_EQ(found, "5SC");
+}
+
+TEST_F(NotePages, AnOssiaBecomesAStaffWhenTheUserAsksForIt)
+{
+    const auto ossias = WithSetting(app_setting::RecognizeOssias);
+    PageReading reading = Read("small-notes");
+    ASSERT_EQ(reading.notes.size(), 4u);
+    const PageReading ossia{{}, {}, {reading.notes[1]}};
+    EXPECT_EQ(ossia.NotesText(), "3/4 -2/4 2/8 1/8 0/4\n");
+    reading.notes.erase(reading.notes.begin() + 1);
+    EXPECT_EQ(reading.NotesText(), Expected("small-notes").NotesText());
+    EXPECT_EQ(RecognizedScore({{{"Solo", {TestPageFile("small-notes")}}}}).Part().GetStaves().size(), 2u);
+}
+
+TEST_F(NotePages, DoNotDependOnWhatTheRecogniserHasReadBefore)
+{
+    CPageRecognizer recognizer;
+    std::string notes;
+    recognizer.onPassDone = [&](const char*) { notes = PageReading::Of(recognizer).NotesText(); };
+    const auto read = [&](const char* name) {
+        const ToolkitImage page = TestPage(name);
+        CProgressInterface progress;
+        RecogPageRequest request;
+        request.bitmap = &page.Header();
+        recognizer.ProcessPage(request, progress);
+        return notes;
+    };
+    const std::string first = read("notes-ledger");
+    read("notes-piano.coarse"); // thin stems, small heads
+    EXPECT_EQ(read("notes-ledger"), first);
+}
+
+TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
+{
+    DrawnPage page(900, 700);
+    std::mt19937 random(1);
+    for (int i = 0; i < 2500; ++i) { // from sparse grain at the left to solid black at the right
+        const int x = int(std::max(random() % 800, random() % 800));
+        page.Fill({CPoint(x, 20 + random() % 620), CSize(1 + random() % (1 + x / 60), 1 + random() % 40)});
+    }
+    StaffTable table;
+    table.staves = {page.Staff(0, 899, 1), page.Staff(0, 899, 200, 12), page.Staff(0, 899, 400, 30, 1), page.Staff(0, 899, 618)};
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    CLocMgrSet set(page.Runs(), table);
+    set.engine = &engine;
+    set.SetUpStaffGeometry();
+    set.FindStems(BarlineTable(table.Count(), BarlineRow(1)));
+    ASSERT_GT(set.StaffData(1).StemCount(), 20);
+    set.ShareStemsWithNeighbours();
+    set.TraceAllEndStrokes();
+    set.beams.Complete();
+    set.beams.AlignStemSides();
+    set.LocaliseAllNotes();
+    set.ResolveSharedStems();
+    set.RemoveGraceNoteHeads();
+    for (const CLocBeamPage& beam : set.beams.Beams())
+        for (const CLocBeamPage::Stem& stem : beam.stems)
+            EXPECT_FALSE(set.StemRecordOf(stem.staff, stem.index).notes.IsEmpty());
+}
+
+} // namespace
+} // namespace vx

@@ -1,0 +1,160 @@
+#include "Recognition/DrawnPage.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/FlagCounting.h"
+#include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/StemConflicts.h"
+#include "Recognition/notes/StemLocalisation.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+
+/// A staff from row 200 to row 280.
+class DrawnStems : public testing::Test
+{
+protected:
+    DrawnStems()
+    {
+        table.staves = {page.Staff(50, 950, 200)};
+        page.Runs();
+        set.SetUpStaffGeometry();
+    }
+
+    /// Draws the stroke. A head is a word such as "L131": its side, in a small letter when it is hollow, and position.
+    CLocStem Stem(int x, int top, int bottom, const std::string& heads = {})
+    {
+        CLocStem stem = CLocStem::At({x, top, x + 3, bottom});
+        page.Fill(stem.stemRect);
+        page.Runs();
+        std::istringstream words(heads);
+        char side;
+        for (int position; words >> side >> position;) {
+            const bool isRight = std::toupper(side) == 'R';
+            const CRect head(CPoint(isRight ? x + 3 : x - 24, 191 + (136 - position) * 10), CSize(24, 18));
+            stem.AddNote(CLocNote::In({head, isRight, position}, std::isupper(side)));
+        }
+        stem.UpdateBoundRect();
+        stem.UpdateDirection();
+        return stem;
+    }
+
+    static std::string Heads(const CLocStem& stem)
+    {
+        std::string text = stem.pointsDown ? "down" : "up";
+        for (const int index : stem.OrderedNotes())
+            text += " " + std::to_string(stem.notes[index].position);
+        return text;
+    }
+
+    StaffLocData& Staff() { return set.StaffData(0); }
+
+    DrawnPage page{1000, 500};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
+{
+    const std::tuple<int, int, const char*, const char*> cases[] = {
+        {180, 260, "L130", "up 130"},
+        {180, 260, "L130 R131", "up 131 130"},         // a second
+        {160, 260, "L130 L132 R135", "up 132 130"},    // on the wrong side without a neighbour
+        {160, 260, "L130 l134", "up 130"},             // hollow among filled ones
+        {200, 280, "L136", "gone"},                    // at the free end
+        {228, 260, "L130", "gone"},                    // too short
+    };
+    for (const auto& [top, bottom, heads, left] : cases) {
+        CLocStem stem = Stem(300, top, bottom, heads);
+        EXPECT_EQ(CheckStem(stem, Staff()) ? "gone" : Heads(stem), left) << heads;
+    }
+}
+
+TEST_F(DrawnStems, OfTwoVoicesInOneLineAreSplitBetweenTheirHeads)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"L133 R132", "up 133", "down 132"},
+        {"L132 R132", "up 132", "down 132"},
+        {"L135 L133 R132 R130", "up 135 133", "down 132 130"},
+        {"l133 R132", "up 133", "down 132"},
+    };
+    for (const auto& [heads, upper, lower] : cases) {
+        CLocStem stem = Stem(300, 150, 330, heads);
+        ASSERT_TRUE(NeedsSplit(stem, Staff().context)) << heads;
+        const CLocStem below = SplitStem(stem, Staff().context);
+        EXPECT_EQ(Heads(stem), upper);
+        EXPECT_EQ(Heads(below), lower);
+        EXPECT_LE(stem.stemRect.bottom, below.stemRect.top);
+        EXPECT_EQ(stem.filledHeads, heads[0] == 'L');
+    }
+    EXPECT_FALSE(NeedsSplit(Stem(300, 180, 260, "L130 R131"), Staff().context));
+}
+
+TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
+{
+    CLocStem up = Stem(325, 160, 255, "L133 L131"), down = Stem(300, 225, 320, "R133 R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 133, down 131");
+
+    up = Stem(525, 170, 240, "L132"), down = Stem(500, 240, 310, "R132");
+    down.notes[0].accidental = AccidentalCode::Sharp;
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr) << "a unison is in both voices";
+    EXPECT_EQ(up.notes[0].accidental, AccidentalCode::Sharp);
+
+    CLocStem stroke = Stem(700, 232, 270, "R132");
+    up = Stem(725, 170, 240, "L132");
+    EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
+}
+
+TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
+{
+    page.Fill({300, 150, 403, 160});
+    page.Fill({400, 340, 503, 350});
+    Staff().stems = {Stem(500, 250, 350), Stem(400, 150, 350), Stem(300, 150, 250)};
+    FindEndStrokes(Staff(), true);
+    set.beams.Complete();
+    const auto joined = [&] {
+        std::vector<std::vector<int>> columns;
+        for (const CLocBeamPage& beam : set.beams.Beams()) {
+            columns.emplace_back();
+            for (const CLocBeamPage::Stem& stem : beam.stems)
+                columns.back().push_back(set.StemRecordOf(stem.staff, stem.index).stemRect.left);
+        }
+        return columns;
+    };
+    ASSERT_THAT(joined(), ElementsAre(ElementsAre(300, 400), ElementsAre(400, 500)));
+
+    set.InsertStemRecord(0, Stem(450, 200, 270));
+    Staff().InsertStemAt(3, CLocStem::At({399, 250, 402, 350}));
+    set.beams.RenumberAfterInsert(0, 3, true);
+    EXPECT_THAT(joined(), ElementsAre(ElementsAre(300, 400), ElementsAre(399, 500))) << "the lower half takes the lower beam";
+    set.RemoveStemsUnder(0, {390, 300, 600, 400});
+    EXPECT_THAT(joined(), ElementsAre(ElementsAre(300)));
+}
+
+TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
+{
+    for (const int y : {177, 154})
+        page.Fill({280, y - 1, 320, y + 1});
+    const LinesBeside lines = (page.Runs(), FindLinesBeside({282, 120, 318, 230}, Staff().context.LinesAt(300), Staff().context));
+    EXPECT_THAT(std::vector(lines.rows.begin(), lines.rows.end()), ElementsAre(130, 153, 176, 200, 220));
+    EXPECT_EQ(lines.topPosition, 142);
+    EXPECT_EQ(lines.ledgerCount, 2);
+    EXPECT_THAT(ScanLedgerLines(set.Image(), Staff(), {50, 950}, true), ElementsAre(testing::SizeIs(2)));
+    EXPECT_THAT(ScanLedgerLines(set.Image(), Staff(), {50, 950}, false), testing::IsEmpty());
+}
+
+TEST_F(DrawnStems, OfHymnalsHaveAFlagForEachSpaceOfDarkBand)
+{
+    for (const auto& [x, rows, flags] : {std::tuple(300, 0, 0), {400, 16, 1}, {500, 40, 2}}) {
+        page.Fill({x + 3, 110, x + 14, 110 + rows});
+        EXPECT_EQ(CountStemFlagBands(Stem(x, 110, 230).stemRect, true, Staff().context).count, flags) << rows;
+    }
+}
+
+} // namespace
+} // namespace vx
