@@ -395,6 +395,16 @@ void CLocMgrBeam::AlignStemSides()
                 CountOuterBeamLines(RecordOf(stem), stem.side, set.StaffData(stem.staff).context);
 }
 
+void CLocMgrBeam::CarryLinesAcross()
+{
+    for (const CLocBeamPage& beam : beams)
+        for (int i = 1; i < beam.stems.Count(); ++i)
+            if (const Stem left = beam.stems[i - 1], right = beam.stems[i]; left.staff == right.staff && left.side == right.side) {
+                CarryLines(RecordOf(left), RecordOf(right), left.side, set.Image());
+                CarryLines(RecordOf(right), RecordOf(left), left.side, set.Image());
+            }
+}
+
 void CLocMgrBeam::RenumberAfterInsert(int staff, int index, bool splitOff)
 {
     for (CLocBeamPage& beam : beams)

@@ -47,6 +47,8 @@ public:
     /// Where a beam has stems on both sides, the line that was traced need not be the outermost one for each of them:
     /// counts those beyond it.
     void AlignStemSides();
+    /// When the lines have been counted at every stem: one that leads to the next stem counts there too.
+    void CarryLinesAcross();
     void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
     void MarkOccupied(CPageEraser& eraser) const override;

@@ -5,6 +5,7 @@ namespace vx {
 namespace {
 
 constexpr int MostOuterLines = 4;
+constexpr int LeastSolidColumns = 900; // per mille of a line between two stems
 constexpr StemEnd::Side BothSides[] = {StemEnd::Left, StemEnd::Right};
 
 /// The search for further lines at one end of a stem.
@@ -144,6 +145,27 @@ void CountOuterBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& s
 {
     if (stem.ends[end].HasBeams())
         BeamLineCounter(stem, end, staff).CountOuter();
+}
+
+void CarryLines(const CLocStem& from, CLocStem& to, CLocStem::End which, const CRunLengthImage& image)
+{
+    const bool goesRight = from.stemRect.left < to.stemRect.left;
+    const StemEnd::Side leaving = goesRight ? StemEnd::Right : StemEnd::Left, arriving = goesRight ? StemEnd::Left : StemEnd::Right;
+    const StemEnd& source = from.ends[which];
+    StemEnd& target = to.ends[which];
+    if (!target.HasBeams() || source.beams[leaving] <= target.beams[arriving])
+        return;
+    const CPoint middle(from.stemRect.Center().x, source.lastBeamY[leaving] - source.beamThickness / 2);
+    const Span between = goesRight ? Span{from.stemRect.right, to.stemRect.left} : Span{to.stemRect.right, from.stemRect.left};
+    int solid = 0;
+    for (int x = between.first; x < between.end; ++x) {
+        const Run run = image.ColumnRunAt(x, LineYAt(x, middle, source.slope));
+        solid += run.black && 2 * run.Length() > std::abs(source.beamThickness);
+    }
+    if (PerMille(solid, between.Length()) < LeastSolidColumns)
+        return;
+    target.beams[arriving] = source.beams[leaving];
+    target.lastBeamY[arriving] = target.beamY + source.lastBeamY[leaving] - source.beamY;
 }
 
 std::optional<Interval> BeamSpan(const CLocStem& stem, CLocStem::End which, StemEnd::Side side)

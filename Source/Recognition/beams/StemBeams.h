@@ -17,6 +17,9 @@ bool AttachBeam(CLocStem& stem, CLocStem::End end, int y, Interval columns, int 
 void CountInnerBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& staff);
 void CountOuterBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& staff);
 
+/// Gives a stem as many lines as its neighbour on the beam has towards it, if the innermost one reaches it.
+void CarryLines(const CLocStem& from, CLocStem& to, CLocStem::End end, const CRunLengthImage& image);
+
 /// The rows from the outermost to the innermost line that leaves an end to one side.
 std::optional<Interval> BeamSpan(const CLocStem& stem, CLocStem::End end, StemEnd::Side side);
 /// The part of the stem that the lines at an end cover; empty when there are none.

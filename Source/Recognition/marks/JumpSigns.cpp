@@ -66,12 +66,10 @@ private:
     /// Right and bottom belong to the box.
     void CheckJumpSignBox(CRect box)
     {
-        if (box.Height() + 1 < LowestSign * space)
-            return;
         for (CRect before; box != before;)
             if (before = box; !image.GrowBoxLimited(box, LargestSign * space))
                 return;
-        if (box.Width() < space)
+        if (box.Width() < space || box.Height() + 1 < LowestSign * space)
             return;
         box.Grow(0, 0, 1, 1);
         for (int i = set.jumps.GetCount() - 1; i >= 0; --i)

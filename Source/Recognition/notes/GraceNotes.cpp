@@ -81,6 +81,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
         return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown && stem.stemRect.Height() <= HighestNote * space &&
                set.Image().BlackCount(stem.notesRect) < SmallHeadInk * usualInk;
     };
+    // The networks take many a small head for a hollow one.
+    const auto isFullSize = [&](const CLocStem& stem) { return !isSmall(stem) && (stem.filledHeads || stem.notes.Count() > 1); };
 
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)
@@ -95,7 +97,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
         const CRect box = FindGraceNote(staff.stems[index], staff.context);
         const auto isThere = [&](const CLocStem& stem) { return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box); };
         const auto taken = std::find_if(staff.stems.begin() + index + 1, staff.stems.end(), isThere);
-        if (box.IsEmpty() || (taken != staff.stems.end() && !isSmall(*taken)))
+        if (box.IsEmpty() || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
         set.graceNotes.AddGroup(staff.staffIndex, box, StaffPositionOf(staff.context, head));

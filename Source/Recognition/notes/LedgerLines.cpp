@@ -147,14 +147,14 @@ LinesBeside FindLinesBeside(CRect area, const StaffSegment& lines, const StavePa
     const auto walk = [&](int row, int direction) {
         const int before = found.rows.Count();
         for (int step = gap; !found.rows.IsFull();) { // old engravers set ledger lines further apart
-            const int near = row + direction * ((3 * gap + 2) / 4 - 1), far = row + direction * (4 * gap / 3 + 1 + (step - gap) / 2);
+            const int near = row + direction * ((3 * gap + 2) / 4 - 1), far = row + direction * (3 * gap / 2);
             const Span window{std::max(std::min(near, far), area.top) - area.top,
                               std::min(std::max(near, far) + 1, area.bottom) - area.top};
             if (window.IsEmpty())
                 break;
             const bool isThere = peaks.Max(window) > 0;
             const int next = isThere ? area.top + peaks.IndexOfMax(window) : row + direction * step;
-            step = std::clamp(std::abs(next - row), gap, 6 * gap / 5);
+            step = std::clamp(std::abs(next - row), gap, 4 * gap / 3);
             row = next;
             const auto holdsIt = [&](const CRect& beam) {
                 return !beam.IsEmpty() && row >= beam.top && row <= beam.bottom;

@@ -59,12 +59,12 @@ void AddSlots(CLocStem& stem, bool rightOfStem, int width, const LinesBeside& li
         const int line = lines.rows[i], position = lines.topPosition - 2 * i;
         if (i == first && line - rows.first > 3 * gap / 4) {
             const int gapAbove = i > 0 ? line - lines.rows[i - 1] : gap;
-            add(line - gapAbove / 2, i > 0 ? gapAbove - 2 : height, position + 1);
+            add(line - gapAbove / 2, i > 0 ? std::min(gapAbove - 2, staff.Space()) : height, position + 1);
         }
         const bool isOnRim = line - rows.first <= gap / 4;
         if (i + 1 < count && (i > first || isOnRim)) {
             gap = lines.rows[i + 1] - line;
-            height = (7 * gap + 4) / 8;
+            height = std::min((7 * gap + 4) / 8, staff.Space());
         }
         if (!isOnRim)
             add(line, height, position);

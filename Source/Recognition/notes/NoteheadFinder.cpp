@@ -1,6 +1,5 @@
 #include "Recognition/notes/NoteheadFinder.h"
 
-#include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -105,8 +104,6 @@ void ClusterHeads(FoundHeads heads, CLocStem& stem)
 
 void FindProfileCandidates(CLocStem& stem, const StaveParams& staff)
 {
-    for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower})
-        CountInnerBeamLines(stem, end, staff);
     MakeNoteSlots(stem, staff);
 
     NoteheadFinder finder(stem.stemRect, staff);

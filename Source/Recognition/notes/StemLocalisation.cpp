@@ -78,8 +78,6 @@ bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
         throw CLocExc_BadRect(stem.stemRect);
     stem.valid = false;
     stem.notes.Clear();
-    for (const CLocStem::End end : BothEnds)
-        CountInnerBeamLines(stem, end, staff.context);
     if (MakeNoteSlots(stem, staff.context) == 0)
         return false;
     try {
@@ -160,6 +158,12 @@ void FindEndStrokes(StaffLocData& staff, bool withBandTracer)
         FindStemEndStrokes(stem, staff.context, withBandTracer);
 }
 
+void CountBeamLines(CLocStem& stem, const StaveParams& staff)
+{
+    for (const CLocStem::End end : BothEnds)
+        CountInnerBeamLines(stem, end, staff);
+}
+
 void UpdateMedianStemWidth(StaffLocData& staff)
 {
     std::vector<int> widths;
@@ -186,6 +190,7 @@ void LocaliseStaffNotes(StaffLocData& staff)
 void ProbeHeads(CLocStem& stem, const StaffLocData& staff)
 {
     stem.probe = true;
+    CountBeamLines(stem, staff.context);
     if (!FindStemNotes(stem, staff) || HasHeadsAtWrongEnd(stem))
         stem.notes.Clear();
 }

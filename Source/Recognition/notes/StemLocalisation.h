@@ -10,7 +10,8 @@ namespace vx {
 void FindEndStrokes(StaffLocData& staff, bool withBandTracer);
 void UpdateMedianStemWidth(StaffLocData& staff);
 
-/// Finds the heads of every stem, with their accidentals, dots and flags. The beams must have been attached.
+void CountBeamLines(CLocStem& stem, const StaveParams& staff); ///< at both ends, once the beams have been attached
+/// Then finds the heads of every stem, with their accidentals, dots and flags.
 void LocaliseStaffNotes(StaffLocData& staff);
 /// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
 void ProbeHeads(CLocStem& stem, const StaffLocData& staff);

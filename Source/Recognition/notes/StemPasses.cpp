@@ -77,6 +77,10 @@ void CLocMgrSet::CensusStemWidths()
 void CLocMgrSet::LocaliseAllNotes()
 {
     for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems)
+            CountBeamLines(stem, staff->context);
+    beams.CarryLinesAcross();
+    for (const auto& staff : staffData)
         LocaliseStaffNotes(*staff);
 }
 
