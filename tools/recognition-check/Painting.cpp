@@ -115,8 +115,8 @@ void PaintStems(QPainter& painter, const CPageRecognizer& recognizer)
         line(beam, Qt::darkGreen);
 }
 
-/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan, jump signs yellow. The value of a
-/// stem stands at its free end, red on every other staff.
+/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan, jump signs yellow.
+/// The value of a stem stands at its free end, red on every other staff.
 void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
 {
     PaintStems(painter, recognizer);

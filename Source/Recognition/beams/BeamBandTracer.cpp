@@ -94,7 +94,9 @@ BeamBandTracer::Band BeamBandTracer::FindSeed(int thickness) const
     Band best;
     for (const int x : {stem.right - space, stem.left})
         for (int y = first; y < first + 2 * reach + (atTop ? 0 : 2); y += 2)
-            if (const Band band = Measured({x, y, x + space - 1, y, thickness}, std::max(best.density, LeastDensity - 1)); band.density > best.density)
+            if (const Band band =
+                    Measured({x, y, x + space - 1, y, thickness}, std::max(best.density, LeastDensity - 1));
+                band.density > best.density)
                 best = band;
     const bool isSeed =
         best.density >= LeastDensity && PerMille(image.BlackCount(BoxOf(best)), staff.lineInk) >= LeastInkOfALine;
@@ -113,7 +115,8 @@ BeamBandTracer::Band BeamBandTracer::FitSlope(const Band& seed) const
                 const int drop = int(sign * length * tangent + 0.5f);
                 const Band band =
                     Measured(runsLeft ? SlantedBand{seed.x2 - length + 1, y - drop, seed.x2, y, seed.thickness}
-                                      : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness}, best.density);
+                                      : SlantedBand{seed.x1, y, seed.x1 + length - 1, y + drop, seed.thickness},
+                             best.density);
                 if (band.density > best.density)
                     best = band;
             }

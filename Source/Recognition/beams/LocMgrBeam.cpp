@@ -399,7 +399,8 @@ void CLocMgrBeam::CarryLinesAcross()
 {
     for (const CLocBeamPage& beam : beams)
         for (int i = 1; i < beam.stems.Count(); ++i)
-            if (const Stem left = beam.stems[i - 1], right = beam.stems[i]; left.staff == right.staff && left.side == right.side) {
+            if (const Stem left = beam.stems[i - 1], right = beam.stems[i];
+                left.staff == right.staff && left.side == right.side) {
                 CarryLines(RecordOf(left), RecordOf(right), left.side, set.Image());
                 CarryLines(RecordOf(right), RecordOf(left), left.side, set.Image());
             }

@@ -150,13 +150,15 @@ void CountOuterBeamLines(CLocStem& stem, CLocStem::End end, const StaveParams& s
 void CarryLines(const CLocStem& from, CLocStem& to, CLocStem::End which, const CRunLengthImage& image)
 {
     const bool goesRight = from.stemRect.left < to.stemRect.left;
-    const StemEnd::Side leaving = goesRight ? StemEnd::Right : StemEnd::Left, arriving = goesRight ? StemEnd::Left : StemEnd::Right;
+    const StemEnd::Side leaving = goesRight ? StemEnd::Right : StemEnd::Left,
+                        arriving = goesRight ? StemEnd::Left : StemEnd::Right;
     const StemEnd& source = from.ends[which];
     StemEnd& target = to.ends[which];
     if (!target.HasBeams() || source.beams[leaving] <= target.beams[arriving])
         return;
     const CPoint middle(from.stemRect.Center().x, source.lastBeamY[leaving] - source.beamThickness / 2);
-    const Span between = goesRight ? Span{from.stemRect.right, to.stemRect.left} : Span{to.stemRect.right, from.stemRect.left};
+    const Span between =
+        goesRight ? Span{from.stemRect.right, to.stemRect.left} : Span{to.stemRect.right, from.stemRect.left};
     int solid = 0;
     for (int x = between.first; x < between.end; ++x) {
         const Run run = image.ColumnRunAt(x, LineYAt(x, middle, source.slope));

@@ -106,7 +106,8 @@ FixedList<StaffLocData*, 2> CLocMgrSet::NeighboursAt(int staff, int direction, i
     for (int i = staff + direction; i >= 0 && i < StaffCount(); i += direction) {
         const StaffRecord& other = staves[i];
         const bool passes = x >= other.xStart && x <= other.xEnd;
-        const bool isThere = (passes || !(other.ossiaStaff || other.sideGroupFlags)) && (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
+        const bool isThere = (passes || !(other.ossiaStaff || other.sideGroupFlags)) &&
+                             (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
         if (isThere)
             neighbours.Add(staffData[i].get());
         if (isThere && !other.ossiaStaff)

@@ -17,13 +17,15 @@ constexpr int Reach = 4; // on both sides of a tall column
 constexpr int LargestSign = 6;
 constexpr double LowestSign = 1.5;
 
-constexpr int CodaAxisColumns = 3;  // on both sides of the middle
+constexpr int CodaAxisColumns = 3;    // on both sides of the middle
 constexpr double LeastCodaAxis = 0.8; // of the sign's width
 
 class JumpSignScan
 {
 public:
-    JumpSignScan(CLocMgrSet& set, int staff) : set(set), image(set.Image()), staff(staff), space(set.Staves()[staff].space) {}
+    JumpSignScan(CLocMgrSet& set, int staff)
+        : set(set), image(set.Image()), staff(staff), space(set.Staves()[staff].space)
+    {}
 
     /// The starts of the stretches of tall columns in the zones of a measure, from left to right.
     std::vector<int> CollectBarColumns(const SearchZones& zones) const
@@ -41,7 +43,8 @@ public:
 
     void ScanJumpSignColumns(int x, const CRect& band)
     {
-        const CRect area = image.Clipped({std::max(lastX + 1, x - Reach * space), band.top, x + Reach * space, band.bottom - space / 2});
+        const CRect area = image.Clipped(
+            {std::max(lastX + 1, x - Reach * space), band.top, x + Reach * space, band.bottom - space / 2});
         lastX = std::max(lastX, x + Reach * space);
         for (const Span columns : image.Columns(area).StretchesAtLeast(space + 1)) {
             const CRect strip(area.left + columns.first, area.top, area.left + columns.end, area.bottom);
@@ -86,7 +89,8 @@ private:
     bool HasCodaAxis(const CRect& box) const
     {
         for (int x = box.Center().x - CodaAxisColumns; x < box.Center().x + CodaAxisColumns; ++x)
-            if (const Run run = image.ColumnRunAt(x, box.Center().y); run.black && run.Length() > LeastCodaAxis * box.Width())
+            if (const Run run = image.ColumnRunAt(x, box.Center().y);
+                run.black && run.Length() > LeastCodaAxis * box.Width())
                 return true;
         return false;
     }

@@ -183,8 +183,10 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
     // On worn print the area is often a poor guide, so windows where flags usually are have a vote too.
     const int toHead = (isUp ? 1 : -1) * staff.context.Space(), freeEnd = isUp ? stem.top : stem.bottom;
     std::array<float, MostFlags + 1> votes{};
-    for (const int y : {area.Center().y, freeEnd + 11 * toHead / 10, freeEnd + 3 * toHead / 2, freeEnd + 19 * toHead / 10}) {
-        const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height));
+    for (const int y :
+         {area.Center().y, freeEnd + 11 * toHead / 10, freeEnd + 3 * toHead / 2, freeEnd + 19 * toHead / 10}) {
+        const trevakin::SymbolData answer =
+            staff.owner.engine->RecognizeFlag(SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height));
         votes[std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags)] += answer.margin;
     }
     const int count = int(std::max_element(votes.begin(), votes.end()) - votes.begin());

@@ -12,7 +12,7 @@ namespace vx {
 
 namespace {
 
-constexpr int Clearance = 5; // columns between a grace note and what belongs to its main note
+constexpr int Clearance = 5;          // columns between a grace note and what belongs to its main note
 constexpr double SmallHeadInk = 0.72; // of that of a usual head
 // In spaces
 constexpr double LeastColumnInk = 1.6, ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
@@ -55,8 +55,8 @@ CRect FindGraceNote(const CLocStem& stem, const StaveParams& staff)
     const CRect& main = stem.boundRect;
     const int headWidth = staff.hollowHeadWidth.Mean();
     const StaffSegment lines = staff.LinesAt(main.left - headWidth);
-    const CRect box = FindGraceStem({main.left - 2 * headWidth, std::min(main.top, lines.Top()),
-                                     main.left - Clearance, std::max(main.bottom, lines.Bottom())},
+    const CRect box = FindGraceStem({main.left - 2 * headWidth, std::min(main.top, lines.Top()), main.left - Clearance,
+                                     std::max(main.bottom, lines.Bottom())},
                                     staff);
     return !box.IsEmpty() && IsGraceNote(box, *staff.image) ? box : CRect();
 }
@@ -78,11 +78,14 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
     CLocMgrSet& set = staff.owner;
     const int usualInk = UsualHeadInk(staff), space = staff.context.Space();
     const auto isSmall = [&](const CLocStem& stem) {
-        return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown && stem.stemRect.Height() <= HighestNote * space &&
+        return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown &&
+               stem.stemRect.Height() <= HighestNote * space &&
                set.Image().BlackCount(stem.notesRect) < SmallHeadInk * usualInk;
     };
     // The networks take many a small head for a hollow one.
-    const auto isFullSize = [&](const CLocStem& stem) { return !isSmall(stem) && (stem.filledHeads || stem.notes.Count() > 1); };
+    const auto isFullSize = [&](const CLocStem& stem) {
+        return !isSmall(stem) && (stem.filledHeads || stem.notes.Count() > 1);
+    };
 
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)
@@ -95,7 +98,9 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
 
     for (int index = 0; index < staff.StemCount(); ++index) {
         const CRect box = FindGraceNote(staff.stems[index], staff.context);
-        const auto isThere = [&](const CLocStem& stem) { return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box); };
+        const auto isThere = [&](const CLocStem& stem) {
+            return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box);
+        };
         const auto taken = std::find_if(staff.stems.begin() + index + 1, staff.stems.end(), isThere);
         if (box.IsEmpty() || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;

@@ -137,7 +137,9 @@ void RemoveHeadsAtBeams(CLocStem& stem, const StaveParams& staff)
         if (beams.IsEmpty())
             continue;
         beams.Grow(0, staff.Space() / 2);
-        const auto isAtBeams = [&](const CLocNote& note) { return beams.Contains({beams.left, note.headRect.Center().y}); };
+        const auto isAtBeams = [&](const CLocNote& note) {
+            return beams.Contains({beams.left, note.headRect.Center().y});
+        };
         if (!std::all_of(stem.notes.begin(), stem.notes.end(), isAtBeams))
             stem.notes.RemoveIf(isAtBeams);
     }

@@ -55,7 +55,8 @@ enum class Keeper
 
 bool HasHeadOn(const CLocStem& stem, const StaffLocData& staff)
 {
-    return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) { return staff.OverlapsStaff(RectToXYWH(note.headRect)); });
+    return std::any_of(stem.notes.begin(), stem.notes.end(),
+                       [&](const CLocNote& note) { return staff.OverlapsStaff(RectToXYWH(note.headRect)); });
 }
 
 Keeper LowerIf(bool condition) { return condition ? Keeper::Lower : Keeper::Upper; }

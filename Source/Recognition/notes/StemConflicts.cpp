@@ -14,7 +14,10 @@ using HeadSet = std::bitset<CLocStem::MostNotes>;
 
 int ShortestFullStem(const StaveParams& staff) { return (3 * staff.height + 2) / 4; }
 /// Without a beam to vouch for it, so short a stroke is a part of a rest, an accidental or a letter.
-int ShortestStem(const CLocStem& stem, const StaveParams& staff) { return ((stem.HasBeams() ? 3 : 4) * staff.height + 4) / 8; }
+int ShortestStem(const CLocStem& stem, const StaveParams& staff)
+{
+    return ((stem.HasBeams() ? 3 : 4) * staff.height + 4) / 8;
+}
 int OneSpace(const StaveParams& staff) { return (staff.height + 2) / 4; }
 int LengthAbove(const CLocStem& stem) { return stem.notesRect.top - stem.stemRect.top; }
 int LengthBelow(const CLocStem& stem) { return stem.stemRect.bottom - stem.notesRect.bottom; }
@@ -49,7 +52,8 @@ bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
     const CLocNote* last = nullptr;
     for (const int index : order) {
         const CLocNote& note = stem.notes[index];
-        const int distance = last && last->staffShift == note.staffShift ? std::abs(note.position - last->position) : INT_MAX;
+        const int distance =
+            last && last->staffShift == note.staffShift ? std::abs(note.position - last->position) : INT_MAX;
         misplaced[index] =
             distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
         if (!misplaced[index])

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int LargestOverlap = 199;             // per mille, with a head that is there
 constexpr int HighestStep = -1, LowestStep = 9; // that need no ledger line
-constexpr double ShortestBareStem = 2.5; // spaces: a shorter stroke without a head is a letter or an accidental
+constexpr double ShortestBareStem = 2.5;        // spaces: a shorter stroke without a head is a letter or an accidental
 constexpr int LeastHeadInk = 350, LeastFilledCore = 850; // per mille
 constexpr float SureMargin = 0.3f;
 
@@ -85,14 +85,17 @@ private:
     /// A stem cannot be without a head: where one belongs, the network alone may decide.
     void SearchEnds()
     {
-        if (staff.owner.engine->RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code != trevakin::SymbolCode::StemMiddle)
+        if (staff.owner.engine->RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code !=
+            trevakin::SymbolCode::StemMiddle)
             return;
         for (const NoteSlot& slot : stem.noteSlots) {
             const int endY = slot.rightOfStem ? stem.stemRect.top : stem.stemRect.bottom;
-            const XYWHRect box = RectToXYWH(slot.rect), core{box.CentreX() - space / 6, box.CentreY() - space / 4, space / 3, space / 2};
+            const XYWHRect box = RectToXYWH(slot.rect),
+                           core{box.CentreX() - space / 6, box.CentreY() - space / 4, space / 3, space / 2};
             if (std::abs(box.CentreY() - endY) > 2 * space / 3 || staff.owner.Image().BlackPerMille(box) < LeastHeadInk)
                 continue;
-            if (const trevakin::SymbolData answer = AskNetwork(slot); answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin)
+            if (const trevakin::SymbolData answer = AskNetwork(slot);
+                answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin)
                 found.Add(CLocNote::In(slot, staff.owner.Image().BlackPerMille(core) >= LeastFilledCore));
         }
     }

@@ -102,7 +102,8 @@ void CLocMgrBarline::Complete()
             const auto first = table.staves.begin() + system.first, end = first + system.Count();
             const int x = column.bounds.CentreX();
             const auto isCrossed = [&](const StaffRecord& staff) {
-                return staff.ossiaStaff || (staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image()));
+                return staff.ossiaStaff ||
+                       (staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image()));
             };
             if (!std::all_of(first, end, isCrossed))
                 continue;

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int Lines = 5;
 constexpr int ShortestOssia = 5;         // spaces of its staff
-constexpr double LargestOssia = 0.9; // of its staff, in height and in length
+constexpr double LargestOssia = 0.9;     // of its staff, in height and in length
 constexpr double LineShare = 0.7;        // of the area's width that a line covers
 constexpr double LargestGapChange = 0.2; // from one gap between lines to the next
 
@@ -22,7 +22,8 @@ std::vector<int> EvenLines(const Profile& rows, int leastInk, int top)
         return {};
     lines.resize(Lines);
     for (int k = 2; k < Lines; ++k)
-        if (const int before = lines[k - 1] - lines[k - 2]; std::abs(lines[k] - lines[k - 1] - before) > LargestGapChange * before)
+        if (const int before = lines[k - 1] - lines[k - 2];
+            std::abs(lines[k] - lines[k - 1] - before) > LargestGapChange * before)
             return {};
     return lines;
 }
@@ -30,7 +31,9 @@ std::vector<int> EvenLines(const Profile& rows, int leastInk, int top)
 /// The barlines of its staff that it passes, between one at each of its ends.
 BarlineRow BarlinesOfOssia(const StaffRecord& ossia, const BarlineRow& ofHost)
 {
-    const auto at = [&](int x0, int x1) { return BarlineEntry{x0, ossia.First().Top(), x1, ossia.First().Bottom(), StrokeKind::Thin}; };
+    const auto at = [&](int x0, int x1) {
+        return BarlineEntry{x0, ossia.First().Top(), x1, ossia.First().Bottom(), StrokeKind::Thin};
+    };
     BarlineRow row{at(ossia.xStart, ossia.xStart)};
     for (const BarlineEntry& barline : ofHost)
         if (barline.x0 > ossia.xStart + ossia.space && barline.x1 < ossia.xEnd - ossia.space)
@@ -47,8 +50,10 @@ std::vector<CRect> TakeOutOssias(StaffTable& staves)
     for (int i = staves.Count() - 2; i >= 0; --i) {
         const StaffRecord &small = staves[i], &host = staves[i + 1];
         const StaffSegment lines = small.First(), below = StaffLinesAt(host, small.xStart);
-        const bool isSmall = small.space < LargestOssia * host.space && small.xEnd - small.xStart < LargestOssia * (host.xEnd - host.xStart);
-        if (isSmall && !(small.flags & StaffLink::Both) && lines.Bottom() < below.Top() && below.Top() - lines.Bottom() < 2 * below.Height()) {
+        const bool isSmall = small.space < LargestOssia * host.space &&
+                             small.xEnd - small.xStart < LargestOssia * (host.xEnd - host.xStart);
+        if (isSmall && !(small.flags & StaffLink::Both) && lines.Bottom() < below.Top() &&
+            below.Top() - lines.Bottom() < 2 * below.Height()) {
             places.emplace_back(small.xStart, lines.Top() - small.space, small.xEnd, lines.Bottom() + small.space);
             staves.staves.erase(staves.staves.begin() + i);
         }
@@ -91,7 +96,8 @@ std::vector<int> RecognizeOssias(const CRunLengthImage& image, StaffTable& stave
     std::vector<int> rows;
     for (int staff = 0; staff < staves.Count(); ++staff)
         for (int bar = 0, searchedTo = 0; staves.Count() < MostStavesOnPage; ++bar) {
-            const std::optional<SearchZones> zones = BarZones(image, staves, staff, barlines.onStaves[staff], bar, searchedTo);
+            const std::optional<SearchZones> zones =
+                BarZones(image, staves, staff, barlines.onStaves[staff], bar, searchedTo);
             if (!zones)
                 break;
             const std::optional<StaffRecord> ossia = DetectOssia(image, zones->above, staves[staff]);
@@ -99,7 +105,8 @@ std::vector<int> RecognizeOssias(const CRunLengthImage& image, StaffTable& stave
                 continue;
             staves[staff].flags |= StaffLink::Above;
             staves.staves.insert(staves.staves.begin() + staff, *ossia);
-            barlines.onStaves.insert(barlines.onStaves.begin() + staff, BarlinesOfOssia(*ossia, barlines.onStaves[staff]));
+            barlines.onStaves.insert(barlines.onStaves.begin() + staff,
+                                     BarlinesOfOssia(*ossia, barlines.onStaves[staff]));
             barlines.inGaps.emplace(barlines.inGaps.begin() + staff);
             rows.push_back(staff++);
             searchedTo = ossia->xEnd;

@@ -26,12 +26,16 @@ template <class Look>
 auto AfterReading(ToolkitImage page, Look look)
 {
     std::invoke_result_t<Look, const CPageRecognizer&> result{};
-    RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) { result = look(recognizer); });
+    RunPage(std::move(page),
+            [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) { result = look(recognizer); });
     return result;
 }
 
 PageReading Read(const std::string& name) { return AfterReading(TestPage(name), PageReading::Of); }
-PageReading Expected(const std::string& name) { return PageReading::Expected(TEST_DATA "/pages/" + name.substr(0, name.find('.'))); }
+PageReading Expected(const std::string& name)
+{
+    return PageReading::Expected(TEST_DATA "/pages/" + name.substr(0, name.find('.')));
+}
 double PercentRight(const Tally& tally) { return 100.0 * tally.right / tally.expected; }
 
 auto WithSetting(uint32_t id)
@@ -58,8 +62,8 @@ TEST_P(NotePage, HasItsNotesWithTheirLengthsAccidentalsAndDots)
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
-                         testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine", "notes-voices",
-                                         "notes-ledger.waves-fat"));
+                         testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine",
+                                         "notes-voices", "notes-ledger.waves-fat"));
 
 TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
 {
@@ -72,7 +76,8 @@ TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
             if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get())) {
                 beams.emplace_back();
                 for (const auto* stem : beam->GetStems())
-                    beams.back() += std::to_string(stem->GetDurationCode() - duration::Quarter) + (static_cast<const CStemChunk*>(stem)->GetStoredLength() > 0 ? "^" : "v");
+                    beams.back() += std::to_string(stem->GetDurationCode() - duration::Quarter) +
+                                    (static_cast<const CStemChunk*>(stem)->GetStoredLength() > 0 ? "^" : "v");
             }
     EXPECT_THAT(beams, UnorderedElementsAre("2^2^2v2v", "2^2v2^2v", "1^1v", "3^3^3^3^3v3v3v3v", "2^2v2v2v", "1^1^1v1v",
                                             "2^2v2^2v", "1^1v", "3^3v3^3v3^3v3^3v"));
@@ -130,7 +135,8 @@ TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
         page.Fill({CPoint(x, 20 + random() % 620), CSize(1 + random() % (1 + x / 60), 1 + random() % 40)});
     }
     StaffTable table;
-    table.staves = {page.Staff(0, 899, 1), page.Staff(0, 899, 200, 12), page.Staff(0, 899, 400, 30, 1), page.Staff(0, 899, 618)};
+    table.staves = {page.Staff(0, 899, 1), page.Staff(0, 899, 200, 12), page.Staff(0, 899, 400, 30, 1),
+                    page.Staff(0, 899, 618)};
     trevakin::Trevakin engine;
     engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
     engine.LoadNets();

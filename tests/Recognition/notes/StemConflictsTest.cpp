@@ -1,8 +1,8 @@
+#include "Recognition/notes/StemConflicts.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/LedgerLines.h"
-#include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
 
 #include <gmock/gmock.h>
@@ -62,11 +62,11 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
 {
     const std::tuple<int, int, const char*, const char*> cases[] = {
         {180, 260, "L130", "up 130"},
-        {180, 260, "L130 R131", "up 131 130"},         // a second
-        {160, 260, "L130 L132 R135", "up 132 130"},    // on the wrong side without a neighbour
-        {160, 260, "L130 l134", "up 130"},             // hollow among filled ones
-        {200, 280, "L136", "gone"},                    // at the free end
-        {228, 260, "L130", "gone"},                    // too short
+        {180, 260, "L130 R131", "up 131 130"},      // a second
+        {160, 260, "L130 L132 R135", "up 132 130"}, // on the wrong side without a neighbour
+        {160, 260, "L130 l134", "up 130"},          // hollow among filled ones
+        {200, 280, "L136", "gone"},                 // at the free end
+        {228, 260, "L130", "gone"},                 // too short
     };
     for (const auto& [top, bottom, heads, left] : cases) {
         CLocStem stem = Stem(300, top, bottom, heads);
@@ -131,7 +131,8 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     set.InsertStemRecord(0, Stem(450, 200, 270));
     Staff().InsertStemAt(3, CLocStem::At({399, 250, 402, 350}));
     set.beams.RenumberAfterInsert(0, 3, true);
-    EXPECT_THAT(joined(), ElementsAre(ElementsAre(300, 400), ElementsAre(399, 500))) << "the lower half takes the lower beam";
+    EXPECT_THAT(joined(), ElementsAre(ElementsAre(300, 400), ElementsAre(399, 500)))
+        << "the lower half takes the lower beam";
     set.RemoveStemsUnder(0, {390, 300, 600, 400});
     EXPECT_THAT(joined(), ElementsAre(ElementsAre(300)));
 }
@@ -140,7 +141,8 @@ TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
 {
     for (const int y : {177, 154})
         page.Fill({280, y - 1, 320, y + 1});
-    const LinesBeside lines = (page.Runs(), FindLinesBeside({282, 120, 318, 230}, Staff().context.LinesAt(300), Staff().context));
+    const LinesBeside lines =
+        (page.Runs(), FindLinesBeside({282, 120, 318, 230}, Staff().context.LinesAt(300), Staff().context));
     EXPECT_THAT(std::vector(lines.rows.begin(), lines.rows.end()), ElementsAre(130, 153, 176, 200, 220));
     EXPECT_EQ(lines.topPosition, 142);
     EXPECT_EQ(lines.ledgerCount, 2);
