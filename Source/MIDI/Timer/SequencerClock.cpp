@@ -18,6 +18,7 @@ namespace vx {
 namespace {
 
 constexpr int64_t Millisecond = 1000;
+constexpr uint32_t LeastPeriod = 10; // milliseconds
 constexpr int64_t LeastClickDistance = 5 * Millisecond;
 constexpr int32_t FewEvents = 256; // in the buffer: enough to play on while the GUI thread finds time to add more
 constexpr uint32_t MostTempoMultiplier = 3;
@@ -34,10 +35,8 @@ public:
 
     bool Start(uint32_t period) override
     {
-        TimerCaps caps;
-        GetTimerCaps(&caps);
         const auto tick = [](CMultimediaTimer*, uint32_t, uintptr_t, uintptr_t, uintptr_t) { SequencerTick(); };
-        timer.reset(SetMultimediaTimer(std::max(period, caps.minimumPeriod), 0, tick, 0, CMultimediaTimer::Periodic));
+        timer.reset(SetMultimediaTimer(std::max(period, LeastPeriod), 0, tick, 0, CMultimediaTimer::Periodic));
         return timer != nullptr;
     }
 
