@@ -10,6 +10,8 @@
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
 
 #include <QEventLoop>
 #include <QThread>
@@ -63,8 +65,11 @@ void ChangeOneNote(benchmark::State& state)
     CNoteBaseChunk& note =
         *symphony.midi.GetPart(0)->GetTrack(5)->GetMeasure(150)->CollectNotes().front()->GetNoteChunk();
     int round = 0;
-    for (auto _ : state)
-        note.SetMidiKeyWithUndo(symphony.document.GetTransaction(), 60 + ++round % 2 * 2);
+    CEditTransaction& transaction = symphony.document.GetTransaction();
+    for (auto _ : state) {
+        const EditLevel level(transaction, undo::Properties);
+        note.SetMidiKeyWithUndo(transaction, 60 + ++round % 2 * 2);
+    }
 }
 BENCHMARK(ChangeOneNote)->Unit(benchmark::kMillisecond);
 

@@ -83,7 +83,8 @@ bool SequencerClock::Start(const ClockSettings& newSettings)
 
 void SequencerClock::Configure(const ClockSettings& newSettings)
 {
-    output.Enable(newSettings.portMask);
+    if (!output.IsEnabled() || output.GetMask() != newSettings.portMask)
+        output.Enable(newSettings.portMask);
     SetTarget(newSettings.listener, newSettings.buffer);
     settings = newSettings;
     primary.interval = settings.primaryInterval * Millisecond;
