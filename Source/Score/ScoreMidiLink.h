@@ -73,9 +73,10 @@ public:
     virtual void TempoChanged(CScore& score) = 0;     ///< The default tempo has changed.
     virtual void DrumTrackChanged(CScore& score) = 0; ///< Its plan or its part has changed.
     virtual void BarChanged(CSystem& bar) = 0;        ///< Also for its metre, its barlines and their jumps.
-    virtual void StaffChanged(CStaff& staff) = 0;     ///< Also for the values of its spanners.
+    virtual void StaffChanged(CStaff& staff) = 0;
     virtual void KeyChanged(CMeasure& measure) = 0;
-    virtual void MeasureChanged(CMeasure& measure) = 0; ///< Also for anything in it.
+    virtual void
+    MeasureChanged(CMeasure& measure) = 0; ///< Also for anything in it, and for the spanners that cross it.
     virtual void InstrumentChanged(CMidiInstrument& instrument) = 0;
 
     /// Before the score is saved: brings up to date what it stores for the MIDI model (see CScore::midiValues).

@@ -4,11 +4,11 @@
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
-#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 
@@ -132,6 +132,15 @@ protected:
             [&] { span(tags::Hairpin, 1 + Below(2)); },
             [&] { span(tags::Accelerando, CAccelerandoChunkData::Accelerando + Below(2)); },
             [&] { stem.GetSpanners().empty() || stem.GetSpanners().front()->DeleteWithUndo(edit); },
+            [&] {
+                for (CLongChunkData* line : stem.GetSpanners(tags::Hairpin))
+                    line->ChangeVoice(edit, Below(3) - 1);
+                for (CLongChunkData* line : stem.GetSpanners(tags::Trill))
+                    static_cast<CTrillChunkData*>(line)->ChangeTrillSpeed(edit, 2 + Below(8));
+                if (stem.IsTremoloPart())
+                    stem.GetTwoStemData()->ChangeProperty(edit, CLongTremoloChunkData::Strokes, 1 + Below(3));
+            },
+            [&] { span(tags::OctaveLine, 5 + Below(2)); },
             arpeggio,
         };
         edits[Below(std::size(edits))]();

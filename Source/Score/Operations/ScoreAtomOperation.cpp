@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -148,6 +149,10 @@ void ScoreIdPath::TellChanged(CScore& score) const
 {
     if (auto* changedMeasure = measure == 0 ? nullptr : ScoreIdPath{part, bar, staff, measure}.Find<CMeasure>(score)) {
         IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *changedMeasure);
+    }
+    else if (const auto* spanner = staff == 0 || chunk == 0 ? nullptr : Find<CLongChunkData>(score)) {
+        for (const auto& piece : spanner->GetPieces())
+            IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *piece->GetMeasure());
     }
     else if (auto* changedStaff = staff == 0 ? nullptr : ScoreIdPath{part, 0, staff}.Find<CStaff>(score)) {
         IScoreMidiLink::Tell(&IScoreMidiLink::StaffChanged, *changedStaff);
