@@ -10,6 +10,7 @@
 #include "Framework/Windows/VirtualKeys.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/ComposedFile.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/ProgramSettings.h"
@@ -157,6 +158,44 @@ void MoveAllNotes(benchmark::State& state)
     View().GetContext()->ClearSelection(true);
 }
 BENCHMARK(MoveAllNotes)->ArgName("undo")->Arg(0)->Arg(1)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+/// At most 2 s.
+void PasteAHundredBars(benchmark::State& state)
+{
+    ScoreContext& editing = *View().GetContext();
+    ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    editing.SelectRange(0, 99, -1);
+    editing.CopyToClipboard();
+    clipboard.options.insertBars = true;
+    for (auto _ : state) {
+        clipboard.PasteBars(editing.GetActivePart(), 10, editing.GetTransaction(), false, [] { return true; });
+        View().ShowEditedScore();
+        Settle();
+        state.PauseTiming();
+        Run(commands::Undo);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(PasteAHundredBars)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+/// At most 16 ms for a letter, and 100 ms for a syllable that goes into the score.
+void TypeLyrics(benchmark::State& state)
+{
+    const bool timesSyllables = state.range(0) != 0;
+    View().ScrollToPosition({});
+    Hold(editmode::Insert, commands::PaletteLyric);
+    for (int x = 400; x < 900 && !View().GetContext()->IsEditingText(); x += 5) {
+        Mouse(QEvent::MouseButtonPress, {x, 300}, Qt::LeftButton);
+        Mouse(QEvent::MouseButtonRelease, {x, 300});
+    }
+    for (auto _ : state) {
+        if (!View().GetContext()->OnChar('a') || (timesSyllables && !View().GetContext()->OnChar(' ')))
+            return state.SkipWithError("no editor is open");
+        Settle();
+    }
+    View().EndTyping();
+}
+BENCHMARK(TypeLyrics)->ArgName("syllables")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

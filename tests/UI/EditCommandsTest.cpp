@@ -143,6 +143,26 @@ TEST_F(EditCommandsTest, CutDeletesNothingThatItCouldNotCopy)
     EXPECT_TRUE(Measure(0, 1).CountVerticalEvents() == 3 && app->GetScoreClipboard().HasData());
 }
 
+TEST_F(EditCommandsTest, StrokesAndSmoothingChangeWhatIsPlayed)
+{
+    const auto performance = [&] {
+        ActiveDocument()->SaveInFormat(PathOf("played.mid"), SaveFormat::MidiFormat1, true);
+        return Contents(PathOf("played.mid"));
+    };
+    const QByteArray plain = performance();
+    for (const CommandId curve : {ShowVelocityControllers, ShowTempoControllers}) {
+        Run(curve);
+        DragMouse(PointOf({0, 1, -0.3, -3}), PointOf({0, 1, 3.5, 12}));
+        EXPECT_NE(performance(), plain);
+        Run(Undo);
+        EXPECT_EQ(performance(), plain);
+    }
+
+    Note(0).SetVelocityWithUndo(Edit(), 45);
+    Run(NormalizeVelocity60);
+    EXPECT_EQ(Note(0).GetVelocity(), 57);
+}
+
 TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
 {
     const auto become = [&](StaffType::Kind kind, int lines) {

@@ -1,3 +1,4 @@
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -249,6 +250,7 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
     Note(0).SetAccidentalWithUndo(Edit(), CNoteChunk::Flat);
     Note(0).TieToNextWithUndo(Edit(), false);
     Measure(0, 4).MakeRepeatLastWithUndo(Edit());
+    CMidiChunk::Insert(Edit(), Measure(0, 3), tags::ProgramChange, {});
     Band(PaletteSlur);
     const auto onSlur = [&] { return PointOf(*FindSpanner(tags::Slur)->GetFirstPiece()); };
     const auto describe = [&] {
@@ -274,6 +276,8 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
         {"whatever is there", [&] { Erase({}, onSlur()); }, [&] { EXPECT_EQ(FindSpanner(tags::Slur), nullptr); }},
         {"a barline", [&] { Erase({PaletteBarline}, PointOf(BarlineAfter(1))); },
          [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 6); }},
+        {"a program change", [&] { Erase({}, PointOf(*Sign(0, 3, tags::ProgramChange))); },
+         [&] { EXPECT_EQ(Sign(0, 3, tags::ProgramChange), nullptr); }},
         {"the sign that repeats a bar",
          [&] {
              Erase({}, PointOf({0, 4, 1, 4}));
