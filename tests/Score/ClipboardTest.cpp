@@ -116,7 +116,11 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
     CheckEach({
         {"merge", [&] { PasteBars(false, false); }, [&] { expect(6, 5); }},
         {"replace", [&] { PasteBars(false, true); }, [&] { expect(6, 4); }},
-        {"insert", [&] { PasteBars(true, false); }, [&] { expect(9, 4); }},
+        {"insert", [&] { PasteBars(true, false); },
+         [&] {
+             expect(9, 4);
+             EXPECT_TRUE(Measure(0, 1).BeginsKeySignature() && !Bar(1).BeginsTimeSignature());
+         }},
     });
 }
 

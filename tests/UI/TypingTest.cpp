@@ -76,6 +76,9 @@ TEST_F(TypingTest, ATextIsMadeChangedAndDeleted)
     ASSERT_NE(Text(), nullptr);
     EXPECT_EQ(Text()->GetTextData().lines, std::vector<std::u32string>{U"bis 4x"});
     EXPECT_FALSE(ActiveDocument()->IsModified());
+    Run(Undo);
+    EXPECT_EQ(Text(), nullptr);
+    Run(Redo);
 
     ClickAt(PointOf(*Text()));
     PressKey(Qt::Key_End);

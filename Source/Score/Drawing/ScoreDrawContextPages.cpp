@@ -128,7 +128,9 @@ void ScoreDrawContext::ComputeTypicalLineSpacing()
             ++count;
         }
     }
-    typicalLineSpacing = count > 0 ? int(sum / count) : *smallest;
+    // Of only two sizes the usual one counts: a single ossia must not make all words of a score smaller.
+    const bool mostAreLarge = 2 * size_t(std::count(spacings.begin(), spacings.end(), *largest)) > spacings.size();
+    typicalLineSpacing = count > 0 ? int(sum / count) : mostAreLarge ? *largest : *smallest;
 }
 
 // Pages

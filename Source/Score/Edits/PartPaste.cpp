@@ -145,11 +145,10 @@ public:
                     following->HandOverSignatures(transaction, *target.GetFirstSystem());
                 resumed->Restore(transaction);
             }
-            for (const auto& [from, to] : staves) {
-                if (options.insertBars)
-                    to->GetMeasure(firstIndex)->RemoveRedundantClefs(transaction);
+            if (options.insertBars && firstIndex > 0)
+                DropRepeatedSignatures(*target.GetSystem(firstIndex));
+            for (const auto& [from, to] : staves)
                 PasteSpanners(transaction, *from, *to, context);
-            }
             target.GetPart().UpdateStaffBracketing(transaction);
         }
         for (int i = 0; i < source.GetSystemCount() && !target.GetPart().GetScore()->GetUpdates().IsPaused(); ++i)
@@ -157,6 +156,26 @@ public:
     }
 
 private:
+    /// A copy always begins with clefs, keys and a metre. Those that hold here anyway are not written again.
+    void DropRepeatedSignatures(CSystem& bar)
+    {
+        const CTimeSignatureChunk* before = bar.GetPrevSystem()->GetTimeSignature().get();
+        CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+        if (bar.BeginsTimeSignature() && before != nullptr &&
+            before->GetWrittenNumerator() == metre->GetWrittenNumerator() &&
+            before->GetWrittenDenominator() == metre->GetWrittenDenominator())
+            metre->DeleteWithUndo(transaction);
+
+        for (const auto& [from, to] : staves) {
+            CMeasure& measure = *to->GetMeasure(bar.GetIndex());
+            measure.RemoveRedundantClefs(transaction);
+            const CKeySignatureChunk* keyBefore = measure.GetPrevSystemMeasure()->GetKeySignature().get();
+            if (measure.BeginsKeySignature() &&
+                measure.GetKeySignature()->GetKeyValue() == (keyBefore == nullptr ? 0 : keyBefore->GetKeyValue()))
+                measure.GetKeySignature()->DeleteWithUndo(transaction);
+        }
+    }
+
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.
     void MatchStaves()
     {

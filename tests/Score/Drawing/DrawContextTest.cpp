@@ -106,6 +106,7 @@ TEST_F(DrawContextTest, TypicalSpacingLeavesOutTheExtremes)
     };
     EXPECT_EQ(typicalOf({10, 12, 12, 20}), 12);
     EXPECT_EQ(typicalOf({14, 10}), 10);
+    EXPECT_EQ(typicalOf({12, 9, 12}), 12);
     EXPECT_EQ(typicalOf({1}), 2);
 }
 
