@@ -43,6 +43,8 @@ public:
     /// same.
     PageOutcome ProcessPage(RecogPageRequest& request, CProgressInterface& progress);
 
+    RecognitionOptions& Options() { return symbols.options; }
+
     /// For tools and tests: called with the name of each pass when it has run, while the page is still there.
     std::function<void(const char* pass)> onPassDone;
 

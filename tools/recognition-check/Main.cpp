@@ -18,8 +18,8 @@ namespace {
 const char* const Usage =
     R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
 
-Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes and
-rests that were found, and that NAME.bars, NAME.signs and NAME.notes beside it expect.
+Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes,
+rests and other symbols that were found, and that NAME.bars, .signs, .notes and .symbols beside it expect.
 NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
   --show    also prints what was found, system by system and staff by staff
   --turn    turns the pages first
@@ -83,6 +83,8 @@ PageReading ReadFile(const QFileInfo& file, const Options& options)
         all.systems.insert(all.systems.end(), reading.systems.begin(), reading.systems.end());
         all.signs.insert(all.signs.end(), reading.signs.begin(), reading.signs.end());
         all.notes.insert(all.notes.end(), reading.notes.begin(), reading.notes.end());
+        all.symbols.insert(all.symbols.end(), reading.symbols.begin(), reading.symbols.end());
+        std::sort(all.symbols.begin(), all.symbols.end());
     }
     return all;
 }
@@ -92,7 +94,7 @@ void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
     std::printf("%-32s", name.c_str());
     for (const Tally& tally :
          {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times, score.notes,
-          score.values, score.accidentals, score.dots, score.marks, score.rests}) {
+          score.values, score.accidentals, score.dots, score.marks, score.rests, score.symbols}) {
         if (inPercent)
             std::printf(" %10.1f %%", tally.Percent());
         else
@@ -118,7 +120,7 @@ int main(int argc, char** argv)
 
     std::printf("%-32s", "right/expected +invented");
     for (const char* heading : {"staves", "systems", "barlines", "kinds", "clefs", "keys", "times", "notes", "lengths",
-                                "accidentals", "dots", "marks", "rests"})
+                                "accidentals", "dots", "marks", "rests", "symbols"})
         std::printf(" %12s", heading);
     std::printf("\n");
     std::map<std::string, PageScore> totals;
@@ -128,7 +130,7 @@ int main(int argc, char** argv)
         const PageScore score = PageScore::Of(expected, found);
         PrintScore(file.fileName().toStdString(), score, false);
         if (options.show)
-            std::fputs((found.BarsText() + found.SignsText() + found.NotesText()).c_str(), stdout);
+            std::fputs((found.BarsText() + found.SignsText() + found.NotesText() + found.SymbolsText()).c_str(), stdout);
         if (!expected.systems.empty())
             totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
     }

@@ -20,6 +20,17 @@ const std::pair<std::uint32_t, const char*> MarkWords[] = {
     {NoteMark::AccentBelow, "_>"},   {NoteMark::FermataBelow, "_f"},
 };
 
+const std::pair<std::uint32_t, const char*> RareMarkNames[] = {
+    {NoteMark::UpBow, "upbow"},
+    {NoteMark::DownBow, "downbow"},
+    {NoteMark::StrongAccentAbove, "marcato"},
+    {NoteMark::StrongAccentBelow, "marcato"},
+    {NoteMark::InvertedMordentAbove, "prall"},
+    {NoteMark::InvertedMordentBelow, "prall"},
+    {NoteMark::MordentAbove, "mordent"},
+    {NoteMark::MordentBelow, "mordent"},
+};
+
 struct PlacedWord
 {
     CRect chord;
@@ -76,6 +87,30 @@ std::vector<NoteWord> NotesOfStaff(const CLocMgrSet& set, int staff)
     for (const PlacedWord& entry : placed)
         words.push_back(entry.word);
     return words;
+}
+
+std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set)
+{
+    std::vector<NamedSymbol> symbols;
+    const auto addAll = [&](const CLocMgr& kind, const std::string& name) {
+        for (int i = 0; i < kind.GetCount(); ++i)
+            symbols.push_back({name.empty() ? std::to_string(kind.GetAt(i).value) : name, kind.GetAt(i).rect});
+    };
+    for (const CDynamicSymbol* mark : set.dynamics.all)
+        addAll(*mark, mark->Name());
+    addAll(set.pedalPed, "Ped");
+    addAll(set.pedalStar, "*");
+    addAll(set.trills, "tr");
+    addAll(set.measureRepeats, "%");
+    addAll(set.fingerings, "");
+    for (const CRect& arpeggio : set.arpeggios.Rects())
+        symbols.push_back({"arpeggio", arpeggio});
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& stem : set.StaffData(staff).stems)
+            for (const auto& [mark, name] : RareMarkNames)
+                if (stem.marks & mark)
+                    symbols.push_back({name, stem.markRects[MarkIndex(mark)]});
+    return symbols;
 }
 
 std::vector<std::pair<int, int>> AlignNotes(const std::vector<NoteWord>& expected, const std::vector<NoteWord>& found)

@@ -23,4 +23,13 @@ std::vector<NoteWord> NotesOfStaff(const CLocMgrSet& set, int staff);
 /// The indices of the words that stand for each other: as many at the same place as their order allows.
 std::vector<std::pair<int, int>> AlignNotes(const std::vector<NoteWord>& expected, const std::vector<NoteWord>& found);
 
+struct NamedSymbol
+{
+    std::string name;
+    CRect rect;
+};
+
+/// Dynamics, pedal marks, ornaments and whatever else the words of notes do not tell.
+std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set);
+
 } // namespace vx

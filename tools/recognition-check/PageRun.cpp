@@ -105,6 +105,7 @@ PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
 {
     PageImages images{std::move(page), {}};
     CPageRecognizer recognizer;
+    recognizer.Options().pedals = recognizer.Options().bowingMarks = true;
     CProgressInterface progress;
     RecogPageRequest request;
     recognizer.onPassDone = [&](const char* pass) {
@@ -123,6 +124,9 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
         reading.signs.push_back(SignsOfStaff(recognizer.Symbols(), staff));
         reading.notes.push_back(NotesOfStaff(recognizer.Symbols(), staff));
     }
+    for (const NamedSymbol& symbol : OtherSymbols(recognizer.Symbols()))
+        reading.symbols.push_back(symbol.name);
+    std::sort(reading.symbols.begin(), reading.symbols.end());
     for (const StaffRange& range : table.Systems()) {
         System& system = reading.systems.emplace_back();
         for (int i = range.first; i < range.end; ++i)
@@ -144,7 +148,13 @@ PageReading PageReading::Of(const CPageRecognizer& recognizer)
 
 PageReading PageReading::Expected(const std::string& path)
 {
-    return FromText(FileText(path + ".bars"), FileText(path + ".signs"), FileText(path + ".notes"));
+    PageReading reading = FromText(FileText(path + ".bars"), FileText(path + ".signs"), FileText(path + ".notes"));
+    std::ifstream symbols(path + ".symbols");
+    std::string name;
+    for (size_t count = 0; symbols >> count >> name;)
+        reading.symbols.insert(reading.symbols.end(), count, name);
+    std::sort(reading.symbols.begin(), reading.symbols.end());
+    return reading;
 }
 
 PageReading PageReading::FromText(const std::string& bars, const std::string& signs, const std::string& notes)
@@ -182,6 +192,16 @@ std::string PageReading::NotesText() const
         for (size_t i = 0; i < staff.size(); ++i)
             text += (i == 0 ? "" : " ") + staff[i].Text();
         text += "\n";
+    }
+    return text;
+}
+
+std::string PageReading::SymbolsText() const
+{
+    std::string text;
+    for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
+        end = std::upper_bound(first, symbols.end(), *first);
+        text += std::to_string(end - first) + " " + *first + "\n";
     }
     return text;
 }
@@ -235,6 +255,8 @@ PageScore PageScore::Of(const PageReading& expected, const PageReading& found)
             };
             score.*kind += Compare(signsOf(expected), signsOf(found));
         }
+    const int common = CommonLength(expected.symbols, found.symbols);
+    score.symbols = {int(expected.symbols.size()), common, int(found.symbols.size()) - common};
     for (size_t staff = 0; staff < expected.notes.size(); ++staff)
         CompareNotes(expected.notes[staff], staff < found.notes.size() ? found.notes[staff] : std::vector<NoteWord>(),
                      score);
@@ -245,7 +267,7 @@ void PageScore::operator+=(const PageScore& other)
 {
     staves += other.staves, systems += other.systems, barlines += other.barlines, kinds += other.kinds;
     clefs += other.clefs, keys += other.keys, times += other.times;
-    notes += other.notes, values += other.values, rests += other.rests;
+    notes += other.notes, values += other.values, rests += other.rests, symbols += other.symbols;
     accidentals += other.accidentals, dots += other.dots, marks += other.marks;
 }
 

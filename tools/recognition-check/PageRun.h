@@ -7,7 +7,7 @@
 
 namespace vx {
 
-/// Reads a page as the program does, straightened when the recogniser asks for it. The observer is called after each
+/// Reads a page as the program does, straightened when the recogniser asks for it, and with pedal and bowing marks. The observer is called after each
 /// pass of the run that counts. In the page a set bit is paper.
 using PassObserver = std::function<void(const char* pass, const CPageRecognizer& recognizer, const ToolkitImage& page)>;
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer);
@@ -24,15 +24,18 @@ struct PageReading
     /// For each staff its clefs (G F C2 C3 C4 drum), keys (3# 2b 0) and times (3/4 C cut), from left to right.
     std::vector<std::vector<std::string>> signs;
     std::vector<std::vector<NoteWord>> notes; ///< for each staff
+    /// The names of all other symbols of the page, sorted.
+    std::vector<std::string> symbols;
 
     static PageReading Of(const CPageRecognizer& recognizer);
     /// A line for each system: its staves, a tab, its barlines.
     static PageReading FromText(const std::string& bars, const std::string& signs = {}, const std::string& notes = {});
-    /// From NAME.bars, and from NAME.signs and NAME.notes, which have a line for each staff.
+    /// From NAME.bars, and from NAME.signs and NAME.notes, which have a line for each staff. A line of NAME.symbols, which is written by hand, says how often a symbol stands on the page: "6 mf".
     static PageReading Expected(const std::string& pathWithoutEnding);
     std::string BarsText() const;
     std::string SignsText() const;
     std::string NotesText() const;
+    std::string SymbolsText() const;
 };
 
 /// How much of what was expected has been found.
@@ -56,7 +59,7 @@ struct PageScore
     Tally notes;                    ///< heads at the right position
     Tally values;                   ///< of all heads, those that also have the right length
     Tally accidentals, dots, marks; ///< on the right head
-    Tally rests;
+    Tally rests, symbols;
 
     static PageScore Of(const PageReading& expected, const PageReading& found);
     void operator+=(const PageScore& other);

@@ -2,6 +2,7 @@
 
 #include "ImageEditor/BitRow.h"
 #include "ImageEditor/ToolkitImage.h"
+#include "NoteReading.h"
 
 #include <QPainter>
 
@@ -152,21 +153,10 @@ void PaintSymbols(QPainter& painter, const CPageRecognizer& recognizer)
         Mark(painter, rect, QColor(255, 200, 0));
         Label(painter, rect.right, rect.bottom + 20, name, Qt::darkMagenta);
     };
-    const auto paintAll = [&](const CLocMgr& kind, const std::string& name) {
-        for (int i = 0; i < kind.GetCount(); ++i)
-            paint(kind.GetAt(i).rect, name + (kind.GetAt(i).value > 0 ? std::to_string(kind.GetAt(i).value) : ""));
-    };
     for (int i = 0; i < set.rests.GetCount(); ++i)
         paint(set.rests.GetAt(i).rect, "r" + std::to_string(1 << (set.rests.GetAt(i).value - RestKind::Whole)));
-    for (const CDynamicSymbol* mark : set.dynamics.all)
-        paintAll(*mark, mark->Name());
-    paintAll(set.pedalPed, "Ped");
-    paintAll(set.pedalStar, "*");
-    paintAll(set.trills, "tr");
-    paintAll(set.measureRepeats, "%");
-    paintAll(set.fingerings, "");
-    for (const CRect& arpeggio : set.arpeggios.Rects())
-        paint(arpeggio, "arp");
+    for (const NamedSymbol& symbol : OtherSymbols(set))
+        paint(symbol.rect, symbol.name);
 }
 
 /// What is left of the page, in black.

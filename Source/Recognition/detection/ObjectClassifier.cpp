@@ -164,7 +164,8 @@ bool CObjectClassifier::TakeMeasureRepeat(const CRect& rect, int staff)
     if (!set.IsInsidePage(square) ||
         set.engine->RecognizeSimileMark(square).code != trevakin::SymbolCode::MeasureRepeat)
         return false;
-    set.measureRepeats.Add(staff, detector.Box(), detector.IsDoubtful());
+    if (!set.measureRepeats.Overlaps(box))
+        set.measureRepeats.Add(staff, detector.Box(), detector.IsDoubtful());
     return true;
 }
 

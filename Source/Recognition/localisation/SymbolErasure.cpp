@@ -2,11 +2,20 @@
 
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemErasing.h"
 #include "Recognition/page/RegionFill.h"
 
 namespace vx {
+
+namespace {
+
+/// Unlike other marks, they would pass for whole notes.
+constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow, NoteMark::InvertedMordentAbove,
+                                      NoteMark::InvertedMordentBelow};
+
+} // namespace
 
 CLocMgrSet::ShownPage::ShownPage(CLocMgrSet& set, const CRunLengthImage& page) : set(set), before(set.Image())
 {
@@ -47,9 +56,13 @@ trevakin::Image CLocMgrSet::EraseLocatedSymbols()
 void CLocMgrSet::EraseStems()
 {
     for (const auto& staff : staffData)
-        for (const CLocStem& stem : staff->stems)
+        for (const CLocStem& stem : staff->stems) {
             for (const CRect& rect : RectsToErase(stem, staff->context))
                 eraser.EraseRect(rect);
+            for (const std::uint32_t mordent : Mordents)
+                if (stem.marks & mordent)
+                    eraser.EraseRect(stem.markRects[MarkIndex(mordent)]);
+        }
 }
 
 /// Those that stood too close to another symbol to be seen before.

@@ -3,6 +3,7 @@
 #include "Recognition/marks/Articulations.h"
 
 #include "Recognition/detection/ConvexBlob.h"
+#include "Recognition/marks/Words.h"
 
 #include <optional>
 
@@ -92,7 +93,7 @@ class MarkSearch
 {
 public:
     MarkSearch(const StaveParams& staff, const CRect& note, Span rows)
-        : image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})), s(staff.Space()),
+        : staff(staff), image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})), s(staff.Space()),
           headWidth(staff.filledHeadWidth.Mean()), arms(Arms::Shared())
     {}
 
@@ -106,14 +107,14 @@ public:
     }
     Found DetectWedge(int opening) const
     {
-        return FirstInMiddleColumn([&](const Run& run) { return WedgeFrom(run, opening); });
+        return FirstInMiddleColumn([&](const Run& run) { return UnlessLetter(WedgeFrom(run, opening)); });
     }
 
     Found DetectDownBow() const
     {
         thread_local Profile rows;
         image.RowProfile(box, rows);
-        return FirstBand(rows, std::max(1, box.Width() / 2), -1, [&](Span band) { return DownBowAt(band); });
+        return FirstBand(rows, std::max(1, box.Width() / 2), -1, [&](Span band) { return UnlessLetter(DownBowAt(band)); });
     }
 
     /// From the note outwards: down for +1, up for -1.
@@ -130,10 +131,18 @@ public:
         });
     }
 
-    Found DetectStaccato() const
+    /// At the end of a stem the dot stands in line with that, at the very edge of the note.
+    Found DetectStaccato(int direction) const
     {
         const int least = s < 28 ? 4 : (s + 4) / 8;
-        return FindConvexBlob(image, box, {least, s - (s + 2) / 4, least});
+        Rect16 wide = box;
+        wide.Grow(least + s / 4, 0);
+        const Found dot = FindConvexBlob(image, wide, {least, s - (s + 2) / 4, least});
+        if (!dot || dot->right <= box.left || dot->left >= box.right)
+            return {};
+        const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);
+        const bool isOfLyric = dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 && IsPartOfWord(staff, letterBelow);
+        return isOfLyric ? Found() : dot;
     }
 
 private:
@@ -164,6 +173,7 @@ private:
         return {};
     }
 
+    Found UnlessLetter(const Found& found) const { return found && IsPartOfWord(staff, *found) ? Found() : found; }
     bool HasColumn(int x) const { return x >= box.left && x <= box.right; }
 
     // The accent: two straight strokes that meet at the right
@@ -294,6 +304,7 @@ private:
     struct ArchLimits
     {
         int leastDepth, leastSpan, mostSpan;
+        int fifthsApart; ///< of the depth; in the rest the arms are one
     };
 
     /// The box of two arms that spread evenly, and are two for most of their length.
@@ -315,7 +326,7 @@ private:
         for (int i = 0; i < depth; ++i)
             evenRows += AreWithinFactorTwo(middle - arms.first[i].start, arms.second[i].end - middle);
         if (evenRows <= depth / 2 || MonotonyScore(arms.first, depth, -1, ArchArm) < 2 * depth ||
-            MonotonyScore(arms.second, depth, +1, ArchArm) < 2 * depth || arms.DifferentRuns(depth) < 3 * depth / 5)
+            MonotonyScore(arms.second, depth, +1, ArchArm) < 2 * depth || arms.DifferentRuns(depth) < limits.fifthsApart * depth / 5)
             return {};
         const int top = opening > 0 ? crown.y : crown.y + 1 - depth;
         return Rect16(span.first, top, span.end, top + depth);
@@ -324,7 +335,7 @@ private:
     Found FermataFrom(const Run& seed, int opening) const
     {
         const std::optional<CPoint> crown = CrownFrom(seed, opening, headWidth);
-        Found arch = crown ? ArmsFrom(*crown, opening, {s / 2, headWidth, 4 * headWidth}) : Found();
+        Found arch = crown ? ArmsFrom(*crown, opening, {s / 2, headWidth, 4 * headWidth, 3}) : Found();
         if (!arch)
             return {};
         const int depth = arch->Height(), middleRow = arch->Center().y;
@@ -342,7 +353,7 @@ private:
     Found WedgeFrom(const Run& seed, int opening) const
     {
         const std::optional<CPoint> tip = CrownFrom(seed, opening, headWidth / 2);
-        const Found wedge = tip ? ArmsFrom(*tip, opening, {s, headWidth / 2, 3 * headWidth}) : Found();
+        const Found wedge = tip ? ArmsFrom(*tip, opening, {s, headWidth / 2, 3 * headWidth, 2}) : Found();
         if (!wedge || 2 * wedge->Width() > 3 * box.Width())
             return {};
         const int depth = wedge->Height();
@@ -418,6 +429,7 @@ private:
                isShortRow(line.left, line.bottom - 1) && isShortRow(line.right - 1, line.bottom - 1);
     }
 
+    const StaveParams& staff;
     const CRunLengthImage& image;
     const Rect16 box;
     const int s, headWidth;
@@ -496,9 +508,9 @@ std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRect
 {
     const NoteSurroundings around(staff, note);
     const int reach = staff.Space() + (staff.Space() + 1) / 2;
-    if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(), rects))
+    if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(+1), rects))
         return below;
-    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(), rects);
+    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1), rects);
 }
 
 } // namespace vx

@@ -10,6 +10,7 @@ namespace vx {
 namespace {
 
 constexpr double StrokeInk = 0.8;      // spaces, in the column of an upright stroke
+constexpr double StrokeOfM = 0.6; // those are shorter, and in some fonts thin
 constexpr double SuddenWidening = 3.3; // pixels; the inside of a bowl does not, the gap between two letters does
 constexpr int LeastBowlRows = 4;
 
@@ -29,7 +30,7 @@ public:
         for (int i = 2; i < box.Width() / 2; ++i) {
             if (ink[i] == 0 && (strokes == 1 || strokes == 2))
                 return false;
-            if (!IsPeak(ink, i, int(StrokeInk * s)) || (strokes > 0 && i - previous <= 0.3 * s))
+            if (!IsPeak(ink, i, int(StrokeOfM * s)) || (strokes > 0 && i - previous <= 0.3 * s))
                 continue;
             if (strokes == 0)
                 top = BlackFrom(box.left + i, box.top).start;
@@ -99,7 +100,8 @@ public:
     {
         const Profile ink = image.Columns({middle.x, box.top, (box.right + middle.x) / 2, (box.bottom + middle.y) / 2});
         const int gap = int(std::min_element(ink.counts.begin(), ink.counts.end()) - ink.counts.begin());
-        return IsP(RightHalf()) && IsP({box.left, box.top, middle.x + gap, box.bottom});
+        const int border = middle.x + gap;
+        return (IsP(RightHalf()) || IsP({border + 1, box.top, box.right, box.bottom})) && IsP({box.left, box.top, border, box.bottom});
     }
 
     CRect RightHalf() const { return {middle.x, box.top, box.right, box.bottom}; }
@@ -146,7 +148,7 @@ private:
             if (run.black)
                 streak = widthSum = 0;
             else {
-                widenings += run.start <= before.start && run.end >= before.end;
+                widenings += run.start <= before.start && run.end >= before.end && run.Length() > before.Length();
                 if (run.start < part.left || widenings > 0.6 * s ||
                     (streak >= LeastBowlRows && run.Length() > double(widthSum) / streak + SuddenWidening))
                     return false;

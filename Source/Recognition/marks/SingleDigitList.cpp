@@ -1,6 +1,7 @@
 #include "Recognition/marks/SingleDigitList.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
@@ -19,7 +20,7 @@ bool HasSizeOfDigit(const XYWHRect& box, int s)
 bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
 {
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
-        SharesColumnWithSignature(box, staff))
+        SharesColumnWithSignature(box, staff) || IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))
         return false;
     const int fourSides = 6 * box.height + 2; // the network sees half as much again as the digit
     XYWHRect square{box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};

@@ -1,7 +1,10 @@
 #include "Recognition/marks/SymbolAnalyser.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
+
+#include <utility>
 
 namespace vx {
 
@@ -24,12 +27,15 @@ public:
         while (IsWhiteColumn(box.left))
             if (++box.left >= box.right)
                 return false;
-        GrowRight();
-        while (IsSmall() && !IsWhiteColumn(box.left - 1))
-            --box.left;
-        while (IsSmall() && !IsWhiteRow(box.bottom + 1))
-            ++box.bottom;
-        GrowUp();
+        // A slanted letter takes several rounds: half an f looks like a p.
+        for (CRect before; std::exchange(before, box) != box;) {
+            GrowRight();
+            while (IsSmall() && !IsWhiteColumn(box.left - 1))
+                --box.left;
+            while (IsSmall() && !IsWhiteRow(box.bottom + 1))
+                ++box.bottom;
+            GrowUp();
+        }
         return IsSmall();
     }
 
@@ -103,6 +109,8 @@ bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
         return false;
 
     const auto take = [&](CSymbol& mark, const CRect& rect) {
+        if (HasLetterBefore(staff, rect))
+            return false;
         mark.AddIfNotCovered(staffIndex, candidate = rect);
         return true;
     };

@@ -1,6 +1,7 @@
 #include "Recognition/marks/TrillTest.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
@@ -31,10 +32,12 @@ TrillTest::TrillTest(const CLocMgrSet& set) : set(set), ink(MakePageInkImage(set
 
 XYWHRect TrillTest::Run(const XYWHRect& candidate)
 {
-    const int s = SpaceOfStaffBelow(candidate);
-    if (s == 0)
+    const StaveParams* staff = StaffBelow(candidate);
+    if (!staff)
         return {};
+    const int s = staff->Space();
     XYWHRect box = LetterIn({candidate.x, candidate.y, candidate.width / 2, candidate.height}, LargestLetter(s));
+    if (getenv("DBGT")) printf("c %d,%d %dx%d t%d\n", candidate.x,candidate.y,candidate.width,candidate.height,box.height); //TMP
     if (box.height < s)
         return {};
     box = Joined(box, FindR(box, s));
@@ -46,23 +49,26 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate)
         box = Joined(box, knob);
 
     const int shape = PerMille(box.width, box.height), side = 2 * std::max(box.width, box.height);
+    if (getenv("DBGT")) printf("T %d,%d %dx%d w%d\n", box.x,box.y,box.width,box.height,HasWeightOfTrill(box)); //TMP
     if (box.width < (3 * s + 2) / 4 || shape < NarrowestTrill || shape > WidestTrill || !HasWeightOfTrill(box))
+        return {};
+    if (HasLetterBefore(*staff, RectFromXYWH(box)))
         return {};
     XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
     set.ClipToPage(square);
     return set.engine->RecognizeTrill(square).code == trevakin::SymbolCode::Trill ? box : XYWHRect();
 }
 
-/// 0 for a candidate that touches a staff, or lies below the last one.
-int TrillTest::SpaceOfStaffBelow(const XYWHRect& candidate) const
+/// Null for a candidate that touches a staff, or lies below the last one.
+const StaveParams* TrillTest::StaffBelow(const XYWHRect& candidate) const
 {
     if (!set.IsInsidePage(candidate) || !set.StavesOverlapping(candidate).empty())
-        return 0;
+        return nullptr;
     for (int i = 0; i < set.StaffCount(); ++i)
         if (const StaveParams& staff = set.StaffData(i).context;
             staff.LinesAt(candidate.CentreX()).Bottom() >= candidate.y)
-            return staff.Space();
-    return 0;
+            return &staff;
+    return nullptr;
 }
 
 /// The box of the ink that is nearest to the middle of a probe; empty when that is larger than a letter.
@@ -83,7 +89,7 @@ XYWHRect TrillTest::FindR(const XYWHRect& t, int space)
     return standsBeside ? r : XYWHRect();
 }
 
-/// Most of the ink is at the left and at the top.
+/// The t is the heavier letter, although a thin flourish may stand before it.
 bool TrillTest::HasWeightOfTrill(const XYWHRect& box) const
 {
     const CRunLengthImage& image = set.Image();
@@ -94,8 +100,8 @@ bool TrillTest::HasWeightOfTrill(const XYWHRect& box) const
     };
     const auto [left, centre, right] = thirds(columns);
     const auto [top, middle, bottom] = thirds(rows);
-    return columns.Sum({0, box.width / 2}) >= columns.Sum({box.width - box.width / 2, box.width}) &&
-           bottom <= std::max(top, middle) && right <= std::min(left, centre) &&
+    return 4 * columns.Sum({0, box.width / 2}) >= 3 * columns.Sum({box.width - box.width / 2, box.width}) &&
+           bottom <= std::max(top, middle) && right <= std::max(left, centre) &&
            image.BlackPerMille({box.x, box.y, box.width / 2, box.height / 4}) >= LeastInkAtTopLeft;
 }
 

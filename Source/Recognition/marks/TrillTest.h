@@ -5,6 +5,7 @@
 namespace vx {
 
 class CLocMgrSet;
+struct StaveParams;
 
 /// Tells whether a glyph above a staff is the letters tr. One test serves the page that the set shows when it is made.
 class TrillTest
@@ -16,7 +17,7 @@ public:
     XYWHRect Run(const XYWHRect& candidate);
 
 private:
-    int SpaceOfStaffBelow(const XYWHRect& candidate) const;
+    const StaveParams* StaffBelow(const XYWHRect& candidate) const;
     XYWHRect LetterIn(XYWHRect probe, int largest);
     XYWHRect FindR(const XYWHRect& t, int space);
     bool HasWeightOfTrill(const XYWHRect& box) const;

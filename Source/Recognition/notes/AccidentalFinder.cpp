@@ -107,7 +107,15 @@ private:
         if (runs.Max({width / 2, width}) >= runs.max / 2 + runs.max / 4 ||
             runs.Max({width / 2 + width / 4, width}) <= (ink.min + ink.mean) / 2)
             return {};
+        if (HasLegOfNatural({box.Center().x, std::min(limit - 2, left + h / 4)}))
+            return {};
         return {AccidentalCode::Flat, scorer.ScoreFlat(box, c), box};
+    }
+
+    /// Nothing of a flat goes on a space below its own row.
+    bool HasLegOfNatural(Span columns) const
+    {
+        return scorer.Columns({columns.first, c, columns.end, c + h / 4 + h / 32}).max >= h / 4 + h / 32;
     }
 
     bool HasTwoStrokes(Span columns) const

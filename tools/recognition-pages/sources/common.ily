@@ -90,10 +90,11 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
          (assv-ref '((-1 . "bb") (-1/2 . "b") (0 . "n") (1/2 . "#") (1 . "x")) (ly:grob-property accidental 'alteration))
          "")))
 #(define (report-mark grob)
-   (report grob "mark" (ly:grob-get-vertical-axis-group-index grob) (column grob)
-           (format #f "~a~a" (if (> (ly:grob-property grob 'direction) 0) "^" "_")
-                   (assq-ref '((staccato . "!") (tenuto . "-") (accent . ">") (fermata . "f"))
-                             (ly:event-property (event-cause grob) 'articulation-type)))))
+   (let ((word (assq-ref '((staccato . "!") (tenuto . "-") (accent . ">") (fermata . "f"))
+                         (ly:event-property (event-cause grob) 'articulation-type))))
+     (if word
+         (report grob "mark" (ly:grob-get-vertical-axis-group-index grob) (column grob)
+                 (format #f "~a~a" (if (> (ly:grob-property grob 'direction) 0) "^" "_") word)))))
 
 % A time signature that changes nothing: the bars keep their four quarters
 shownTime = #(define-music-function (fraction) (fraction?) #{ \time #fraction \set Timing.measureLength = #(ly:make-moment 1) #})

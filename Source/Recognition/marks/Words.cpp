@@ -1,0 +1,36 @@
+#include "Recognition/marks/Words.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double NeighbourReach = 0.45;
+constexpr double ShortestLetterStroke = 0.35, LongestLetterStroke = 2.1;
+constexpr double LeastLetterInk = 1.2; // the strokes of all columns, put end to end
+
+bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
+{
+    const int s = staff.Space();
+    int ink = 0;
+    for (int x = left; x < left + NeighbourReach * s; ++x)
+        staff.image->ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run& run) {
+            if (run.Length() >= ShortestLetterStroke * s && run.Length() <= LongestLetterStroke * s)
+                ink += std::min(run.end, glyph.bottom) - std::max(run.start, glyph.top);
+        });
+    return ink >= LeastLetterInk * s;
+}
+
+} // namespace
+
+bool HasLetterBefore(const StaveParams& staff, const CRect& glyph)
+{
+    return HasLetterStrokes(staff, glyph.left - int(NeighbourReach * staff.Space()) - 2, glyph);
+}
+
+bool HasLetterBehind(const StaveParams& staff, const CRect& glyph)
+{
+    return HasLetterStrokes(staff, glyph.right + 1, glyph);
+}
+
+} // namespace vx
