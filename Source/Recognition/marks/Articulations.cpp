@@ -127,7 +127,8 @@ public:
         std::replace_if(
             rows.counts.begin(), rows.counts.end(), [&](int ink) { return ink >= wide.Width() - 2; }, 0);
         return FirstBand(rows, headWidth / 2 + 1, direction, [&](Span band) {
-            return TenutoIn({wide.left, band.first, wide.right, band.end});
+            const bool isRimOfHead = direction > 0 ? band.first == box.top : band.end == box.bottom;
+            return isRimOfHead ? Found() : UnlessLetter(TenutoIn({wide.left, band.first, wide.right, band.end}));
         });
     }
 

@@ -1,6 +1,7 @@
 // The glyphs that no test of shapes has taken are shown to the network. Works on the unerased page.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
@@ -12,6 +13,8 @@ namespace vx {
 namespace {
 
 constexpr int Unmeasurable = -1;
+constexpr int FarthestRest = 2; // spaces from the staff, where the rests of a second voice stand
+constexpr int LeastBarInk = 750; // per mille; the middle of a tie has less
 constexpr int WindowColumns = 3;
 constexpr int LeastBarPerMille = 800, MostBarPerMille = 1200; // of the ink that the windows of a bar have on average
 
@@ -25,13 +28,17 @@ FoundRest CShapeAnalyzer::RestByNetwork(const CLocMgrSet& set) const
     XYWHRect box = ExtendBarRight(RectToXYWH(candidate));
     const int halfSpace = (s + 1) / 2, side = lines.OuterHeight() + 1;
     const XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
+    const int distance = std::max(lines.OuterTop() - box.Bottom() + 1, box.y - lines.OuterBottom());
+    const bool isOnStaff = distance <= halfSpace;
+    const bool isBesideStaff = distance <= FarthestRest * s && box.height >= s && !IsPartOfWord(staff, candidate);
     if (box.width < halfSpace || box.width > side || box.height < (2 * s + 3) / 6 || box.height > side ||
-        box.Bottom() <= lines.OuterTop() - halfSpace || box.y > lines.OuterBottom() + halfSpace ||
-        !set.IsInsidePage(square))
+        !(isOnStaff || isBesideStaff) || !set.IsInsidePage(square))
         return {};
 
     switch (const int code = set.engine->RecognizeRest(square).code) {
     case RestBar: {
+        if (!isOnStaff || box.height > s || image.BlackPerMille(box) < LeastBarInk)
+            return {};
         const int kind = KindOfBar(box);
         return {kind, RectFromXYWH(box), kind == RestKind::Whole ? WholeRest : HalfRest};
     }

@@ -33,12 +33,15 @@ constexpr Reach SharpRows{-1.5, 1.5}, FlatRows{-1.8, 0.7}; // of their boxes
 
 constexpr int LeastStrokeInk = 800, MostInkBeyondStroke = 620; // per mille of the rows; staff lines count too
 constexpr int LeastBowlInk = 550, LeastCrossBarInk = 250;
+constexpr int LeastWornStrokeInk = 550;
+constexpr float SureMargin = 0.9f; // of the network
 constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 
 // In spaces
 constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
 constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
 constexpr double WidestGapToHead = 0.6;
+constexpr int WidestHeader = 12; // a clef and all but the last accidental
 
 int CountPeaks(const Profile& ink)
 {
@@ -105,6 +108,22 @@ public:
             if (Is(trevakin::SymbolCode::Flat, {left, top, reader.s + 1, bottom - top}))
                 return Box(x - 1, x + Pixels(0.8), FlatRows);
         return std::nullopt;
+    }
+
+    /// For a worn sharp or flat, of whose first stroke only a part is left.
+    std::optional<XYWHRect> ByNetwork(KeyAccidental kind, int x) const
+    {
+        const bool isFlat = kind == KeyAccidental::Flat;
+        const auto& [along, above, below] = isFlat ? FlatStem : SharpLeft;
+        if (std::max(Ink(x, above), Ink(x, below)) > MostInkBeyondStroke)
+            return std::nullopt;
+        if (const int ink = Ink(x, along); ink < LeastWornStrokeInk || ink <= Ink(x + 1, along) || ink < Ink(x - 1, along))
+            return std::nullopt;
+        const XYWHRect window = isFlat ? Box(x - 1, x + reader.s, {-2, 0.8}) : Box(x - Pixels(0.35), x + Pixels(0.9), SharpRows);
+        const auto answer = reader.engine.RecognizeMusicalSymbol(window);
+        if (answer->code != (isFlat ? trevakin::SymbolCode::Flat : trevakin::SymbolCode::Sharp) || answer->margin < SureMargin)
+            return std::nullopt;
+        return Box(window.x, x + Pixels(0.8), isFlat ? FlatRows : SharpRows);
     }
 
     XYWHRect Box(int left, int right, Reach rows) const
@@ -197,7 +216,7 @@ const KeyPositions* KeySignaturePositions(int clefKind)
     }
 }
 
-/// First by its strokes, which tells clean print apart best; then by its profiles, which bear worn and old print.
+/// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print. At the start of a staff, where a key is to be expected, the network has the last word.
 std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, int step, Span starts) const
 {
     const Place place(*this, starts.first, step);
@@ -210,7 +229,13 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
         return std::nullopt;
     const Span columns{starts.first + s / 4, starts.end + 3 * s / 5};
     const auto box = kind == KeyAccidental::Flat ? LocateFlat(columns, step) : LocateSharp(columns, step);
-    return box && !TimeSignatureInKeyScan(staff, RectFromXYWH(*box)) ? box : std::nullopt;
+    if (box && !TimeSignatureInKeyScan(staff, RectFromXYWH(*box)))
+        return box;
+    if (starts.first < staff.record->xStart + WidestHeader * s)
+        for (int x = starts.first; x < starts.end; ++x)
+            if (const auto worn = place.ByNetwork(kind, x))
+                return worn;
+    return std::nullopt;
 }
 
 /// Whether a long stroke runs through the staff above or below the rows of a glyph.

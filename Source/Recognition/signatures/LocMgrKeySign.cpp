@@ -136,10 +136,18 @@ void CLocMgrKeySign::RemoveNotesUnderKeySignatures()
 
 void CLocMgrKeySign::DropKeySignaturesOnNotes()
 {
+    // Tight print leaves less than a space behind a real key signature; but then the other staves have one too.
+    std::vector<const TLocMgrData*> lonely;
+    for (const auto& record : records) {
+        const StaffRange system = set.SystemOfStaff(record->staff);
+        const auto isInSystem = [&](const auto& other) { return system.Contains(other->staff); };
+        if (system.Count() > 1 && std::count_if(records.begin(), records.end(), isInSystem) == 1)
+            lonely.push_back(record.get());
+    }
     RemoveIf([&](const TLocMgrData& record) {
         const StaffLocData& staff = set.StaffData(record.staff);
         XYWHRect reach = RectToXYWH(record.rect);
-        reach.width += staff.context.Space() / 2;
+        reach.width += staff.context.Space() / (std::count(lonely.begin(), lonely.end(), &record) ? 1 : 2);
         const auto isThere = [&](const CLocStem& stem) {
             return RectIntersectionArea(reach, RectToXYWH(stem.notesRect)) > 0;
         };
