@@ -22,12 +22,12 @@ public:
         : image(glyph.image), box(glyph.box), middle(box.Center()), s(glyph.staff.Space())
     {}
 
-    /// The left half holds three strokes of one height.
+    /// The left half, or a little more, holds three strokes of one height.
     bool BeginsWithM() const
     {
-        const Profile ink = image.Columns({box.left, box.top, middle.x + 1, box.bottom});
+        const Profile ink = image.Columns({box.left, box.top, middle.x + s / 2, box.bottom});
         int strokes = 0, previous = 0, top = 0;
-        for (int i = 2; i < box.Width() / 2; ++i) {
+        for (int i = 2; i < box.Width() / 2 + (strokes < 3 ? s / 4 : 0); ++i) {
             if (ink[i] == 0 && (strokes == 1 || strokes == 2))
                 return false;
             if (!IsPeak(ink, i, int(StrokeOfM * s)) || (strokes > 0 && i - previous <= 0.3 * s))

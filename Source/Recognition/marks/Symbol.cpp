@@ -24,7 +24,6 @@ int CSymbol::VerifyShape(const MeasuredGlyph& glyph) const
             squares += std::pow(glyph.features[i] - reference[i], 2);
         least = std::min(least, std::sqrt(squares));
     }
-    if (getenv("DBG") && glyph.Height()>1.3 && glyph.Width()>1) { if (letters==2 && references[0][0]==290) printf("\nG %d,%d w%.2f h%.2f [%d %d %d %d %d %d]", glyph.box.left,glyph.box.top,glyph.Width(),glyph.Height(),glyph.features[0],glyph.features[1],glyph.features[2],glyph.features[3],glyph.features[4],glyph.features[5]); auto d=dynamic_cast<const CDynamicSymbol*>(this); if (d && least<maxDistance+25) printf(" %s=%d%s", d->Name(), int(least), HasShape(glyph)?"!":"");} //TMP
     return least <= maxDistance && HasShape(glyph) ? int(least) : Refused;
 }
 

@@ -37,7 +37,6 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate)
         return {};
     const int s = staff->Space();
     XYWHRect box = LetterIn({candidate.x, candidate.y, candidate.width / 2, candidate.height}, LargestLetter(s));
-    if (getenv("DBGT")) printf("c %d,%d %dx%d t%d\n", candidate.x,candidate.y,candidate.width,candidate.height,box.height); //TMP
     if (box.height < s)
         return {};
     box = Joined(box, FindR(box, s));
@@ -49,7 +48,6 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate)
         box = Joined(box, knob);
 
     const int shape = PerMille(box.width, box.height), side = 2 * std::max(box.width, box.height);
-    if (getenv("DBGT")) printf("T %d,%d %dx%d w%d\n", box.x,box.y,box.width,box.height,HasWeightOfTrill(box)); //TMP
     if (box.width < (3 * s + 2) / 4 || shape < NarrowestTrill || shape > WidestTrill || !HasWeightOfTrill(box))
         return {};
     if (HasLetterBefore(*staff, RectFromXYWH(box)))

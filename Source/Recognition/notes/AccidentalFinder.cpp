@@ -56,7 +56,7 @@ private:
         const auto adjoins = [&](const Candidate& other) {
             return other && flat.box.left - other.box.right <= flat.box.Width() / 4;
         };
-        if (const Candidate second = TestFlat(flat.box.left - 1); adjoins(second)) {
+        if (const Candidate second = TestFlat(flat.box.left + 1); adjoins(second)) {
             flat.code = AccidentalCode::DoubleFlat;
             flat.score = std::max(flat.score, second.score);
             flat.box.UnionWith(second.box);

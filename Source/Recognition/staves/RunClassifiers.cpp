@@ -2,6 +2,7 @@
 
 #include "Recognition/staves/RunClassifiers.h"
 
+#include "Recognition/marks/Arpeggios.h"
 #include "Recognition/staves/StrokeTests.h"
 
 #include <optional>
@@ -265,7 +266,7 @@ BarlineEntry ClassifyGapRun(const CRunLengthImage& image, const StaffRecord& upp
     const int leastInk = image.Scale().IsFine() ? height / 2 + height / 8 : height / 4;
     const bool isBlot =
         columns.min > columns.max / 2 || (2 * columns.min < columns.mean && columns.mean > 3 * columns.max / 4);
-    if (columns.max < std::max(leastInk, 1) || isBlot)
+    if (columns.max < std::max(leastInk, 1) || isBlot || IsArpeggioRect(image, window))
         return {};
     return {run.x, window.top, run.End(), window.top + columns.max,
             KindOfGapStroke(columns, {run.x - window.left, run.End() - window.left}, height, u)};

@@ -1,0 +1,123 @@
+#include "Recognition/DrawnPage.h"
+#include "Recognition/detection/CandidateSegmentation.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/rests/ShapeAnalyzer.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+namespace Code = trevakin::SymbolCode;
+
+/// One staff whose lines lie at 100, 120 ... 180.
+class LooseGlyphs : public testing::Test
+{
+protected:
+    LooseGlyphs()
+    {
+        table.staves = {page.Staff(50, 950, 100)};
+        set.SetUpStaffGeometry();
+    }
+
+    DrawnPage page{1003, 400};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(LooseGlyphs, PiecesOfOneRestBecomeOne)
+{
+    set.rests.AddRest(0, {200, 110, 220, 135}, RestKind::Quarter, Code::QuarterRestTop);
+    set.rests.AddRest(0, {203, 138, 222, 170}, RestKind::Quarter, Code::QuarterRest);
+    set.rests.AddRest(0, {205, 120, 225, 160}, RestKind::Quarter); // the same once more
+    set.rests.AddRest(0, {205, 120, 225, 160}, RestKind::Eighth);
+    set.rests.AddRest(0, {400, 121, 408, 131}, RestKind::Whole, Code::WholeRest);
+    set.rests.AddRest(0, {408, 121, 428, 131}, RestKind::Whole, Code::WholeRest);
+    set.rests.AddRest(0, {428, 121, 440, 131}, RestKind::Half, Code::HalfRest); // that one is whole by now
+    ASSERT_EQ(set.rests.GetCount(), 3);
+    EXPECT_EQ(set.rests.GetAt(0).rect, CRect(200, 110, 222, 170));
+    EXPECT_EQ(set.rests.GetAt(2).rect, CRect(400, 121, 428, 131));
+}
+
+TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
+{
+    const struct
+    {
+        CRect block;
+        int kind;
+    } cases[] = {
+        {{200, 120, 228, 132}, RestKind::Whole}, {{300, 129, 328, 141}, RestKind::Half},
+        {{400, 160, 428, 172}, RestKind::Whole}, // moved down for a second voice
+        {{500, 120, 560, 132}, RestKind::None},  // as long as a beam
+        {{600, 60, 628, 72}, RestKind::None},    // without a line
+    };
+    for (const auto& [block, kind] : cases)
+        page.Fill(block);
+    page.Runs();
+    for (const auto& [block, kind] : cases)
+        EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, block).ClassifyRest().kind, kind) << block.left;
+}
+
+TEST_F(LooseGlyphs, AreCutOutBetweenTheLinesAndBesideTheStaff)
+{
+    page.Fill({200, 124, 220, 136});
+    page.Fill({400, 220, 424, 250});
+    const auto centres = [&](bool alsoOnStaves) {
+        std::vector<int> columns;
+        for (const Rect16& rect : CollectCandidates(page.Runs(), table, alsoOnStaves))
+            columns.push_back(rect.Center().x);
+        return columns;
+    };
+    EXPECT_THAT(centres(false), ElementsAre(412));
+    EXPECT_THAT(centres(true), ElementsAre(210, 412));
+}
+
+TEST_F(LooseGlyphs, AreErasedFromACopyOnWhichTheLinesComeBack)
+{
+    page.Fill({195, 90, 230, 150});
+    page.Fill({990, 380, 1003, 400});
+    page.Fill({400, 50, 500, 95});
+    CPageEraser& eraser = set.eraser;
+    eraser.Attach(page.Runs());
+    eraser.EraseRect({197, 80, 240, 160});
+    eraser.EraseRect({980, 370, 1100, 500});
+    eraser.EraseBand(400, {50, 60}, 499, {85, 95});
+    eraser.RestoreRect({200, 105, 203, 110});
+    eraser.DrawStaffLines(table);
+    eraser.RebuildRuns();
+
+    const CRunLengthImage& erased = eraser.Runs();
+    EXPECT_EQ(erased.BlackCount(CRect(195, 102, 240, 118)), 2 * 16 + 3 * 5);
+    EXPECT_EQ(erased.RowRunAt(210, 120).Length(), 900);
+    EXPECT_EQ(erased.BlackCount(CRect(900, 300, 1003, 400)), 0);
+    EXPECT_EQ(erased.BlackCount(CRect(400, 50, 500, 95)), 100 * (45 - 10));
+    EXPECT_FALSE(erased.IsBlack(450, 72));
+
+    {
+        const CLocMgrSet::ShownPage shown(set, erased);
+        EXPECT_FALSE(set.Image().IsBlack(210, 110) || set.StaffData(0).context.image->IsBlack(210, 110));
+    }
+    EXPECT_TRUE(set.Image().IsBlack(210, 110) && set.StaffData(0).context.image->IsBlack(210, 110));
+}
+
+TEST_F(LooseGlyphs, AWavyLineIsAnArpeggioAndAStraightOneIsNot)
+{
+    for (int y = 200; y < 320; ++y) {
+        const int swing = std::abs(y % 20 - 10);
+        page.Fill({300 + swing, y, 307 + swing, y + 1});
+    }
+    page.Fill({405, 200, 412, 320});
+    CRect wavy(298, 200, 320, 320), straight(398, 200, 420, 320);
+    ASSERT_TRUE(DetectArpeggio(page.Runs(), wavy, 20));
+    EXPECT_FALSE(DetectArpeggio(page.Runs(), straight, 20));
+
+    set.arpeggios.Add({300, 200, 317, 260}, 0);
+    set.arpeggios.Add({302, 270, 319, 320}, 0);
+    set.arpeggios.Add({600, 200, 617, 260}, 0);
+    EXPECT_THAT(set.arpeggios.Rects(), ElementsAre(CRect(300, 200, 317, 320), CRect(600, 200, 617, 260)));
+}
+
+} // namespace
+} // namespace vx

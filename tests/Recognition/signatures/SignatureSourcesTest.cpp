@@ -1,0 +1,109 @@
+#include "PageRun.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/signatures/KeySignatureRecognizer.h"
+#include "Recognition/signatures/TimeSignatureScan.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+
+namespace vx {
+namespace {
+
+/// So many accidentals, each 20 wide, with a gap before one of them.
+std::vector<CRect> Accidentals(int count, int left = 200, int gapBefore = 99)
+{
+    std::vector<CRect> rects;
+    for (int i = 0; i < count; ++i)
+        rects.emplace_back(CPoint(left + 22 * i + (i >= gapBefore ? 25 : 0), 90), CSize(20, 60));
+    return rects;
+}
+
+class SignatureSources : public testing::Test
+{
+protected:
+    SignatureSources()
+    {
+        table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 300)};
+        table[0].flags = StaffLink::Below, table[1].flags = StaffLink::Above;
+        set.SetUpStaffGeometry();
+    }
+
+    DrawnPage page{1000, 600};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(SignatureSources, ASweptKeyReplacesAKnownOneUnlessThatGoesOnWithoutAGap)
+{
+    const struct
+    {
+        int known, gapBefore, swept, result; // in fifths
+    } cases[] = {{3, 99, 4, 4}, {-4, 99, -2, -4}, {5, 99, 3, 5}, {5, 3, 3, 3}, {-4, 2, -2, -4}, {3, 99, -2, -2}};
+    for (const auto& [known, gapBefore, swept, result] : cases) {
+        CLocMgrKeySign& keys = set.keySignatures;
+        keys.RemoveAll();
+        keys.AddOrReplace(0, known < 0, Accidentals(std::abs(known), 200, gapBefore));
+        keys.AddOrReplace(0, swept < 0, Accidentals(std::abs(swept)));
+        ASSERT_EQ(keys.GetCount(), 1);
+        EXPECT_EQ(keys.EntryAt(0).Fifths(), result) << known << " " << swept;
+    }
+}
+
+TEST_F(SignatureSources, NaturalsJoinTheKeyBehindThemOrStandAlone)
+{
+    CLocMgrKeySign& keys = set.keySignatures;
+    keys.AddOrReplace(0, true, Accidentals(2, 300));
+    EXPECT_FALSE(keys.MergeNaturals(0, Accidentals(2, 305)));
+    keys.MergeNaturals(0, Accidentals(3, 210));
+    keys.MergeNaturals(0, Accidentals(2, 600));
+    ASSERT_EQ(keys.GetCount(), 2);
+    EXPECT_EQ(keys.EntryAt(0).SignCount(), 5);
+    EXPECT_EQ(keys.EntryAt(1).Fifths(), 0);
+}
+
+TEST_F(SignatureSources, ATimeThatTheNetworksHaveReadBeatsAScannedOne)
+{
+    CLocMgrTimeSign& times = set.timeSignatures;
+    for (const int x : {200, 500}) {
+        times.AddStaffSignature(true, 0, {x, 100, x + 30, 180}, 3, 4);
+        times.AddStaffSignature(false, 1, {x, 300, x + 30, 380}, 3, 4);
+    }
+    times.AddCandidate(1, {202, 300, 232, 380}, 6, 8);
+    times.RemoveDuplicates();
+    ASSERT_EQ(times.GetCount(), 2);
+    EXPECT_EQ(times.EntryAt(0).numerator, 6);
+    EXPECT_EQ(times.EntryAt(1).elements.size(), 2u);
+}
+
+/// Where both sources read a signature, a fault in one of them would never show.
+TEST(SignatureSource, TheSweepAloneReadsKeysOfTwoAccidentalsAndMore)
+{
+    for (const char* name : {"keys-treble", "keys-bass", "keys-alto"}) {
+        int right = 0;
+        RunPage(TestPage(name), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+            for (int staff = 0; std::strcmp(pass, "keys") == 0 && staff < 15; ++staff)
+                for (const KeySignatureCandidate& key : SweepKeySignatures(recognizer.Symbols().StaffData(staff)))
+                    right += key.Count() * (key.kind == KeyAccidental::Flat ? -1 : 1) == staff - 7;
+        });
+        EXPECT_GE(right, 12) << name;
+    }
+}
+
+TEST(SignatureSource, TheScanAloneReadsTimesByTheirShape)
+{
+    int right = 0, wrong = 0;
+    RunPage(TestPage("times"), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        const CLocMgrSet& set = recognizer.Symbols();
+        for (int i = 0; std::strcmp(pass, "times") == 0 && i < set.timeSignatures.GetCount(); ++i) {
+            const auto& swept = set.timeSignatures.EntryAt(i);
+            if (const auto time = TimeSignatureAt(set.StaffData(swept.staff).context, swept.rect.left - 14))
+                ++(time->numerator == swept.numerator && time->denominator == swept.denominator ? right : wrong);
+        }
+    });
+    EXPECT_GE(right, 100);
+    EXPECT_LE(wrong, 0);
+}
+
+} // namespace
+} // namespace vx
