@@ -156,7 +156,8 @@ private:
             }
             before = run;
         }
-        return streak >= LeastBowlRows;
+        const bool isOpenAbove = image.BlackCount(CRect(x, part.top, x + 1, (part.top + bottom) / 2)) == 0; // as a y is
+        return streak >= LeastBowlRows && !isOpenAbove;
     }
 
     bool LeansRight(const CRect& part) const

@@ -270,6 +270,8 @@ public:
         for (int i = 0; i < count; ++i) {
             heads[i].code = works[i].found ? works[i].found.code : AccidentalCode::None;
             heads[i].rect = works[i].found ? works[i].found.box : CRect();
+            if (heads[i].code == AccidentalCode::Flat || heads[i].code == AccidentalCode::DoubleFlat)
+                heads[i].rect.top -= staff.Space(); // the stem rises above what has been scored
             foundAny = foundAny || works[i].found;
         }
         return foundAny;

@@ -37,7 +37,7 @@ TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
 {
     for (const char* name : {"dynamics", "dynamics.coarse", "dynamics.fine"}) {
         const Tally dynamics = PageScore::Of(ExpectedOn(name), FoundOn(name)).symbols;
-        EXPECT_GE(dynamics.right, 2 * dynamics.expected / 3) << name;
+        EXPECT_GE(dynamics.right, 3 * dynamics.expected / 4) << name;
         EXPECT_LE(dynamics.invented, 1) << name;
     }
     EXPECT_THAT(FoundOn("song").symbols, testing::Each(testing::Not(testing::MatchesRegex("[mpf]+"))));
@@ -45,9 +45,7 @@ TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
 
 TEST(Marks, RestsComeIntoTheScoreWithTheirDotsAndFermatas)
 {
-    CRecogList list;
-    list.AddItem(TestPageFile("marks"));
-    const RecognizedScore page(list);
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("marks")}}}});
     std::string rests;
     for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
