@@ -130,7 +130,8 @@ int main(int argc, char** argv)
         const PageScore score = PageScore::Of(expected, found);
         PrintScore(file.fileName().toStdString(), score, false);
         if (options.show)
-            std::fputs((found.BarsText() + found.SignsText() + found.NotesText() + found.SymbolsText()).c_str(), stdout);
+            std::fputs((found.BarsText() + found.SignsText() + found.NotesText() + found.SymbolsText()).c_str(),
+                       stdout);
         if (!expected.systems.empty())
             totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
     }

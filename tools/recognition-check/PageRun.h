@@ -7,8 +7,8 @@
 
 namespace vx {
 
-/// Reads a page as the program does, straightened when the recogniser asks for it, and with pedal and bowing marks. The observer is called after each
-/// pass of the run that counts. In the page a set bit is paper.
+/// Reads a page as the program does, straightened when the recogniser asks for it, and with pedal and bowing marks. The
+/// observer is called after each pass of the run that counts. In the page a set bit is paper.
 using PassObserver = std::function<void(const char* pass, const CPageRecognizer& recognizer, const ToolkitImage& page)>;
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer);
 
@@ -30,7 +30,8 @@ struct PageReading
     static PageReading Of(const CPageRecognizer& recognizer);
     /// A line for each system: its staves, a tab, its barlines.
     static PageReading FromText(const std::string& bars, const std::string& signs = {}, const std::string& notes = {});
-    /// From NAME.bars, and from NAME.signs and NAME.notes, which have a line for each staff. A line of NAME.symbols, which is written by hand, says how often a symbol stands on the page: "6 mf".
+    /// From NAME.bars, and from NAME.signs and NAME.notes, which have a line for each staff. A line of NAME.symbols,
+    /// which is written by hand, says how often a symbol stands on the page: "6 mf".
     static PageReading Expected(const std::string& pathWithoutEnding);
     std::string BarsText() const;
     std::string SignsText() const;

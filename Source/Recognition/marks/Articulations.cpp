@@ -93,8 +93,8 @@ class MarkSearch
 {
 public:
     MarkSearch(const StaveParams& staff, const CRect& note, Span rows)
-        : staff(staff), image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})), s(staff.Space()),
-          headWidth(staff.filledHeadWidth.Mean()), arms(Arms::Shared())
+        : staff(staff), image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})),
+          s(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), arms(Arms::Shared())
     {}
 
     Found DetectAccent() const
@@ -114,7 +114,8 @@ public:
     {
         thread_local Profile rows;
         image.RowProfile(box, rows);
-        return FirstBand(rows, std::max(1, box.Width() / 2), -1, [&](Span band) { return UnlessLetter(DownBowAt(band)); });
+        return FirstBand(rows, std::max(1, box.Width() / 2), -1,
+                         [&](Span band) { return UnlessLetter(DownBowAt(band)); });
     }
 
     /// From the note outwards: down for +1, up for -1.
@@ -142,7 +143,8 @@ public:
         if (!dot || dot->right <= box.left || dot->left >= box.right)
             return {};
         const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);
-        const bool isOfLyric = dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 && IsPartOfWord(staff, letterBelow);
+        const bool isOfLyric =
+            dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 && IsPartOfWord(staff, letterBelow);
         return isOfLyric ? Found() : dot;
     }
 
@@ -327,7 +329,8 @@ private:
         for (int i = 0; i < depth; ++i)
             evenRows += AreWithinFactorTwo(middle - arms.first[i].start, arms.second[i].end - middle);
         if (evenRows <= depth / 2 || MonotonyScore(arms.first, depth, -1, ArchArm) < 2 * depth ||
-            MonotonyScore(arms.second, depth, +1, ArchArm) < 2 * depth || arms.DifferentRuns(depth) < limits.fifthsApart * depth / 5)
+            MonotonyScore(arms.second, depth, +1, ArchArm) < 2 * depth ||
+            arms.DifferentRuns(depth) < limits.fifthsApart * depth / 5)
             return {};
         const int top = opening > 0 ? crown.y : crown.y + 1 - depth;
         return Rect16(span.first, top, span.end, top + depth);

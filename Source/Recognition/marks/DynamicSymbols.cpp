@@ -10,8 +10,9 @@ namespace vx {
 namespace {
 
 constexpr double StrokeInk = 0.8;      // spaces, in the column of an upright stroke
-constexpr double StrokeOfM = 0.6; // those are shorter, and in some fonts thin
+constexpr double StrokeOfM = 0.6;      // those are shorter, and in some fonts thin
 constexpr double SuddenWidening = 3.3; // pixels; the inside of a bowl does not, the gap between two letters does
+constexpr double MostInkOfF = 0.45;    // of its box; a chord on ledger lines has more
 constexpr int LeastBowlRows = 4;
 
 /// The tests for the letters in one glyph.
@@ -101,7 +102,8 @@ public:
         const Profile ink = image.Columns({middle.x, box.top, (box.right + middle.x) / 2, (box.bottom + middle.y) / 2});
         const int gap = int(std::min_element(ink.counts.begin(), ink.counts.end()) - ink.counts.begin());
         const int border = middle.x + gap;
-        return (IsP(RightHalf()) || IsP({border + 1, box.top, box.right, box.bottom})) && IsP({box.left, box.top, border, box.bottom});
+        return (IsP(RightHalf()) || IsP({border + 1, box.top, box.right, box.bottom})) &&
+               IsP({box.left, box.top, border, box.bottom});
     }
 
     CRect RightHalf() const { return {middle.x, box.top, box.right, box.bottom}; }
@@ -267,7 +269,7 @@ bool IsF(Glyph glyph)
     const Profile rows = glyph.image.Rows(glyph.box);
     const int thinRows = rows.Size() - rows.CountAtLeast(int(std::ceil(0.2 * s)));
     return glyph.Width() < 1.5 * glyph.Height() && glyph.image.ColumnProfile(glyph.box).max < glyph.box.Height() &&
-           rows.min > 0 && rows.max >= s / 2 && thinRows <= s;
+           rows.min > 0 && rows.max >= s / 2 && thinRows <= s && glyph.Density() < MostInkOfF;
 }
 
 bool IsFF(Glyph glyph)

@@ -149,7 +149,8 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         stem.marks |= FindBowingMarks(staff, region, stem.markRects);
     for (const auto find : {FindAccents, FindStrongAccents, FindTenutos})
         stem.marks |= find(staff, region, stem.markRects);
-    for (const auto& [accent, tenuto] : {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove), {NoteMark::AccentBelow, NoteMark::TenutoBelow}})
+    for (const auto& [accent, tenuto] :
+         {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove), {NoteMark::AccentBelow, NoteMark::TenutoBelow}})
         if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(tenuto)]))
             stem.marks &= ~tenuto; // it is one arm of the accent
     if (fermatas == 0)

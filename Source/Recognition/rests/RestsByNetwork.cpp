@@ -13,7 +13,7 @@ namespace vx {
 namespace {
 
 constexpr int Unmeasurable = -1;
-constexpr int FarthestRest = 2; // spaces from the staff, where the rests of a second voice stand
+constexpr int FarthestRest = 2;  // spaces from the staff, where the rests of a second voice stand
 constexpr int LeastBarInk = 750; // per mille; the middle of a tie has less
 constexpr int WindowColumns = 3;
 constexpr int LeastBarPerMille = 800, MostBarPerMille = 1200; // of the ink that the windows of a bar have on average

@@ -34,7 +34,7 @@ constexpr Reach SharpRows{-1.5, 1.5}, FlatRows{-1.8, 0.7}; // of their boxes
 constexpr int LeastStrokeInk = 800, MostInkBeyondStroke = 620; // per mille of the rows; staff lines count too
 constexpr int LeastBowlInk = 550, LeastCrossBarInk = 250;
 constexpr int LeastWornStrokeInk = 550;
-constexpr float SureMargin = 0.9f; // of the network
+constexpr float SureMargin = 0.9f;  // of the network
 constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 
 // In spaces
@@ -117,11 +117,14 @@ public:
         const auto& [along, above, below] = isFlat ? FlatStem : SharpLeft;
         if (std::max(Ink(x, above), Ink(x, below)) > MostInkBeyondStroke)
             return std::nullopt;
-        if (const int ink = Ink(x, along); ink < LeastWornStrokeInk || ink <= Ink(x + 1, along) || ink < Ink(x - 1, along))
+        if (const int ink = Ink(x, along);
+            ink < LeastWornStrokeInk || ink <= Ink(x + 1, along) || ink < Ink(x - 1, along))
             return std::nullopt;
-        const XYWHRect window = isFlat ? Box(x - 1, x + reader.s, {-2, 0.8}) : Box(x - Pixels(0.35), x + Pixels(0.9), SharpRows);
+        const XYWHRect window =
+            isFlat ? Box(x - 1, x + reader.s, {-2, 0.8}) : Box(x - Pixels(0.35), x + Pixels(0.9), SharpRows);
         const auto answer = reader.engine.RecognizeMusicalSymbol(window);
-        if (answer->code != (isFlat ? trevakin::SymbolCode::Flat : trevakin::SymbolCode::Sharp) || answer->margin < SureMargin)
+        if (answer->code != (isFlat ? trevakin::SymbolCode::Flat : trevakin::SymbolCode::Sharp) ||
+            answer->margin < SureMargin)
             return std::nullopt;
         return Box(window.x, x + Pixels(0.8), isFlat ? FlatRows : SharpRows);
     }
@@ -216,7 +219,8 @@ const KeyPositions* KeySignaturePositions(int clefKind)
     }
 }
 
-/// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print. At the start of a staff, where a key is to be expected, the network has the last word.
+/// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print. At the
+/// start of a staff, where a key is to be expected, the network has the last word.
 std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, int step, Span starts) const
 {
     const Place place(*this, starts.first, step);
