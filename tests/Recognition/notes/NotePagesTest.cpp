@@ -101,7 +101,7 @@ TEST_F(NotePages, AnOssiaBecomesAStaffWhenTheUserAsksForIt)
     const auto ossias = WithSetting(app_setting::RecognizeOssias);
     PageReading reading = Read("small-notes");
     ASSERT_EQ(reading.notes.size(), 4u);
-    const PageReading ossia{{}, {}, {reading.notes[1]}};
+    const PageReading ossia{{}, {}, {reading.notes[1]}, {}};
     EXPECT_EQ(ossia.NotesText(), "3/4 -2/4 2/8 1/8 0/4\n");
     reading.notes.erase(reading.notes.begin() + 1);
     EXPECT_EQ(reading.NotesText(), Expected("small-notes").NotesText());
