@@ -4,6 +4,7 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "UI/Theme/Theme.h"
 #include "UI/Theme/VXQtToolBtnStyle.h"
+#include "Framework/ShellServices.h"
 
 #include <QPainter>
 #include <QScreen>
@@ -111,6 +112,13 @@ void CVXToolBtn::actionEvent(QActionEvent* event)
 {
     QToolButton::actionEvent(event);
     TakeOffTexts();
+}
+
+void CVXToolBtn::leaveEvent(QEvent* event)
+{
+    QToolButton::leaveEvent(event);
+    if (defaultAction() != nullptr)
+        Shell().ShowCommandPrompt(0); // its command's prompt came with the pointer
 }
 
 void CVXToolBtn::TakeOffTexts()

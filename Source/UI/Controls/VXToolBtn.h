@@ -47,6 +47,7 @@ public:
 
 protected:
     void actionEvent(QActionEvent* event) override;
+    void leaveEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
