@@ -2,6 +2,7 @@
 
 #include "Framework/Commands/VXQtActionManager.h"
 #include "UI/Controls/ToolSearchModel.h"
+#include "UI/Theme/Theme.h"
 
 #include <QCompleter>
 #include <QCoreApplication>
@@ -33,6 +34,9 @@ CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
 {
     setObjectName(QStringLiteral("CToolSearchWidget"));
     setPlaceholderText(QCoreApplication::translate("CToolSearchWidget", "Tool Search"));
+    QPalette colors = palette();
+    colors.setColor(QPalette::PlaceholderText, GetCurrentTheme().GetColor(ThemeColorRole::DisabledText));
+    setPalette(colors); // or its name would look like something typed
     setClearButtonEnabled(true);
     setFocusPolicy(Qt::ClickFocus); // its list must not open merely because another widget has given up the focus
 
