@@ -1,5 +1,6 @@
 #include "App/MainFrame.h"
 
+#include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/Menu.h"
 #include "Framework/Commands/VXQtActionManager.h"
@@ -22,6 +23,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QStatusBar>
+#include <QTimer>
 
 #include <utility>
 
@@ -70,6 +72,7 @@ int CMainFrame::OnCreate(CreateRecord& record)
     ddeServer.Enable();
     ribbon = new CBlueTabBar(this);
     addToolBar(Qt::TopToolBarArea, ribbon);
+    playbackWindows = std::make_unique<PlaybackWindows>(*ribbon);
     SetViewMode(ViewMode::NoDocument);
     area->SetTabbedView(TheApp().GetBool(app_setting::TabbedView));
     const int result = CMDIFrameWnd::OnCreate(record);
@@ -79,6 +82,8 @@ int CMainFrame::OnCreate(CreateRecord& record)
 
 void CMainFrame::ShowMainWindow()
 {
+    if (TheApp().GetBool(app_setting::MiniConsoleVisible))
+        QTimer::singleShot(0, this, [this] { playbackWindows->GetMiniConsole().SetVisible(true); });
     const std::vector<uint8_t> saved = TheApp().GetBinary(app_setting::MainWindowGeometry);
     if (RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size()))))
         return show();
@@ -93,6 +98,9 @@ void CMainFrame::OnClose()
 {
     const QByteArray geometry = SaveGeometry();
     TheApp().SetBinary(app_setting::MainWindowGeometry, {geometry.begin(), geometry.end()});
+    CVXMiniConsole& miniConsole = playbackWindows->GetMiniConsole();
+    TheApp().SetBool(app_setting::MiniConsoleVisible, miniConsole.IsVisible());
+    miniConsole.StoreGeometry();
     CMDIFrameWnd::OnClose();
 }
 

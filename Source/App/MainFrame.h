@@ -7,6 +7,7 @@
 #include <QMainWindow>
 
 #include <map>
+#include <memory>
 #include <vector>
 
 namespace vx {
@@ -16,6 +17,7 @@ class CCheckedMessageBox;
 class CScoreDocument;
 class CStatusBarMac;
 class CToolSearchModel;
+class PlaybackWindows;
 
 /// The main window: the document windows, with the ribbon, the menus and the status bar of the active one. The
 /// application owns it.
@@ -90,6 +92,7 @@ private:
     QPointer<CStatusBarMac> shownStatusBar;
     CToolSearchModel* toolSearchModel = nullptr;
     CBlueTabBar* ribbon = nullptr;
+    std::unique_ptr<PlaybackWindows> playbackWindows;
     ViewMode viewMode = ViewMode::NoDocument;
     WndPointer followedFrame; ///< The one that the ribbon was last set for.
     CCheckedMessageBox* openPrompt = nullptr;

@@ -1,6 +1,7 @@
 // How the ribbon follows the active window.
 
 #include "App/MainFrame.h"
+#include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Resources/Commands.h"
@@ -73,9 +74,10 @@ void CMainFrame::SetViewMode(ViewMode mode, bool force)
 void CMainFrame::OnViewActivated()
 {
     CFrameWnd* active = GetCurrentFrame();
+    auto* music = DynamicDowncast<CVexmora4Doc>(active->GetActiveDocument());
+    playbackWindows->Follow(music);
     if (std::exchange(followedFrame, WndPointer(active)).Get() == active)
         return;
-    const auto* music = DynamicDowncast<CVexmora4Doc>(active->GetActiveDocument());
     if (active == this)
         SetViewMode(ViewMode::NoDocument, true);
     else if (music == nullptr)

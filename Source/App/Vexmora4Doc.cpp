@@ -1,6 +1,7 @@
 #include "App/Vexmora4Doc.h"
 
 #include "App/AutosaveCounter.h"
+#include "App/PlaybackWindows.h"
 #include "App/RecoveryChain.h"
 #include "App/Vexmora4App.h"
 #include "Framework/IO/EnfInStream.h"
@@ -33,7 +34,12 @@ CEnfOutStream WriteSettings(const IPropertiesOwner& document)
 } // namespace
 
 CVexmora4Doc::CVexmora4Doc() : autosave(std::make_unique<AutosaveCounter>(*this)) {}
-CVexmora4Doc::~CVexmora4Doc() = default;
+
+CVexmora4Doc::~CVexmora4Doc()
+{
+    if (PlaybackWindows* windows = PlaybackWindows::Find())
+        windows->Forget(*this);
+}
 
 bool CVexmora4Doc::IsBusy() const { return busyCount > 0 || TheApp().isBusy; }
 
@@ -42,6 +48,15 @@ void CVexmora4Doc::UpdateMidiViews(const MidiHint& hint)
 {
     if (hint.code == MidiHint::PlayHighlight || hint.code == MidiHint::PlayTime)
         NotifyAllViews(nullptr, hint.code, hint.object);
+    if (PlaybackWindows* windows = PlaybackWindows::Find())
+        windows->OnMidiUpdate(*this, hint.code);
+}
+
+void CVexmora4Doc::EditEnded()
+{
+    CScoreDocument::EditEnded();
+    if (PlaybackWindows* windows = PlaybackWindows::Find())
+        windows->OnEditEnded(*this);
 }
 
 void CVexmora4Doc::EndTyping()
@@ -107,6 +122,7 @@ bool CVexmora4Doc::OnNewDocument()
     const BusyScope busy(*this);
     if (!CDocument::OnNewDocument())
         return false;
+    PlaybackWindows::Welcome(*this, true);
     if (TheApp().TakeMode(mode::Recovery))
         return Retrieve(TheApp().GetRecoveryChain().GetRecoveryPath());
     if (TheApp().TakeMode(mode::NewMidi))

@@ -49,6 +49,8 @@ public:
 
     void SetModified(bool on) override { CDocument::SetModified(on); }
     void UpdateMidiViews(const MidiHint& hint) override;
+    void EditEnded() override;
+    bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
     // Commands and playing: Vexmora4DocCommands.cpp
@@ -118,6 +120,7 @@ private:
     CDrumData drumPattern; ///< The one that it was made from, or last saved as.
     bool isScore = false;
     bool isRetrieved = false; ///< It was read from an autosave file.
+    bool isClosing = false;
     int busyCount = 0;
     std::unique_ptr<AutosaveCounter> autosave;
     bool saveAsPending = false; ///< Its path is only a proposal, or that of a file in another format.

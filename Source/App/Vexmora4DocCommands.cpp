@@ -1,5 +1,6 @@
 // The commands that a document answers, whichever of its windows is active.
 
+#include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/CmdUI.h"
@@ -52,6 +53,7 @@ void CVexmora4Doc::RegisterCommands()
             RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
             RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
         });
+    PlaybackWindows::RegisterCommands();
 }
 
 // The score
@@ -98,6 +100,9 @@ void CVexmora4Doc::OnCloseDocument()
 {
     if (GetMidi().FindPlaybackSession() != nullptr)
         OnPlaybackRewind();
+    if (PlaybackWindows* windows = PlaybackWindows::Find())
+        windows->Forget(*this);
+    isClosing = true;
     CDocument::OnCloseDocument();
 }
 

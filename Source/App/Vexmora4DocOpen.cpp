@@ -1,4 +1,5 @@
 #include "App/MissingImages.h"
+#include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
@@ -64,6 +65,7 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     const BusyScope busy(*this);
     if (!CDocument::OnOpenDocument(filePath)) // tells when the file cannot be opened at all
         return false;
+    PlaybackWindows::Welcome(*this, false);
     for (const auto& [extension, read] : Readers)
         if (TextEqualsIgnoreCase(FileExtensionOf(filePath), extension))
             return (this->*read)(filePath);

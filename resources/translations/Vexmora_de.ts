@@ -393,6 +393,152 @@
     </message>
 </context>
 <context>
+    <name>CMidiConsole</name>
+    <message>
+        <source>Playback Console</source>
+        <translation>Wiedergabekonsole</translation>
+    </message>
+    <message>
+        <source>Set Default Tempo...</source>
+        <translation>Grundtempo festlegen...</translation>
+    </message>
+    <message>
+        <source>Current tempo:</source>
+        <translation>Aktuelles Tempo:</translation>
+    </message>
+    <message>
+        <source>Restore Defaults</source>
+        <translation>Zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Transpose all:</source>
+        <translation>Alles transponieren:</translation>
+    </message>
+    <message>
+        <source>steps</source>
+        <translation>Halbtöne</translation>
+    </message>
+    <message>
+        <source>Master Volume</source>
+        <translation>Gesamtlautstärke</translation>
+    </message>
+    <message>
+        <source>Measure:Beat</source>
+        <translation>Takt:Schlag</translation>
+    </message>
+    <message>
+        <source>To beginning</source>
+        <translation>Zum Anfang</translation>
+    </message>
+    <message>
+        <source>Play/Pause</source>
+        <translation>Wiedergabe/Pause</translation>
+    </message>
+    <message>
+        <source>Stop</source>
+        <translation>Stopp</translation>
+    </message>
+    <message>
+        <source>Track</source>
+        <translation>Spur</translation>
+    </message>
+    <message>
+        <source>Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>Part Name</source>
+        <translation>Name</translation>
+    </message>
+    <message>
+        <source>Chan.</source>
+        <translation>Kanal</translation>
+    </message>
+    <message>
+        <source>Port</source>
+        <translation>Port</translation>
+    </message>
+    <message>
+        <source>Lock</source>
+        <translation>Fest</translation>
+    </message>
+    <message>
+        <source>Instrument</source>
+        <translation>Instrument</translation>
+    </message>
+    <message>
+        <source>Mute</source>
+        <translation>Stumm</translation>
+    </message>
+    <message>
+        <source>Solo</source>
+        <translation>Solo</translation>
+    </message>
+    <message>
+        <source>Volume</source>
+        <translation>Lautstärke</translation>
+    </message>
+    <message>
+        <source>Balance</source>
+        <translation>Balance</translation>
+    </message>
+    <message>
+        <source>Transp.</source>
+        <translation>Transp.</translation>
+    </message>
+    <message>
+        <source>System Manager</source>
+        <translation>Systemmanager</translation>
+    </message>
+    <message>
+        <source>MIDI devices</source>
+        <translation>MIDI-Geräte</translation>
+    </message>
+    <message>
+        <source>Keep all ports and channels</source>
+        <translation>Alle Ports und Kanäle beibehalten</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiPlayRangeDialog</name>
+    <message>
+        <source>Set Playback Range</source>
+        <translation>Wiedergabebereich festlegen</translation>
+    </message>
+    <message>
+        <source>From measure</source>
+        <translation>Von Takt</translation>
+    </message>
+    <message>
+        <source>First measure</source>
+        <translation>Erster Takt</translation>
+    </message>
+    <message>
+        <source>to</source>
+        <translation>bis</translation>
+    </message>
+    <message>
+        <source>Last measure</source>
+        <translation>Letzter Takt</translation>
+    </message>
+    <message>
+        <source>Loop</source>
+        <translation>Schleife</translation>
+    </message>
+    <message>
+        <source>Play</source>
+        <translation>Abspielen</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Schließen</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
     <name>CNewEmfDlg</name>
     <message>
         <source>New Vexmora Document</source>
@@ -1959,6 +2105,13 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Note: Uncheck Unify Key Signatures if this is an orchestral score with transposed instruments</source>
         <translation>Hinweis: Vereinheitlichen Sie die Tonarten nicht, wenn die Partitur transponierende Instrumente enthält.</translation>
+    </message>
+</context>
+<context>
+    <name>CVXMiniConsole</name>
+    <message>
+        <source>Mini Console</source>
+        <translation>Minikonsole</translation>
     </message>
 </context>
 <context>
@@ -10242,6 +10395,17 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     <message>
         <source>Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?</source>
         <translation>Möchten Sie die Übersicht der Tastenkürzel von Vexmora 64 öffnen?</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CVXMiniConsoleWidget</name>
+    <message>
+        <source>Slower or faster, while you hold it</source>
+        <translation>Langsamer oder schneller, solange Sie ihn halten</translation>
+    </message>
+    <message>
+        <source>Measure</source>
+        <translation>Takt</translation>
     </message>
 </context>
 </TS>

@@ -3,6 +3,9 @@
 #include "Framework/GuiTest.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/ScoreDocument.h"
+#include "UI/Console/MidiConsole.h"
+#include "UI/Console/MidiPlayRangeDialog.h"
+#include "UI/Console/MiniConsole.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
@@ -46,6 +49,9 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CGuchMainDlg", [&] { return std::make_unique<CGuchMainDlg>(&document); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},
+            {"CMidiConsole", [] { return std::make_unique<CMidiConsole>(); }},
+            {"CMidiPlayRangeDialog", [] { return std::make_unique<CMidiPlayRangeDialog>(); }},
+            {"CVXMiniConsole", [] { return std::make_unique<CVXMiniConsole>(); }},
             {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},
             {"CPageTemplateSettings", [] { return std::make_unique<CPageTemplateSettings>(); }},
             {"CPalCustomRestDlg", [&] { return std::make_unique<CPalCustomRestDlg>(values); }},

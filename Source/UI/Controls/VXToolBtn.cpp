@@ -1,10 +1,10 @@
 #include "UI/Controls/VXToolBtn.h"
 
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/ShellServices.h"
 #include "Framework/Windows/WidgetHelpers.h"
 #include "UI/Theme/Theme.h"
 #include "UI/Theme/VXQtToolBtnStyle.h"
-#include "Framework/ShellServices.h"
 
 #include <QPainter>
 #include <QScreen>

@@ -137,6 +137,15 @@ void CBlueTabBar::InsertWidget(int kind, QWidget* widget, int index)
     row.insertWidget(index < 0 ? row.count() - 1 : index, widget); // the last item is the stretch
 }
 
+void CBlueTabBar::AppendGroup(int kind, QWidget* widget)
+{
+    QHBoxLayout& row = pages.at(kind).widget->GetRow();
+    QLayoutItem* stretch = row.takeAt(row.count() - 1);
+    AddSeparator(kind);
+    row.addWidget(widget);
+    row.addItem(stretch);
+}
+
 // Pages and tabs
 
 QWidget* CBlueTabBar::GetPage(int kind) const

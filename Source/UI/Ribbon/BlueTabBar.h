@@ -24,6 +24,7 @@ public:
     QWidget* GetPage(int kind) const;                        ///< Null when it is not the kind of one page.
     CVXToolBtn* FindButton(int kind, int command) const;     ///< Null when that page has none.
     void InsertWidget(int kind, QWidget* widget, int index); ///< Into the page's row; -1 is behind its last button.
+    void AppendGroup(int kind, QWidget* widget);             ///< At the end of the row, behind a separator.
 
     int GetCurrentTabKind() const;
     void ShowTab(int kind);                     ///< Does nothing while that page is disabled or absent.

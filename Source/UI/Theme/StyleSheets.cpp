@@ -153,7 +153,10 @@ QString MakeSliderBodyStyleSheet(ImageId groove, ImageId handle, ImageId addPage
 
 QString MakeSliderSkinStyleSheet(ImageId groove, ImageId handle, ImageId pressed, ImageId hover, ImageId disabled)
 {
-    return MakeSliderBodyStyleSheet(groove, handle, 0, 0, true) + MakeSliderStyleSheet(pressed, hover, disabled, true);
+    // As a border image the groove is stretched over the whole way of the handle.
+    return MakeSliderBodyStyleSheet(groove, handle, 0, 0, true) + MakeSliderStyleSheet(pressed, hover, disabled, true) +
+           QStringLiteral("QSlider::groove:horizontal { image: none; border-image: url(%1); }\n")
+               .arg(ImagePathOf(groove));
 }
 
 } // namespace vx

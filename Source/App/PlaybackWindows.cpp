@@ -1,0 +1,199 @@
+#include "App/PlaybackWindows.h"
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Commands/CmdUI.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Document/VXQtMdiArea.h"
+#include "MIDI/Midi.h"
+#include "Resources/Commands.h"
+#include "Score/ProgramSettings.h"
+#include "UI/Ribbon/BlueTabBar.h"
+
+namespace vx {
+
+namespace {
+
+PlaybackWindows* thePlaybackWindows = nullptr;
+
+constexpr int BusyRetryMilliseconds = 100;
+
+} // namespace
+
+PlaybackWindows::PlaybackWindows(CBlueTabBar& ribbon) : ribbon(ribbon)
+{
+    thePlaybackWindows = this;
+    for (const int page :
+         {ribbon_page::InputOutput, ribbon_page::NoteEditor, ribbon_page::Tools, ribbon_page::Playback})
+        ribbon.AppendGroup(page, miniConsole.CreateConsoleWidget());
+    midiConsole.changed = [this] {
+        MarkDue(Everything);
+        if (!document.load()->GetMidi().IsPlaying())
+            document.load()->NotifyAllViews(nullptr, MidiHint::ModelChanged, nullptr);
+    };
+    timer.setSingleShot(true);
+    QObject::connect(&timer, &QTimer::timeout, [this] { CatchUp(); });
+}
+
+PlaybackWindows::~PlaybackWindows() { thePlaybackWindows = nullptr; }
+
+PlaybackWindows* PlaybackWindows::Find() { return thePlaybackWindows; }
+
+void PlaybackWindows::RegisterCommands()
+{
+    using Doc = CVexmora4Doc;
+    const auto unlessBusy = [](Doc* music, CCmdUI* ui) { ui->SetEnabled(!music->IsBusy()); };
+    RegisterCommandTable<Doc>(CommandTarget::Document,
+                              {
+                                  {commands::MiniConsoleToBeginning, &Doc::OnPlaybackRewind, unlessBusy},
+                                  {commands::MiniConsoleStop, &Doc::OnPlaybackStop, unlessBusy},
+                                  {commands::MiniConsolePlayPause, &Doc::OnPlaybackPlayPause,
+                                   [=](Doc* music, CCmdUI* ui) {
+                                       unlessBusy(music, ui);
+                                       ui->SetChecked(music->GetMidi().IsPlaying());
+                                   }},
+                                  {commands::PlaybackRange, [](Doc*) { Find()->ShowPlayRange(); }, unlessBusy},
+                                  {commands::PlaybackConsole, [](Doc*) { Find()->ToggleMidiConsole(); },
+                                   [=](Doc* music, CCmdUI* ui) {
+                                       unlessBusy(music, ui);
+                                       ui->SetChecked(Find() != nullptr && Find()->midiConsole.GetMidi() != nullptr);
+                                   }},
+                              });
+    RegisterCommandTable<CMainFrame>(
+        CommandTarget::MainWindow,
+        {
+            {commands::MiniConsole, [](CMainFrame*) { Find()->ToggleMiniConsole(); },
+             [](CMainFrame*, CCmdUI* ui) { ui->SetChecked(Find() != nullptr && Find()->miniConsole.IsVisible()); }},
+        });
+}
+
+// Following the document
+
+void PlaybackWindows::Follow(CVexmora4Doc* active)
+{
+    if (active != nullptr && active->IsClosing())
+        active = nullptr;
+    if (document.exchange(active) == active)
+        return;
+    CMidi* midi = active != nullptr ? &active->GetMidi() : nullptr;
+    miniConsole.SetMidi(midi);
+    if (IsRangeShown())
+        rangeDialog.SetMidi(midi);
+    if (midi == nullptr || midiConsole.GetMidi() != nullptr)
+        midiConsole.SetMidi(midi);
+    if (active != nullptr && active == awaited)
+        MarkDue(Everything);
+}
+
+void PlaybackWindows::Welcome(const CVexmora4Doc& newcomer, bool isNew)
+{
+    if (PlaybackWindows* windows = Find()) {
+        windows->awaited = &newcomer;
+        windows->isAwaitedNew = isNew;
+    }
+}
+
+void PlaybackWindows::Forget(const CVexmora4Doc& closing)
+{
+    if (awaited == &closing)
+        awaited = nullptr;
+    if (document == &closing)
+        Follow(nullptr);
+}
+
+void PlaybackWindows::OnMidiUpdate(const CVexmora4Doc& source, MidiHint::Code code)
+{
+    if (document == &source && code != MidiHint::PlayHighlight)
+        MarkDue(code == MidiHint::PlayTime ? Position : Everything);
+}
+
+void PlaybackWindows::OnEditEnded(const CVexmora4Doc& source)
+{
+    if (document == &source)
+        MarkDue(Everything | Edit);
+}
+
+void PlaybackWindows::MarkDue(int what)
+{
+    if (due.fetch_or(what) == 0)
+        QMetaObject::invokeMethod(&timer, [this] { timer.start(0); });
+}
+
+void PlaybackWindows::CatchUp()
+{
+    CVexmora4Doc* music = document;
+    if (music != nullptr && music->IsBusy())
+        return timer.start(BusyRetryMilliseconds);
+    const int what = due.exchange(0);
+    if (music == nullptr)
+        return;
+    if (music == awaited) {
+        awaited = nullptr;
+        if ((!music->IsScoreDocument() && !isAwaitedNew) || TheApp().GetPageBool(app_setting::KeepConsoleOpen))
+            ShowMidiConsole();
+        else if (isAwaitedNew && !TheApp().GetPageBool(app_setting::NoFloatingMiniConsole))
+            ShowMiniConsoleBesideScore();
+    }
+    if (what == Position) {
+        miniConsole.ShowSessionPosition();
+        midiConsole.ShowPlaybackPosition();
+        return;
+    }
+    miniConsole.SetMidi(&music->GetMidi());
+    if (IsRangeShown())
+        rangeDialog.FollowMeasureCount();
+    if ((what & Edit) != 0)
+        midiConsole.RefreshAfterEdit();
+    else
+        midiConsole.Refresh();
+    GetAcceleratorManager().ScheduleUpdate();
+}
+
+// Showing the windows. The two consoles are not shown together.
+
+void PlaybackWindows::ShowMidiConsole()
+{
+    if (document == nullptr)
+        return;
+    miniConsole.SetVisible(false);
+    midiConsole.SetMidi(&document.load()->GetMidi());
+}
+
+void PlaybackWindows::ToggleMidiConsole()
+{
+    if (midiConsole.GetMidi() != nullptr)
+        return midiConsole.SetMidi(nullptr);
+    ShowMidiConsole();
+    ribbon.ShowTab(ribbon_page::Playback);
+}
+
+void PlaybackWindows::ToggleMiniConsole()
+{
+    miniConsole.SetVisible(!miniConsole.IsVisible());
+    if (miniConsole.IsVisible())
+        midiConsole.SetMidi(nullptr);
+}
+
+void PlaybackWindows::ShowMiniConsoleBesideScore()
+{
+    if (midiConsole.GetMidi() != nullptr)
+        return;
+    constexpr QPoint BesideFirstPage(950, 48);
+    miniConsole.ShowFloating(TheApp().GetFrame()->GetMdiArea()->mapToGlobal(BesideFirstPage));
+}
+
+bool PlaybackWindows::IsRangeShown() const
+{
+    return rangeDialog.GetWidget() != nullptr && rangeDialog.GetWidget()->isVisible();
+}
+
+void PlaybackWindows::ShowPlayRange()
+{
+    if (document == nullptr || (rangeDialog.GetWidget() == nullptr && !rangeDialog.CreateForm()))
+        return;
+    rangeDialog.SetMidi(&document.load()->GetMidi());
+    rangeDialog.GetWidget()->show();
+}
+
+} // namespace vx

@@ -1,0 +1,331 @@
+#include "UI/Console/Mixer.h"
+
+#include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/MidiAtomOperation.h"
+#include "MIDI/Playback/MidiOutputManager.h"
+#include "MIDI/Playback/MidiPlayback.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include <QString>
+
+namespace vx::mixer {
+
+namespace {
+
+/// The channels are not this model's to set while another one plays on them.
+bool HasTheOutput(const CMidi& midi) { return midi.IsPlaying() || !GetMidiPlayback().IsPlaying(); }
+
+std::vector<CMidiInstrument*> ListUsed(const CMidiInstrumentList& list)
+{
+    std::vector<CMidiInstrument*> used;
+    for (const auto& instrument : list.GetInstruments())
+        if (instrument->GetEventCount() > 0)
+            used.push_back(instrument.get());
+    return used;
+}
+
+std::vector<CMidiInstrument*> ListOnSameOutput(const CMidiInstrument& instrument)
+{
+    std::vector<CMidiInstrument*> all = ListUsed(*instrument.GetList());
+    all.erase(std::remove_if(all.begin(), all.end(), [&](auto* other) { return !other->SameOutput(instrument); }),
+              all.end());
+    return all;
+}
+
+std::tuple<bool, int, int, int> PlaceInOrder(const CMidiInstrument& instrument)
+{
+    if (const CStaff* staff = instrument.GetStaff())
+        return {false, staff->GetPart().GetIndex(), staff->GetIndex(), instrument.GetVoice()};
+    return {true, instrument.GetPortIndex(), instrument.GetChannel(), 0};
+}
+
+int32_t ControllerOf(Fader fader) { return fader == Fader::Volume ? controller::Volume : controller::Pan; }
+
+void SetOwnLevel(CMidiInstrument& instrument, Fader fader, int level)
+{
+    if (fader == Fader::Volume)
+        instrument.SetVolume(level);
+    else
+        instrument.SetPan(level);
+}
+
+/// The instrument's own level is what counts again when undo has taken the controller event out of the music.
+class COpMidiInstrumentLevelChg : public CMidiAtomOperation
+{
+public:
+    COpMidiInstrumentLevelChg(MidiInstrumentRef instrument, Fader fader, int from, int to)
+        : instrument(instrument), fader(fader), from(from), to(to)
+    {}
+    std::unique_ptr<CAtomOperation> CreateInverse() const override
+    {
+        return std::make_unique<COpMidiInstrumentLevelChg>(instrument, fader, to, from);
+    }
+
+private:
+    bool ApplyTo(CMidi& midi) override
+    {
+        CMidiInstrument* found = instrument.Find(midi);
+        if (found != nullptr)
+            SetOwnLevel(*found, fader, to);
+        return found != nullptr;
+    }
+
+    const MidiInstrumentRef instrument;
+    const Fader fader;
+    const int from;
+    const int to;
+};
+
+int FindStartLevel(const Channel& channel, Fader fader)
+{
+    const CMidiTrackEvent* event = channel.track->FindLastEventBefore(1, status::ControlChange, ControllerOf(fader));
+    while (event != nullptr && event->GetInstrument() != channel.instrument)
+        event = channel.track->FindPreviousEvent(event, status::ControlChange, ControllerOf(fader));
+    return event != nullptr ? static_cast<const CMidiControlEvent*>(event)->GetDataByte()
+                            : GetLevel(*channel.instrument, fader);
+}
+
+void WriteOwnLevel(CMidiInstrument& instrument, Fader fader)
+{
+    instrument.SetControllerWithUndo(instrument.GetMidi()->GetEditTransaction(), 0, ControllerOf(fader),
+                                     (GetLevel(instrument, fader) & 0x7F) << 7);
+}
+
+/// Makes the change, and lets the output follow for each instrument that it silences or brings back.
+template <class Change>
+void ChangeSilence(CMidi& midi, Change change)
+{
+    std::vector<std::pair<CMidiInstrument*, bool>> before;
+    for (CMidiInstrument* instrument : ListUsed(midi.GetInstrumentList()))
+        before.emplace_back(instrument, instrument->IsSilenced());
+    change();
+    if (!midi.IsPlaying())
+        return;
+    for (const auto& [instrument, wasSilenced] : before)
+        if (instrument->IsSilenced() && !wasSilenced) {
+            instrument->SendSustainOff(); // the pedal's own release will not get through
+            instrument->SendAllNotesOff();
+            instrument->SendMixerState();
+        }
+        else if (!instrument->IsSilenced() && wasSilenced) {
+            instrument->SendMixerState(); // the channel lets nothing through before this
+            instrument->SendSetup();
+        }
+}
+
+void SendAnew(const CMidiInstrument& instrument)
+{
+    if (!instrument.GetMidi()->IsPlaying())
+        return;
+    instrument.SendAllNotesOff();
+    instrument.SendSetup();
+}
+
+bool IsSameName(const CString& a, const CString& b)
+{
+    return a.ToQString().compare(b.ToQString(), Qt::CaseInsensitive) == 0;
+}
+
+void TakeSoundsOfEntry(CEditTransaction& transaction, CStaff& staff, int index)
+{
+    staff.SetTemplateWithUndo(transaction, index);
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        staff.SetVoiceInstrumentWithUndo(transaction, voice, uint8_t(staff.GetInstrumentEntry().program));
+        staff.GetVoiceInstrument(voice).SetTranspose(CMidiInstrument::StaffTransposition);
+    }
+}
+
+void TakeSoundsOfStaff(CEditTransaction& transaction, CStaff& staff, CStaff& lender)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        const CMidiInstrument& model = lender.GetVoiceInstrument(voice);
+        staff.SetVoiceInstrumentWithUndo(transaction, voice, uint8_t(model.GetProgram()));
+        staff.GetVoiceInstrument(voice).SetTranspose(model.GetTranspose());
+    }
+}
+
+template <class Visit>
+void ForEnabledPorts(Visit visit)
+{
+    CMidiOutputManager& output = GetMidiOutputManager();
+    for (const CMidiOutPort& port : output.GetPorts())
+        if (port.IsEnabled(output.GetPortMask()))
+            visit(*output.GetPort(port.Index()));
+}
+
+} // namespace
+
+std::vector<Channel> ListChannels(const CMidi& midi)
+{
+    std::vector<Channel> channels;
+    for (CMidiTrack* track : midi.CollectTracks()) {
+        const auto first = std::ptrdiff_t(channels.size());
+        for (const CMidiTrack::InstrumentUse& use : track->GetInstrumentUses())
+            channels.push_back({track, use.instrument});
+        std::stable_sort(channels.begin() + first, channels.end(), [](const Channel& a, const Channel& b) {
+            return PlaceInOrder(*a.instrument) < PlaceInOrder(*b.instrument);
+        });
+    }
+    return channels;
+}
+
+// One instrument
+
+int GetLevel(const CMidiInstrument& instrument, Fader fader)
+{
+    return fader == Fader::Volume ? instrument.GetVolume() : instrument.GetPan();
+}
+
+void SetLevel(CMidiInstrument& instrument, Fader fader, int level)
+{
+    for (CMidiInstrument* each : ListOnSameOutput(instrument))
+        SetOwnLevel(*each, fader, level);
+    if (HasTheOutput(*instrument.GetMidi()))
+        instrument.SendSetup();
+}
+
+void WriteLevel(CMidiInstrument& instrument, Fader fader, int before)
+{
+    CEditTransaction& transaction = instrument.GetMidi()->GetEditTransaction();
+    const EditLevel step(transaction, undo::ChangeControllerValue);
+    for (CMidiInstrument* each : ListOnSameOutput(instrument)) {
+        transaction.Run<COpMidiInstrumentLevelChg>(MidiInstrumentRef(each), fader, before, GetLevel(*each, fader));
+        WriteOwnLevel(*each, fader);
+    }
+}
+
+void ReadStartLevels(const CMidi& midi)
+{
+    for (const Channel& channel : ListChannels(midi))
+        channel.instrument->ReadFromOutput(
+            {uint8_t(channel.instrument->GetCurrentProgram()), FindStartLevel(channel, Fader::Balance),
+             FindStartLevel(channel, Fader::Volume), channel.instrument->GetTranspose()});
+}
+
+void SetMute(CMidiInstrument& instrument, bool on)
+{
+    WriteOwnLevel(instrument, Fader::Volume);
+    CMidiInstrumentList& list = *instrument.GetList();
+    ChangeSilence(*instrument.GetMidi(), [&] {
+        if (list.GetSolo() != nullptr)
+            for (CMidiInstrument* each : ListUsed(list))
+                each->SetMute(!each->IsSolo());
+        list.SetSolo(nullptr);
+        instrument.SetMute(on);
+    });
+}
+
+void SetSolo(CMidiInstrument& instrument, bool on)
+{
+    CMidi& midi = *instrument.GetMidi();
+    {
+        const EditLevel step(midi.GetEditTransaction(), undo::ChangeControllerValue);
+        for (CMidiInstrument* each : ListUsed(*instrument.GetList()))
+            if (!each->SameOutput(instrument))
+                WriteOwnLevel(*each, Fader::Volume);
+    }
+    ChangeSilence(midi, [&] { instrument.SetSolo(on); });
+}
+
+void SetProgram(CMidiInstrument& instrument, int program)
+{
+    CMidi& midi = *instrument.GetMidi();
+    instrument.SetProgramWithUndo(midi.GetEditTransaction(), program);
+    if (midi.IsPlaying())
+        instrument.SetCurrentProgram(uint8_t(program));
+    SendAnew(instrument);
+}
+
+void SetTransposition(CMidiInstrument& instrument, int semitones)
+{
+    for (CMidiInstrument* each : ListOnSameOutput(instrument))
+        each->SetTranspose(semitones);
+    SendAnew(instrument);
+}
+
+void SetLocked(CMidiInstrument& instrument, bool on)
+{
+    if (!on)
+        instrument.GetMidi()->SetNativeDeviceFlag(false);
+    instrument.SetStateFlag(on);
+}
+
+void Rename(CMidiTrack& track, const CString& name)
+{
+    const CMidi& midi = track.GetPart().GetMidi();
+    CEditTransaction& transaction = midi.GetEditTransaction();
+    const EditLevel step(transaction, undo::ChangeStaffName);
+    if (CStaff* staff = track.GetStaff()) {
+        const InstrumentTable& table = staff->GetInstrumentTable();
+        for (int index = 0; index < table.GetCount(); ++index)
+            if (const CString& entryName = table.GetEntry(index).name; IsSameName(entryName, name)) {
+                TakeSoundsOfEntry(transaction, *staff, index);
+                return track.SetNameWithUndo(transaction, entryName);
+            }
+        for (const CMidiTrack* other : midi.CollectTracks())
+            if (CStaff* lender = other->GetStaff(); lender && IsSameName(lender->GetOwnName(), name)) {
+                TakeSoundsOfStaff(transaction, *staff, *lender);
+                break;
+            }
+    }
+    track.SetNameWithUndo(transaction, name);
+}
+
+// All of them
+
+int LoadMasterVolume(const CMidi& midi)
+{
+    int32_t most = 0;
+    ForEnabledPorts([&](CMidiOutPort& port) {
+        port.leftVolume = int32_t(midi.GetPortVolumeA(port.Index()));
+        port.rightVolume = int32_t(midi.GetPortVolumeB(port.Index()));
+        most = std::max({most, port.leftVolume, port.rightVolume});
+    });
+    return int(std::lround(most * 100.0 / CMidi::FullPortVolume));
+}
+
+void SetMasterVolume(CMidi& midi, int percent)
+{
+    // Rounded up, since the port rounds down on its way back to percent.
+    const uint32_t level = (uint32_t(percent) * CMidi::FullPortVolume + 99) / 100;
+    ForEnabledPorts([&](CMidiOutPort& port) {
+        midi.SetPortVolumeA(level, port.Index());
+        midi.SetPortVolumeB(level, port.Index());
+        port.leftVolume = port.rightVolume = int32_t(level);
+        if (HasTheOutput(midi))
+            port.SendVolume();
+    });
+}
+
+void SetMasterTransposition(CMidi& midi, int semitones)
+{
+    midi.SetMasterTranspose(semitones);
+    if (HasTheOutput(midi))
+        GetMidiPlayback().SendToPorts(sequencer::Command(sequencer::SetTransposition,
+                                                         sequencer::EveryChannel | uint8_t(midi.GetMasterTranspose())));
+}
+
+void RestoreDefaults(CMidi& midi)
+{
+    const bool wasPlaying = midi.IsPlaying();
+    midi.StopPlayback();
+    GetMidiOutputManager().AssignInstruments(midi);
+    midi.GetPlaybackSession().ResendSetup();
+    if (wasPlaying)
+        midi.Play();
+}
+
+} // namespace vx::mixer

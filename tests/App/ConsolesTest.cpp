@@ -1,0 +1,315 @@
+#include "App/PlaybackWindows.h"
+#include "App/ProgramTest.h"
+#include "Framework/Document/FrameWnd.h"
+#include "Framework/Document/View.h"
+#include "MIDI/LogDevices.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/Staff.h"
+#include "UI/Controls/VXToolBoxSlider.h"
+#include "UI/Ribbon/BlueTabBar.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QSlider>
+#include <QSpinBox>
+
+#include <algorithm>
+
+namespace vx {
+
+class Consoles : public ProgramTest
+{
+protected:
+    static constexpr int Bar = 2000; ///< in milliseconds
+
+    Consoles()
+    {
+        Start();
+        timer.emplace();
+        devices.emplace(&*timer);
+        GetMidiOutputManager().ApplyPortSelection(EnumerateMidiOutPorts(), 0b110);
+    }
+
+    /// A track on each of the channels, with a whole note in each of eight bars: key 60 in the first, 61 in the next
+    /// ...
+    CVexmora4Doc* OpenTune(const char* name, const std::vector<int>& channels)
+    {
+        QByteArray file = QByteArray::fromHex("4d546864 00000006 0001 00") + char(channels.size() + 1) +
+                          QByteArray::fromHex("0078 4d54726b 00000004 00ff2f00");
+        for (const int channel : channels) {
+            QByteArray events;
+            for (char key = 60; key < 68; ++key)
+                events += QByteArray(1, 0) + char(0x90 | channel) + key + QByteArray::fromHex("40 8360") +
+                          char(0x80 | channel) + key + char(0);
+            events += QByteArray::fromHex("00ff2f00");
+            file += QByteArray::fromHex("4d54726b 000000") + char(events.size()) + events;
+        }
+        return Open(MakeFile(name, file));
+    }
+
+    CMidi& Midi() const { return ActiveDocument()->GetMidi(); }
+    size_t CountSteps() const { return ActiveDocument()->GetHistory().UndoCount(); }
+    QWidget& Window(const char* name) const { return Find<QWidget>(*app->GetFrame(), name); }
+    QWidget& Panel() const
+    {
+        return *app->GetFrame()->GetBlueTabBar()->GetPage(ribbon_page::Playback)->findChild<CVXMiniConsoleWidget*>();
+    }
+    QSpinBox& BarField() const { return *Panel().findChild<QSpinBox*>(); }
+
+    QList<CTrPlayCtrls*> Strips() const
+    {
+        Settle();
+        QList<CTrPlayCtrls*> shown;
+        for (CTrPlayCtrls* strip : Window("CMidiConsole").findChildren<CTrPlayCtrls*>())
+            if (strip->isVisible())
+                shown.append(strip);
+        return shown;
+    }
+    template <class Widget>
+    Widget& Control(int strip, const char* name) const
+    {
+        return Find<Widget>(*Strips().at(strip), name);
+    }
+    void Choose(int strip, const char* name, int index) const
+    {
+        auto& box = Control<QComboBox>(strip, name);
+        box.setCurrentIndex(index);
+        emit box.activated(index);
+    }
+
+    /// As pairs of the channel and the first data byte.
+    std::vector<std::pair<int, int>> Sent(int32_t kind) const
+    {
+        std::vector<std::pair<int, int>> found;
+        for (const auto& entry : devices->Get({kind}))
+            found.emplace_back(MessageChannel(entry.message), FirstData(entry.message));
+        return found;
+    }
+    int LastController(int channel, int number) const
+    {
+        int value = -1;
+        for (const auto& entry : devices->Get({status::ControlChange}))
+            if (MessageChannel(entry.message) == channel && FirstData(entry.message) == number)
+                value = SecondData(entry.message);
+        return value;
+    }
+    std::vector<std::pair<int, int>> NotesWithin(int milliseconds)
+    {
+        devices->Clear();
+        timer->Pass(milliseconds);
+        return Sent(status::NoteOn);
+    }
+    void Play()
+    {
+        Run(commands::MiniConsolePlayPause);
+        timer->Pass(Bar / 2);
+    }
+
+    std::optional<ManualTimer> timer;
+    std::optional<LogDevices> devices;
+};
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Pair;
+using testing::UnorderedElementsAre;
+
+TEST_F(Consoles, TheMiniConsoleStartsAtItsBarAndShowsTheOneThatSounds)
+{
+    EXPECT_FALSE(Panel().isEnabled());
+    OpenTune("a.mid", {0});
+    EXPECT_EQ(BarField().maximum(), 8);
+    BarField().setValue(3);
+    Play();
+    EXPECT_THAT(Sent(status::NoteOn), ElementsAre(Pair(0, 62)));
+    EXPECT_TRUE(ActionOf(commands::MiniConsolePlayPause).isChecked());
+    timer->Pass(Bar);
+    EXPECT_EQ(BarField().value(), 4);
+
+    Run(commands::MiniConsoleStop);
+    EXPECT_EQ(BarField().value(), 1);
+    auto& position = Find<CVXToolBoxSlider>(Panel(), "sliderMeasure");
+    position.SetValue(position.maximum);
+    devices->Clear();
+    Play();
+    EXPECT_THAT(Sent(status::NoteOn), ElementsAre(Pair(0, 67)));
+}
+
+TEST_F(Consoles, TheTempoSliderHurriesUntilItIsLetGo)
+{
+    OpenTune("a.mid", {0});
+    Play();
+    auto& tempo = Find<CVXToolBoxSlider>(Panel(), "sliderTempo");
+    tempo.SetValue(tempo.maximum);
+    EXPECT_EQ(NotesWithin(Bar).size(), 3u);
+    tempo.OnLeftButtonUp(0, {});
+    EXPECT_EQ(NotesWithin(Bar).size(), 1u);
+}
+
+TEST_F(Consoles, ARangeLoopsAndBelongsToItsDocument)
+{
+    CVexmora4Doc* first = OpenTune("a.mid", {0});
+    Run(commands::PlaybackRange);
+    QWidget& range = Window("CMidiPlayRangeDialog");
+    Find<QSpinBox>(range, "spinFrom").setValue(6);
+    Find<QSpinBox>(range, "spinTo").setValue(5);
+    Find<QPushButton>(range, "buttonPlay").click();
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_TRUE(Midi().playRange.wholePiece);
+
+    Find<QSpinBox>(range, "spinTo").setValue(7);
+    Find<QCheckBox>(range, "checkLoop").click();
+    Find<QPushButton>(range, "buttonPlay").click();
+    timer->Pass(Bar / 2);
+    EXPECT_THAT(NotesWithin(3 * Bar), ElementsAre(Pair(0, 66), Pair(0, 65), Pair(0, 66)));
+    EXPECT_EQ(BarField().minimum(), 6);
+    EXPECT_EQ(BarField().maximum(), 7);
+
+    OpenTune("b.mid", {0, 1});
+    EXPECT_EQ(Find<QSpinBox>(range, "spinFrom").value(), 1);
+    EXPECT_EQ(BarField().maximum(), 8);
+    EXPECT_EQ(Strips().size(), 2);
+    first->GetViews().front()->FindParentFrame()->ShowAndActivate(show::AsAppropriate);
+    EXPECT_EQ(Strips().size(), 1);
+    EXPECT_TRUE(Find<QCheckBox>(range, "checkLoop").isChecked());
+
+    Run(commands::Close);
+    EXPECT_TRUE(Panel().isEnabled());
+    Run(commands::Close);
+    EXPECT_FALSE(range.isVisible());
+    EXPECT_FALSE(Window("CMidiConsole").isVisible());
+    EXPECT_FALSE(Panel().isEnabled());
+}
+
+TEST_F(Consoles, OnlyOneOfThemIsShownAtATime)
+{
+    Open(MakeScore("a.enf"));
+    Run(commands::MiniConsole);
+    EXPECT_TRUE(Panel().isHidden());
+    Run(commands::PlaybackConsole);
+    EXPECT_FALSE(Panel().isHidden());
+    EXPECT_FALSE(ActionOf(commands::MiniConsole).isChecked());
+    EXPECT_TRUE(ActionOf(commands::PlaybackConsole).isChecked());
+    Run(commands::MiniConsole);
+    EXPECT_FALSE(Window("CMidiConsole").isVisible());
+    Window("CVXMiniConsole").close();
+    EXPECT_FALSE(Panel().isHidden());
+}
+
+TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
+{
+    OpenTune("a.mid", {0, 1, 2});
+    Play();
+    Control<QSlider>(1, "sliderVolume").setValue(40);
+    Control<QSlider>(1, "sliderVolume").setValue(30);
+    Control<QSlider>(2, "sliderPan").setValue(5);
+    EXPECT_EQ(LastController(1, controller::Volume), 30);
+    EXPECT_EQ(LastController(2, controller::Pan), 5);
+    EXPECT_EQ(CountSteps(), 0u);
+
+    devices->Clear();
+    Control<QCheckBox>(0, "checkBoxMute").click();
+    EXPECT_THAT(Sent(status::ControlChange), Contains(Pair(0, controller::AllNotesOff)));
+    EXPECT_THAT(NotesWithin(Bar), UnorderedElementsAre(Pair(1, 61), Pair(2, 61)));
+    const size_t steps = CountSteps();
+    Control<QCheckBox>(0, "checkBoxSolo").click();
+    EXPECT_EQ(CountSteps(), steps + 1);
+    EXPECT_TRUE(Control<QCheckBox>(2, "checkBoxMute").isChecked());
+    EXPECT_THAT(NotesWithin(Bar), ElementsAre(Pair(0, 62)));
+    Control<QCheckBox>(2, "checkBoxMute").click(); // the solo becomes a mute of the middle one
+    EXPECT_THAT(NotesWithin(Bar), UnorderedElementsAre(Pair(0, 63), Pair(2, 63)));
+
+    Choose(0, "cbInstrument", 73);
+    EXPECT_THAT(Sent(status::ProgramChange), Contains(Pair(0, 73)));
+    Choose(0, "cbChan", 5);
+    Choose(2, "cbTransp", 12); // an octave up
+    EXPECT_THAT(NotesWithin(Bar), UnorderedElementsAre(Pair(5, 64), Pair(2, 76)));
+    Choose(0, "cbPort", 1);
+    NotesWithin(Bar);
+    std::set<int> ports;
+    for (const auto& entry : devices->Get({status::NoteOn}))
+        ports.insert(MessagePort(entry.message));
+    EXPECT_THAT(ports, ElementsAre(1, 2));
+    Run(commands::Stop);
+    EXPECT_THAT(devices->GetSounding(), testing::IsEmpty());
+}
+
+TEST_F(Consoles, ADragWhileStoppedIsOneStepAndIsSaved)
+{
+    OpenTune("a.mid", {3, 3, 4});
+    auto& volume = Control<QSlider>(0, "sliderVolume");
+    volume.setSliderDown(true);
+    for (const int level : {90, 70, 55}) {
+        volume.setValue(level);
+        Settle();
+    }
+    volume.setSliderDown(false);
+    EXPECT_EQ(CountSteps(), 1u);
+    EXPECT_EQ(Control<QSlider>(1, "sliderVolume").value(), 55);
+    Control<QSlider>(2, "sliderPan").setValue(20);
+    ASSERT_TRUE(ActiveDocument()->SaveInFormat(PathOf("b.mid"), SaveFormat::MidiFormat1, true));
+
+    ActiveDocument()->GetHistory().Undo();
+    ActiveDocument()->GetHistory().Undo();
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 100);
+
+    Open(PathOf("b.mid"));
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 55);
+    EXPECT_EQ(Control<QSlider>(2, "sliderVolume").value(), 100);
+    EXPECT_EQ(Control<QSlider>(2, "sliderPan").value(), 20);
+}
+
+TEST_F(Consoles, AScoreKeepsTheLevelsThatItCameWithAndThoseThatAreSet)
+{
+    Open(MakeScore("a.enf", "rhythms.txt"));
+    mixer::ListChannels(Midi()).at(0).instrument->SetVolume(77);
+    Run(commands::PlaybackConsole);
+    Control<QSlider>(0, "sliderPan").setValue(10);
+    Control<QSlider>(0, "sliderVolume").setValue(40);
+    ActiveDocument()->GetHistory().Undo();
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 77);
+
+    ASSERT_TRUE(ActiveDocument()->SaveInFormat(PathOf("b.enf"), SaveFormat::Enf, true));
+    Open(PathOf("b.enf"));
+    EXPECT_EQ(Control<QSlider>(0, "sliderPan").value(), 10);
+    devices->Clear();
+    Play();
+    EXPECT_EQ(LastController(Strips().at(0)->GetChannel().instrument->GetChannel(), controller::Pan), 10);
+}
+
+TEST_F(Consoles, AStripWhoseTrackHasGoneDoesNothing)
+{
+    OpenTune("a.mid", {0, 1});
+    auto& mute = Control<QCheckBox>(1, "checkBoxMute");
+    Midi().GetPart(0)->RemoveTrack(*Midi().CollectTracks().back());
+    mute.click();
+    EXPECT_EQ(CountSteps(), 0u);
+    EXPECT_EQ(Strips().size(), 1);
+}
+
+TEST_F(Consoles, AStaffNamedLikeAnInstrumentTakesItsSound)
+{
+    Open(MakeScore("a.enf", "rhythms.txt"));
+    Run(commands::PlaybackConsole);
+    const mixer::Channel channel = Strips().at(0)->GetChannel();
+    const std::vector<InstrumentEntry>& entries = channel.track->GetStaff()->GetInstrumentTable().entries;
+    const InstrumentEntry wanted = *std::find_if(entries.begin(), entries.end(), [&](const InstrumentEntry& entry) {
+        return entry.program != channel.instrument->GetProgram();
+    });
+
+    QLineEdit& name = *Control<QComboBox>(0, "cbPartName").lineEdit();
+    name.clear();
+    name.insert(wanted.name.ToQString().toUpper());
+    QTest::keyClick(&name, Qt::Key_Return);
+    EXPECT_EQ(CountSteps(), 1u);
+    EXPECT_EQ(channel.track->GetName(), wanted.name);
+    EXPECT_EQ(Control<QComboBox>(0, "cbInstrument").currentIndex(), wanted.program);
+}
+
+} // namespace vx
