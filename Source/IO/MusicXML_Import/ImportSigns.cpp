@@ -358,8 +358,6 @@ void MusicXMLImporter::ReadWords(const CVXXmlElement& element, MeasurePosition p
 {
     if (const int32_t kind = CodeOf(TempoWords, element.text))
         CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position);
-    else
-        VX_LOG(Error) << "MusicXML import: invalid Tempo Symbol word " << element.text;
 }
 
 void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)

@@ -207,8 +207,9 @@ CSystem& MusicXMLImporter::GetBar(int index)
 void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
 {
     const std::string* id = element.FindAttribute("id");
-    const auto entry = std::find_if(partEntries.begin(), partEntries.end(),
-                                    [&](const MusicXMLPartEntry& listed) { return id != nullptr && listed.id == *id; });
+    const auto entry = std::find_if(partEntries.begin(), partEntries.end(), [&](const MusicXMLPartEntry& listed) {
+        return id != nullptr ? listed.id == *id : partEntries.size() == 1;
+    });
     if (entry == partEntries.end() || std::exchange(entry->isRead, true))
         return;
     current = {};
