@@ -100,30 +100,6 @@ void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths)
     key->SetKey(std::abs(fifths), fifths > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, true);
 }
 
-/// Chord symbols that share a place are spread over the room before it.
-void SpreadChordSymbols(CMeasure& measure, const CMeasureChunk& last)
-{
-    std::vector<CMeasureChunk*> symbols;
-    int32_t eventBefore = 0;
-    for (const auto& chunk : measure.GetChunks()) {
-        if (chunk->tag == tags::GuitarChord)
-            symbols.push_back(chunk.get());
-        if (chunk.get() == &last)
-            break;
-        if (chunk->tag == tags::VerticalEvent && chunk->GetPosition() < last.GetPosition()) {
-            eventBefore = chunk->GetPosition();
-            symbols.clear();
-        }
-    }
-    const auto count = static_cast<int32_t>(symbols.size());
-    if (count < 2 || symbols[count - 2]->GetPosition() != last.GetPosition())
-        return;
-    const int32_t shared = last.GetPosition();
-    for (int32_t i = 0; i < count; ++i)
-        symbols[i]->SetPosition(shared - (shared - eventBefore) / (2 * count) * (count - 1 - i));
-    measure.ChunkMoved();
-}
-
 /// A barline is told of twice, as the right one of a measure and as the left one of the next.
 CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view style, std::string_view repeat)
 {
@@ -366,10 +342,20 @@ void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)
     if (symbol == nullptr)
         return;
     symbol->SetPosition(measure.grid.GetPosition(time));
-    CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
-    const CMeasureChunk& added = target.AddChunk(std::move(symbol));
-    if (element.GetAttribute("relative-x").empty())
-        SpreadChordSymbols(target, added);
+    GetMeasure(ReadStaffIndex(element.GetChildText("staff"))).AddChunk(std::move(symbol));
+}
+
+/// Chord symbols that stand before the same note share its time.
+void MusicXMLImporter::SpreadChordSymbols(size_t firstSign, Time length)
+{
+    std::vector<Sign*> symbols;
+    for (size_t i = firstSign; i < measure.signs.size(); ++i) {
+        Sign& sign = measure.signs[i];
+        if (sign.element->name == "harmony" && (symbols.empty() || sign.time == symbols.front()->time))
+            symbols.push_back(&sign);
+    }
+    for (size_t i = 1; i < symbols.size(); ++i)
+        symbols[i]->time += length * static_cast<Time>(i) / static_cast<Time>(symbols.size());
 }
 
 // Barlines

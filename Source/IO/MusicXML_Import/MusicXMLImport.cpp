@@ -232,9 +232,12 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
 {
     measure = {};
     measure.bar = &GetBar(barIndex);
+    size_t signsAtLastNote = 0;
     for (const CVXXmlElement& child : element) {
-        if (child.name == "note")
+        if (child.name == "note") {
+            SpreadChordSymbols(std::exchange(signsAtLastNote, measure.signs.size()), ReadDuration(child));
             ReadTimedNote(child);
+        }
         else if (child.name == "backup")
             measure.sum = SnapToBeats(std::max<Time>(measure.sum - ReadDuration(child), 0));
         else if (child.name == "forward")

@@ -197,6 +197,7 @@ private:
     void ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
     void ReadWords(const CVXXmlElement& element, MeasurePosition place);
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
+    void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
 
     CScore& score;
