@@ -55,6 +55,14 @@ protected:
         ASSERT_TRUE(stream.LoadFile() && document->GetScore().Load(stream) == ScoreLoadResult::Loaded);
     }
 
+    /// Three parts, whose second bar is a rest of four bars.
+    void MakeTrio()
+    {
+        const Measures part = {Start(1) + Note("C4", 2, "half"), Note("r", 2, "half"), Note("D4", 2, "half")};
+        ASSERT_TRUE(Import(Score({part, part, part})));
+        Manager().GetSystem(1)->SetMultiRestWithUndo(document->GetTransaction(), 4);
+    }
+
     /// Returns the file of the first part.
     Text Export()
     {
@@ -243,6 +251,24 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
                                                     "tie", "tied", "forward"));
 }
 
+TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
+{
+    ASSERT_NO_FATAL_FAILURE(MakeTrio());
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<multiple-rest>4<"));
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(ListSounds(), "0+240:60 1200+240:62 / 0+240:60 1200+240:62 / 0+240:60 1200+240:62");
+}
+
+TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)
+{
+    ASSERT_NO_FATAL_FAILURE(LoadListing("duet.txt"));
+    for (const char* name : {"a.b.xml", "plain"})
+        EXPECT_TRUE(MusicXMLExporter::WriteAllParts(document->GetScore(), PathOf(name), progress));
+    for (const char* name : {"a.b_part1.xml", "a.b_part2.xml", "plain_part1", "plain_part2"})
+        EXPECT_THAT(Contents(PathOf(name)), testing::HasSubstr("<measure")) << name;
+}
+
 TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)
 {
     const QRegularExpression number(QStringLiteral("(?<=[>'])-?\\d+(?=[<'])"));
@@ -283,6 +309,8 @@ TEST_F(MusicXml, ExportsAreValid)
         ASSERT_TRUE(Import(piece));
         validate();
     }
+    ASSERT_NO_FATAL_FAILURE(MakeTrio());
+    validate();
     for (const char* listing : {"duet.txt", "elements.txt", "links.txt", "rhythms.txt"}) {
         ASSERT_NO_FATAL_FAILURE(LoadListing(listing));
         validate();

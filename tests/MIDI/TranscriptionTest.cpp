@@ -11,8 +11,10 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 #include <tuple>
+#include <utility>
 
 namespace vx {
 
@@ -30,9 +32,21 @@ Options WithGrid(int32_t grid, int32_t highestVoice = 0)
 }
 
 /// Start, key and length, a tie chain as one.
-std::multiset<std::tuple<int32_t, int, int32_t>> SoundsOf(CMidi& midi)
+using Sounds = std::multiset<std::tuple<int32_t, int, int32_t>>;
+
+bool StrikesASoundingKey(const Sounds& sounds)
 {
-    std::multiset<std::tuple<int32_t, int, int32_t>> sounds;
+    std::map<int, int32_t> ends;
+    for (const auto& [start, key, length] : sounds) {
+        if (std::exchange(ends[key], start + length) > start)
+            return true;
+    }
+    return false;
+}
+
+Sounds SoundsOf(CMidi& midi)
+{
+    Sounds sounds;
     for (CMidiTrackEvent* event : midi.GetPart(0)->GetTrack(1)->CollectEvents()) {
         if (const CMidiNote* note = AsNote(event); note != nullptr && !note->IsDependent())
             sounds.emplace(note->GetAbsoluteTime(), note->GetPitch(), note->GetTiedDuration());
@@ -220,6 +234,48 @@ TEST_P(ThereAndBack, GivesTheSameMusic)
     }
     for (const auto& [bar, sharps] : {std::pair(0, 3), {7, 3}, {8, -2}, {23, -2}})
         EXPECT_EQ(back.Manager().GetSystem(bar)->GetMeasure(0)->GetKeySignature()->GetKeyValue(), sharps);
+}
+
+TEST_P(ThereAndBack, TheScoreSaysWhatWasDoneToItsMidiNotes)
+{
+    constexpr int BarCount = 6;
+    constexpr int32_t Eighth = 60;
+    MakeScore(1, BarCount);
+    WriteShortScore(edit, Manager(), 0, ComposeAtRandom(GetParam(), BarCount));
+    const std::string original = ListShortScore(Manager(), 0);
+    const size_t steps = history.UndoCount();
+    std::mt19937 random(1);
+    for (int run = 0; run < std::max(qEnvironmentVariableIntValue("RANDOM_RUNS"), 20); ++run) {
+        SCOPED_TRACE(run);
+        Sounds wanted;
+        {
+            const EditLevel level(edit, undo::Cut);
+            const auto start = static_cast<int32_t>(random() % (8 * (BarCount - 1))) * Eighth;
+            midi.DeselectAll(true);
+            Part().SelectRange(start, start + 5 * Eighth, CMidi::AllChannels);
+            midi.SaveSelectionAll(false);
+            MidiClipboard clipboard;
+            MidiQuantizer quantizer;
+            quantizer.transaction = &edit;
+            CMidiMeasure& snapped = MidiMeasure(1, start / (8 * Eighth));
+            const bool cuts = run % 2 == 0;
+            if (cuts)
+                clipboard.DeleteTrack(Track(1));
+            else
+                quantizer.QuantizeDurations(snapped, Eighth / 2 << random() % 3, Eighth / 2 << random() % 3);
+            wanted = SoundsOf(midi);
+            ConvertMidiMeasuresToScore(cuts ? clipboard.GetTouchedMeasures(midi) : std::vector{&snapped}, edit);
+        }
+        const std::string edited = ListShortScore(Manager(), 0);
+        if (!StrikesASoundingKey(wanted)) { // One voice cannot write that.
+            ASSERT_EQ(SoundsOf(midi), wanted) << edited;
+        }
+        ASSERT_EQ(edited.find('!'), std::string::npos) << edited;
+        ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi));
+        if (history.UndoCount() != steps)
+            history.Undo();
+        ASSERT_EQ(ListShortScore(Manager(), 0), original);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Voices, ThereAndBack, testing::Range(1, 5));

@@ -329,14 +329,12 @@ int32_t MusicXMLImporter::FindNotePosition(const Chord& chord, const Head& head)
 /// A note that would sound otherwise than the file says gets the accidental that the file has left out.
 void MusicXMLImporter::RestoreAlterations(const std::vector<Chord*>& chords)
 {
-    constexpr uint8_t Accidentals[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural, CNoteChunk::Sharp,
-                                       CNoteChunk::DoubleSharp};
     // An accidental also changes the notes on its step that begin with it, which may have been passed already.
     for (bool changed = true; std::exchange(changed, false);) {
         for (const Chord* chord : chords) {
             for (const Head& head : chord->heads) {
                 CNoteChunk* note = head.written;
-                const uint8_t accidental = Accidentals[head.alteration + 2];
+                const uint8_t accidental = CNoteChunk::AccidentalOf(head.alteration);
                 if (note == nullptr || note->GetIncomingTie() != nullptr || note->GetAccidental() == accidental ||
                     note->ComputeDiatonicStep() == 0 || note->ComputeAlteration() == head.alteration)
                     continue;

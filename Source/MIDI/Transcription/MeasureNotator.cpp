@@ -35,11 +35,9 @@ constexpr int CopiedStemParams[] = {CDurationChunk::LayoutOrder, CDurationChunk:
 /// Gives the note the accidental that makes it sound as the key, or else another place.
 void RestoreKey(CEditTransaction& transaction, CNoteChunk& note, int key)
 {
-    constexpr uint8_t Accidentals[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural, CNoteChunk::Sharp,
-                                       CNoteChunk::DoubleSharp};
     const int alteration = note.ComputeAlteration() + key - note.GetMidiKey();
     if (std::abs(alteration) <= 2 && note.ComputeDiatonicStep() != 0)
-        note.SetAccidentalWithUndo(transaction, Accidentals[alteration + 2]);
+        note.SetAccidentalWithUndo(transaction, CNoteChunk::AccidentalOf(alteration));
     else
         note.SpellFromMidiKey(transaction, key);
 }

@@ -136,7 +136,8 @@ void Ink::DrawBezier(const std::array<QPointF, 4>& points, double thickness)
         return;
     const double length = Length(points[1] - points[0]) + Length(points[2] - points[1]) + Length(points[3] - points[2]);
     // A printer's dots are tiny, and each corner costs bytes: these keep the edges within a quarter of a dot.
-    const double bend = std::max(Length(points[0] - 2 * points[1] + points[2]), Length(points[1] - 2 * points[2] + points[3]));
+    const double bend =
+        std::max(Length(points[0] - 2 * points[1] + points[2]), Length(points[1] - 2 * points[2] + points[3]));
     const double wanted = IsOnPixels() ? length / CurveSectionLength : std::sqrt(3 * bend + 2 * thickness);
     const int sections = int(std::clamp(wanted, FewestCurveSections, MostCurveSections));
     const double endThickness = std::max(thickness * CurveEndShare, ThinnestCurveEnd);

@@ -49,6 +49,7 @@ public:
     int ComputeAlteration() const;       ///< In semitones.
     /// Returns the semitones that an accidental stands for; nothing for one that leaves the note as it is.
     static std::optional<int> AlterationOf(uint8_t code);
+    static uint8_t AccidentalOf(int alteration); ///< Of -2 to 2 semitones.
     // As its record had them: a copy lacks the notes around it.
     int32_t GetStoredDiatonicStep() const { return storedStep; }
     int GetStoredAlteration() const { return storedAlteration; }

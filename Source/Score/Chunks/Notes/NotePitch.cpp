@@ -125,6 +125,12 @@ int CVerticalEventChunk::GetAlterationAt(int32_t notePosition, const CNoteChunk*
 
 // Notes
 
+uint8_t CNoteChunk::AccidentalOf(int alteration)
+{
+    constexpr uint8_t Accidentals[] = {DoubleFlat, Flat, Natural, Sharp, DoubleSharp};
+    return Accidentals[alteration + 2];
+}
+
 std::optional<int> CNoteChunk::AlterationOf(uint8_t code)
 {
     constexpr uint8_t UnusedBits = 0x03;
