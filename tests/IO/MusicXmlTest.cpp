@@ -191,6 +191,14 @@ TEST_F(MusicXml, DrumsAndFretsSoundAsTheyAreWritten)
     EXPECT_EQ(ListSounds(), "0+240:60 / 0+120:48 120+120:60");
 }
 
+TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
+{
+    ASSERT_TRUE(Import(
+        Score({{Start(1) + Note("C4", 2, "half")}}, Tag("score-instrument id='I'", Tag("instrument-name")) +
+                                                        Tag("midi-instrument id='I'", Tag("midi-program", 57)))));
+    EXPECT_EQ(Manager().GetStaff(0)->GetVoiceInstrument(0).GetProgram(), 56);
+}
+
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
 {
     const std::pair<Text, std::vector<const char*>> cases[] = {

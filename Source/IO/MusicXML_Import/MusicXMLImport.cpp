@@ -129,8 +129,9 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
 void MusicXMLImporter::ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
 {
     const std::string_view id = element.GetAttribute("id");
-    if (!id.empty() && element.firstChild != nullptr && !element.firstChild->text.empty())
-        entry.instruments.try_emplace(id, MusicXMLInstrumentRecord{element.firstChild->text});
+    if (!id.empty())
+        entry.instruments.try_emplace(id,
+                                      MusicXMLInstrumentRecord{std::string(element.GetChildText("instrument-name"))});
 }
 
 void MusicXMLImporter::ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
@@ -344,7 +345,8 @@ void MusicXMLImporter::AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voic
     if (std::exchange(staff.hasInstrument[voice], true) || staff.staff->IsPercussion())
         return;
     const std::shared_ptr<CMidiInstrument> instrument = score.GetDocument().GetInstrumentList().NewInstrument();
-    instrument->SetName(record.name);
+    if (!record.name.IsEmpty())
+        instrument->SetName(record.name);
     instrument->SetChannel(static_cast<uint8_t>(record.channel));
     instrument->SetProgramValue(static_cast<uint8_t>(record.program));
     instrument->SetVolume(record.volume);
