@@ -94,7 +94,7 @@ TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
         Find<QCheckBox>(window, "tupletsCheckBox").click();
         EXPECT_FALSE(Find<QCheckBox>(window, "tripletsCheckBox").isEnabled());
         Find<QComboBox>(window, "fretboardComboBox").setCurrentIndex(0);
-        Press(QDialogButtonBox::Cancel)(window);
+        Click("cancelButton")(window);
     }};
     Run(commands::Recognition);
     EXPECT_FALSE(app->GetBool(app_setting::RecognizeTuplets));

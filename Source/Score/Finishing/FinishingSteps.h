@@ -15,4 +15,8 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
 /// otherwise what their distances suggest.
 void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manager);
 
+/// Where the two staves of a piano add up only together, each gets hidden rests for the time that a voice spends on the
+/// other. Needs the voices, which must be assigned anew afterwards.
+void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager);
+
 } // namespace vx

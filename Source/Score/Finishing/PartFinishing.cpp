@@ -225,6 +225,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.CleanUpAfterRecognition(progress);
     finisher.NameStaves();
     finisher.MergeAdjacentOssiaStaves();
+    FillGapsBetweenHands(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
     UpdateStaffBracketing(transaction);
 }

@@ -1,3 +1,4 @@
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -24,7 +25,8 @@ struct Contents
             if (!measure->IsVisible())
                 continue;
             space = std::max(space, measure->GetParam(CMeasure::LineSpacing));
-            hasMusic |= measure->CountVerticalEvents() > 0;
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                (event->GetPosition() == 0 ? hasStrayNote : hasMusic) = true;
             hasClef |= measure->FindChunkByTag(tags::Clef) != nullptr;
             opensLine |= measure->FindClefAtStart() != nullptr;
             if (!measure->BeginsKeySignature())
@@ -43,6 +45,7 @@ struct Contents
     }
 
     bool hasMusic, hasTime;
+    bool hasStrayNote = false; ///< not behind the signatures, like that of a metronome mark
     bool hasClef = false, opensLine = false, hasKey = false, changesKey = false;
     int accidentals = 0;
     int32_t space = 1;
@@ -74,6 +77,8 @@ void UniteBarlines(const CSystem& bar, CBarlineChunk& kept, CBarlineChunk& going
 
 void JoinWithNext(CEditTransaction& transaction, CSystem& bar)
 {
+    for (const auto& measure : bar.GetMeasures())
+        measure->DeleteChunksByTag(transaction, tags::VerticalEvent);
     bar.GetNextSystem()->HandOverSignatures(transaction, bar);
     UniteBarlines(bar, *bar.GetStartBarline(), *bar.GetEndBarline());
     bar.GetEndBarline()->RemoveAndMergeBars(transaction, true);
@@ -87,7 +92,8 @@ void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
             clef->MoveToMeasure(transaction, *measure, 0);
     bar.HandOverSignatures(transaction, *bar.GetNextSystem());
     for (const auto& measure : bar.GetMeasures())
-        measure->DeleteChunksByTag(transaction, tags::Clef);
+        for (const RecordTag tag : {tags::Clef, tags::VerticalEvent})
+            measure->DeleteChunksByTag(transaction, tag);
     UniteBarlines(bar, *bar.GetEndBarline(), *bar.GetStartBarline());
     bar.GetStartBarline()->RemoveAndMergeBars(transaction, true);
 }
@@ -100,7 +106,8 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
         CSystem& bar = *manager.GetSystem(index);
         const CSystem* previous = bar.GetPrevSystem();
         const Contents own(bar);
-        if (own.hasMusic || bar.AnyMeasureRepeatsLast() || (previous != nullptr && previous->AnyMeasureRepeatsLast()))
+        const bool hasMusic = own.hasMusic || (own.hasStrayNote && !own.CouldFill(bar, own.hasClef));
+        if (hasMusic || bar.AnyMeasureRepeatsLast() || (previous != nullptr && previous->AnyMeasureRepeatsLast()))
             continue;
 
         if (own.opensLine || previous == nullptr) {

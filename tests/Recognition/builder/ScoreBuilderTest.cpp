@@ -280,8 +280,8 @@ TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
 {
-    // A barline behind the clef; a bar whose rest was not read, before a change of key; and a key between two barlines
-    AddPage({{200}}, "clef 0 110 170 165 310 1\n barline 0 190 0 0 0 1\n note 0 300 230 325 250 2 0 0\n"
+    // A metronome mark over the clef and a barline behind it; a bar whose rest was not read, before a change of key; and a key between two barlines
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 130 120 155 140 4 0 0\n barline 0 190 0 0 0 1\n note 0 300 230 325 250 2 0 0\n"
                      "barline 0 600 0 0 0 1\n barline 0 1000 0 0 0 2\n key 0 1020 170 1040 250 1\n"
                      "barline 0 1400 0 0 0 2\n key 0 1410 170 1470 250 3\n barline 0 1490 0 0 0 4\n"
                      "note 0 1600 190 1625 210 2 0 0");
@@ -289,6 +289,23 @@ TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
 
     EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 71/2", "", "key1", "key3 78/2"));
     EXPECT_EQ(part.GetLastSystem()->GetStartBarline()->GetKind(), CBarlineChunk::DoubleStartRepeat);
+}
+
+TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
+{
+    // Over a half note and a quarter, a run begins after an eighth rest on the upper staff and ends there.
+    AddPage({{200, 400}}, "time 0 150 200 190 280 3 4\n rest 0 300 220 320 260 5\n note 1 300 470 325 490 3 0 0\n"
+                          "note 1 600 410 625 430 5 0 0\n note 1 900 390 925 410 5 0 0\n"
+                          "note 0 1200 270 1225 290 5 0 0\n"
+                          "note 0 1500 250 1525 270 4 0 0\n note 1 1500 470 1525 490 4 0 0");
+    const CSystem& bar = *Finish().GetFirstSystem();
+
+    std::vector<int> eighths;
+    for (const auto& measure : bar.GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            if (!event->CollectNotes().empty())
+                eighths.push_back(2 * event->GetTime() / QuarterNote);
+    EXPECT_THAT(eighths, ElementsAre(3, 4, 0, 1, 2, 4));
 }
 
 TEST_F(ScoreBuilder, SyllablesOfEventsThatBecomeOneKeepTheirVerses)

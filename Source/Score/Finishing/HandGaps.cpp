@@ -1,0 +1,114 @@
+// A voice that wanders between the two staves of a piano leaves gaps on each, for which no rests are printed. A staff
+// counts its time by itself, so what follows a gap would sound too early.
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Measure.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+using Hands = std::array<CMeasure*, 2>;
+
+/// What begins at one moment on both staves.
+struct Column
+{
+    int32_t position = 0;
+    int32_t time = 0;
+    std::array<CVerticalEventChunk*, 2> events{};
+};
+
+std::vector<Column> CollectColumns(const Hands& hands)
+{
+    std::vector<std::pair<CVerticalEventChunk*, size_t>> events;
+    for (size_t hand = 0; hand < hands.size(); ++hand)
+        for (CVerticalEventChunk* event : hands[hand]->CollectVerticalEvents())
+            if (!event->IsGrace())
+                events.emplace_back(event, hand);
+    std::stable_sort(events.begin(), events.end(),
+                     [](const auto& a, const auto& b) { return a.first->GetPosition() < b.first->GetPosition(); });
+
+    const int32_t headWidth = hands[0]->GetNominalClearance();
+    std::vector<Column> columns;
+    for (const auto& [event, hand] : events) {
+        if (columns.empty() || columns.back().events[hand] || event->GetPosition() - columns.back().position > headWidth)
+            columns.push_back({event->GetPosition()});
+        columns.back().events[hand] = event;
+    }
+    return columns;
+}
+
+/// Each column begins when the next of all that sounds has ended. Returns the times at which something ends on each
+/// staff; nothing unless both together fill the bar exactly.
+std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>& columns, int32_t barLength)
+{
+    std::array<std::set<int32_t>, 2> endsOfHand;
+    std::set<int32_t> ends;
+    int32_t time = 0;
+    for (Column& column : columns) {
+        column.time = time;
+        for (size_t hand = 0; hand < column.events.size(); ++hand)
+            for (const CDurationChunk* chunk : column.events[hand] ? column.events[hand]->CollectVoices()
+                                                                   : std::vector<CDurationChunk*>())
+                ends.insert(*endsOfHand[hand].insert(time + std::max(chunk->GetLength(true), 1)).first);
+        time = *ends.upper_bound(time);
+    }
+    return time == barLength && *ends.rbegin() == barLength ? std::optional(endsOfHand) : std::nullopt;
+}
+
+void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
+{
+    for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
+        for (const int32_t dots : {0, 1})
+            if (CRestChunk* rest = DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
+                rest->ChangeDots(transaction, dots, false);
+                rest->HideWithUndo(transaction, true);
+            }
+}
+
+void FillGaps(CEditTransaction& transaction, const Hands& hands)
+{
+    const auto holds = [&](auto test) { return std::any_of(hands.begin(), hands.end(), test); };
+    // Without a second voice a gap is a rest that was not read, and the user should see the measure marked.
+    if (!holds([](CMeasure* hand) { return hand->HasDurationError(); }) ||
+        !holds([](CMeasure* hand) { return hand->CountUsedVoices() > 1; }) ||
+        holds([](CMeasure* hand) { return hand->GetWholeMeasureRest() != nullptr; }))
+        return;
+    std::vector<Column> columns = CollectColumns(hands);
+    const auto ends = TimeColumns(columns, hands[0]->GetMeasureLength());
+    if (!ends)
+        return;
+
+    for (size_t hand = 0; hand < hands.size(); ++hand) {
+        for (size_t index = columns.size() - 1; index > 0; --index) {
+            Column &column = columns[index], &before = columns[index - 1];
+            if (column.events[hand] == nullptr || (*ends)[hand].count(column.time) > 0)
+                continue;
+            CVerticalEventChunk*& event = before.events[hand];
+            if (event == nullptr)
+                event = &InsertVerticalEvent(transaction, *hands[hand], before.position);
+            InsertHiddenRest(transaction, *event, column.time - before.time);
+        }
+        hands[hand]->DeleteEmptyVerticalEvents(transaction);
+    }
+}
+
+} // namespace
+
+void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager)
+{
+    for (const auto& staff : manager.GetStaves())
+        if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
+            for (CMeasure* measure : staff->GetMeasures())
+                FillGaps(transaction, {measure, lower->GetMeasure(measure->GetIndex())});
+}
+
+} // namespace vx
