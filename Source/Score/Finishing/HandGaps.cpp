@@ -39,7 +39,8 @@ std::vector<Column> CollectColumns(const Hands& hands)
     const int32_t headWidth = hands[0]->GetNominalClearance();
     std::vector<Column> columns;
     for (const auto& [event, hand] : events) {
-        if (columns.empty() || columns.back().events[hand] || event->GetPosition() - columns.back().position > headWidth)
+        if (columns.empty() || columns.back().events[hand] ||
+            event->GetPosition() - columns.back().position > headWidth)
             columns.push_back({event->GetPosition()});
         columns.back().events[hand] = event;
     }
@@ -56,8 +57,8 @@ std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>&
     for (Column& column : columns) {
         column.time = time;
         for (size_t hand = 0; hand < column.events.size(); ++hand)
-            for (const CDurationChunk* chunk : column.events[hand] ? column.events[hand]->CollectVoices()
-                                                                   : std::vector<CDurationChunk*>())
+            for (const CDurationChunk* chunk :
+                 column.events[hand] ? column.events[hand]->CollectVoices() : std::vector<CDurationChunk*>())
                 ends.insert(*endsOfHand[hand].insert(time + std::max(chunk->GetLength(true), 1)).first);
         time = *ends.upper_bound(time);
     }
@@ -68,7 +69,8 @@ void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event,
 {
     for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
         for (const int32_t dots : {0, 1})
-            if (CRestChunk* rest = DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
+            if (CRestChunk* rest =
+                    DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
                 rest->ChangeDots(transaction, dots, false);
                 rest->HideWithUndo(transaction, true);
             }

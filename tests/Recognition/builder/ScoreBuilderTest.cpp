@@ -280,8 +280,10 @@ TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
 {
-    // A metronome mark over the clef and a barline behind it; a bar whose rest was not read, before a change of key; and a key between two barlines
-    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 130 120 155 140 4 0 0\n barline 0 190 0 0 0 1\n note 0 300 230 325 250 2 0 0\n"
+    // A metronome mark over the clef and a barline behind it; a bar whose rest was not read, before a change of key;
+    // and a key between two barlines
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 130 120 155 140 4 0 0\n barline 0 190 0 0 0 1\n note 0 300 230 "
+                     "325 250 2 0 0\n"
                      "barline 0 600 0 0 0 1\n barline 0 1000 0 0 0 2\n key 0 1020 170 1040 250 1\n"
                      "barline 0 1400 0 0 0 2\n key 0 1410 170 1470 250 3\n barline 0 1490 0 0 0 4\n"
                      "note 0 1600 190 1625 210 2 0 0");
