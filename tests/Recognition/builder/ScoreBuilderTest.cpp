@@ -295,10 +295,10 @@ TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
 
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
 {
-    // Over a half note and a quarter, a run begins after an eighth rest on the upper staff and ends there.
+    // Over a half note and a quarter, a run of eighths begins on the lower staff and ends on the upper one.
     AddPage({{200, 400}}, "time 0 150 200 190 280 3 4\n rest 0 300 220 320 260 5\n note 1 300 470 325 490 3 0 0\n"
-                          "note 1 600 410 625 430 5 0 0\n note 1 900 390 925 410 5 0 0\n"
-                          "note 0 1200 270 1225 290 5 0 0\n"
+                          "note 1 302 420 327 440 5 0 0\n note 1 600 410 625 430 5 0 0\n"
+                          "note 1 900 390 925 410 5 0 0\n note 0 1200 270 1225 290 5 0 0\n"
                           "note 0 1500 250 1525 270 4 0 0\n note 1 1500 470 1525 490 4 0 0");
     const CSystem& bar = *Finish().GetFirstSystem();
 
