@@ -65,6 +65,17 @@ std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>&
     return time == barLength && *ends.rbegin() == barLength ? std::optional(endsOfHand) : std::nullopt;
 }
 
+/// A staff puts an event where the first of its voices ends after the event before.
+bool ArrivesByItself(const std::vector<Column>& columns, size_t index, size_t hand, const std::set<int32_t>& ends)
+{
+    for (size_t earlier = index; earlier-- > 0;)
+        if (columns[earlier].events[hand] != nullptr) {
+            const auto next = ends.upper_bound(columns[earlier].time);
+            return next != ends.end() && *next == columns[index].time;
+        }
+    return false;
+}
+
 void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
 {
     for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
@@ -92,7 +103,7 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
     for (size_t hand = 0; hand < hands.size(); ++hand) {
         for (size_t index = columns.size() - 1; index > 0; --index) {
             Column &column = columns[index], &before = columns[index - 1];
-            if (column.events[hand] == nullptr || (*ends)[hand].count(column.time) > 0)
+            if (column.events[hand] == nullptr || ArrivesByItself(columns, index, hand, (*ends)[hand]))
                 continue;
             CVerticalEventChunk*& event = before.events[hand];
             if (event == nullptr)
