@@ -151,6 +151,43 @@ TEST_F(Pointer, TwoHundredMovesOfASlursHandleAreOneOperation)
     EXPECT_EQ(Stored(), before);
 }
 
+TEST_F(Pointer, EveryHandleOfEveryKindOfElementCanBeDraggedAndPutBack)
+{
+    Open(MakeScore("elements.enf", "elements.txt"));
+    Run(commands::ZoomPageWidth);
+    const auto before = Stored();
+    int changes = 0;
+    QTest::keyPress(View().GetWidget(), Qt::Key_Shift, Qt::ShiftModifier); // keeps the staff current
+    const auto collectHandles = [&] {
+        std::vector<const PaintItem*> handles;
+        for (const SystemLine* line : Bars().GetPart().CollectLines()) {
+            for (const auto& staffLine : line->GetStaffLines()) {
+                staffLine->BuildHandles();
+                handles.insert(handles.end(), staffLine->GetHandles().begin(), staffLine->GetHandles().end());
+            }
+        }
+        return handles;
+    };
+    for (size_t index = 0; index < collectHandles().size(); ++index) {
+        const PaintItem& handle = *collectHandles()[index];
+        StaffLine& line = handle.GetStaffLine();
+        const CPoint from = View().ToCanvas(CPoint::FromQPoint(PointOn(line, handle.x, handle.y)));
+        ScoreContext& editing = Context();
+        editing.SetCurrentStaffLine(line);
+        editing.OnLeftButtonDown(from, held::Shift | (index % 5 == 0 ? held::Control : 0));
+        ASSERT_TRUE(editing.IsDragging()) << index;
+        for (const CSize distance : {CSize(6, -9), CSize(400, 130), CSize(-2000, -300), CSize(14, 11)})
+            editing.OnMouseMove(from + distance, held::LeftButton);
+        editing.OnLeftButtonUp(from);
+        ASSERT_LE(History().UndoCount(), 1U) << index;
+        changes += History().Undo();
+        Score().RelayoutParts();
+        ASSERT_TRUE(Stored() == before) << index;
+    }
+    QTest::keyRelease(View().GetWidget(), Qt::Key_Shift);
+    EXPECT_GT(changes, int(collectHandles().size()) / 2);
+}
+
 TEST_F(Pointer, ADragWhoseReleaseNeverComesStillEndsAsAStep)
 {
     const QPoint handle = AddSlurAndFindHandle(CSlurChunkData::End);
@@ -164,6 +201,13 @@ TEST_F(Pointer, ADragWhoseReleaseNeverComesStillEndsAsAStep)
     EXPECT_EQ(History().UndoCount(), steps + 1);
     EXPECT_EQ(Slur().CountCoveredChords(), 7);
     EXPECT_FALSE(Stem(0, 0, 1).IsHighlighted());
+
+    Run(commands::Undo);
+    PressMouse(handle);
+    MoveMouse(handle + QPoint(0, -9));
+    ActiveDocument()->SetModified(false);
+    Run(commands::Close);
+    EXPECT_EQ(CountWindows(), 0);
 }
 
 TEST_F(Pointer, TheMarkersOfTheRulersEndWhereTheyAreDropped)

@@ -33,7 +33,17 @@ void LayoutSpannerPieces(const SystemLine& line)
                 piece->GetData().LayoutPieces();
 }
 
-/// In each staff line, the first handle that is like the model, and on an element of the same kind.
+/// The handle itself, or else the first one like it on an element of the same kind.
+PaintItem* FindCounterpart(const StaffLine& staffLine, const HandleKey& key, RecordTag tag)
+{
+    if (PaintItem* itself = staffLine.FindHandle(key))
+        return itself;
+    for (PaintItem* handle : staffLine.GetHandles())
+        if (handle->value == key.value && handle->kind == key.kind && handle->GetChunk().tag == tag)
+            return handle;
+    return nullptr;
+}
+
 void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CEditTransaction& transaction,
                     ScoreDrawContext& context)
 {
@@ -43,8 +53,7 @@ void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CE
         for (const auto& staffLine : line->GetStaffLines()) {
             staffLine->UpdateRect(context);
             staffLine->BuildHandles();
-            PaintItem* handle = staffLine->FindHandleByValue(key.value, key.kind);
-            if (handle != nullptr && handle->GetChunk().tag == tag)
+            if (PaintItem* handle = FindCounterpart(*staffLine, key, tag))
                 handle->Drop(target.x, target.y, transaction);
         }
         LayoutSpannerPieces(*line);
