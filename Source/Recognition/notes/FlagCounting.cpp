@@ -10,6 +10,8 @@ namespace vx {
 namespace {
 
 constexpr int MostFlags = 5;
+constexpr double UsualFlagMiddles[] = {1.1, 1.5, 1.9, 2.3}; // spaces from the free end
+constexpr float WeightOfNone = 0.3f; // the network says so whenever a window misses the middle of the flags
 constexpr int Untrusted = -1;  // a row of the profile in which a line or a head meets the stem
 constexpr int LargestStep = 5; // columns between two rows of a flag's outline
 
@@ -183,12 +185,15 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
     // On worn print the area is often a poor guide, so windows where flags usually are have a vote too.
     const int toHead = (isUp ? 1 : -1) * staff.context.Space(), freeEnd = isUp ? stem.top : stem.bottom;
     std::array<float, MostFlags + 1> votes{};
-    for (const int y :
-         {area.Center().y, freeEnd + 11 * toHead / 10, freeEnd + 3 * toHead / 2, freeEnd + 19 * toHead / 10}) {
-        const trevakin::SymbolData answer =
-            staff.owner.engine->RecognizeFlag(SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height));
-        votes[std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags)] += answer.margin;
-    }
+    const auto vote = [&](int y) {
+        const XYWHRect window = SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height);
+        const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(window);
+        const int flags = std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags);
+        votes[flags] += answer.margin * (flags == 0 ? WeightOfNone : 1);
+    };
+    vote(area.Center().y);
+    for (const double distance : UsualFlagMiddles)
+        vote(freeEnd + int(distance * toHead));
     const int count = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
     return count > 0 ? StemFlags{count, area} : StemFlags();
 }

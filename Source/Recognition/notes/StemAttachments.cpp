@@ -7,6 +7,8 @@
 #include "Recognition/notes/AccidentalFinder.h"
 #include "Recognition/notes/DotDetection.h"
 
+#include <climits>
+
 namespace vx {
 
 namespace {
@@ -41,6 +43,25 @@ bool StandsFree(const XYWHRect& dot, const StaveParams& staff)
                 return false;
     }
     return true;
+}
+
+/// Follows the ink of a blob up and down, across lines: the knob of a rest, a flat or a flag goes on for a space.
+bool IsPartOfTallSymbol(const CRect& blob, const StaveParams& staff)
+{
+    int rows = 0;
+    for (const int step : {-1, +1}) {
+        Span ink{blob.left, blob.right};
+        for (int y = blob.Center().y, lineRows = 0; !ink.IsEmpty() && rows <= 2 * staff.Space(); y += step, ++rows) {
+            Span next{INT_MAX, 0};
+            staff.image->ForEachBlackRunOfRow(y, ink.first - 1, ink.end + 1, [&](const Run& run) {
+                next = {std::min(next.first, run.start), std::max(next.end, run.end)};
+            });
+            lineRows = !next.IsEmpty() && next.Length() > 2 * staff.Space() ? lineRows + 1 : 0;
+            if (next.IsEmpty() || lineRows == 0)
+                ink = next;
+        }
+    }
+    return rows > 3 * staff.Space() / 2;
 }
 
 void GiveDotToNearestHead(CLocStem& stem, const CRect& dot)
@@ -95,7 +116,7 @@ DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSiz
     DotRow row;
     for (; row.count < MostDots; ++row.count) {
         const std::optional<CRect> dot = FindConvexBlob(image, image.Clipped(band), {leastSize, largestSize});
-        if (!dot || !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
+        if (!dot || IsPartOfTallSymbol(*dot, staff.context) || !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
             break;
         row.rect.UnionWith(*dot);
         band.left = dot->right + 1;

@@ -19,8 +19,10 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
 {
     for (const auto& staff : staffData) {
         StemCandidateList narrow(*staff, 0), wide(*staff, WideStemAllowance);
-        for (int bar = 0; const auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar);
+        for (int bar = 0; auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar);
              ++bar) {
+            for (CRect* zone : {&zones->above, &zones->staff, &zones->below}) // in tight print a stem is that near to its barline
+                zone->right = std::min(zone->right + image.Scale().unit, image.Width());
             narrow.Scan(*zones);
             wide.Scan(*zones);
         }
