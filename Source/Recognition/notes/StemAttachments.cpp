@@ -155,7 +155,7 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
                     known.Add(RectToXYWH(head.dotsRect));
         const XYWHRect dot =
             FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
-        if (!dot.IsEmpty() && StandsFree(dot, staff.context))
+        if (!dot.IsEmpty() && StandsFree(dot, staff.context) && !IsPartOfTallSymbol(RectFromXYWH(dot), staff.context))
             GiveDotToNearestHead(stem, RectFromXYWH(dot));
     }
 }

@@ -13,6 +13,18 @@ namespace {
 constexpr int WideStemAllowance = 2; // columns more for strokes that the network has to confirm
 constexpr int WidestThinStem = 2;    // columns
 
+/// In tight print the last stem of a measure stands in the margin before its barline: the zones go on to the lightest
+/// column there.
+void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image)
+{
+    const CRect& staff = zones.staff;
+    int right = staff.right;
+    for (int x = right; x <= std::min(staff.right + image.Scale().unit, image.Width() - 1); ++x)
+        if (image.ColumnBlackCount(x, staff.top, staff.bottom) <= image.ColumnBlackCount(right, staff.top, staff.bottom))
+            right = x;
+    zones.above.right = zones.staff.right = zones.below.right = right;
+}
+
 } // namespace
 
 void CLocMgrSet::FindStems(const BarlineTable& bars)
@@ -21,8 +33,7 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         StemCandidateList narrow(*staff, 0), wide(*staff, WideStemAllowance);
         for (int bar = 0; auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar);
              ++bar) {
-            for (CRect* zone : {&zones->above, &zones->staff, &zones->below}) // in tight print a stem is that near to its barline
-                zone->right = std::min(zone->right + image.Scale().unit, image.Width());
+            ReachTowardsBarline(*zones, image);
             narrow.Scan(*zones);
             wide.Scan(*zones);
         }

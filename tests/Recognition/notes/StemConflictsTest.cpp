@@ -58,6 +58,19 @@ protected:
     CLocMgrSet set{page.Runs(), table};
 };
 
+TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
+{
+    Stem(200, 170, 250);
+    page.Erase({200, 208, 203, 212});
+    Stem(300, 130, 148); // shorter than a space
+    page.Fill({400, 170, 412, 250}); // too wide
+    Stem(588, 170, 250);
+    Stem(600, 200, 280);
+    set.FindStems({{{50, 200, 52, 280}, {594, 200, 606, 280}}}); // a thin barline is entered with a margin
+    EXPECT_THAT(Staff().stems, ElementsAre(testing::Field(&CLocStem::stemRect, CRect(588, 170, 591, 250)),
+                                           testing::Field(&CLocStem::stemRect, CRect(200, 170, 203, 250))));
+}
+
 TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
 {
     const std::tuple<int, int, const char*, const char*> cases[] = {
