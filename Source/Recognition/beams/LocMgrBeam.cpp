@@ -190,7 +190,7 @@ bool CLocMgrBeam::ExtendStem(const CLocBeamPage& beam, Stem stem)
     if ((!copy.segments[0].valid && !copy.segments[1].valid) || beam.Length() + 1 < leastWidth ||
         HomeStaff(beam) != stem.staff || !FitsBeam(copy, beam, stem) || copy.stemRect.IsEmpty())
         return false;
-    ProbeHeads(copy, staff);
+    ProbeStem(copy, staff);
     for (const CLocNote& head : copy.notes)
         if (CRect rect = head.headRect; head.leftOfStem == (stem.side == CLocStem::Upper) &&
                                         !set.BeamAt(rect, leastWidth) && !set.BeamCrosses(rect, leastWidth))
@@ -215,7 +215,7 @@ CRect CLocMgrBeam::ExtensionArea(const Stem& stem) const
         return {};
     CLocStem stretched = RecordOf(stem);
     stretched.stemRect = area;
-    ProbeHeads(stretched, staff);
+    ProbeStem(stretched, staff);
     stretched.notes.RemoveIf([&](CLocNote head) {
         return head.leftOfStem != down || set.BeamAt(head.headRect, 0) || set.BeamCrosses(head.headRect, 0);
     });

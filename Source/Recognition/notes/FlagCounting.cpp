@@ -12,8 +12,8 @@ namespace {
 constexpr int MostFlags = 5;
 constexpr double UsualFlagMiddles[] = {1.1, 1.5, 1.9, 2.3}; // spaces from the free end
 constexpr float WeightOfNone = 0.3f; // the network says so whenever a window misses the middle of the flags
-constexpr int Untrusted = -1;  // a row of the profile in which a line or a head meets the stem
-constexpr int LargestStep = 5; // columns between two rows of a flag's outline
+constexpr int Untrusted = -1;        // a row of the profile in which a line or a head meets the stem
+constexpr int LargestStep = 5;       // columns between two rows of a flag's outline
 
 /// Replaces what is too long or too sudden for a flag by a straight line.
 void CleanExtentProfile(Profile& profile, int longest)

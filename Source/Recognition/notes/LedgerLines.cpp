@@ -49,8 +49,8 @@ public:
     {
         for (int x = columns.first; x <= columns.end - width; x += 2) {
             const StaffSegment lines = staff.LinesAt(x);
-            Take(DarkRowsAt(x, StaffStepY(lines, above ? -2 : 2 * lines.lineCount),
-                            above ? lines.Top() : lines.Bottom()),
+            Take(DarkRowsInBox(x, StaffStepY(lines, above ? -2 : 2 * lines.lineCount),
+                               above ? lines.Top() : lines.Bottom()),
                  0);
         }
     }
@@ -62,7 +62,7 @@ public:
             const LedgerSegment inner = segments[i];
             const size_t known = segments.size();
             for (int x = inner.box.left; x + width <= inner.box.right; x += 2)
-                if (const LedgerSegment next = DarkRowsAt(x, 2 * inner.row - inner.referenceRow, inner.row);
+                if (const LedgerSegment next = DarkRowsInBox(x, 2 * inner.row - inner.referenceRow, inner.row);
                     (above ? inner.row - next.row : next.row - inner.row) >= (space + 1) / 2 && !ReachesNeighbour(next))
                     Take(next, known);
         }
@@ -83,7 +83,7 @@ public:
     }
 
 private:
-    LedgerSegment DarkRowsAt(int x, int y, int referenceRow)
+    LedgerSegment DarkRowsInBox(int x, int y, int referenceRow)
     {
         const int reach = (space + 2) / 4;
         const CRect box = image.Clipped({x, y - reach, x + width, y + reach + 1});

@@ -116,7 +116,8 @@ DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSiz
     DotRow row;
     for (; row.count < MostDots; ++row.count) {
         const std::optional<CRect> dot = FindConvexBlob(image, image.Clipped(band), {leastSize, largestSize});
-        if (!dot || IsPartOfTallSymbol(*dot, staff.context) || !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
+        if (!dot || IsPartOfTallSymbol(*dot, staff.context) ||
+            !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
             break;
         row.rect.UnionWith(*dot);
         band.left = dot->right + 1;

@@ -187,7 +187,7 @@ void LocaliseStaffNotes(StaffLocData& staff)
         }
 }
 
-void ProbeHeads(CLocStem& stem, const StaffLocData& staff)
+void ProbeStem(CLocStem& stem, const StaffLocData& staff)
 {
     stem.probe = true;
     CountBeamLines(stem, staff.context);

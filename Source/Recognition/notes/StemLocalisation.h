@@ -14,7 +14,7 @@ void CountBeamLines(CLocStem& stem, const StaveParams& staff); ///< at both ends
 /// Then finds the heads of every stem, with their accidentals, dots and flags.
 void LocaliseStaffNotes(StaffLocData& staff);
 /// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
-void ProbeHeads(CLocStem& stem, const StaffLocData& staff);
+void ProbeStem(CLocStem& stem, const StaffLocData& staff);
 
 /// The first break in a stem, of two rows or more, on the way from one row to another. Where there is no clean one,
 /// the second pass takes rows in which only the left half of the stem has ink.

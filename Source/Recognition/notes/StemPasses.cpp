@@ -20,7 +20,8 @@ void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image)
     const CRect& staff = zones.staff;
     int right = staff.right;
     for (int x = right; x <= std::min(staff.right + image.Scale().unit, image.Width() - 1); ++x)
-        if (image.ColumnBlackCount(x, staff.top, staff.bottom) <= image.ColumnBlackCount(right, staff.top, staff.bottom))
+        if (image.ColumnBlackCount(x, staff.top, staff.bottom) <=
+            image.ColumnBlackCount(right, staff.top, staff.bottom))
             right = x;
     zones.above.right = zones.staff.right = zones.below.right = right;
 }

@@ -62,7 +62,7 @@ TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
 {
     Stem(200, 170, 250);
     page.Erase({200, 208, 203, 212});
-    Stem(300, 130, 148); // shorter than a space
+    Stem(300, 130, 148);             // shorter than a space
     page.Fill({400, 170, 412, 250}); // too wide
     Stem(588, 170, 250);
     Stem(600, 200, 280);
