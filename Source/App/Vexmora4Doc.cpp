@@ -14,6 +14,7 @@
 #include "UI/Dialogs/Document/NewEmfDlg.h"
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <QScopedValueRollback>
@@ -29,6 +30,15 @@ CEnfOutStream WriteSettings(const IPropertiesOwner& document)
     CEnfOutStream stream;
     document.WriteProperties(stream);
     return stream;
+}
+
+/// Whoever begins a score gets bars that space themselves, and beams only where he asks for them.
+void ResetEditingOptions() { Palette().SetModeBits(editmode::AutoBeaming, editmode::AutoSpacing); }
+
+void PutToolAway()
+{
+    Palette().SetTool(0);
+    Palette().ClearSelection(true);
 }
 
 } // namespace
@@ -127,8 +137,12 @@ bool CVexmora4Doc::OnNewDocument()
         return Retrieve(TheApp().GetRecoveryChain().GetRecoveryPath());
     if (TheApp().TakeMode(mode::NewMidi))
         return NewMidiDocument();
-    if (TheApp().TakeMode(mode::Recognize))
-        return RecognizeIntoDocument();
+    if (TheApp().TakeMode(mode::Recognize)) {
+        if (!RecognizeIntoDocument())
+            return false;
+        ResetEditingOptions();
+        return true;
+    }
     if (TheApp().TakeMode(mode::DrumMidi))
         return NewDrumPatternDocument();
     if (TheApp().TakeMode(mode::FromMidi))
@@ -148,7 +162,8 @@ bool CVexmora4Doc::NewScoreFromMidi()
 bool CVexmora4Doc::NewScore()
 {
     CNewEmfDlg dialog;
-    if (TheApp().TakeMode(mode::DrumTemplate))
+    const bool isDrumPattern = TheApp().TakeMode(mode::DrumTemplate);
+    if (isDrumPattern)
         dialog.params.nSystemType = dialog.templates.Find("IDR_ST_SYSTEM_DRUM");
     else if (dialog.RunModal() != answer::Ok)
         return false;
@@ -160,6 +175,10 @@ bool CVexmora4Doc::NewScore()
     GetScore().textStyles.SetDefaults();
     SetModified(false);
     BecomeScoreDocument();
+    PutToolAway();
+    ResetEditingOptions();
+    if (isDrumPattern)
+        Palette().SetModeBits(0, editmode::AutoBeaming);
     return true;
 }
 

@@ -48,7 +48,7 @@ void CVexmora4Doc::RegisterCommands()
             {commands::PlayPauseAgain, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
             {commands::Stop, &Doc::OnPlaybackStop, &OnUpdateNeedsMidi},
             {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
-            {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsScore},
+            {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsMidi},
             RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
             RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
             RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
@@ -77,7 +77,9 @@ void CVexmora4Doc::OnDefaultTempo()
 
 void CVexmora4Doc::OnEnfView()
 {
-    if (const CVexmora4View* view = FindMainScoreView())
+    if (!IsScoreDocument())
+        OnMidiToNotation();
+    else if (const CVexmora4View* view = FindMainScoreView())
         view->FindParentFrame()->ShowAndActivate(show::AsAppropriate);
 }
 

@@ -84,6 +84,15 @@ TEST_F(OtherFormats, AMidiDocumentBecomesANewScore)
     EXPECT_EQ(messages, QStringList());
 }
 
+TEST_F(OtherFormats, AskingForTheScoreOfAMidiDocumentConvertsIt)
+{
+    Open(MakeMidiFile());
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::ScoreView);
+    ASSERT_EQ(CountWindows(), 2);
+    EXPECT_TRUE(ActiveDocument()->IsScoreDocument());
+}
+
 TEST_F(OtherFormats, ImportingAMidiFileOpensAndConvertsIt)
 {
     replies = {ChooseFile(MakeMidiFile()), Press(QDialogButtonBox::Ok)};

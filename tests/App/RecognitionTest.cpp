@@ -5,6 +5,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Recognition/RecognitionRows.h"
+#include "UI/Palettes/PaletteManager.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -81,6 +82,7 @@ TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForThe
     EXPECT_EQ(document.GetScore().GetParts()[1]->pageImages.back().page, 4);
     EXPECT_THAT(report.toStdString(), testing::HasSubstr("found on 5 pages"));
     EXPECT_EQ(document.GetTitle(), "Flute");
+    EXPECT_TRUE(Palette().HasMode(editmode::AutoSpacing));
 
     replies = {ChooseFile(PathOf("duo.enf"))};
     Run(commands::Save);

@@ -3,6 +3,7 @@
 #include "Framework/Platform/Log.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Palettes/PaletteManager.h"
 
 #include <QComboBox>
 #include <QMenuBar>
@@ -75,6 +76,21 @@ TEST_F(Starting, DroppedFilesOpenInTheirOrderAndTheMenusFollow)
     Run(commands::Close);
     Run(commands::Close);
     EXPECT_EQ(app->GetFrame()->menuBar()->actions().size(), menusWithoutDocument);
+}
+
+TEST_F(Starting, ANewScoreBeginsWithAutomaticSpacingAndWithoutATool)
+{
+    Start({MakeScore("a.enf")});
+    constexpr uint32_t Before = editmode::Delete | editmode::AutoBeaming;
+    Palette().SetModeBits(editmode::Tools, Before);
+
+    replies = {Press(QDialogButtonBox::Cancel)};
+    Run(commands::New);
+    EXPECT_EQ(Palette().GetModeWord(), Before);
+
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::New);
+    EXPECT_EQ(Palette().GetModeWord(), editmode::AutoSpacing);
 }
 
 TEST_F(Starting, PreferencesReachNewScoresButNotOpenOnes)
