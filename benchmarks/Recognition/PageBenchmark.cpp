@@ -6,6 +6,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include <ctime>
+#include <set>
+
 namespace vx {
 namespace {
 
@@ -67,6 +70,21 @@ void SelectAmongHundredCandidates(benchmark::State& state)
         benchmark::DoNotOptimize(SelectCandidates(candidates));
 }
 BENCHMARK(SelectAmongHundredCandidates)->Unit(benchmark::kMillisecond);
+
+/// The scans and sweeps for key and time signatures on a page of twelve staves.
+void Signatures(benchmark::State& state)
+{
+    const std::set<std::string> passes{"times", "signatures", "keys", "misplaced times"};
+    for (auto _ : state) {
+        std::clock_t last = 0, spent = 0;
+        RunPage(TestPage("piano"), [&](const char* pass, const CPageRecognizer&, const ToolkitImage&) {
+            spent += passes.count(pass) * (std::clock() - last);
+            last = std::clock();
+        });
+        state.SetIterationTime(double(spent) / CLOCKS_PER_SEC);
+    }
+}
+BENCHMARK(Signatures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 void WholePage(benchmark::State& state, const char* name)
 {

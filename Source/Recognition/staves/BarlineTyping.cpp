@@ -13,6 +13,7 @@ namespace {
 
 constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
 constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
+constexpr int NarrowestBar = 2; // spaces
 
 struct WidthCluster
 {
@@ -89,6 +90,8 @@ public:
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
             end = LastLineOfBarline(leader, first, staff) + 1;
             const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
+            if (style == BarlineStyle::Single && IsSignBehindBarline(leader[first]))
+                continue;
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
             if (style != BarlineStyle::Single || !closesSystem)
@@ -111,6 +114,14 @@ private:
                 kind = 2 * dotted >= system.Count() ? kind | dots : kind & ~dots;
             }
         }
+    }
+
+    /// On a staff alone, accidentals or digits above each other pass for a line; but no bar is so narrow.
+    bool IsSignBehindBarline(const BarlineEntry& line) const
+    {
+        const BarlineRow& taken = merged[system.first];
+        return system.Count() == 1 && taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space &&
+               staff.xEnd - line.x1 > staff.space;
     }
 
     /// Every staff gets one, printed or not.
