@@ -83,7 +83,8 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
 
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
 {
-    for (const auto& [name, degrees] : {std::pair("melody", 1), {"song", -1}, {"piano", 3}, {"quartet", -3}, {"keys-tenor", 1}, {"times", -1}}) {
+    for (const auto& [name, degrees] :
+         {std::pair("melody", 1), {"song", -1}, {"piano", 3}, {"quartet", -3}, {"keys-tenor", 1}, {"times", -1}}) {
         CGear gear;
         gear.SetPageImage(TestPage(name));
         gear.RotatePage(degrees, true);

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
 constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
-constexpr int NarrowestBar = 2; // spaces
+constexpr int NarrowestBar = 2;        // spaces
 
 struct WidthCluster
 {

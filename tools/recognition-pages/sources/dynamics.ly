@@ -1,4 +1,5 @@
 % Every dynamic mark twice in each of three fonts, and then lyrics whose letters look like some.
+% The two fonts besides LilyPond's own come from the packages fonts-noto-core and fonts-oflb-euterpe.
 #(set-global-staff-size 20)
 \include "common.ily"
 
