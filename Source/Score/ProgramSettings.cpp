@@ -11,6 +11,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreColours.h"
+#include "Score/TempoWords.h"
 
 namespace vx {
 
@@ -170,7 +171,6 @@ constexpr uint32_t ChannelColours[] = {0x000000, 0x0000FF, 0x00FF00, 0xFF0000, 0
 constexpr int32_t DefaultInstruments[] = {9, 0, 1, 24, 0, 1, 66, 67, 0, 1};
 constexpr int32_t DynamicVelocities[DynamicKindCount] = {0,  0,   0,   40,  50,  60, 70,  80,
                                                          90, 100, 110, 110, 110, 30, 120, 75};
-constexpr int32_t TempoWordBeats[] = {60, 70, 80, 90, 120, 110, 180, 210};
 
 template <class Value, size_t Count>
 void DeclareRun(IPropertiesOwner& program, uint32_t id, const Value (&defaults)[Count], bool areKept)

@@ -6,6 +6,20 @@
 #include "UI/Console/MidiConsole.h"
 #include "UI/Console/MidiPlayRangeDialog.h"
 #include "UI/Console/MiniConsole.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/SystemManager.h"
+#include "UI/Dialogs/Staves/DrumSetDlg.h"
+#include "UI/Dialogs/Staves/StaffPropDlg.h"
+#include "UI/Dialogs/Staves/TemplateNameDialogs.h"
+#include "UI/Dialogs/Symbols/BarlineDialogs.h"
+#include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
+#include "UI/Dialogs/Symbols/ExpressionDlg.h"
+#include "UI/Dialogs/Symbols/OrnamentDialogs.h"
+#include "UI/Dialogs/Symbols/SignatureDialogs.h"
+#include "UI/Dialogs/Symbols/StemPropDlg.h"
+#include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
@@ -39,6 +53,11 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const CETextStyleMgr styles;
     const CScoreDocument document;
     CustomValues values;
+    CScoreDocument filled;
+    const CStaff& staff = *filled.GetScore().InsertPartWithUndo(filled.GetTransaction(), 0)->GetSystemManager().GetStaff(0);
+    const CRestChunk rest(1);
+    const PlayedSymbol crescendo = *PlayedSymbol::Find(tags::Crescendo, 1, 0);
+    const std::vector<CString> names = {"Rock Kit"};
     ScoreClipboard clipboard;
     CheckForms(
         "UI",
@@ -46,6 +65,21 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
             {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
             {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+            {"CAltEndRepDlg", [] { return std::make_unique<CAltEndRepDlg>(); }},
+            {"CArpeggioPropDlg", [] { return std::make_unique<CArpeggioPropDlg>(); }},
+            {"CBarlinePropertiesDlg", [] { return std::make_unique<CBarlinePropertiesDlg>(); }},
+            {"CCustTabDlg", [] { return std::make_unique<CCustTabDlg>(); }},
+            {"CDrumSetDlg", [] { return std::make_unique<CDrumSetDlg>(); }},
+            {"CDynaChunkPropDlg", [&] { return std::make_unique<CDynaChunkPropDlg>(crescendo); }},
+            {"CExpressionDlg", [] { return std::make_unique<CExpressionDlg>(); }},
+            {"CKeySignaturePropertiesDlg", [] { return std::make_unique<CKeySignaturePropertiesDlg>(); }},
+            {"CLoadTemplateDlg", [&] { return std::make_unique<CLoadTemplateDlg>(names); }},
+            {"CSaveTemplateDlg", [&] { return std::make_unique<CSaveTemplateDlg>(names); }},
+            {"CStaffPropDlg", [&] { return std::make_unique<CStaffPropDlg>(staff, nullptr); }},
+            {"CStemPropDlg", [&] { return std::make_unique<CStemPropDlg>(rest, nullptr); }},
+            {"CTimeSignaturePropertiesDlg", [] { return std::make_unique<CTimeSignaturePropertiesDlg>(); }},
+            {"CTrillPropDlg", [] { return std::make_unique<CTrillPropDlg>(); }},
+            {"CTupletPropertiesDlg", [] { return std::make_unique<CTupletPropertiesDlg>(); }},
             {"CGuchMainDlg", [&] { return std::make_unique<CGuchMainDlg>(&document); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},

@@ -260,7 +260,7 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
     if (const uint32_t endings = barline.ClosesEnding() ? barline.GetEndingNumbers() : 0)
         xml.WriteTextElement("ending", "", {{"number", ListEndings(endings)}, {"type", "stop"}});
     if (kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat) {
-        const int count = barline.GetRepeatCount();
+        const int count = barline.FindRepeatStart().GetRepeatCount();
         xml.WriteEmptyElement("repeat", {{"direction", "backward"},
                                          {"times", count == UsualRepeatCount ? std::nullopt : std::optional(count)}});
     }

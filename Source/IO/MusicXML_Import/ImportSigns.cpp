@@ -372,7 +372,7 @@ void MusicXMLImporter::ReadBarline(const CVXXmlElement& element)
                      CombineBarline(barline.GetKind(), element.GetChildText("bar-style"),
                                     repeat == nullptr ? "" : repeat->GetAttribute("direction")));
     if (const auto times = repeat == nullptr ? std::nullopt : ReadNumber(repeat->GetAttribute("times"), 1, MostRepeats))
-        barline.SetParam(CBarlineChunk::RepeatCountParam, *times);
+        (isLeft ? barline : barline.FindRepeatStart()).SetParam(CBarlineChunk::RepeatCountParam, *times);
     if (const CVXXmlElement* ending = element.FindChild("ending"))
         ReadEnding(*ending, *measure.bar);
 }

@@ -5,6 +5,8 @@
 #include "forms/ui_CPalCustomRhytmicGroupDlg.h"
 #include "forms/ui_CPalCustomTimeSignatureDlg.h"
 
+#include <QDialogButtonBox>
+
 namespace vx {
 
 CPalCustomDlg::CPalCustomDlg(CommandId symbol, CWnd* parentWindow) : CDialog(parentWindow), symbol(symbol)
@@ -15,9 +17,22 @@ CPalCustomDlg::CPalCustomDlg(CommandId symbol, CWnd* parentWindow) : CDialog(par
 void CPalCustomDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
+    ShowValues();
+    if (hasButtons) {
+        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        widget->layout()->addWidget(buttons);
+        connect(buttons, &QDialogButtonBox::accepted, this, &CDialog::OnOK);
+        connect(buttons, &QDialogButtonBox::rejected, this, &CDialog::Cancel);
+        return;
+    }
     widget->setWindowFlag(Qt::Tool);
     widget->setAttribute(Qt::WA_ShowWithoutActivating); // the keys stay with the score
-    ShowValues();
+}
+
+int CPalCustomDlg::RunWithButtons()
+{
+    hasButtons = true;
+    return RunModal();
 }
 
 /// The first time it keeps to the side of the music.

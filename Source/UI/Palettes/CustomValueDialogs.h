@@ -22,6 +22,8 @@ public:
     void Show(bool shown);
     void ShowValues(); ///< After somebody else has changed them.
 
+    int RunWithButtons(); ///< As a modal dialog with OK and Cancel, for a symbol that is in the score already.
+
     void OnInitDialog() override;
 
 protected:
@@ -31,6 +33,7 @@ protected:
 private:
     CommandId symbol;
     std::vector<std::pair<QPointer<QSpinBox>, uint16_t*>> bindings;
+    bool hasButtons = false;
 };
 
 class CPalCustomRestDlg : public CPalCustomDlg

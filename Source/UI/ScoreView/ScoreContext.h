@@ -21,6 +21,7 @@ namespace vx {
 class CClefChunk;
 class CDC;
 class CEditTransaction;
+class CGuitarChordChunk;
 class CRestChunk;
 class CScore;
 class CSimpleMeasureChunk;
@@ -222,7 +223,13 @@ public:
     void PickToolFromItem(const ViewPosition& position); ///< The next click inserts the like of what is there.
     void EraseAt(const ViewPosition& position);
     void ApplyRangeTool(const ScoreSelection& selection); ///< Of the rubber band that the user has just let go.
-    void OpenChunkProperties();
+    void OpenChunkProperties(const ViewPosition& position);
+
+    // The dialogs for staves: Editing/ScoreContextStaffDialogs.cpp
+
+    void EditStaffPropertiesAt(CPoint pixel, bool proposeTablature);
+    void EditPercussionMap();
+    const CStaff* FindPercussionStaff() const; ///< The first of the current part, or null.
 
     // Typing: Editing/ScoreContextTyping.cpp. The keys return whether they were used.
 
@@ -338,6 +345,9 @@ private:
     // The routines of the tools. They lay nothing out, and new symbols are hidden in the mode for those.
     class InsertClick;
     class EraseClick;
+    class PropertiesClick;
+
+    void EditStaffProperties(CStaff& staff, bool proposeTablature); ///< In the current line.
 
     // Editing/ScoreContextNotes.cpp
     struct NoteValue
@@ -353,6 +363,7 @@ private:
     void AddTabNote(CTabulatureStemChunk& stem, int32_t position);
     void InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice);
     void ChangeDots(CDurationChunk& chunk, int delta);
+    void ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value); ///< Whatever the palettes have chosen.
     void ChangeRestValue(CRestChunk& rest, NoteValue value);
     /// With the value that it has, a position without a note gets one.
     void ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip);
@@ -370,6 +381,9 @@ private:
     void ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine);
     void InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced);
     void InsertTempoMark(int32_t x);
+    void EditExpression(int32_t x, CSimpleMeasureChunk* expression); ///< Given null, it inserts one.
+    void InsertGuitarChord(int32_t x);
+    void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
     bool SharesDynamics() const;
     static void PostPianoDynamicsHint();
 

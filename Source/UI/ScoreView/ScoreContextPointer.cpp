@@ -73,7 +73,7 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
     else if (palette.HasMode(editmode::PasteInsert | editmode::PasteReplace))
         PasteAtClick(position, palette.HasMode(editmode::PasteReplace));
     else if (palette.HasMode(editmode::Properties))
-        OpenChunkProperties();
+        OpenChunkProperties(position);
     else if (palette.HasMode(editmode::Shapes))
         BeginHandleDrag(position, HoldsControl(keys));
     else if (palette.HasMode(editmode::ChangeVoice))

@@ -57,6 +57,15 @@ void CBarlineChunk::SetParam(Param param, int32_t value)
 
 // Endings
 
+CBarlineChunk& CBarlineChunk::FindRepeatStart() const
+{
+    CBarlineChunk* start = precedingBar->GetStartBarline().get();
+    const auto endsEarlierSection = [&] { return start->kind == EndRepeat && start->endingNumbers == 0; };
+    while (start->precedingBar != nullptr && !start->OpensRepeat() && !endsEarlierSection())
+        start = start->precedingBar->GetStartBarline().get();
+    return *start;
+}
+
 CBarlineChunk* CBarlineChunk::FindEndingClose() const
 {
     if (endingNumbers == 0)

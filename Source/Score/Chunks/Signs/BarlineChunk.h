@@ -65,7 +65,8 @@ public:
     Kind GetKind() const { return kind; }
     bool OpensRepeat() const { return kind == StartRepeat || (kind >= EndAndStartRepeat && kind <= FinalStartRepeat); }
     LayoutBreak GetLayoutBreak() const { return layoutBreak; }
-    int32_t GetRepeatCount() const { return repeatCount; } ///< Returns how often the section that it closes is played.
+    int32_t GetRepeatCount() const { return repeatCount; } ///< Returns how often the section that it opens is played.
+    CBarlineChunk& FindRepeatStart() const; ///< Of the section that it closes. Not for the first barline of a part.
 
     // In the numbers of endings, bit k - 1 stands for ending k.
     uint32_t GetStartingEndings() const { return endingNumbers; }

@@ -1,5 +1,9 @@
 // What a click with the insert tool does, for each symbol of the palettes.
 
+#include "Score/Chunks/Signs/ExpressionChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "UI/Dialogs/Chords/GuchClipboard.h"
+#include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -100,6 +104,8 @@ private:
         case PaletteMultipleTie:
         case PaletteGlissando:
             return JoinWithNextNote();
+        case PaletteEndingOpen:
+            return OpenEnding();
         case PaletteEndingClose:
             return CloseEnding();
         case PaletteRepeatMeasure:
@@ -107,6 +113,10 @@ private:
             return PutSignForWholeBar();
         case PaletteMetronomeMark:
             return context.InsertTempoMark(x);
+        case PaletteExpression:
+            return context.EditExpression(x, Clicked<CExpressionChunk>());
+        case PaletteGuitarChord:
+            return PutGuitarChord();
         case PaletteText:
             return line.IsOssia() ? void() : TypeText(tags::Text);
         case PaletteRehearsalMark:
@@ -319,6 +329,20 @@ private:
         model.CopyToBarline(*barline, transaction);
     }
 
+    void OpenEnding()
+    {
+        auto* barline = Clicked<CBarlineChunk>();
+        if (barline == nullptr)
+            return;
+        CAltEndRepDlg dialog;
+        dialog.nEndingMask = barline->GetStartingEndings();
+        if (dialog.RunModal() == answer::Ok) {
+            const EditLevel step(transaction, undo::InsertEnding);
+            barline->SetEndingNumbersWithUndo(transaction, dialog.nEndingMask);
+        }
+        palette.SelectCommand(PaletteEndingClose);
+    }
+
     void CloseEnding()
     {
         if (auto* barline = Clicked<CBarlineChunk>()) {
@@ -337,6 +361,14 @@ private:
             measure->GetSystem().SetMultiRestWithUndo(transaction, palette.customValues.measureCount);
         else if (measure->GetSystem().GetMultiRestCount() == 0)
             measure->MakeRepeatLastWithUndo(transaction);
+    }
+
+    void PutGuitarChord()
+    {
+        if (auto* symbol = Clicked<CGuitarChordChunk>())
+            context.EditGuitarChord(*symbol, leftButton);
+        else
+            context.InsertGuitarChord(x);
     }
 
     // What only begins with the click
@@ -416,6 +448,9 @@ void ScoreContext::PickToolFromItem(const ViewPosition& position)
         if (picked.front() == PaletteCustomTime) {
             custom.numerator = uint16_t(static_cast<const CTimeSignatureChunk&>(chunk).GetSignature().numerator);
             custom.denominator = uint16_t(static_cast<const CTimeSignatureChunk&>(chunk).GetSignature().denominator);
+        }
+        else if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&chunk)) {
+            GetLastEditedChord().SetChord(symbol->GetChord(), symbol->GetAppearance());
         }
         else if (picked.front() == PaletteCustomTuplet) {
             const auto& tuplet = static_cast<const CTupletChunkData&>(static_cast<const CLongChunk&>(chunk).GetData());

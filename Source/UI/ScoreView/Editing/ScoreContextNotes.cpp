@@ -173,6 +173,21 @@ void ScoreContext::ChangeDots(CDurationChunk& chunk, int delta)
     AutoBeamAndSpace(*chunk.GetMeasure());
 }
 
+void ScoreContext::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
+{
+    const bool hadStem = stemOrRest.GetDurationCode() >= duration::Half;
+    stemOrRest.SetDurationCodeWithUndo(transaction, value.code);
+    stemOrRest.ChangeDots(transaction, value.dots, false);
+    if (auto* stem = dynamic_cast<CStemChunk*>(&stemOrRest)) {
+        if (value.code < duration::Eighth)
+            LeaveBeam(transaction, *stem);
+        if (!hadStem)
+            ResetStem(transaction, *stem, CallsForStemDown(stem->GetMiddle()));
+    }
+    stemOrRest.GetMeasure()->UpdateVoices(transaction);
+    AutoBeamAndSpace(*stemOrRest.GetMeasure());
+}
+
 void ScoreContext::ChangeRestValue(CRestChunk& rest, NoteValue value)
 {
     const EditLevel step(transaction, undo::ChangeRest);

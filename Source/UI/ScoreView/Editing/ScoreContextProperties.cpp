@@ -1,36 +1,367 @@
 // The properties tool: a click on a symbol opens the dialog that belongs to it.
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/ExpressionChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
-#include "Score/Layout/HitItem.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
-#include "UI/Palettes/PaletteManager.h"
-#include "UI/ScoreView/ScoreContext.h"
+#include "UI/Dialogs/Symbols/BarlineDialogs.h"
+#include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
+#include "UI/Dialogs/Symbols/OrnamentDialogs.h"
+#include "UI/Dialogs/Symbols/SignatureDialogs.h"
+#include "UI/Dialogs/Symbols/StemPropDlg.h"
+#include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
+#include "UI/Palettes/CustomValueDialogs.h"
+#include "UI/ScoreView/Editing/ToolClick.h"
+
+#include <cstdlib>
 
 namespace vx {
 
-namespace {
-
-void EditTempoMark(CEditTransaction& transaction, CTempoMarkChunk& mark)
+/// Pieces of spanners, items and lines may go while a dialog is open, so they are only looked at before.
+class ScoreContext::PropertiesClick : public ToolClick
 {
-    if (!mark.IsShown())
-        return;
-    CTempoDlg dialog;
-    dialog.mark = {mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute()};
-    if (dialog.RunModal() == answer::Ok)
-        mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
-}
+public:
+    PropertiesClick(ScoreContext& context, const ViewPosition& position)
+        : ToolClick(context, position), score(context.GetScore())
+    {}
 
-} // namespace
-
-void ScoreContext::OpenChunkProperties()
-{
-    const HitItem* item = GetHotItem();
-    if (item == nullptr || !item->IsCommandEnabled(palette.GetToolQuery()))
-        return;
-    if (auto* mark = dynamic_cast<CTempoMarkChunk*>(&item->GetChunk())) {
-        EditTempoMark(transaction, *mark);
-        RefreshIfChanged();
+    void Run()
+    {
+        if (const auto* piece = Clicked<CLongChunk>())
+            EditSpanner(piece->GetData());
+        else if (auto* note = Clicked<CNoteChunk>())
+            EditStemProperties(*note->GetStem(), note);
+        else if (auto* rest = Clicked<CRestChunk>())
+            EditStemProperties(*rest, nullptr);
+        else if (auto* arpeggio = Clicked<CArpeggioChunk>())
+            EditArpeggio(*arpeggio);
+        else if (auto* dynamic = Clicked<CDynaSymbolChunk>())
+            EditDynamicSymbol(*dynamic);
+        else if (auto* word = Clicked<CTempoSymbolChunk>())
+            EditTempoWordProperties(*word);
+        else if (auto* mark = Clicked<CTempoMarkChunk>())
+            EditTempoMark(*mark);
+        else if (auto* barline = Clicked<CBarlineChunk>())
+            EditBarlineProperties(*barline);
+        else if (auto* key = Clicked<CKeySignatureChunk>())
+            EditKeySignature(*key);
+        else if (auto* metre = Clicked<CTimeSignatureChunk>())
+            EditTimeSignature(*metre);
+        else if (auto* expression = Clicked<CExpressionChunk>())
+            context.EditExpression(x, expression);
+        else if (auto* chord = Clicked<CGuitarChordChunk>())
+            context.EditGuitarChord(*chord, true);
+        else if (const CMeasure* measure = FindMeasureWithinLines())
+            EditMultiMeasureRest(measure->GetSystem());
     }
+
+private:
+    static bool Ask(CDialog& dialog) { return dialog.RunModal() == answer::Ok; }
+    ScorePass Everywhere() const { return {transaction, score}; }
+
+    std::optional<PlayedSymbol> FindPlayedSymbol(RecordTag tag, int32_t kind) const
+    {
+        return PlayedSymbol::Find(tag, kind, score.GetDefaultQuarterTempo());
+    }
+
+    // Notes and rests
+
+    void EditStemProperties(CDurationChunk& stemOrRest, CNoteChunk* note)
+    {
+        CStemPropDlg dialog(stemOrRest, note);
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::Properties);
+        if (dialog.OffersHeads())
+            ApplyHeads(dialog, *note);
+        if (dialog.durationCode != stemOrRest.GetDurationCode() || dialog.m_nDots != stemOrRest.GetDots())
+            context.ChangeWrittenValue(stemOrRest, {dialog.durationCode, dialog.m_nDots});
+        for (const ArticulationTab& tab : dialog.tabs) {
+            const bool suitsRests = tab.GetParam() == CDurationChunk::PlaybackValue;
+            if (tab.isPresent && tab.applyToAll)
+                Everywhere().SetDurationParam(tab.GetParam(), tab.GetStored(), true, suitsRests);
+            else if (tab.isPresent)
+                stemOrRest.SetParamWithUndo(transaction, tab.GetParam(), tab.GetStored());
+        }
+        if (note == nullptr)
+            return;
+
+        CStemChunk& stem = *note->GetStem();
+        stem.SetParamWithUndo(transaction, CDurationChunk::HookDirection, dialog.m_nHalfBeam);
+        StemArticulations marks = stem.GetArticulations();
+        marks.upperAccidental = dialog.upperAccidental;
+        marks.lowerAccidental = dialog.lowerAccidental;
+        stem.ChangeStemArticulations(transaction, marks);
+    }
+
+    void ApplyHeads(const CStemPropDlg& dialog, CNoteChunk& note)
+    {
+        const auto kind = uint8_t(dialog.m_nHeadType);
+        const CStaff& staff = note.GetMeasure()->GetStaff();
+        if (dialog.m_bApplyToSimilar)
+            ScorePass(transaction, staff).SetSimilarNoteHeads(&note, kind);
+        else
+            note.SetHeadKindWithUndo(transaction, kind);
+        if (dialog.m_bApplyToSelected)
+            ScorePass(transaction, staff.GetPart()).SetSelectedNoteHeads(kind);
+    }
+
+    void EditArpeggio(CArpeggioChunk& arpeggio)
+    {
+        CArpeggioPropDlg dialog;
+        dialog.SetPlayValue(arpeggio.GetSpread());
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::ArpeggioProperties);
+        if (dialog.bApplyToAll)
+            Everywhere().SetArpeggioSpread(dialog.GetPlayValue());
+        else
+            arpeggio.SetSpreadWithUndo(transaction, dialog.GetPlayValue());
+    }
+
+    // Spanners
+
+    void EditSpanner(CLongChunkData& spanner)
+    {
+        if (auto* trill = dynamic_cast<CTrillChunkData*>(&spanner))
+            return EditTrill(*trill);
+        if (auto* tuplet = dynamic_cast<CTupletChunkData*>(&spanner))
+            return EditTupletProperties(*tuplet);
+
+        const std::optional<PlayedSymbol> symbol = FindPlayedSymbol(spanner.tag, spanner.GetKind());
+        if (!symbol)
+            return;
+        CDynaChunkPropDlg dialog(*symbol);
+        dialog.strName = spanner.GetName();
+        if (auto* slur = dynamic_cast<CSlurChunkData*>(&spanner))
+            EditSlurProperties(*slur, dialog);
+        else if (auto* dynamics = dynamic_cast<CRelativeDynamicChunkData*>(&spanner))
+            EditDynamicsRange(*dynamics, dialog);
+        else if (auto* tempoChange = dynamic_cast<CAccelerandoChunkData*>(&spanner))
+            EditTempoChangeProperties(*tempoChange, dialog);
+    }
+
+    void EditTrill(CTrillChunkData& trill)
+    {
+        CTrillPropDlg dialog;
+        dialog.m_nLevel = trill.GetSpeed();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::TrillProperties);
+        if (dialog.m_bApplyToAll)
+            Everywhere().ApplyTrillProperties(uint16_t(dialog.m_nLevel));
+        else
+            trill.ChangeTrillSpeed(transaction, uint16_t(dialog.m_nLevel));
+    }
+
+    void EditTupletProperties(CTupletChunkData& tuplet)
+    {
+        CTupletPropertiesDlg dialog;
+        dialog.m_nDivision = tuplet.GetActualCount();
+        dialog.m_nValue = tuplet.GetNormalCount();
+        dialog.m_bHideNumber = !tuplet.GetText().ToQString().contains(QLatin1Char(':'));
+        dialog.m_bHideSymbol = tuplet.IsHidden();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::Properties);
+        tuplet.ChangeTupletData(transaction, dialog.m_nDivision, dialog.m_nValue, dialog.GetTupletText());
+        if (dialog.m_nSymbolApplyTo == CTupletPropertiesDlg::OnlyThisSymbol)
+            tuplet.HideWithUndo(transaction, dialog.m_bHideSymbol);
+        else
+            ScorePass::HideTupletsFrom(transaction, tuplet, dialog.m_bHideSymbol);
+        if (dialog.m_nNumberApplyTo != CTupletPropertiesDlg::OnlyThisSymbol)
+            Everywhere().RenameTuplets(dialog.m_nDivision, dialog.m_nValue, dialog.GetTupletText());
+    }
+
+    void EditSlurProperties(CSlurChunkData& slur, CDynaChunkPropDlg& dialog)
+    {
+        dialog.values = {0, slur.GetExtendDuration(), slur.IsExtendOff()};
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::SlurProperties);
+        if (dialog.bApplyToAll)
+            Everywhere().ApplySlurProperties(dialog.values.end, !dialog.values.none);
+        else
+            slur.ChangeSlurProperties(transaction, dialog.values.end, !dialog.values.none);
+    }
+
+    void EditDynamicsRange(CRelativeDynamicChunkData& change, CDynaChunkPropDlg& dialog)
+    {
+        constexpr int32_t PermillInPercent = 10;
+        auto* twin = static_cast<CRelativeDynamicChunkData*>(context.FindTwinOf(item->GetChunk()));
+        dialog.values = {change.GetBeginPermill() / PermillInPercent, change.GetEndPermill() / PermillInPercent};
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::DynamicsProperties);
+        if (dialog.symbol.Has(PlayedSymbol::HasName))
+            change.ChangeName(transaction, dialog.strName);
+        const int32_t begin = dialog.values.start * PermillInPercent;
+        const int32_t end = dialog.values.end * PermillInPercent;
+        if (dialog.bApplyToAll)
+            return Everywhere().ApplyDynamicChangeProperties(change.tag, begin, end, change.GetKind());
+        change.ChangePermillsWithUndo(transaction, begin, end);
+        if (twin != nullptr)
+            twin->ChangePermillsWithUndo(transaction, begin, end);
+    }
+
+    void EditTempoChangeProperties(CAccelerandoChunkData& change, CDynaChunkPropDlg& dialog)
+    {
+        dialog.values = {change.GetBeginValue(), change.GetEndValue()};
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::AccelerandoProperties);
+        change.ChangeName(transaction, dialog.strName);
+        if (dialog.bApplyToAll)
+            Everywhere().ApplyAccelerandoProperties(dialog.values.start, dialog.values.end, change.GetKind());
+        else
+            change.ChangeValuesWithUndo(transaction, dialog.values.start, dialog.values.end);
+    }
+
+    // Single signs
+
+    void EditDynamicSymbol(CDynaSymbolChunk& mark)
+    {
+        auto* twin = static_cast<CDynaSymbolChunk*>(context.FindTwinOf(mark));
+        CDynaChunkPropDlg dialog(*FindPlayedSymbol(mark.tag, mark.GetKind()));
+        dialog.values.end = mark.GetVolume();
+        dialog.strName = mark.GetName();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::DynamicSymbolProperties);
+        mark.SetNameWithUndo(transaction, dialog.strName);
+        if (dialog.bApplyToAll)
+            return Everywhere().ApplyDynamicSymbolProperties(dialog.values.end, mark.GetKind());
+        mark.SetVolumeWithUndo(transaction, dialog.values.end);
+        if (twin != nullptr)
+            twin->SetVolumeWithUndo(transaction, dialog.values.end);
+    }
+
+    void EditTempoWordProperties(CTempoSymbolChunk& word)
+    {
+        CDynaChunkPropDlg dialog(*FindPlayedSymbol(word.tag, word.GetKind()));
+        dialog.values = dialog.symbol.Unpack(0, word.GetTempoValue());
+        dialog.strName = word.GetName();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::TempoProperties);
+        word.SetNameWithUndo(transaction, dialog.strName);
+        const int32_t tempo = dialog.symbol.PackEnd(dialog.values);
+        if (dialog.bApplyToAll)
+            Everywhere().ApplyTempoProperties(tempo, word.GetKind());
+        else
+            word.SetTempoValueWithUndo(transaction, tempo);
+    }
+
+    void EditTempoMark(CTempoMarkChunk& mark)
+    {
+        CTempoDlg dialog;
+        dialog.mark = {mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute()};
+        if (mark.IsShown() && Ask(dialog))
+            mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
+    }
+
+    // Signatures and bars
+
+    void EditKeySignature(CKeySignatureChunk& key)
+    {
+        CKeySignaturePropertiesDlg dialog;
+        dialog.sharps = key.GetKeyValue();
+        dialog.hideCourtesy = !key.ShowsChangeAtLineEnd();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::Properties);
+        const auto kind = dialog.sharps < 0 ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps;
+        key.ChangeWithUndo(transaction, std::abs(dialog.sharps), kind, !dialog.hideCourtesy);
+    }
+
+    void EditTimeSignature(CTimeSignatureChunk& metre)
+    {
+        CTimeSignaturePropertiesDlg dialog;
+        dialog.numerator = metre.GetWrittenNumerator();
+        dialog.denominator = metre.GetWrittenDenominator();
+        dialog.hideCourtesy = !metre.ShowsAtSystemEnd();
+        if (!Ask(dialog))
+            return;
+        const EditLevel step(transaction, undo::Properties);
+        metre.ChangeWithUndo(transaction, dialog.numerator, dialog.denominator, !dialog.hideCourtesy);
+    }
+
+    void EditBarlineProperties(CBarlineChunk& barline)
+    {
+        using Dialog = CBarlinePropertiesDlg;
+        CSystem* bar = barline.GetFollowingBar();
+        Dialog dialog;
+        dialog.bEnablePlayback =
+            bar != nullptr && score.GetDocument().GetPageInt(setting::PlayMetre) != setting::PlayAsWritten;
+        dialog.bEnableSplit = !item->Has(HitItem::FirstBarline) && !item->Has(HitItem::LastBarline) &&
+                              !item->Has(HitItem::StartRepeat);
+        dialog.bEnableRepeat = barline.OpensRepeat();
+        dialog.nPlayback = bar != nullptr && !bar->FollowsMetre() ? Dialog::AsWritten : Dialog::CurrentTimeSignature;
+        dialog.nPageLayout = int32_t(barline.GetLayoutBreak());
+        dialog.bInvisible = barline.IsHidden();
+        dialog.nRepeatIndex = barline.GetRepeatCount() - Dialog::FewestPasses;
+        const int32_t xInLine = dialog.bEnableSplit ? bar->GetMeasure(line.GetStaffIndex())->GetDrawnX() : 0;
+        if (!Ask(dialog))
+            return;
+
+        const EditLevel step(transaction, undo::Properties);
+        if (dialog.bEnablePlayback)
+            bar->SetParamWithUndo(transaction, CSystem::FollowMetre, dialog.nPlayback == Dialog::CurrentTimeSignature);
+        barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, dialog.nPageLayout);
+        barline.SetParamWithUndo(transaction, CBarlineChunk::HiddenParam, dialog.bInvisible);
+        barline.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam,
+                                 dialog.nRepeatIndex + Dialog::FewestPasses);
+        if (dialog.bSplitSystems) {
+            SystemLine& whole = *bar->GetPart().FindSystemLineOfBar(*bar);
+            whole.FixWidthsWithUndo(transaction);
+            whole.SplitWidthWithUndo(transaction, *barline.GetPrecedingBar(), xInLine);
+        }
+    }
+
+    void EditMultiMeasureRest(CSystem& bar)
+    {
+        CustomValues values;
+        values.measureCount = uint16_t(bar.GetMultiRestCount());
+        if (values.measureCount == 0 || CPalCustomRestDlg(values).RunWithButtons() != answer::Ok)
+            return;
+        const EditLevel step(transaction, undo::Properties);
+        bar.SetMultiRestWithUndo(transaction, values.measureCount);
+    }
+
+    CScore& score;
+};
+
+void ScoreContext::OpenChunkProperties(const ViewPosition& position)
+{
+    const SystemStaffItem* name = GetHotItem() == nullptr ? currentSystemLine->StaffPositionAt(position.device) : nullptr;
+    if (name != nullptr)
+        return EditStaffProperties(*name->staff, false);
+    PropertiesClick(*this, position).Run();
+    RefreshIfChanged();
 }
 
 } // namespace vx

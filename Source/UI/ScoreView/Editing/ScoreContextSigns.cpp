@@ -5,6 +5,8 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/ExpressionChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -20,7 +22,9 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/System.h"
+#include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/Symbols/ExpressionDlg.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
 
@@ -226,6 +230,48 @@ void ScoreContext::InsertTempoMark(int32_t x)
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     mark.SetHiddenWithUndo(transaction, IsHiddenMode());
+}
+
+void ScoreContext::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
+{
+    const auto place =
+        expression != nullptr ? MeasurePosition{expression->GetMeasure(), expression->GetPosition()} : FindPlaceAt(x);
+    CExpressionDlg dialog;
+    if (expression != nullptr)
+        dialog.expression = expression->GetName();
+    if (!place || dialog.RunModal() != answer::Ok || dialog.expression.IsEmpty())
+        return;
+    const EditLevel step(transaction, expression != nullptr ? undo::ChangeExpression : undo::InsertExpression);
+    if (!place->measure->IsVisible())
+        place->measure->SetVisibleWithUndo(transaction, true);
+    if (expression == nullptr)
+        expression = &InsertExpression(transaction, *place->measure, place->position);
+    expression->SetNameWithUndo(transaction, dialog.expression);
+}
+
+void ScoreContext::InsertGuitarChord(int32_t x)
+{
+    const auto place = FindPlaceAt(x);
+    CGuchMainDlg dialog(&score.GetDocument());
+    if (!place || dialog.RunModal() != answer::Ok)
+        return;
+    const EditLevel step(transaction, undo::InsertGuitarChord);
+    if (!place->measure->IsVisible())
+        place->measure->SetVisibleWithUndo(transaction, true);
+    CGuitarChordChunk::Insert(transaction, *place->measure, place->position, dialog.chord, dialog.appearance)
+        .SetHiddenWithUndo(transaction, IsHiddenMode());
+}
+
+void ScoreContext::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
+{
+    CGuchMainDlg dialog(&score.GetDocument());
+    if (fromChunk)
+        dialog.StartFrom(symbol);
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    const EditLevel step(transaction, undo::InsertGuitarChord);
+    symbol.SetHiddenWithUndo(transaction, IsHiddenMode());
+    symbol.ChangeWithUndo(transaction, dialog.chord, dialog.appearance);
 }
 
 } // namespace vx

@@ -45,6 +45,13 @@ ViewCommand InsertOssiaCommand(CommandId command, bool above)
                        [=](ScoreContext& editing) { editing.InsertOssia(editing.GetView().GetLastPress(), above); });
 }
 
+ViewCommand StaffCommand(CommandId command, bool proposeTablature)
+{
+    return EditCommand(command, [=](ScoreContext& editing) {
+        editing.EditStaffPropertiesAt(editing.GetView().GetLastPress(), proposeTablature);
+    });
+}
+
 void RemoveOssia(ScoreContext& editing) { editing.DeleteOssia(editing.GetView().GetLastPress()); }
 
 /// The four commands from the first one on go a fifth further each.
@@ -93,6 +100,9 @@ void RegisterEditingCommands()
             InsertOssiaCommand(commands::InsertOssiaBelow, false),
             EditCommand(commands::RemoveOssia, &RemoveOssia, &Context::IsCurrentStaffOssia),
 
+            StaffCommand(commands::StaffProperties, false),
+            StaffCommand(commands::Tablature, true),
+            EditCommand(commands::PercussionMap, &Context::EditPercussionMap, &Context::FindPercussionStaff),
             EditCommand(commands::PageSetup, &Context::EditPageSetup),
             EditCommand(commands::UnifySignatures, &Context::UnifySignatures),
         });
