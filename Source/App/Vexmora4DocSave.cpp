@@ -15,6 +15,7 @@
 #include "MIDI/Midi.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "UI/ScoreView/PaperLayout.h"
 
 namespace vx {
 
@@ -153,7 +154,7 @@ bool CVexmora4Doc::ExportMusicXml(const CString& filePath)
         notice.FormatById(FileForEachPart, partCount);
         MessageBoxText(notice, box::Information);
     }
-    GetScore().UpdateLayout(); // Views hold its pages, so the job's thread must not make new ones.
+    const PaperLayout paper(GetScore()); // Views hold its pages, so the job's thread must not make new ones.
     CProgressInterface job(
         [&](CProgressInterface& progress) { return MusicXMLExporter::WriteAllParts(GetScore(), filePath, progress); });
     return job.RunProgressJob();

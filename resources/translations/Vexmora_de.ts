@@ -2,6 +2,121 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="de_DE">
 <context>
+    <name>CAltEndRepDlg</name>
+    <message>
+        <source>Repeats</source>
+        <translation>Wiederholungen</translation>
+    </message>
+    <message>
+        <source>Select Ending Sequence.</source>
+        <translation>Wählen Sie die Durchgänge für diese Klammer.</translation>
+    </message>
+</context>
+<context>
+    <name>CArpeggioPropDlg</name>
+    <message>
+        <source>Arpeggio properties</source>
+        <translation>Arpeggio-Eigenschaften</translation>
+    </message>
+    <message>
+        <source>Don&apos;t play
+arpeggio</source>
+        <translation>Kein
+Arpeggio</translation>
+    </message>
+    <message>
+        <source>Half duration
+arpeggio</source>
+        <translation>Über die
+halbe Dauer</translation>
+    </message>
+    <message>
+        <source>Full duration
+arpeggio</source>
+        <translation>Über die
+ganze Dauer</translation>
+    </message>
+    <message>
+        <source>Apply these settings to all arpeggios</source>
+        <translation>Auf alle Arpeggios anwenden</translation>
+    </message>
+    <message>
+        <source>Back to default</source>
+        <translation>Zurück zur Vorgabe</translation>
+    </message>
+    <message>
+        <source>Apply these settings for all future files?</source>
+        <translation>Für alle künftigen Dateien übernehmen?</translation>
+    </message>
+    <message>
+        <source>Reset Defaults</source>
+        <translation>Vorgaben zurücksetzen</translation>
+    </message>
+</context>
+<context>
+    <name>CBarlinePropertiesDlg</name>
+    <message>
+        <source>Measure Properties</source>
+        <translation>Takteigenschaften</translation>
+    </message>
+    <message>
+        <source>Properties:</source>
+        <translation>Eigenschaften:</translation>
+    </message>
+    <message>
+        <source>Playback:</source>
+        <translation>Wiedergabe:</translation>
+    </message>
+    <message>
+        <source>Current Time Signature</source>
+        <translation>Aktuelle Taktart</translation>
+    </message>
+    <message>
+        <source>As written</source>
+        <translation>Wie notiert</translation>
+    </message>
+    <message>
+        <source>(number of beats in measure)</source>
+        <translation>(Anzahl der Schläge im Takt)</translation>
+    </message>
+    <message>
+        <source>Page layout:</source>
+        <translation>Seitenlayout:</translation>
+    </message>
+    <message>
+        <source>Default</source>
+        <translation>Standard</translation>
+    </message>
+    <message>
+        <source>Break page at this barline</source>
+        <translation>Seitenumbruch an diesem Taktstrich</translation>
+    </message>
+    <message>
+        <source>Never break system at this barline</source>
+        <translation>Nie Systemumbruch an diesem Taktstrich</translation>
+    </message>
+    <message>
+        <source>Make invisible</source>
+        <translation>Unsichtbar machen</translation>
+    </message>
+    <message>
+        <source>Repeat Section:</source>
+        <translation>Durchgänge:</translation>
+    </message>
+    <message>
+        <source>2 (Default)</source>
+        <translation>2 (Standard)</translation>
+    </message>
+    <message>
+        <source>Actions:</source>
+        <translation>Aktionen:</translation>
+    </message>
+    <message>
+        <source>Split Systems</source>
+        <translation>System teilen</translation>
+    </message>
+</context>
+<context>
     <name>CBlueTabBar</name>
     <message>
         <source>Input/Output</source>
@@ -26,6 +141,25 @@
     <message>
         <source>Print Preview</source>
         <translation>Druckvorschau</translation>
+    </message>
+</context>
+<context>
+    <name>CCustTabDlg</name>
+    <message>
+        <source>Custom tabulature</source>
+        <translation>Eigene Tabulatur</translation>
+    </message>
+    <message>
+        <source>Number of Strings</source>
+        <translation>Anzahl der Saiten</translation>
+    </message>
+    <message>
+        <source>Load template</source>
+        <translation>Vorlage laden</translation>
+    </message>
+    <message>
+        <source>Save as template</source>
+        <translation>Als Vorlage speichern</translation>
     </message>
 </context>
 <context>
@@ -131,6 +265,53 @@
     </message>
 </context>
 <context>
+    <name>CDrumSetDlg</name>
+    <message>
+        <source>Percussion map</source>
+        <translation>Schlagzeugbelegung</translation>
+    </message>
+    <message>
+        <source>1 Line</source>
+        <translation>1 Linie</translation>
+    </message>
+    <message>
+        <source>2 Lines</source>
+        <translation>2 Linien</translation>
+    </message>
+    <message>
+        <source>3 Lines</source>
+        <translation>3 Linien</translation>
+    </message>
+    <message>
+        <source>4 Lines</source>
+        <translation>4 Linien</translation>
+    </message>
+    <message>
+        <source>5 Lines</source>
+        <translation>5 Linien</translation>
+    </message>
+    <message>
+        <source>Drag  drop to reconnect. Right click on the linestaff to delete link. Shift+click to sound.</source>
+        <translation>Ziehen verbindet neu. Ein Rechtsklick in die Notenzeile löst die Verbindung. Umschalt+Klick spielt den Klang.</translation>
+    </message>
+    <message>
+        <source>Template</source>
+        <translation>Vorlage</translation>
+    </message>
+    <message>
+        <source>Load template</source>
+        <translation>Vorlage laden</translation>
+    </message>
+    <message>
+        <source>Save as template</source>
+        <translation>Als Vorlage speichern</translation>
+    </message>
+    <message>
+        <source>Default</source>
+        <translation>Standard</translation>
+    </message>
+</context>
+<context>
     <name>CDrumTrackCreateDialog</name>
     <message>
         <source>Generate Automatic Drumtrack Pattern</source>
@@ -163,6 +344,214 @@
     <message>
         <source>Generate &gt;&gt;&gt;</source>
         <translation>Erzeugen &gt;&gt;&gt;</translation>
+    </message>
+</context>
+<context>
+    <name>CDynaChunkPropDlg</name>
+    <message>
+        <source>Back to default</source>
+        <translation>Zurück zur Vorgabe</translation>
+    </message>
+    <message>
+        <source>Uncommon name:</source>
+        <translation>Eigener Text:</translation>
+    </message>
+    <message>
+        <source>(leave empty for default)</source>
+        <translation>(leer für den üblichen)</translation>
+    </message>
+    <message>
+        <source>Apply these settings for all future files?</source>
+        <translation>Für alle künftigen Dateien übernehmen?</translation>
+    </message>
+    <message>
+        <source>Reset Defaults</source>
+        <translation>Vorgaben zurücksetzen</translation>
+    </message>
+</context>
+<context>
+    <name>CEMFSystemDlg</name>
+    <message>
+        <source>System Manager</source>
+        <translation>System-Manager</translation>
+    </message>
+    <message>
+        <source>Part Name</source>
+        <translation>Stimmenname</translation>
+    </message>
+    <message>
+        <source>Abbr</source>
+        <translation>Abk.</translation>
+    </message>
+    <message>
+        <source>Voice 1</source>
+        <translation>Stimme 1</translation>
+    </message>
+    <message>
+        <source>Voice 2</source>
+        <translation>Stimme 2</translation>
+    </message>
+    <message>
+        <source>Voice 3</source>
+        <translation>Stimme 3</translation>
+    </message>
+    <message>
+        <source>Voice 4</source>
+        <translation>Stimme 4</translation>
+    </message>
+    <message>
+        <source>Visibility</source>
+        <translation>Sichtbarkeit</translation>
+    </message>
+    <message>
+        <source>Add Part</source>
+        <translation>Zeile hinzufügen</translation>
+    </message>
+    <message>
+        <source>Insert Above</source>
+        <translation>Darüber einfügen</translation>
+    </message>
+    <message>
+        <source>Insert Below</source>
+        <translation>Darunter einfügen</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Format Score</source>
+        <translation>Partitur formatieren</translation>
+    </message>
+    <message>
+        <source>Controlling System</source>
+        <translation>Maßgebendes System</translation>
+    </message>
+    <message>
+        <source>Active</source>
+        <translation>Aktives</translation>
+    </message>
+    <message>
+        <source>Super</source>
+        <translation>Gesamtsystem</translation>
+    </message>
+    <message>
+        <source>Apply To</source>
+        <translation>Anwenden auf</translation>
+    </message>
+    <message>
+        <source>System</source>
+        <translation>System</translation>
+    </message>
+    <message>
+        <source>System +</source>
+        <translation>Ab diesem System</translation>
+    </message>
+    <message>
+        <source>Score \ Part</source>
+        <translation>Ganzer Teil</translation>
+    </message>
+    <message>
+        <source>Super System</source>
+        <translation>Gesamtsystem</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>Alles</translation>
+    </message>
+    <message>
+        <source>Apply</source>
+        <translation>Anwenden</translation>
+    </message>
+    <message>
+        <source>Part names</source>
+        <translation>Namen</translation>
+    </message>
+    <message>
+        <source>Voices</source>
+        <translation>Klänge</translation>
+    </message>
+    <message>
+        <source>Apply to New</source>
+        <translation>In neues Dokument</translation>
+    </message>
+</context>
+<context>
+    <name>CENFSpacingDlg</name>
+    <message>
+        <source>Spacing</source>
+        <translation>Abstände</translation>
+    </message>
+    <message>
+        <source>Part Name</source>
+        <translation>Stimmenname</translation>
+    </message>
+    <message>
+        <source>Abbr</source>
+        <translation>Abk.</translation>
+    </message>
+    <message>
+        <source>Top distance</source>
+        <translation>Abstand oben</translation>
+    </message>
+    <message>
+        <source>Bottom distance</source>
+        <translation>Abstand unten</translation>
+    </message>
+    <message>
+        <source>Line distance</source>
+        <translation>Linienabstand</translation>
+    </message>
+    <message>
+        <source>System spacing</source>
+        <translation>Systemabstand</translation>
+    </message>
+    <message>
+        <source>System Top offset</source>
+        <translation>Versatz des Systems</translation>
+    </message>
+    <message>
+        <source>Copy settings to:</source>
+        <translation>Einstellungen kopieren auf:</translation>
+    </message>
+    <message>
+        <source>Next systems</source>
+        <translation>Folgende Systeme</translation>
+    </message>
+    <message>
+        <source>All systems</source>
+        <translation>Alle Systeme</translation>
+    </message>
+    <message>
+        <source>Copy</source>
+        <translation>Kopieren</translation>
+    </message>
+</context>
+<context>
+    <name>CExpressionDlg</name>
+    <message>
+        <source>Expression</source>
+        <translation>Vortragsbezeichnung</translation>
+    </message>
+    <message>
+        <source>Italian</source>
+        <translation>Italienisch</translation>
+    </message>
+    <message>
+        <source>German</source>
+        <translation>Deutsch</translation>
+    </message>
+    <message>
+        <source>French</source>
+        <translation>Französisch</translation>
+    </message>
+    <message>
+        <source>English</source>
+        <translation>Englisch</translation>
+    </message>
+    <message>
+        <source>Definition</source>
+        <translation>Bedeutung</translation>
     </message>
 </context>
 <context>
@@ -291,6 +680,21 @@
     </message>
 </context>
 <context>
+    <name>CKeySignaturePropertiesDlg</name>
+    <message>
+        <source>Key Signature properties</source>
+        <translation>Eigenschaften der Tonart</translation>
+    </message>
+    <message>
+        <source>Signature type:</source>
+        <translation>Vorzeichnung:</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show key change at the end of staff.</source>
+        <translation>Tonartwechsel nicht am Zeilenende ankündigen.</translation>
+    </message>
+</context>
+<context>
     <name>CLanguageSettingsDlg</name>
     <message>
         <source>Language Settings</source>
@@ -299,6 +703,13 @@
     <message>
         <source>Choose language</source>
         <translation>Sprache wählen</translation>
+    </message>
+</context>
+<context>
+    <name>CLoadTemplateDlg</name>
+    <message>
+        <source>Select template to load</source>
+        <translation>Vorlage wählen</translation>
     </message>
 </context>
 <context>
@@ -1092,6 +1503,41 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     </message>
 </context>
 <context>
+    <name>CRelinkDlg</name>
+    <message>
+        <source>Re-link parts</source>
+        <translation>Notenzeilen neu zuordnen</translation>
+    </message>
+    <message>
+        <source>Part name </source>
+        <translation>Stimmenname</translation>
+    </message>
+    <message>
+        <source>Abbr</source>
+        <translation>Abk.</translation>
+    </message>
+    <message>
+        <source>Apply to</source>
+        <translation>Anwenden auf</translation>
+    </message>
+    <message>
+        <source>System</source>
+        <translation>System</translation>
+    </message>
+    <message>
+        <source>System +</source>
+        <translation>Ab diesem System</translation>
+    </message>
+    <message>
+        <source>Apply</source>
+        <translation>Anwenden</translation>
+    </message>
+    <message>
+        <source>Merge with</source>
+        <translation>Verbinden mit</translation>
+    </message>
+</context>
+<context>
     <name>CRotateDlg</name>
     <message>
         <source>Rotate</source>
@@ -1112,6 +1558,21 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Expand image</source>
         <translation>Bild vergrößern</translation>
+    </message>
+</context>
+<context>
+    <name>CSaveTemplateDlg</name>
+    <message>
+        <source>Save as template</source>
+        <translation>Als Vorlage speichern</translation>
+    </message>
+    <message>
+        <source>New template name:</source>
+        <translation>Name der neuen Vorlage:</translation>
+    </message>
+    <message>
+        <source>NOTE: Saving a template will overwrite any existing template with the same name.</source>
+        <translation>HINWEIS: Eine vorhandene Vorlage gleichen Namens wird überschrieben.</translation>
     </message>
 </context>
 <context>
@@ -1191,6 +1652,224 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Add automatic drum track to part</source>
         <translation>Automatische Schlagzeugspur hinzufügen zu</translation>
+    </message>
+</context>
+<context>
+    <name>CStaffPropDlg</name>
+    <message>
+        <source>Staff properties</source>
+        <translation>Eigenschaften der Notenzeile</translation>
+    </message>
+    <message>
+        <source>Part name:</source>
+        <translation>Stimmenname:</translation>
+    </message>
+    <message>
+        <source>Visibility</source>
+        <translation>Sichtbarkeit</translation>
+    </message>
+    <message>
+        <source>Hide Staff</source>
+        <translation>Zeile ausblenden</translation>
+    </message>
+    <message>
+        <source>Show Staff</source>
+        <translation>Zeile einblenden</translation>
+    </message>
+    <message>
+        <source>Apply staff type</source>
+        <translation>Zeilentyp anwenden</translation>
+    </message>
+    <message>
+        <source>5-line melody (default)</source>
+        <translation>Melodie, 5 Linien (Standard)</translation>
+    </message>
+    <message>
+        <source>6-string Guitar TAB</source>
+        <translation>Gitarrentabulatur, 6 Saiten</translation>
+    </message>
+    <message>
+        <source>5-string Guitar TAB</source>
+        <translation>Gitarrentabulatur, 5 Saiten</translation>
+    </message>
+    <message>
+        <source>4-string Guitar TAB</source>
+        <translation>Gitarrentabulatur, 4 Saiten</translation>
+    </message>
+    <message>
+        <source>Custom TAB</source>
+        <translation>Eigene Tabulatur</translation>
+    </message>
+    <message>
+        <source>1-line percussion</source>
+        <translation>Schlagzeug, 1 Linie</translation>
+    </message>
+    <message>
+        <source>2-line percussion</source>
+        <translation>Schlagzeug, 2 Linien</translation>
+    </message>
+    <message>
+        <source>3-line percussion</source>
+        <translation>Schlagzeug, 3 Linien</translation>
+    </message>
+    <message>
+        <source>4-line percussion</source>
+        <translation>Schlagzeug, 4 Linien</translation>
+    </message>
+    <message>
+        <source>5-line percussion</source>
+        <translation>Schlagzeug, 5 Linien</translation>
+    </message>
+    <message>
+        <source>Percussion Map...</source>
+        <translation>Schlagzeugbelegung...</translation>
+    </message>
+    <message>
+        <source>Custom TAB Setup...</source>
+        <translation>Eigene Tabulatur...</translation>
+    </message>
+    <message>
+        <source>Convert fingerings</source>
+        <translation>Bünde neu wählen</translation>
+    </message>
+    <message>
+        <source>Apply current line spacing</source>
+        <translation>Aktuellen Linienabstand anwenden</translation>
+    </message>
+    <message>
+        <source>Open Line/Staff Spacing</source>
+        <translation>Linien- und Zeilenabstände öffnen</translation>
+    </message>
+    <message>
+        <source>Set number of measures</source>
+        <translation>Anzahl der Takte festlegen</translation>
+    </message>
+    <message>
+        <source>Apply to:</source>
+        <translation>Anwenden auf:</translation>
+    </message>
+    <message>
+        <source>All parts in all systems</source>
+        <translation>Alle Stimmen in allen Systemen</translation>
+    </message>
+    <message>
+        <source>Entire part</source>
+        <translation>Ganze Stimme</translation>
+    </message>
+    <message>
+        <source>System+</source>
+        <translation>Ab diesem System</translation>
+    </message>
+    <message>
+        <source>Current staffline or system</source>
+        <translation>Aktuelle Zeile oder aktuelles System</translation>
+    </message>
+</context>
+<context>
+    <name>CStemPropDlg</name>
+    <message>
+        <source>Properties</source>
+        <translation>Eigenschaften</translation>
+    </message>
+    <message>
+        <source>Duration:</source>
+        <translation>Dauer:</translation>
+    </message>
+    <message>
+        <source>Double</source>
+        <translation>Doppelganze</translation>
+    </message>
+    <message>
+        <source>Whole</source>
+        <translation>Ganze</translation>
+    </message>
+    <message>
+        <source>Dots:</source>
+        <translation>Punkte:</translation>
+    </message>
+    <message>
+        <source>None</source>
+        <translation>Keine</translation>
+    </message>
+    <message>
+        <source>Default half-beam direction:</source>
+        <translation>Richtung des Halbbalkens:</translation>
+    </message>
+    <message>
+        <source>Left beam</source>
+        <translation>Nach links</translation>
+    </message>
+    <message>
+        <source>Right beam</source>
+        <translation>Nach rechts</translation>
+    </message>
+    <message>
+        <source>Note head type:</source>
+        <translation>Notenkopf:</translation>
+    </message>
+    <message>
+        <source>Default</source>
+        <translation>Standard</translation>
+    </message>
+    <message>
+        <source>Full triangle</source>
+        <translation>Gefülltes Dreieck</translation>
+    </message>
+    <message>
+        <source>Empty Triangle</source>
+        <translation>Leeres Dreieck</translation>
+    </message>
+    <message>
+        <source>Full Diamond</source>
+        <translation>Gefüllte Raute</translation>
+    </message>
+    <message>
+        <source>Empty Diamond</source>
+        <translation>Leere Raute</translation>
+    </message>
+    <message>
+        <source>X</source>
+        <translation>X</translation>
+    </message>
+    <message>
+        <source>Apply to all similar note values</source>
+        <translation>Auf alle gleichen Noten anwenden</translation>
+    </message>
+    <message>
+        <source>Apply to selected notes</source>
+        <translation>Auf die ausgewählten Noten anwenden</translation>
+    </message>
+    <message>
+        <source>Up:</source>
+        <translation>Oben:</translation>
+    </message>
+    <message>
+        <source>Sharp</source>
+        <translation>Kreuz</translation>
+    </message>
+    <message>
+        <source>Flat</source>
+        <translation>Be</translation>
+    </message>
+    <message>
+        <source>Natural</source>
+        <translation>Auflösungszeichen</translation>
+    </message>
+    <message>
+        <source>Down:</source>
+        <translation>Unten:</translation>
+    </message>
+    <message>
+        <source>Back to default</source>
+        <translation>Zurück zur Vorgabe</translation>
+    </message>
+    <message>
+        <source>Apply these settings for all future files.</source>
+        <translation>Für alle künftigen Dateien übernehmen.</translation>
+    </message>
+    <message>
+        <source>Reset defaults</source>
+        <translation>Vorgaben zurücksetzen</translation>
     </message>
 </context>
 <context>
@@ -1400,6 +2079,21 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Preview</source>
         <translation>Vorschau</translation>
+    </message>
+</context>
+<context>
+    <name>CTimeSignaturePropertiesDlg</name>
+    <message>
+        <source>Time Signature properties</source>
+        <translation>Eigenschaften der Taktart</translation>
+    </message>
+    <message>
+        <source>Signature type:</source>
+        <translation>Vorzeichnung:</translation>
+    </message>
+    <message>
+        <source>Don&apos;t show signature change at the end of system.</source>
+        <translation>Taktwechsel nicht am Systemende ankündigen.</translation>
     </message>
 </context>
 <context>
@@ -2058,6 +2752,283 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Tool Search</source>
         <translation>Werkzeugsuche</translation>
+    </message>
+</context>
+<context>
+    <name>CTransposeDlg</name>
+    <message>
+        <source>Transpose</source>
+        <translation>Transponieren</translation>
+    </message>
+    <message>
+        <source>Type</source>
+        <translation>Art</translation>
+    </message>
+    <message>
+        <source>Change</source>
+        <translation>Ändern</translation>
+    </message>
+    <message>
+        <source>Clef</source>
+        <translation>Schlüssel</translation>
+    </message>
+    <message>
+        <source>Key</source>
+        <translation>Tonart</translation>
+    </message>
+    <message>
+        <source>Pitch</source>
+        <translation>Tonhöhe</translation>
+    </message>
+    <message>
+        <source>No. of 1/2 Steps
+(from -12 to 12)</source>
+        <translation>Halbtöne
+(von -12 bis 12)</translation>
+    </message>
+    <message>
+        <source>Enharmonicaly</source>
+        <translation>Enharmonisch</translation>
+    </message>
+    <message>
+        <source>Clef / Key</source>
+        <translation>Schlüssel / Tonart</translation>
+    </message>
+    <message>
+        <source>No. of Octaves
+(from -2 to 2)</source>
+        <translation>Oktaven
+(von -2 bis 2)</translation>
+    </message>
+    <message>
+        <source>Move notes</source>
+        <translation>Noten verschieben</translation>
+    </message>
+    <message>
+        <source>Closest</source>
+        <translation>Kürzester Weg</translation>
+    </message>
+    <message>
+        <source>Up</source>
+        <translation>Aufwärts</translation>
+    </message>
+    <message>
+        <source>Down</source>
+        <translation>Abwärts</translation>
+    </message>
+    <message>
+        <source>Adjust Stems</source>
+        <translation>Hälse anpassen</translation>
+    </message>
+    <message>
+        <source>Transpose Symbols</source>
+        <translation>Akkordsymbole transponieren</translation>
+    </message>
+    <message>
+        <source>Move rests</source>
+        <translation>Pausen verschieben</translation>
+    </message>
+    <message>
+        <source>Ask for New Chord Symbol</source>
+        <translation>Nach neuem Griffbild fragen</translation>
+    </message>
+    <message>
+        <source>Strategy</source>
+        <translation>Schreibweise</translation>
+    </message>
+    <message>
+        <source>Keep Line-Space</source>
+        <translation>Stufe beibehalten</translation>
+    </message>
+    <message>
+        <source>Link Accidentals</source>
+        <translation>Vorzeichen angleichen</translation>
+    </message>
+    <message>
+        <source>Limits</source>
+        <translation>Bereich</translation>
+    </message>
+    <message>
+        <source>Range</source>
+        <translation>Takte</translation>
+    </message>
+    <message>
+        <source>Entire Score</source>
+        <translation>Ganze Partitur</translation>
+    </message>
+    <message>
+        <source>Selected Area</source>
+        <translation>Auswahl</translation>
+    </message>
+    <message>
+        <source>Measure</source>
+        <translation>Takt</translation>
+    </message>
+    <message>
+        <source>from</source>
+        <translation>von</translation>
+    </message>
+    <message>
+        <source>through</source>
+        <translation>bis</translation>
+    </message>
+    <message>
+        <source>Part / Voice</source>
+        <translation>Notenzeile / Stimme</translation>
+    </message>
+    <message>
+        <source>Part</source>
+        <translation>Notenzeile</translation>
+    </message>
+    <message>
+        <source>All Parts</source>
+        <translation>Alle Notenzeilen</translation>
+    </message>
+    <message>
+        <source>Part Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>All Voices</source>
+        <translation>Alle Stimmen</translation>
+    </message>
+    <message>
+        <source>Voice 1</source>
+        <translation>Stimme 1</translation>
+    </message>
+    <message>
+        <source>Voice 2</source>
+        <translation>Stimme 2</translation>
+    </message>
+    <message>
+        <source>Voice 3</source>
+        <translation>Stimme 3</translation>
+    </message>
+    <message>
+        <source>Voice 4</source>
+        <translation>Stimme 4</translation>
+    </message>
+</context>
+<context>
+    <name>CTrillPropDlg</name>
+    <message>
+        <source>Trill Properties</source>
+        <translation>Triller-Eigenschaften</translation>
+    </message>
+    <message>
+        <source>Permutation Level</source>
+        <translation>Töne je Viertel</translation>
+    </message>
+    <message>
+        <source>Back to default</source>
+        <translation>Zurück zur Vorgabe</translation>
+    </message>
+    <message>
+        <source>4th</source>
+        <translation>4</translation>
+    </message>
+    <message>
+        <source>8th</source>
+        <translation>8</translation>
+    </message>
+    <message>
+        <source>16th</source>
+        <translation>16tel</translation>
+    </message>
+    <message>
+        <source>32nd</source>
+        <translation>32stel</translation>
+    </message>
+    <message>
+        <source>64th</source>
+        <translation>64stel</translation>
+    </message>
+    <message>
+        <source>128th</source>
+        <translation>128stel</translation>
+    </message>
+    <message>
+        <source>Examples:</source>
+        <translation>Beispiele:</translation>
+    </message>
+    <message>
+        <source>Whole note</source>
+        <translation>Ganze Note</translation>
+    </message>
+    <message>
+        <source>Half note</source>
+        <translation>Halbe Note</translation>
+    </message>
+    <message>
+        <source>Quarter note</source>
+        <translation>Viertelnote</translation>
+    </message>
+    <message>
+        <source>will create</source>
+        <translation>ergibt</translation>
+    </message>
+    <message>
+        <source>subnotes.</source>
+        <translation>Töne.</translation>
+    </message>
+    <message>
+        <source>Eighth note</source>
+        <translation>Achtelnote</translation>
+    </message>
+    <message>
+        <source>Apply this settings to all trills</source>
+        <translation>Auf alle Triller anwenden</translation>
+    </message>
+    <message>
+        <source>Apply these settings for all future files?</source>
+        <translation>Für alle künftigen Dateien übernehmen?</translation>
+    </message>
+    <message>
+        <source>Reset Defaults</source>
+        <translation>Vorgaben zurücksetzen</translation>
+    </message>
+</context>
+<context>
+    <name>CTupletPropertiesDlg</name>
+    <message>
+        <source>Tuplet Properties</source>
+        <translation>Eigenschaften der N-tole</translation>
+    </message>
+    <message>
+        <source>Division</source>
+        <translation>Noten</translation>
+    </message>
+    <message>
+        <source>Value</source>
+        <translation>statt</translation>
+    </message>
+    <message>
+        <source>Hide</source>
+        <translation>Ausblenden</translation>
+    </message>
+    <message>
+        <source>Apply to:</source>
+        <translation>Anwenden auf:</translation>
+    </message>
+    <message>
+        <source>Value Number</source>
+        <translation>Zweite Zahl</translation>
+    </message>
+    <message>
+        <source>Only this symbol</source>
+        <translation>Nur dieses Symbol</translation>
+    </message>
+    <message>
+        <source>All symbols</source>
+        <translation>Alle Symbole</translation>
+    </message>
+    <message>
+        <source>Symbol</source>
+        <translation>Symbol</translation>
+    </message>
+    <message>
+        <source>All subsequent symbols</source>
+        <translation>Alle folgenden Symbole</translation>
     </message>
 </context>
 <context>
@@ -10391,6 +11362,33 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     </message>
 </context>
 <context>
+    <name>vx::CEMFPrevNextDialog</name>
+    <message>
+        <source>&lt;&lt; Prev Part</source>
+        <translation>&lt;&lt; Voriger Teil</translation>
+    </message>
+    <message>
+        <source>&lt;&lt; Prev Page</source>
+        <translation>&lt;&lt; Vorige Seite</translation>
+    </message>
+    <message>
+        <source>&lt;&lt; Prev System</source>
+        <translation>&lt;&lt; Voriges System</translation>
+    </message>
+    <message>
+        <source>Next Part &gt;&gt;</source>
+        <translation>Nächster Teil &gt;&gt;</translation>
+    </message>
+    <message>
+        <source>Next Page &gt;&gt;</source>
+        <translation>Nächste Seite &gt;&gt;</translation>
+    </message>
+    <message>
+        <source>Next System &gt;&gt;</source>
+        <translation>Nächstes System &gt;&gt;</translation>
+    </message>
+</context>
+<context>
     <name>vx::CMainFrame</name>
     <message>
         <source>Vexmora 64 Quick-keys Map</source>
@@ -10399,6 +11397,28 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     <message>
         <source>Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?</source>
         <translation>Möchten Sie die Übersicht der Tastenkürzel von Vexmora 64 öffnen?</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CSaveTemplateDlg</name>
+    <message>
+        <source>The template could not be saved in %1.</source>
+        <translation>Die Vorlage konnte nicht in %1 gespeichert werden.</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CTimeSignaturePropertiesDlg</name>
+    <message>
+        <source>Please enter a time signature such as 3/4, 12/8, C or C|.</source>
+        <translation>Bitte geben Sie eine Taktart wie 3/4, 12/8, C oder C| ein.</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CTransposeDlg</name>
+    <message>
+        <source>Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#</source>
+        <extracomment>The names of notes in fifths, for the keys from seven flats to seven sharps</extracomment>
+        <translation>Ces Ges Des As Es B F C G D A E H Fis Cis Gis Dis Ais</translation>
     </message>
 </context>
 <context>

@@ -10,6 +10,12 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
+#include "UI/Dialogs/Layout/EMFSystemDlg.h"
+#include "UI/Dialogs/Layout/RelinkDlg.h"
+#include "UI/Dialogs/Layout/ENFSpacingDlg.h"
+#include "UI/Dialogs/Layout/TransposeDlg.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Staves/StaffPropDlg.h"
 #include "UI/Dialogs/Staves/TemplateNameDialogs.h"
@@ -55,6 +61,9 @@ TEST_F(GuiTest, EveryFormIsWhole)
     CustomValues values;
     CScoreDocument filled;
     const CStaff& staff = *filled.GetScore().InsertPartWithUndo(filled.GetTransaction(), 0)->GetSystemManager().GetStaff(0);
+    CVexmora4View view;
+    ScoreContext context(filled.GetScore(), filled.GetTransaction(), view);
+    ASSERT_TRUE(context.KeepInStep());
     const CRestChunk rest(1);
     const PlayedSymbol crescendo = *PlayedSymbol::Find(tags::Crescendo, 1, 0);
     const std::vector<CString> names = {"Rock Kit"};
@@ -80,6 +89,10 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CTimeSignaturePropertiesDlg", [] { return std::make_unique<CTimeSignaturePropertiesDlg>(); }},
             {"CTrillPropDlg", [] { return std::make_unique<CTrillPropDlg>(); }},
             {"CTupletPropertiesDlg", [] { return std::make_unique<CTupletPropertiesDlg>(); }},
+            {"CENFSpacingDlg", [&] { return std::make_unique<CENFSpacingDlg>(context); }},
+            {"CTransposeDlg", [&] { return std::make_unique<CTransposeDlg>(*staff.GetMeasure(0), ScoreSelection()); }},
+            {"CEMFSystemDlg", [&] { return std::make_unique<CEMFSystemDlg>(context, false); }},
+            {"CRelinkDlg", [&] { return std::make_unique<CRelinkDlg>(context); }},
             {"CGuchMainDlg", [&] { return std::make_unique<CGuchMainDlg>(&document); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},

@@ -198,7 +198,7 @@ bool CDrumData::Save() const
     stream << FileTag << FileVersion << style << beatsPerBar << barCount << static_cast<uint32_t>(events.size());
     for (const DrumEvent& event : events)
         stream << event.bar << event.beat << event.fraction << event.key << event.duration << event.velocity;
-    return file.commit();
+    return file.flush() && file.commit();
 }
 
 } // namespace vx

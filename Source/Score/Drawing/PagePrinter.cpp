@@ -75,7 +75,7 @@ bool PagePrinter::WritePdf(const QString& path)
         dc.SetPrinting(true);
         Print(dc, index);
     }
-    return painter.end() && file.commit();
+    return painter.end() && file.flush() && file.commit();
 }
 
 } // namespace vx

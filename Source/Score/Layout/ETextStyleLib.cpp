@@ -108,7 +108,7 @@ bool CETextStyleLib::Save()
         (fileIsForeign && !QFile::rename(path, FreeNameBeside(path))))
         return false;
     fileIsForeign = false;
-    return file.commit();
+    return file.flush() && file.commit();
 }
 
 int CETextStyleLib::FindByName(const CString& name) const

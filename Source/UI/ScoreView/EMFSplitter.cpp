@@ -66,6 +66,10 @@ void CEMFSplitter::ShowPanes(Panes panes)
     SetImageShare(panes == Panes::Both ? 0.5F : panes == Panes::ImageOnly ? 1.0F : 0.0F);
 }
 
+QList<int> CEMFSplitter::GetPaneSizes() const { return GetSplitter()->sizes(); }
+
+void CEMFSplitter::SetPaneSizes(const QList<int>& sizes) { GetSplitter()->setSizes(sizes); }
+
 void CEMFSplitter::SetSplitPosition(int imageExtent)
 {
     const CRect area = GetClientArea();

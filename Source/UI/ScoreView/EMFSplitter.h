@@ -2,6 +2,8 @@
 
 #include "Framework/Windows/SplitterWnd.h"
 
+#include <QList>
+
 namespace vx {
 
 class CVexmora4View;
@@ -36,6 +38,8 @@ public:
     Panes GetVisiblePanes() const;
     void ShowPanes(Panes panes); ///< Both get half of the room.
 
+    QList<int> GetPaneSizes() const;
+    void SetPaneSizes(const QList<int>& sizes); ///< They share the room in these proportions.
     void SetSplitPosition(int imageExtent) override; ///< In pixels. Leaves the score at least a twentieth.
     void CollapseFirstPane() override { ShowPanes(Panes::ScoreOnly); }
 

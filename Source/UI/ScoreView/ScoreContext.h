@@ -282,6 +282,7 @@ public:
 
     void EditPageSetup();
     void UnifySignatures();
+    void Transpose(); ///< Editing/ScoreContextTranspose.cpp
     bool ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart); ///< Null stands for all parts.
     bool UnifySignaturesJob(const UnifyOptions& options);
     bool ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& wanted); ///< "This line" is the current one.

@@ -18,6 +18,7 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/StatusPanes.h"
 #include "UI/ScoreView/ViewCommands.h"
+#include "UI/ScoreView/ViewOutputState.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -99,8 +100,10 @@ void CVexmora4View::OnDestroy()
 {
     if (context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
-    if (GetDocument() != nullptr)
+    if (GetDocument() != nullptr) {
         EndTyping();
+        LeavePreviewMode();
+    }
     CScrollZoomView::OnDestroy();
 }
 
@@ -108,6 +111,8 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
 {
     if (!activate && context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
+    if (!activate && activated != nullptr && activated != this && activated != GetPartnerPane())
+        GetScorePane().ClosePrintPreview(); // its tool and its ribbon are those of all windows
     if (const ScoreContext* editing = activate ? GetScorePane().GetContext() : nullptr) {
         UpdateVoiceIndicator(*editing);
         Invalidate(); // the tool may have changed in another window

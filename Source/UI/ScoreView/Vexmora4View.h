@@ -13,6 +13,8 @@ class CEMFSplitter;
 class CScore;
 class CVexmora4Doc;
 class ScoreContext;
+struct PreviewRestoreState;
+struct PrintedPages;
 
 /// What a document tells its score views, as the hint of NotifyAllViews.
 namespace score_hint {
@@ -102,6 +104,18 @@ public:
     void OnChar(uint32_t character, uint32_t repeats, uint32_t flags) override;
     void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
 
+    // Paper, in the score pane: Vexmora4ViewPrinting.cpp
+
+    void SaveAsPdf();
+    void PrintPreview() override; ///< In this window, until ClosePrintPreview or until the user turns to another.
+    void ClosePrintPreview();
+    void PageSetupCommand();
+
+    bool PreparePrinting(PrintJobInfo& job) override;
+    void BeginPrinting(CDC& device, PrintJobInfo& job) override;
+    void OnPrintPage(CDC& device, PrintJobInfo& job) override;
+    void EndPrinting(PrintJobInfo& job) override;
+
     static void RegisterCommands(); ///< See ViewCommands.h.
 
 private:
@@ -125,7 +139,11 @@ private:
     void ScrollTowardMouse();
     bool TakesKeyFromShortcuts(const QKeyEvent& event);
 
+    std::unique_ptr<PreviewRestoreState> LeavePreviewMode();
+
     std::unique_ptr<ScoreContext> context;
+    std::unique_ptr<PreviewRestoreState> previewState; ///< While it shows the print preview.
+    std::unique_ptr<PrintedPages> printedPages;
     ScoreRuler horizontalRuler{false};
     ScoreRuler verticalRuler{true};
     bool isImagePane = false;

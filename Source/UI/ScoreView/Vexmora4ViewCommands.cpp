@@ -101,6 +101,7 @@ void CVexmora4View::RegisterCommands()
     RegisterPaletteCommands();
     RegisterVoiceCommands();
     RegisterDisplayCommands();
+    RegisterOutputCommands();
     RegisterCommandTable<CVexmora4View>(CommandTarget::View,
                                         {
                                             HistoryCommand(commands::Undo),

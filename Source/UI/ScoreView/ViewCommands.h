@@ -26,6 +26,7 @@ void RegisterVoiceCommands();
 void ChooseSymbol(ScoreContext& editing, CommandId symbol); ///< As its button on a palette does.
 
 void RegisterEditingCommands(); ///< Editing/ViewEditingCommands.cpp
+void RegisterOutputCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.
 
 void UpdateVoiceIndicator(const ScoreContext& editing); ///< The ribbon shows the voice of this window.

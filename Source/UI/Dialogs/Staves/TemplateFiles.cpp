@@ -67,7 +67,7 @@ bool TemplateFile::Write(const QByteArray& text)
 {
     const auto write = [&] {
         QSaveFile file(path);
-        return file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit();
+        return file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.flush() && file.commit();
     };
     QFileInfo(path).dir().mkpath(QStringLiteral("."));
     if (!isDamaged)

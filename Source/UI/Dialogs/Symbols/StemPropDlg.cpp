@@ -193,6 +193,7 @@ void CStemPropDlg::ShowTab(int index)
     currentTab = size_t(index);
     const ArticulationTab& tab = tabs[currentTab];
     form->tabWidget->widget(index)->layout()->addWidget(form->widgetTabContent);
+    form->widgetTabContent->show();
     form->widgetTabContent->setEnabled(tab.isPresent);
     form->infotext->setText(StringTableText(tab.page->information).ToQString());
     form->dontuse->setText(StringTableText(tab.page->information + 1).ToQString());

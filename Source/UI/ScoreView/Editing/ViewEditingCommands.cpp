@@ -3,6 +3,14 @@
 #include "App/Vexmora4App.h"
 #include "Framework/Windows/VirtualKeys.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "App/Vexmora4Doc.h"
+#include "App/VexmoraMultiDocTemplate.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+#include "UI/Dialogs/Layout/EMFSystemDlg.h"
+#include "UI/Dialogs/Layout/RelinkDlg.h"
+#include "UI/Dialogs/Layout/ENFSpacingDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -50,6 +58,24 @@ ViewCommand StaffCommand(CommandId command, bool proposeTablature)
     return EditCommand(command, [=](ScoreContext& editing) {
         editing.EditStaffPropertiesAt(editing.GetView().GetLastPress(), proposeTablature);
     });
+}
+
+void ShowSystemManager(ScoreContext& editing, bool superSystem)
+{
+    CEMFSystemDlg dialog(editing, superSystem);
+    if (dialog.RunModal() != CEMFSystemDlg::ApplyToNew)
+        return;
+    const CVexmora4Doc& source = editing.GetView().GetScoreDocument();
+    auto& scores = static_cast<CVexmoraMultiDocTemplate&>(*source.GetTemplate());
+    if (auto* copy = static_cast<CVexmora4Doc*>(scores.OpenCopyOfDocument(source, &editing.GetActivePart()))) {
+        copy->GetScore().UpdateLayout();
+        {
+            CEditTransaction withoutHistory(*copy, nullptr);
+            const EditLevel step(withoutHistory, undo::SystemManagerChanges);
+            dialog.GetChoices().ApplyToCopy(withoutHistory, *copy->GetScore().GetParts().front());
+        }
+        copy->FindMainScoreView()->ShowEditedScore();
+    }
 }
 
 void RemoveOssia(ScoreContext& editing) { editing.DeleteOssia(editing.GetView().GetLastPress()); }
@@ -103,7 +129,12 @@ void RegisterEditingCommands()
             StaffCommand(commands::StaffProperties, false),
             StaffCommand(commands::Tablature, true),
             EditCommand(commands::PercussionMap, &Context::EditPercussionMap, &Context::FindPercussionStaff),
-            EditCommand(commands::PageSetup, &Context::EditPageSetup),
+            EditCommand(commands::StaffSpacing, [](Context& editing) { CENFSpacingDlg(editing).RunModal(); }),
+            EditCommand(commands::SystemManager, [](Context& editing) { ShowSystemManager(editing, false); }),
+            EditCommand(commands::InsertStaff, [](Context& editing) { ShowSystemManager(editing, true); },
+                        [](Context& editing) { return editing.CanInsertStaff(false) || editing.CanInsertStaff(true); }),
+            EditCommand(commands::PartLinking, [](Context& editing) { CRelinkDlg(editing).RunModal(); }),
+            EditCommand(commands::Transpose, &Context::Transpose),
             EditCommand(commands::UnifySignatures, &Context::UnifySignatures),
         });
     RegisterNormalizing(commands::NormalizeVelocity20, &Context::NormalizeVelocityControllers);

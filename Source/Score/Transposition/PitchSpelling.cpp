@@ -1,0 +1,134 @@
+#include "Score/Transposition/PitchSpelling.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int Letters = 7;
+constexpr int Octave = 12;
+constexpr int MostSigns = 7;
+constexpr int NaturalSemitone[Letters] = {0, 2, 4, 5, 7, 9, 11};
+constexpr TransposeInterval Fifth = {4, 7};
+constexpr int LargestAlteration = 2;
+
+int Modulo(int value, int divisor) { return (value % divisor + divisor) % divisor; }
+
+int NaturalPitch(int step) { return Octave * (step / Letters) + NaturalSemitone[step % Letters]; }
+
+TransposeInterval Shifted(TransposeInterval interval, int octaves)
+{
+    return {interval.steps + octaves * Letters, interval.semitones + octaves * Octave};
+}
+
+uint8_t AccidentalCode(int alteration)
+{
+    constexpr uint8_t Codes[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural, CNoteChunk::Sharp,
+                                 CNoteChunk::DoubleSharp};
+    return Codes[alteration + LargestAlteration];
+}
+
+} // namespace
+
+int NormalizeKey(int key)
+{
+    while (std::abs(key) > MostSigns)
+        key += key < 0 ? Octave : -Octave;
+    return key;
+}
+
+TransposeInterval IntervalBetweenKeys(int fromKey, int toKey, MoveNotes direction)
+{
+    if (direction == MoveNotes::Not)
+        return {};
+    // Each sharp more is a fifth up. The result is brought within the octave above.
+    const int fifths = NormalizeKey(toKey) - fromKey;
+    const int steps = fifths * Fifth.steps;
+    const TransposeInterval upward = Shifted({steps, fifths * Fifth.semitones}, (Modulo(steps, Letters) - steps) / Letters);
+    switch (direction) {
+    case MoveNotes::Up:
+        return Shifted(upward, upward.steps == 0 ? 1 : 0);
+    case MoveNotes::Down:
+        return Shifted(upward, -1);
+    default:
+        return Shifted(upward, upward.steps > Letters / 2 || upward.semitones > Octave / 2 ? -1 : 0);
+    }
+}
+
+TransposeInterval IntervalOfSemitones(int semitones)
+{
+    constexpr int Steps[Octave + 1] = {0, 0, 1, 2, 2, 3, 3, 4, 5, 5, 6, 6, 7};
+    semitones = std::clamp(semitones, -Octave, Octave);
+    return {semitones < 0 ? -Steps[-semitones] : Steps[semitones], semitones};
+}
+
+uint8_t TransposeRoot(uint8_t root, int semitones, int key)
+{
+    constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
+    constexpr uint8_t Flat = CGuitarChunkData::Flat;
+    constexpr uint8_t WithSharps[Octave] = {1, 1 | Sharp, 2, 2 | Sharp, 3, 4, 4 | Sharp, 5, 5 | Sharp, 6, 6 | Sharp, 7};
+    constexpr uint8_t WithFlats[Octave] = {1, 2 | Flat, 2, 3 | Flat, 3, 4, 5 | Flat, 5, 6 | Flat, 6, 7 | Flat, 7};
+    const int letter = root & ~(Sharp | Flat);
+    if (letter < 1 || letter > Letters)
+        return root;
+    const int alteration = ((root & Sharp) != 0 ? 1 : 0) - ((root & Flat) != 0 ? 1 : 0);
+    return (key < 0 ? WithFlats : WithSharps)[Modulo(NaturalSemitone[letter - 1] + alteration + semitones, Octave)];
+}
+
+PitchState::PitchState(int key) : key(key)
+{
+    constexpr int PlaceAmongSharps[Letters] = {1, 3, 5, 0, 2, 4, 6}; // flats come in the opposite order
+    for (int step = 0; step < StepCount; ++step) {
+        const int place = PlaceAmongSharps[step % Letters];
+        alterations[step] = place < key ? 1 : Letters - 1 - place < -key ? -1 : 0;
+    }
+}
+
+std::optional<PitchState::Spelling> PitchState::TransposePitch(int step, int alteration, TransposeInterval interval,
+                                                               SpellingStrategy strategy)
+{
+    if (!IsKnown(step))
+        return std::nullopt;
+    const int pitch = NaturalPitch(step) + alteration + interval.semitones;
+    step += interval.steps;
+    while (IsKnown(step) && std::abs(pitch - NaturalPitch(step)) > LargestAlteration)
+        step += pitch > NaturalPitch(step) ? 1 : -1;
+    if (!IsKnown(step))
+        return std::nullopt;
+    if (strategy == SpellingStrategy::LinkAccidentals)
+        step = FindBetterStep(step, pitch).value_or(step);
+    return Write(step, pitch - NaturalPitch(step));
+}
+
+/// Double accidentals go, and so do E sharp and its like, and sharps in flat keys and flats in sharp keys.
+std::optional<int> PitchState::FindBetterStep(int step, int pitch) const
+{
+    const int needed = pitch - NaturalPitch(step);
+    const int neighbour = step + (needed > 0 ? 1 : -1);
+    if (needed == 0 || needed == alterations[step] || !IsKnown(neighbour))
+        return std::nullopt;
+    const int there = pitch - NaturalPitch(neighbour);
+    if (std::abs(needed) == 1 && there != 0 && needed * key >= 0)
+        return std::nullopt;
+    return there == alterations[neighbour] || there * key >= 0 ? std::optional(neighbour) : std::nullopt;
+}
+
+PitchState::Spelling PitchState::Write(int step, int alteration)
+{
+    const bool isInForce = alterations[step] == alteration;
+    alterations[step] = alteration;
+    return {step, isInForce ? uint8_t(CNoteChunk::NoAccidental) : AccidentalCode(alteration)};
+}
+
+uint8_t PitchState::Keep(int step, int alteration, uint8_t accidental)
+{
+    const uint8_t needed = IsKnown(step) ? Write(step, alteration).accidental : 0;
+    return needed != CNoteChunk::NoAccidental && !CNoteChunk::AlterationOf(accidental) ? needed : accidental;
+}
+
+} // namespace vx

@@ -1,0 +1,285 @@
+#include "Score/Transposition/TransposeJob.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <map>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t MiddleStep = StepOf(NotePositionAt(4));
+
+int KeyOf(const CMeasure& measure) { return measure.GetKeySignature() ? measure.GetKeySignature()->GetKeyValue() : 0; }
+
+bool IsPitchedStaff(const CStaff& staff) { return !staff.IsPercussion() && !staff.IsTablature(); }
+
+int DiatonicStepUnder(CClefChunk::Kind kind, int32_t position)
+{
+    CClefChunk clef(0);
+    clef.SetKind(kind);
+    return clef.PositionToStep(StepOf(position));
+}
+
+CClefChunk::Kind ClefAt(const CMeasure& measure, int32_t position)
+{
+    const CClefChunk* clef = measure.GetClefAt(position);
+    return clef != nullptr ? clef->GetKind() : CClefChunk::Treble;
+}
+
+/// Of all staves, from left to right: a note of one may stand on the next, and its accidental holds there.
+std::vector<CNoteChunk*> CollectNotesOf(const CSystem& bar)
+{
+    std::vector<CNoteChunk*> notes;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems())
+                for (const auto& note : stem->GetNotes())
+                    notes.push_back(note.get());
+    }
+    std::stable_sort(notes.begin(), notes.end(), [](const CNoteChunk* a, const CNoteChunk* b) {
+        return a->GetStem()->GetPosition() < b->GetStem()->GetPosition();
+    });
+    return notes;
+}
+
+} // namespace
+
+TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& wanted,
+                           const TransposeOptions& options)
+    : transaction(transaction), options(options)
+{
+    for (CMeasure* measure : wanted) {
+        if (!measure->GetStaff().IsPercussion() && covered.insert(measure).second)
+            measures.push_back(measure);
+    }
+    std::stable_sort(measures.begin(), measures.end(),
+                     [](const CMeasure* a, const CMeasure* b) { return a->GetIndex() < b->GetIndex(); });
+    if (measures.empty())
+        return;
+    for (const CSystem* bar = &measures.front()->GetSystem();
+         bar != nullptr && (bar->GetIndex() <= measures.back()->GetIndex() || !stepsOfTiedNotes.empty());
+         bar = bar->GetNextSystem())
+        plans.push_back(PlanBar(*bar));
+}
+
+std::vector<std::function<void()>> TransposeJob::GetStages()
+{
+    std::vector<std::function<void()>> stages;
+    for (const BarPlan& plan : plans)
+        stages.push_back([this, &plan] { ChangeBar(plan); });
+    if (options.changeKind == TransposeOptions::Key)
+        stages.push_back([this] { ChangeKeys(); });
+    if (options.changeKind == TransposeOptions::Clef)
+        stages.push_back([this] { ChangeClefs(); });
+    stages.push_back([this] {
+        for (const CMeasure* measure : measures)
+            AdjustStems(*measure);
+    });
+    return stages;
+}
+
+// The plan, made while the score is as it was
+
+int TransposeJob::GetNewKey(const CMeasure& measure) const
+{
+    const bool changes = options.changeKind == TransposeOptions::Key && Covers(measure);
+    return NormalizeKey(KeyOf(measure) + (changes ? options.keyChange : 0));
+}
+
+TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
+{
+    switch (options.changeKind) {
+    case TransposeOptions::Clef:
+        return {7 * options.octaves, 12 * options.octaves};
+    case TransposeOptions::Key:
+        return IntervalBetweenKeys(KeyOf(measure), GetNewKey(measure), options.moveNotes);
+    default:
+        return IntervalOfSemitones(options.semitones);
+    }
+}
+
+/// For what moves by so many steps in pitch, under the clef that will hold there.
+int32_t TransposeJob::GetNewPosition(const CMeasure& shownIn, int32_t eventPosition, int32_t position, int steps) const
+{
+    if (options.changeKind != TransposeOptions::Clef || !Covers(shownIn))
+        return position + steps;
+    return position + steps + DiatonicStepUnder(ClefAt(shownIn, eventPosition), position) -
+           DiatonicStepUnder(CClefChunk::Kind(options.clef), position);
+}
+
+TransposeJob::BarPlan TransposeJob::PlanBar(const CSystem& bar)
+{
+    BarPlan plan = {&bar, {}};
+    std::map<const CMeasure*, PitchState> states;
+    for (CNoteChunk* note : CollectNotesOf(bar)) {
+        const CMeasure& shownIn = *note->GetVerticalEvent()->GetMeasureForStaff(note->GetPosition());
+        if (!IsPitchedStaff(shownIn.GetStaff()))
+            continue;
+        PitchState& state = states.try_emplace(&shownIn, GetNewKey(shownIn)).first->second;
+        plan.notes.push_back(PlanNote(*note, shownIn, state));
+    }
+    return plan;
+}
+
+TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure& shownIn, PitchState& state)
+{
+    const int32_t eventPosition = note.GetStem()->GetPosition();
+    const int step = DiatonicStepUnder(ClefAt(shownIn, eventPosition), note.GetPosition());
+    std::optional<PitchState::Spelling> moved;
+    if (const auto tied = stepsOfTiedNotes.extract(&note)) {
+        moved = {step + tied.mapped(), CNoteChunk::NoAccidental};
+    }
+    else if (note.GetPrevTiedNote() == nullptr && Covers(*note.GetMeasure()) && CoversVoice(note.GetStem()->GetVoice())) {
+        moved = state.TransposePitch(step, note.ComputeAlteration(), GetInterval(*note.GetMeasure()), options.strategy);
+        failed = failed || !moved;
+    }
+
+    uint8_t accidental = moved ? moved->accidental : note.GetAccidental();
+    const int steps = moved ? moved->step - step : 0;
+    if (moved && note.GetNextTiedNote() != nullptr)
+        stepsOfTiedNotes[note.GetNextTiedNote()] = steps;
+    // A tied note sounds like the one before it, and says nothing about those after it unless it has an accidental.
+    if (!moved && note.GetPrevTiedNote() == nullptr)
+        accidental = state.Keep(step, note.ComputeAlteration(), accidental);
+    else if (const std::optional<int> written = CNoteChunk::AlterationOf(accidental); written && !moved)
+        state.Keep(step, *written, accidental);
+    return {&note, GetNewPosition(shownIn, eventPosition, note.GetPosition(), steps), accidental};
+}
+
+// The changes
+
+void TransposeJob::ChangeBar(const BarPlan& plan)
+{
+    for (const auto& [note, position, accidental] : plan.notes) {
+        if (note->GetAccidental() != accidental)
+            note->SetAccidentalWithUndo(transaction, accidental);
+        if (note->GetPosition() == position)
+            continue;
+        note->SetPositionWithUndo(transaction, position, true);
+        const bool below = StepOf(position) <= MiddleStep;
+        if (CTieChunkData* tie = note->GetIncomingTie(); tie != nullptr && tie->IsBelow() != below)
+            tie->ChangeProperty(transaction, CTieChunkData::Below, below);
+    }
+    for (const auto& measure : plan.bar->GetMeasures()) {
+        if (Covers(*measure))
+            ChangeOtherChunks(*measure);
+    }
+}
+
+void TransposeJob::ChangeOtherChunks(CMeasure& measure)
+{
+    const TransposeInterval interval = GetInterval(measure);
+    const bool isTablature = measure.GetStaff().IsTablature();
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CNoteBaseChunk* fret : isTablature ? event->CollectNotes() : std::vector<CNoteBaseChunk*>()) {
+            if (interval.semitones != 0 && CoversVoice(fret->GetVoice()))
+                fret->SetMidiKeyWithUndo(transaction, fret->GetMidiKey() + interval.semitones);
+        }
+        for (CDurationChunk* chunk : event->CollectVoices()) {
+            if (auto* rest = dynamic_cast<CRestChunk*>(chunk); rest != nullptr && options.moveRests && !isTablature)
+                rest->SetRestPositionWithUndo(
+                    transaction, GetNewPosition(measure, event->GetPosition(), rest->GetPitch(), interval.steps));
+        }
+    }
+    for (const auto& chunk : measure.GetChunks()) {
+        if (auto* symbol = dynamic_cast<CGuitarChordChunk*>(chunk.get()))
+            ChangeChordSymbol(*symbol, measure);
+    }
+}
+
+void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure)
+{
+    const TransposeInterval interval = GetInterval(measure);
+    if (IsPitchedStaff(measure.GetStaff())) {
+        const int32_t position = NotePositionAt(0);
+        const int steps = GetNewPosition(measure, symbol.GetPosition(), position, interval.steps) - position;
+        symbol.SetPitchWithUndo(transaction, symbol.GetPitch() + steps * HeightOfStep);
+    }
+    if (options.changeKind != TransposeOptions::Key || !options.transposeSymbols)
+        return;
+    CGuitarChunkData chord = symbol.GetChord();
+    chord.root = TransposeRoot(chord.root, interval.semitones, GetNewKey(measure));
+    chord.bass = TransposeRoot(chord.bass, interval.semitones, GetNewKey(measure));
+    if (chord.HasSameName(symbol.GetChord()))
+        return;
+    symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
+    renamedChords.push_back(&symbol);
+}
+
+/// Behind the range the old key comes back.
+void TransposeJob::ChangeKeys()
+{
+    std::vector<std::pair<CMeasure*, int>> keys;
+    for (CMeasure* measure : measures) {
+        if (!IsPitchedStaff(measure->GetStaff()))
+            continue;
+        keys.emplace_back(measure, GetNewKey(*measure));
+        if (CMeasure* next = measure->GetNextSystemMeasure(); next != nullptr && !Covers(*next))
+            keys.emplace_back(next, KeyOf(*next));
+    }
+    std::vector<CStaff*> staves;
+    for (const auto& [measure, key] : keys) {
+        if (KeyOf(*measure) != key)
+            measure->SetKeySignatureWithUndo(transaction, key, false);
+        if (std::find(staves.begin(), staves.end(), &measure->GetStaff()) == staves.end())
+            staves.push_back(&measure->GetStaff());
+    }
+    for (CStaff* staff : staves)
+        staff->RemoveRedundantKeySignatures(transaction);
+}
+
+void TransposeJob::ChangeClefs()
+{
+    for (CMeasure* measure : measures) {
+        if (!IsPitchedStaff(measure->GetStaff()))
+            continue;
+        measure->SetClefInRange(transaction, options.clef, 0, MeasureWidth);
+        if (CMeasure* next = measure->GetNextSystemMeasure())
+            next->RemoveRedundantClefs(transaction);
+    }
+}
+
+void TransposeJob::AdjustStems(const CMeasure& measure)
+{
+    const bool turns = options.adjustStems && measure.CountUsedVoices() == 1;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CStemChunk* stem : event->CollectStems()) {
+            if (!CoversVoice(stem->GetVoice()))
+                continue;
+            if (turns)
+                AdjustStem(*stem);
+            stem->ReplaceSlurs(transaction);
+        }
+    }
+}
+
+/// Stems point down when their notes, or those of the whole beam, lie above the middle line on average.
+void TransposeJob::AdjustStem(CStemChunk& stem)
+{
+    if (stem.GetDurationCode() < duration::Half || (stem.HasBeam() && !stem.IsBeamStart()))
+        return;
+    int64_t aboveMiddle = 0;
+    for (const CDurationChunk* chord : stem.HasBeam() ? stem.GetBeam()->GetStems() : std::vector<CDurationChunk*>{&stem}) {
+        if (!chord->IsAllOnOwnStaff())
+            return;
+        for (const auto& note : static_cast<const CStemChunk*>(chord)->GetNotes())
+            aboveMiddle += StepOf(note->GetPosition()) - MiddleStep;
+    }
+    if ((aboveMiddle > 0) != stem.IsStemDown())
+        stem.FlipStem(transaction);
+}
+
+} // namespace vx

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "Score/Transposition/PitchSpelling.h"
+
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CGuitarChordChunk;
+class CMeasure;
+class CNoteChunk;
+class CStemChunk;
+class CSystem;
+
+struct TransposeOptions
+{
+    enum ChangeKind : int32_t
+    {
+        Clef,
+        Key,
+        Pitch
+    };
+    static constexpr int AllVoices = -1;
+
+    ChangeKind changeKind = Key;
+    int clef = 1; ///< A CClefChunk::Kind. The notes keep their sound, but for the octaves.
+    int octaves = 0;
+    int keyChange = 0; ///< So many sharps more, in every key of the range.
+    MoveNotes moveNotes = MoveNotes::Closest;
+    int semitones = 0; ///< The key stays.
+
+    int voice = AllVoices;
+    SpellingStrategy strategy = SpellingStrategy::KeepLineSpace;
+    bool adjustStems = true;
+    bool moveRests = false;
+    bool transposeSymbols = true; ///< The names of chord symbols follow a change of key.
+};
+
+/// Changes the clef, the key or the pitch of some measures of a part. Percussion stays as it is.
+///
+/// It first works out how every note of their bars is to be written, because what a note sounds depends on all that
+/// stands before it. Tied notes follow the first of their chain, also beyond the range; other notes keep their sound.
+class TransposeJob
+{
+public:
+    TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& measures, const TransposeOptions& options);
+
+    /// To be run in their order, within one step. The job must outlive them.
+    std::vector<std::function<void()>> GetStages();
+
+    bool HasFailed() const { return failed; } ///< Some notes were too high or too low, and have stayed.
+    const std::vector<CGuitarChordChunk*>& GetRenamedChords() const { return renamedChords; } ///< They need diagrams.
+
+private:
+    struct NoteChange
+    {
+        CNoteChunk* note;
+        int32_t position;
+        uint8_t accidental;
+    };
+    struct BarPlan
+    {
+        const CSystem* bar;
+        std::vector<NoteChange> notes;
+    };
+
+    bool Covers(const CMeasure& measure) const { return covered.count(&measure) != 0; }
+    bool CoversVoice(int voice) const { return options.voice == TransposeOptions::AllVoices || options.voice == voice; }
+    int GetNewKey(const CMeasure& measure) const;
+    TransposeInterval GetInterval(const CMeasure& measure) const;
+    int32_t GetNewPosition(const CMeasure& shownIn, int32_t eventPosition, int32_t position, int steps) const;
+
+    BarPlan PlanBar(const CSystem& bar);
+    NoteChange PlanNote(CNoteChunk& note, const CMeasure& shownIn, PitchState& state);
+
+    void ChangeBar(const BarPlan& plan);
+    void ChangeOtherChunks(CMeasure& measure);
+    void ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure);
+    void ChangeKeys();
+    void ChangeClefs();
+    void AdjustStems(const CMeasure& measure);
+    void AdjustStem(CStemChunk& stem);
+
+    CEditTransaction& transaction;
+    const TransposeOptions options;
+    std::vector<CMeasure*> measures; ///< Bar by bar.
+    std::unordered_set<const CMeasure*> covered;
+    std::vector<BarPlan> plans;
+    std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
+    std::vector<CGuitarChordChunk*> renamedChords;
+    bool failed = false;
+};
+
+} // namespace vx

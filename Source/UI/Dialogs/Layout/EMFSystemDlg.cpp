@@ -1,0 +1,417 @@
+#include "UI/Dialogs/Layout/EMFSystemDlg.h"
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Resources/Commands.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Instruments/InstrumentNames.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "forms/ui_CEMFSystemDlg.h"
+
+#include <QLineEdit>
+#include <QStyledItemDelegate>
+#include <QTimer>
+
+#include <algorithm>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+constexpr int ActiveSystemItem = 0;
+constexpr int SuperSystemItem = 1;
+constexpr int LongestStaffName = 127;
+constexpr int LongestStaffAbbreviation = 15;
+constexpr int ProgramCount = 128;
+constexpr int FreelyInsertedStaves = 3;
+
+std::array<QCheckBox*, CStaff::VoiceCount> VoiceBoxesOf(const Ui::CEMFSystemDlg& form)
+{
+    return {form.checkBoxVoice1, form.checkBoxVoice2, form.checkBoxVoice3, form.checkBoxVoice4};
+}
+
+bool IsSameName(const CString& a, const CString& b) { return a.ToQString().compare(b.ToQString(), Qt::CaseInsensitive) == 0; }
+
+} // namespace
+
+/// Edits the cells of the list in their places, and puts what is entered into the choices.
+class CEMFSystemDlg::CellEditors : public QStyledItemDelegate
+{
+public:
+    explicit CellEditors(CEMFSystemDlg& dialog) : QStyledItemDelegate(dialog.form->listWidget), dialog(dialog) {}
+
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& cell) const override
+    {
+        if (!dialog.CanEditCell(cell.row() - dialog.firstRow, cell.column()))
+            return nullptr;
+        if (cell.column() == AbbreviationColumn) {
+            auto* edit = new QLineEdit(parent);
+            edit->setMaxLength(LongestStaffAbbreviation);
+            return edit;
+        }
+        auto* box = new QComboBox(parent);
+        box->addItems(cell.column() == NameColumn ? ListNames() : ListPrograms());
+        box->setEditable(cell.column() == NameColumn);
+        if (box->isEditable()) {
+            box->setInsertPolicy(QComboBox::NoInsert);
+            box->lineEdit()->setMaxLength(LongestStaffName);
+        }
+        return box;
+    }
+
+    void setEditorData(QWidget* editor, const QModelIndex& cell) const override
+    {
+        if (cell.column() >= FirstVoiceColumn)
+            static_cast<QComboBox*>(editor)->setCurrentIndex(RowOf(cell).programs[cell.column() - FirstVoiceColumn]);
+        else
+            QStyledItemDelegate::setEditorData(editor, cell);
+    }
+
+    void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& cell) const override
+    {
+        const auto* box = qobject_cast<QComboBox*>(editor);
+        const CString text = (box != nullptr ? box->currentText() : static_cast<QLineEdit*>(editor)->text()).trimmed();
+        if (text == CString(cell.data().toString()) || (text.IsEmpty() && box != nullptr))
+            return;
+        if (cell.column() == NameColumn)
+            dialog.SetName(cell.row() - dialog.firstRow, text);
+        else if (cell.column() == AbbreviationColumn)
+            RowOf(cell).abbreviation = text;
+        else
+            RowOf(cell).programs[cell.column() - FirstVoiceColumn] = box->currentIndex();
+        dialog.choices.m_bApplyNames |= cell.column() < FirstVoiceColumn;
+        dialog.choices.m_bApplyVoices |= cell.column() != AbbreviationColumn;
+        dialog.TakeEdit();
+    }
+
+private:
+    SystemManagerRow& RowOf(const QModelIndex& cell) const { return dialog.choices.rows[cell.row() - dialog.firstRow]; }
+
+    QStringList ListNames() const
+    {
+        QStringList names;
+        for (const SystemManagerRow& row : dialog.choices.rows)
+            names.append(row.name.ToQString());
+        for (const InstrumentEntry& entry : dialog.context.GetScore().instrumentTable.entries)
+            names.append(entry.name.ToQString());
+        names.removeDuplicates();
+        return names;
+    }
+
+    QStringList ListPrograms() const
+    {
+        QStringList names;
+        for (int program = 0; program < ProgramCount; ++program)
+            names.append(GetInstrumentName(program, dialog.context.GetScore().instrumentTable.instrumentNameSet).ToQString());
+        return names;
+    }
+
+    CEMFSystemDlg& dialog;
+};
+
+CEMFSystemDlg::CEMFSystemDlg(ScoreContext& context, bool superSystem) : CEMFPrevNextDialog(context)
+{
+    SetForm<Ui::CEMFSystemDlg>(*this, [this, superSystem](Ui::CEMFSystemDlg& made) {
+        form = &made;
+        form->listWidget->setItemDelegate(new CellEditors(*this));
+        form->listWidget->header()->setSectionResizeMode(QHeaderView::Stretch);
+        form->comboBoxControllingSystem->setCurrentIndex(superSystem ? SuperSystemItem : ActiveSystemItem);
+        form->comboBoxApplyTo->setCurrentIndex(choices.scope);
+        AddNavigation(*form->prevNextBtnLayout);
+        ConnectControls();
+    });
+}
+
+void CEMFSystemDlg::ConnectControls()
+{
+    const auto onClick = [this](QAbstractButton* button, std::function<void(bool)> action) {
+        connect(button, &QAbstractButton::clicked, this, std::move(action));
+    };
+    const auto chosen = qOverload<int>(&QComboBox::currentIndexChanged);
+    connect(form->comboBoxControllingSystem, chosen, this, &CEMFSystemDlg::ShowChoices);
+    connect(form->comboBoxApplyTo, chosen, this, [this](int scope) {
+        choices.scope = StaffChoices::Scope(scope);
+        ShowChoices();
+    });
+    connect(form->listWidget, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { OnRowChecked(*item); });
+    connect(form->listWidget, &QTreeWidget::itemSelectionChanged, this, &CEMFSystemDlg::EnableButtons);
+
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        onClick(VoiceBoxesOf(*form)[voice], [this, voice](bool on) {
+            choices.rows[GetSelectedRow()].voiceShown[voice] = on;
+            choices.m_bApplyVisibility = true;
+            TakeEdit();
+        });
+    }
+    for (QCheckBox* box : {form->checkBoxVisibility, form->checkBoxPartNames, form->checkBoxVoices}) {
+        onClick(box, [this, box](bool on) {
+            choices.m_bApplyVisibility = form->checkBoxVisibility->isChecked();
+            choices.m_bApplyNames = form->checkBoxPartNames->isChecked();
+            choices.m_bApplyVoices = box == form->checkBoxPartNames ? on : form->checkBoxVoices->isChecked();
+            ShowChoices();
+        });
+    }
+
+    onClick(form->btnInsertAbove, [this](bool) { InsertStaff(false); });
+    onClick(form->btnInsertBelow, [this](bool) { InsertStaff(true); });
+    onClick(form->btnRemove, [this](bool) { RemoveStaff(); });
+    onClick(form->btnAddPart, [this](bool) { form->comboBoxControllingSystem->setCurrentIndex(SuperSystemItem); });
+    onClick(form->btnApply, [this](bool) { ApplyChanges(); });
+    onClick(form->btnApplyToNew, [this](bool) {
+        if (ShowsAnyStaff())
+            EndWithResult(ApplyToNew);
+    });
+    form->btnFormatScore->setEnabled(GetAcceleratorManager().FindAction(commands::FormatScore) != nullptr);
+    onClick(form->btnFormatScore, [this](bool) {
+        GetAcceleratorManager().PostCommand(commands::FormatScore);
+        Cancel();
+    });
+}
+
+void CEMFSystemDlg::OnInitDialog()
+{
+    CEMFPrevNextDialog::OnInitDialog();
+    QTimer::singleShot(0, this, &CEMFSystemDlg::ExplainOnce);
+}
+
+void CEMFSystemDlg::ExplainOnce()
+{
+    constexpr TextId AddingPart = 52049, HowToAddIt = 52050, DoNotShowAgain = 124;
+    if (!ProgramSettings().GetPageBool(app_setting::ExplainSuperSystem))
+        return;
+    bool neverAgain = false;
+    CCheckedMessageBox::Run(AddingPart, HowToAddIt, DoNotShowAgain, box::Information, neverAgain);
+    ProgramSettings().SetPageBool(app_setting::ExplainSuperSystem, !neverAgain);
+}
+
+// What is shown
+
+bool CEMFSystemDlg::IsSuper() const { return form->comboBoxControllingSystem->currentIndex() == SuperSystemItem; }
+
+CStaff& CEMFSystemDlg::GetStaff(int row) const { return *context.GetActivePart().GetSystemManager().GetNormalStaff(row); }
+
+int CEMFSystemDlg::GetSelectedRow() const
+{
+    const int row = form->listWidget->currentIndex().row() - firstRow;
+    return row >= 0 && row < int(choices.rows.size()) ? row : -1;
+}
+
+bool CEMFSystemDlg::IsVoiceInUse(int row, int voice) const
+{
+    const StaffLine* inLine = context.GetCurrentSystemLine().FindStaffLine(GetStaff(row));
+    return IsSuper() ? GetStaff(row).HasVoice(voice) : inLine != nullptr && inLine->HasVoice(voice);
+}
+
+bool CEMFSystemDlg::CanEditCell(int row, int column) const
+{
+    if (!IsSuper() && !choices.rows[row].shown)
+        return false;
+    return column < FirstVoiceColumn ? CanEditNames() : IsVoiceInUse(row, column - FirstVoiceColumn);
+}
+
+void CEMFSystemDlg::OnCurrentChanged()
+{
+    const QSignalBlocker silence(form->listWidget);
+    choices = {{}, choices.scope};
+    m_bChangesPending = false;
+    form->listWidget->clear();
+    for (const auto& part : context.GetScore().GetParts()) {
+        const bool isCurrent = part.get() == &context.GetActivePart();
+        if (isCurrent)
+            firstRow = form->listWidget->topLevelItemCount();
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            if (staff->IsOssia())
+                continue;
+            auto* item = new QTreeWidgetItem(form->listWidget, {staff->GetName().ToQString(), staff->GetShortName().ToQString()});
+            item->setDisabled(!isCurrent);
+            if (isCurrent)
+                choices.rows.emplace_back(*staff).shown = context.GetCurrentSystemLine().HasStaff(*staff);
+        }
+    }
+    form->listWidget->scrollToItem(form->listWidget->topLevelItem(firstRow), QAbstractItemView::PositionAtTop);
+    ShowChoices();
+}
+
+void CEMFSystemDlg::ShowChoices()
+{
+    choices.m_bApplyVisibility &= CanEditVisibility();
+    choices.m_bApplyNames &= CanEditNames();
+    form->checkBoxVisibility->setEnabled(CanEditVisibility());
+    form->checkBoxVisibility->setChecked(choices.m_bApplyVisibility);
+    form->checkBoxPartNames->setEnabled(CanEditNames());
+    form->checkBoxPartNames->setChecked(choices.m_bApplyNames);
+    form->checkBoxVoices->setChecked(choices.m_bApplyVoices);
+    ShowRows();
+    EnableButtons();
+}
+
+void CEMFSystemDlg::ShowRows()
+{
+    const QSignalBlocker silence(form->listWidget);
+    const int nameSet = context.GetScore().instrumentTable.instrumentNameSet;
+    for (int index = 0; index < int(choices.rows.size()); ++index) {
+        const SystemManagerRow& row = choices.rows[index];
+        QTreeWidgetItem& item = *form->listWidget->topLevelItem(firstRow + index);
+        const Qt::ItemFlags always = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsEditable;
+        item.setFlags(CanEditVisibility() ? always | Qt::ItemIsUserCheckable : always);
+        const bool isShown = IsSuper() ? GetStaff(index).GetFirstVisibleMeasure() != nullptr : row.shown;
+        item.setCheckState(NameColumn, isShown ? Qt::Checked : Qt::Unchecked);
+        item.setText(NameColumn, row.name.ToQString());
+        item.setText(AbbreviationColumn, row.abbreviation.ToQString());
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+            const bool hasSound = IsVoiceInUse(index, voice) && row.programs[voice] < ProgramCount;
+            item.setText(FirstVoiceColumn + voice,
+                         hasSound ? GetInstrumentName(row.programs[voice], nameSet).ToQString() : QString());
+        }
+    }
+}
+
+void CEMFSystemDlg::EnableButtons()
+{
+    const int row = GetSelectedRow();
+    const bool offersVoices = row >= 0 && CanEditVisibility() && choices.rows[row].shown;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        VoiceBoxesOf(*form)[voice]->setEnabled(offersVoices);
+        VoiceBoxesOf(*form)[voice]->setChecked(offersVoices && choices.rows[row].voiceShown[voice]);
+    }
+
+    const bool changesStaves = row >= 0 && IsSuper();
+    const bool hasRoom = context.GetActivePart().GetSystemManager().GetStaffCount() < FreelyInsertedStaves;
+    bool showsAnother = false;
+    for (int other = 0; other < int(choices.rows.size()); ++other)
+        showsAnother = showsAnother || (other != row && GetStaff(other).GetFirstVisibleMeasure() != nullptr);
+    form->btnInsertAbove->setEnabled(changesStaves && hasRoom);
+    form->btnInsertBelow->setEnabled(changesStaves && hasRoom);
+    form->btnRemove->setEnabled(changesStaves && showsAnother);
+
+    const bool appliesAnything = choices.m_bApplyVisibility || choices.m_bApplyNames || choices.m_bApplyVoices;
+    const bool isForWholePart = choices.scope == StaffChoices::WholePart || choices.scope == StaffChoices::All;
+    form->btnApply->setEnabled(appliesAnything);
+    form->btnApplyToNew->setEnabled(appliesAnything && isForWholePart && !IsSuper());
+}
+
+// The user's changes
+
+void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)
+{
+    const int index = form->listWidget->indexOfTopLevelItem(&item);
+    choices.rows[index - firstRow].shown = item.checkState(NameColumn) == Qt::Checked;
+    choices.m_bApplyVisibility = true;
+    form->listWidget->setCurrentItem(&item);
+    TakeEdit();
+}
+
+/// The name of another staff, or of an instrument, brings its abbreviation and its sounds along.
+void CEMFSystemDlg::SetName(int index, const CString& name)
+{
+    SystemManagerRow& row = choices.rows[index];
+    for (const SystemManagerRow& other : choices.rows) {
+        if (&other != &row && IsSameName(other.name, name)) {
+            std::tie(row.name, row.abbreviation, row.templateIndex, row.programs) =
+                std::tie(other.name, other.abbreviation, other.templateIndex, other.programs);
+            return;
+        }
+    }
+    const InstrumentTable& instruments = context.GetScore().instrumentTable;
+    for (int number = 0; number < instruments.GetCount(); ++number) {
+        if (const InstrumentEntry& entry = instruments.GetEntry(number); IsSameName(entry.name, name)) {
+            std::tie(row.name, row.abbreviation, row.templateIndex) = std::tie(entry.name, entry.abbreviation, number);
+            row.programs.fill(entry.program);
+            return;
+        }
+    }
+    const QString whole = name.ToQString();
+    row.name = name;
+    row.abbreviation =
+        whole.size() > LongestStaffAbbreviation ? whole.left(LongestStaffAbbreviation - 1) + QLatin1Char('.') : whole;
+}
+
+void CEMFSystemDlg::TakeEdit()
+{
+    m_bChangesPending = true;
+    ShowChoices();
+}
+
+// The score
+
+bool CEMFSystemDlg::ShowsAnyStaff()
+{
+    constexpr TextId CheckOneStaff = 167;
+    const bool showsAny = std::any_of(choices.rows.begin(), choices.rows.end(), [](const auto& row) { return row.shown; });
+    if (choices.m_bApplyVisibility && !showsAny)
+        MessageBoxById(CheckOneStaff);
+    return showsAny || !choices.m_bApplyVisibility;
+}
+
+bool CEMFSystemDlg::ApplyChanges()
+{
+    if (!ShowsAnyStaff())
+        return false;
+    SystemLine& line = context.GetCurrentSystemLine();
+    const CSystem& firstBar = line.FirstBar();
+    {
+        const EditLevel step(context.GetTransaction(), undo::SystemManagerChanges);
+        choices.Apply(context.GetTransaction(), line);
+    }
+    ShowEditedLine(firstBar);
+    return true;
+}
+
+void CEMFSystemDlg::OnOK()
+{
+    constexpr TextId NotesMayBeLost = 47, DoNotAskAgain = 30, OkNew = 24608, OkHere = 24604, CancelText = 24603;
+    form->buttonBox->setFocus(); // a cell that is being edited is taken over
+    if (!ShowsAnyStaff())
+        return;
+    if (choices.LosesMusic(context.GetCurrentSystemLine()) && ProgramSettings().GetPageBool(app_setting::WarnOfDataLoss)) {
+        bool neverAgain = false;
+        const int reply = CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, NotesMayBeLost, DoNotAskAgain,
+                                                               {OkNew, OkHere, CancelText}, box::Warning, neverAgain);
+        ProgramSettings().SetPageBool(app_setting::WarnOfDataLoss, !neverAgain);
+        if (reply == ApplyToNew)
+            return EndWithResult(ApplyToNew);
+        if (reply == answer::Cancel)
+            return;
+    }
+    ApplyChanges();
+    CDialog::OnOK();
+}
+
+/// The new staff is ticked, so that OK shows it.
+void CEMFSystemDlg::InsertStaff(bool below)
+{
+    const int row = GetSelectedRow() + (below ? 1 : 0);
+    ApplyChanges();
+    const CStaff* before = row > 0 ? &GetStaff(row - 1) : nullptr;
+    const int index = before != nullptr ? before->GetIndex() + 1 + before->CountOssiasBelow() : 0;
+    const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
+    context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, before);
+    ShowEditedLine(firstBar);
+    form->comboBoxControllingSystem->setCurrentIndex(ActiveSystemItem);
+    choices.rows[row].shown = choices.m_bApplyVisibility = true;
+    TakeEdit();
+}
+
+void CEMFSystemDlg::RemoveStaff()
+{
+    const int row = GetSelectedRow();
+    ApplyChanges();
+    const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
+    {
+        const EditLevel step(context.GetTransaction(), undo::DeleteStaff);
+        GetStaff(row).DeleteWithUndo(context.GetTransaction());
+    }
+    ShowEditedLine(firstBar);
+}
+
+} // namespace vx

@@ -1,0 +1,137 @@
+#include "UI/Dialogs/Layout/StaffChoices.h"
+
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+namespace {
+
+// In layout units
+constexpr int32_t SmallStaffSpace = 457;
+constexpr int32_t PaddingOfCopy = 914;
+constexpr int32_t RoomAroundStavesOfCopy = 2743;
+
+std::vector<CStaff*> NormalStavesOf(const CPart& part)
+{
+    std::vector<CStaff*> staves;
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        if (!staff->IsOssia())
+            staves.push_back(staff.get());
+    }
+    return staves;
+}
+
+/// The name "Drum" makes a percussion staff, any other an ordinary one.
+void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString& name)
+{
+    const bool wasTablature = staff.IsTablature();
+    if (name == "Drum" && !staff.IsPercussion())
+        staff.ConvertToPercussionWithUndo(transaction);
+    else if (name != "Drum" && (wasTablature || staff.IsPercussion()))
+        staff.ConvertFromTablatureWithUndo(transaction);
+    if (wasTablature)
+        staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
+}
+
+} // namespace
+
+SystemManagerRow::SystemManagerRow(CStaff& staff)
+    : name(staff.GetName()), abbreviation(staff.GetShortName()), templateIndex(staff.GetInstrumentIndex())
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        programs[voice] = staff.GetVoiceProgram(voice);
+}
+
+bool StaffChoices::LosesMusic(const SystemLine& line) const
+{
+    if (!m_bApplyVisibility)
+        return false;
+    const std::vector<CStaff*> staves = NormalStavesOf(line.FirstBar().GetPart());
+    const int firstBar = scope <= FromThisLine ? line.FirstBar().GetIndex() : 0;
+    const int lastBar = scope == ThisLine ? line.LastBar().GetIndex() : int(staves.front()->GetMeasures().size()) - 1;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+            for (int bar = firstBar; bar <= lastBar && !(rows[row].shown && rows[row].voiceShown[voice]); ++bar)
+                if (staves[row]->GetMeasure(bar)->HasVoice(voice))
+                    return true;
+        }
+    }
+    return false;
+}
+
+void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
+{
+    ApplyNames(transaction, line.FirstBar().GetPart());
+    if (m_bApplyVisibility)
+        ApplyVisibility(transaction, line, scope);
+}
+
+void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
+{
+    const std::vector<SystemLine*> lines = copy.CollectLines();
+    for (SystemLine* line : lines)
+        line->FixWidthsWithUndo(transaction); // so that the lines keep their bars
+    ApplyNames(transaction, copy);
+    if (!m_bApplyVisibility)
+        return;
+    ApplyVisibility(transaction, *lines.front(), All);
+    copy.SetSpacing(transaction, PaddingOfCopy, RoomAroundStavesOfCopy, RoomAroundStavesOfCopy);
+    copy.SetStaffLineSpacing(transaction, SmallStaffSpace);
+}
+
+/// Only what differs, so that the staves that the user has left alone stay what they are.
+void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) const
+{
+    const std::vector<CStaff*> staves = NormalStavesOf(part);
+    for (size_t index = 0; index < rows.size(); ++index) {
+        CStaff& staff = *staves[index];
+        const SystemManagerRow& row = rows[index];
+        const SystemManagerRow old(staff);
+        const bool isRenamed = row.name != old.name || row.templateIndex != old.templateIndex;
+        if (m_bApplyNames && isRenamed) {
+            staff.SetTemplateWithUndo(transaction, row.templateIndex);
+            SuitKindToName(transaction, staff, row.name);
+        }
+        if (m_bApplyNames && (isRenamed || row.abbreviation != old.abbreviation))
+            staff.SetNamesWithUndo(transaction, row.name, row.abbreviation);
+        for (int voice = 0; voice < CStaff::VoiceCount && m_bApplyVoices && !staff.IsPercussion(); ++voice) {
+            if (row.programs[voice] != staff.GetVoiceProgram(voice))
+                staff.SetVoiceInstrumentWithUndo(transaction, voice, uint8_t(row.programs[voice]));
+        }
+    }
+}
+
+void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const
+{
+    CPart& part = line.FirstBar().GetPart();
+    const std::vector<CStaff*> staves = NormalStavesOf(part);
+    const int firstBar = reach <= FromThisLine ? line.FirstBar().GetIndex() : 0;
+    const int lastBar = reach == ThisLine ? line.LastBar().GetIndex() : part.GetSystemManager().GetSystemCount() - 1;
+
+    for (size_t index = 0; index < rows.size(); ++index) {
+        CStaff& staff = *staves[index];
+        const SystemManagerRow& row = rows[index];
+        if (row.shown && reach == All)
+            staff.FixStartOfStaff(transaction);
+        for (int bar = firstBar; bar <= lastBar && row.shown; ++bar) {
+            CMeasure& measure = *staff.GetMeasure(bar);
+            if (!measure.IsVisible())
+                measure.SetVisibleWithUndo(transaction, true);
+            for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+                if (!row.voiceShown[voice])
+                    measure.DeleteVoiceWithUndo(transaction, voice);
+        }
+        if (!row.shown && reach == All)
+            staff.DeleteWithUndo(transaction);
+        else if (!row.shown && reach == WholePart)
+            staff.ClearWithUndo(transaction);
+        else if (!row.shown)
+            line.ClearStaffWithUndo(transaction, staff.GetIndex(), reach == FromThisLine);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "Score/Staff.h"
+
+#include <array>
+#include <vector>
+
+namespace vx {
+
+class SystemLine;
+
+/// What the System Manager says about a staff that is no ossia.
+struct SystemManagerRow
+{
+    explicit SystemManagerRow(CStaff& staff);
+
+    CString name;
+    CString abbreviation;
+    int templateIndex; ///< In the score's table of instruments.
+    std::array<int, CStaff::VoiceCount> programs;
+    bool shown = true;
+    std::array<bool, CStaff::VoiceCount> voiceShown = {true, true, true, true};
+};
+
+/// The rows of a part, and which of their columns are to be applied where. What is not shown loses its music.
+struct StaffChoices
+{
+    enum Scope
+    {
+        ThisLine,
+        FromThisLine,
+        WholePart,
+        SuperSystem, ///< Names and voices, but nothing is shown or hidden.
+        All          ///< Staves that are not shown are deleted.
+    };
+
+    std::vector<SystemManagerRow> rows;
+    Scope scope = All;
+    bool m_bApplyVisibility = false;
+    bool m_bApplyNames = false;
+    bool m_bApplyVoices = false;
+
+    bool LosesMusic(const SystemLine& line) const;
+    void Apply(CEditTransaction& transaction, SystemLine& line) const; ///< To the part of the line. It lays nothing out.
+    void ApplyToCopy(CEditTransaction& transaction, CPart& copy) const; ///< It also gets sizes that suit a single part.
+
+private:
+    void ApplyNames(CEditTransaction& transaction, const CPart& part) const;
+    void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
+};
+
+} // namespace vx

@@ -1,0 +1,281 @@
+#include "UI/Dialogs/Layout/TransposeDlg.h"
+
+#include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/DataExchange.h"
+#include "Framework/GDI/DC.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Drawing/StaffSymbols.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/ScoreView/ScoreSelection.h"
+#include "forms/ui_CTransposeDlg.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr int MostKeySigns = CKeySignatureChunk::MaxCount;
+
+/// In steps above the bottom line, from the treble clef on.
+struct PickedClef
+{
+    ClefGlyph glyph;
+    int line;
+    int octaveMark = 0;
+};
+constexpr PickedClef PickedClefs[] = {{ClefGlyph::Treble, 2},     {ClefGlyph::Bass, 6},    {ClefGlyph::C, 2},
+                                      {ClefGlyph::C, 4},          {ClefGlyph::C, 6},       {ClefGlyph::Treble, 2, 11},
+                                      {ClefGlyph::Treble, 2, -6}, {ClefGlyph::Bass, 6, 9}, {ClefGlyph::Bass, 6, -3}};
+
+int PickableClefOf(const CMeasure& measure)
+{
+    const CClefChunk* clef = measure.GetClefAt(0);
+    const bool isOffered = clef != nullptr && clef->GetKind() >= CClefChunk::Treble && clef->GetKind() <= CClefChunk::BassDown;
+    return isOffered ? clef->GetKind() : CClefChunk::Treble;
+}
+
+/// In the order of their bits in the setting.
+std::array<QCheckBox*, 5> KeptOptionsOf(const Ui::CTransposeDlg& form)
+{
+    return {form.checkBoxEnharmonic, form.checkBoxAdjustStems, form.checkBoxTransposeSymbols,
+            form.checkBoxAskForNewChord, form.checkBoxMoveRests};
+}
+
+} // namespace
+
+void CThumbKey::Show(TransposeOptions::ChangeKind newKind, int newClef, int newKey)
+{
+    kind = newKind;
+    clef = newClef;
+    key = newKey;
+    Invalidate();
+}
+
+void CThumbKey::OnDraw(CDC& device)
+{
+    constexpr ColorRef Paper = 0xFFFFFF, Chosen = 0, Faint = 0xC0C0C0;
+    constexpr int Space = 10;
+    constexpr int ClefX = 10, KeyX = 60, SignWidth = 12;
+    if (kind == TransposeOptions::Pitch)
+        return;
+    const CRect area = GetClientArea();
+    const auto yOfStep = [&](int step) { return area.Height() / 2 + (4 - step) * Space / 2; };
+    device.FillRectColor(area, Paper);
+    for (int line = 0; line < CMeasure::DefaultLineCount; ++line)
+        device.FillAreaColor(2, yOfStep(2 * line), area.Width() - 4, 1, Faint);
+
+    ScoreFontSet fonts;
+    fonts.SetFontScale(&device, Space, Space, 100);
+    const PickedClef& look = PickedClefs[clef - CClefChunk::Treble];
+    device.SetTextColour(kind == TransposeOptions::Clef ? Chosen : Faint);
+    fonts.PutClef(int(look.glyph), false, ClefX, yOfStep(look.line));
+    if (look.octaveMark != 0)
+        fonts.PutText(ClefX + 1.3 * Space, yOfStep(look.octaveMark), ScoreFont::OctaveDigit, "8");
+    device.SetTextColour(kind == TransposeOptions::Key ? Chosen : Faint);
+    const auto& steps = CClefChunk::GetKeySignaturePositions(CClefChunk::Kind(clef), key < 0);
+    for (int sign = 0; sign < std::abs(key); ++sign)
+        fonts.PutAccidental(KeyX + sign * SignWidth, yOfStep(steps[size_t(sign)]),
+                            key < 0 ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps, false);
+}
+
+CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow)
+    : CDialog(parentWindow), manager(model.GetStaff().GetManager()), selected(selection.measures),
+      oldClef(PickableClefOf(model)), oldKey(model.GetKeySignature() ? model.GetKeySignature()->GetKeyValue() : 0),
+      clefPick(oldClef), keyPick(oldKey), staffChoices{model.GetStaffIndex() + 1, 0, 0}
+{
+    SetForm<Ui::CTransposeDlg>(*this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](
+                                          Ui::CTransposeDlg& made) {
+        form = &made;
+        form->framePreview->SetPaintWindow(&thumb);
+        for (const auto& staff : manager.GetStaves())
+            form->comboBoxPart->addItem(staff->GetName().ToQString());
+
+        const int lastBar = manager.GetSystemCount() - 1;
+        const auto numberOf = [&](int bar) { return manager.GetSystem(bar)->GetBarNumber(); };
+        form->spinBoxMeasureFrom->setRange(numberOf(0), numberOf(lastBar));
+        form->spinBoxMeasureThrough->setRange(numberOf(0), numberOf(lastBar));
+        form->spinBoxMeasureFrom->setValue(numberOf(selected.empty() ? 0 : first));
+        form->spinBoxMeasureThrough->setValue(numberOf(selected.empty() ? lastBar : last));
+        form->radioButtonSelected->setEnabled(!selected.empty());
+        (selected.empty() ? form->radioButtonEntire : form->radioButtonSelected)->setChecked(true);
+        LoadSettings();
+        ConnectControls();
+    });
+}
+
+void CTransposeDlg::ConnectControls()
+{
+    connect(form->buttonGroupChange, &QButtonGroup::idClicked, this, &CTransposeDlg::OnChangeKind);
+    connect(form->scrollBar, &QScrollBar::valueChanged, this, &CTransposeDlg::OnPick);
+    connect(form->buttonGroupRange, &QButtonGroup::idClicked, this, &CTransposeDlg::EnableControls);
+    connect(form->checkBoxMoveNotes, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
+    connect(form->checkBoxTransposeSymbols, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
+    connect(form->comboBoxPart, qOverload<int>(&QComboBox::currentIndexChanged), this, &CTransposeDlg::EnableControls);
+}
+
+void CTransposeDlg::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    OnChangeKind();
+}
+
+void CTransposeDlg::ExchangeData(DataExchangeContext& exchange)
+{
+    constexpr int PreviewFrame = 1088;
+    constexpr int ThroughNumber = 1172;
+    DataExchangeBindControl(exchange, PreviewFrame, thumb);
+    int32_t through = form->spinBoxMeasureThrough->value();
+    DataExchangeInt(exchange, ThroughNumber, through);
+    if (form->radioButtonMeasure->isChecked())
+        DataExchangeIntRange(exchange, through, form->spinBoxMeasureFrom->value(), form->spinBoxMeasureThrough->maximum());
+}
+
+// The choices
+
+void CTransposeDlg::OnChangeKind()
+{
+    staffChoices[options.changeKind] = form->comboBoxPart->currentIndex();
+    staffChoices[TransposeOptions::Pitch] = 0;
+    options.changeKind = TransposeOptions::ChangeKind(form->radioButtonChangeClef->GetCheckedIndex());
+    form->comboBoxPart->setCurrentIndex(staffChoices[options.changeKind]);
+    {
+        // Sharps lie upward, where the positions of a scroll bar are smaller.
+        const QSignalBlocker silence(form->scrollBar);
+        const bool picksClef = options.changeKind == TransposeOptions::Clef;
+        form->scrollBar->setRange(picksClef ? int(CClefChunk::Treble) : -MostKeySigns,
+                                  picksClef ? int(CClefChunk::BassDown) : MostKeySigns);
+        form->scrollBar->setPageStep(picksClef ? CClefChunk::Tenor - CClefChunk::Treble : MostKeySigns);
+        form->scrollBar->setValue(picksClef ? clefPick : -keyPick);
+    }
+    OnPick();
+    EnableControls();
+}
+
+void CTransposeDlg::OnPick()
+{
+    constexpr TextId Major = 24693, Minor = 24692;
+    constexpr int FifthsToRelativeMinor = 3;
+    const bool picksClef = options.changeKind == TransposeOptions::Clef;
+    if (picksClef)
+        clefPick = form->scrollBar->value();
+    else
+        keyPick = -form->scrollBar->value();
+    const int key = picksClef ? oldKey : keyPick;
+    thumb.Show(options.changeKind, picksClef ? clefPick : oldClef, key);
+
+    //: The names of notes in fifths, for the keys from seven flats to seven sharps
+    const QStringList tonics = tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#").split(QLatin1Char(' '));
+    form->labelMajor->setText(tonics.value(key + MostKeySigns) + StringTableText(Major).ToQString());
+    form->labelMinor->setText(tonics.value(key + MostKeySigns + FifthsToRelativeMinor) + StringTableText(Minor).ToQString());
+}
+
+void CTransposeDlg::EnableControls()
+{
+    const auto enable = [](bool on, std::initializer_list<QWidget*> controls) {
+        for (QWidget* control : controls)
+            control->setEnabled(on);
+    };
+    const TransposeOptions::ChangeKind kind = options.changeKind;
+    enable(kind != TransposeOptions::Pitch, {form->labelMajor, form->labelMinor, form->scrollBar});
+    enable(kind == TransposeOptions::Clef, {form->label_9, form->spinBoxNOctaves});
+    enable(kind == TransposeOptions::Key, {form->checkBoxMoveNotes});
+    enable(kind == TransposeOptions::Key && form->checkBoxMoveNotes->isChecked(),
+           {form->radioButtonMoveClosest, form->radioButtonMoveUp, form->radioButtonMoveDown});
+    enable(kind == TransposeOptions::Pitch, {form->groupBox_4});
+    enable(form->checkBoxTransposeSymbols->isChecked(), {form->checkBoxAskForNewChord});
+
+    enable(form->radioButtonMeasure->isChecked(), {form->spinBoxMeasureFrom, form->spinBoxMeasureThrough});
+    enable(!form->radioButtonSelected->isChecked(), {form->comboBoxPart});
+    const bool offersVoices = kind == TransposeOptions::Pitch && form->comboBoxPart->currentIndex() != 0;
+    enable(offersVoices, {form->comboBoxPartVoice});
+    if (!offersVoices)
+        form->comboBoxPartVoice->setCurrentIndex(0);
+}
+
+// The result, and the settings
+
+void CTransposeDlg::OnOK()
+{
+    if (!ExchangeDialogData(true))
+        return;
+    ReadControls();
+    SaveSettings();
+    CDialog::OnOK();
+}
+
+void CTransposeDlg::ReadControls()
+{
+    options.clef = clefPick;
+    options.octaves = form->spinBoxNOctaves->value();
+    options.keyChange = keyPick - oldKey;
+    options.moveNotes = !form->checkBoxMoveNotes->isChecked()    ? MoveNotes::Not
+                        : form->radioButtonMoveUp->isChecked()   ? MoveNotes::Up
+                        : form->radioButtonMoveDown->isChecked() ? MoveNotes::Down
+                                                                 : MoveNotes::Closest;
+    options.semitones = form->spinBoxNSteps->value();
+    options.voice = form->comboBoxPartVoice->currentIndex() - 1;
+    options.strategy = SpellingStrategy(form->comboBoxStrategy->currentIndex());
+    options.adjustStems = form->checkBoxAdjustStems->isChecked();
+    options.moveRests = form->checkBoxMoveRests->isChecked();
+    options.transposeSymbols = form->checkBoxTransposeSymbols->isChecked();
+    askForChord = form->checkBoxAskForNewChord->isChecked();
+    measures = form->radioButtonSelected->isChecked() ? selected : CollectMeasures();
+}
+
+std::vector<CMeasure*> CTransposeDlg::CollectMeasures() const
+{
+    const auto indexOf = [&](const QSpinBox& number, int otherwise) {
+        const CSystem* bar = form->radioButtonMeasure->isChecked() ? manager.FindBarByNumber(number.value()) : nullptr;
+        return bar != nullptr ? bar->GetIndex() : otherwise;
+    };
+    const int last = indexOf(*form->spinBoxMeasureThrough, manager.GetSystemCount() - 1);
+    const int onlyStaff = form->comboBoxPart->currentIndex() - 1;
+    std::vector<CMeasure*> chosen;
+    for (int bar = indexOf(*form->spinBoxMeasureFrom, 0); bar <= last; ++bar) {
+        for (const auto& measure : manager.GetSystem(bar)->GetMeasures())
+            if (onlyStaff < 0 || measure->GetStaffIndex() == onlyStaff)
+                chosen.push_back(measure.get());
+    }
+    return chosen;
+}
+
+void CTransposeDlg::LoadSettings()
+{
+    const IPropertiesOwner& settings = ProgramSettings();
+    int32_t bits = settings.GetInt(app_setting::TransposeOptions);
+    for (QCheckBox* option : KeptOptionsOf(*form)) {
+        option->setChecked((bits & 1) != 0);
+        bits >>= 1;
+    }
+    const auto direction = MoveNotes(settings.GetInt(app_setting::TransposeMoveNotes));
+    form->checkBoxMoveNotes->setChecked(direction != MoveNotes::Not);
+    form->radioButtonMoveUp->setChecked(direction == MoveNotes::Up);
+    form->radioButtonMoveDown->setChecked(direction == MoveNotes::Down);
+    form->spinBoxNSteps->setValue(settings.GetInt(app_setting::TransposeSemitones));
+    form->spinBoxNOctaves->setValue(settings.GetInt(app_setting::TransposeOctaves));
+    form->comboBoxStrategy->setCurrentIndex(std::clamp(settings.GetInt(app_setting::TransposeStrategy), 0, 1));
+}
+
+void CTransposeDlg::SaveSettings() const
+{
+    IPropertiesOwner& settings = ProgramSettings();
+    int32_t bits = 0;
+    int place = 0;
+    for (const QCheckBox* option : KeptOptionsOf(*form))
+        bits |= int32_t(option->isChecked()) << place++;
+    settings.SetInt(app_setting::TransposeOptions, bits);
+    settings.SetInt(app_setting::TransposeKind, options.changeKind);
+    settings.SetInt(app_setting::TransposeMoveNotes, int32_t(options.moveNotes));
+    settings.SetInt(app_setting::TransposeSemitones, options.semitones);
+    settings.SetInt(app_setting::TransposeOctaves, options.octaves);
+    settings.SetInt(app_setting::TransposeStrategy, int32_t(options.strategy));
+}
+
+} // namespace vx

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Framework/Controls/Static.h"
+#include "Framework/Dialogs/Dialog.h"
+#include "Score/Transposition/TransposeJob.h"
+
+namespace Ui {
+class CTransposeDlg;
+}
+
+namespace vx {
+
+class CSystemManager;
+struct ScoreSelection;
+
+/// A staff with a clef and a key, of which the one that is being chosen is black.
+class CThumbKey : public CStatic
+{
+public:
+    void Show(TransposeOptions::ChangeKind newKind, int newClef, int newKey);
+    void OnDraw(CDC& device) override;
+
+private:
+    TransposeOptions::ChangeKind kind = TransposeOptions::Key;
+    int clef = 1;
+    int key = 0;
+};
+
+/// Chooses what is transposed, and how. OK keeps the options for the next time.
+class CTransposeDlg : public CDialog
+{
+    Q_OBJECT
+    VX_CLASS(CTransposeDlg, CDialog)
+
+public:
+    /// It begins with the clef and the key of the model, and a change of clef with its staff. The selection may be
+    /// empty.
+    CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow = nullptr);
+
+    // After OK
+    TransposeOptions options;
+    std::vector<CMeasure*> measures;
+    bool askForChord = false; ///< For a diagram that the library lacks.
+
+    void OnInitDialog() override;
+    void ExchangeData(DataExchangeContext& exchange) override;
+    void OnOK() override;
+
+private:
+    void ConnectControls();
+    void LoadSettings();
+    void SaveSettings() const;
+    void ReadControls();
+    std::vector<CMeasure*> CollectMeasures() const;
+
+    void OnChangeKind();
+    void OnPick();
+    void EnableControls();
+
+    Ui::CTransposeDlg* form = nullptr;
+    CThumbKey thumb;
+    const CSystemManager& manager;
+    const std::vector<CMeasure*> selected;
+    const int oldClef;
+    const int oldKey;
+    int clefPick;
+    int keyPick;
+    std::array<int, 3> staffChoices; ///< For each kind of change, an index in the list of staves.
+};
+
+} // namespace vx

@@ -1,0 +1,160 @@
+// Printing, PDF files, the print preview, and the page setup in front of it.
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/StringTable.h"
+#include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Document/PrintJobInfo.h"
+#include "Resources/Commands.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Part.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+#include "UI/ScoreView/ViewCommands.h"
+#include "UI/ScoreView/ViewOutputState.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int PrintResolution = 7200; // dots per inch: nothing is rounded that anybody could see
+constexpr TextId PrintingFailed = 61734;
+constexpr uint32_t WholeModeWord = ~0u;
+
+/// Without margins, because the score's pages have their own. Qt knows the usual papers by their sizes.
+QPageLayout PageLayoutOf(const ScorePage& page)
+{
+    const QSizeF millimetres = QSizeF(page.GetSize().ToQSize()) / UnitsPerMillimetre;
+    const bool isWide = millimetres.width() > millimetres.height();
+    return {QPageSize(isWide ? millimetres.transposed() : millimetres, QPageSize::Millimeter),
+            isWide ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()};
+}
+
+ViewCommand OutputCommand(CommandId command, void (CVexmora4View::*action)(), ContextTest isEnabled = {})
+{
+    return OptionCommand(command, [=](ScoreContext& editing) { (editing.GetView().*action)(); }, {}, std::move(isEnabled));
+}
+
+} // namespace
+
+void RegisterOutputCommands()
+{
+    using View = CVexmora4View;
+    const auto isEditing = [](ScoreContext& editing) { return !editing.IsPrintPreview(); };
+    RegisterCommandTable<View>(CommandTarget::View,
+                               {
+                                   OutputCommand(commands::Print, &View::PrintDocument),
+                                   OutputCommand(commands::PrintDirect, &View::PrintDocument),
+                                   OutputCommand(commands::SaveAsPdf, &View::SaveAsPdf),
+                                   OutputCommand(commands::PrintPreview, &View::PrintPreview, isEditing),
+                                   OutputCommand(commands::PrintPreviewFromMenu, &View::PrintPreview, isEditing),
+                                   OutputCommand(commands::MainView, &View::ClosePrintPreview),
+                                   OutputCommand(commands::PageSetup, &View::PageSetupCommand),
+                               });
+}
+
+// Printing
+
+bool CVexmora4View::PreparePrinting(PrintJobInfo& job)
+{
+    const CPart& part = GetContext()->GetActivePart();
+    {
+        const PaperLayout paper(GetScore());
+        job.pageCount = int(GetScore().GetPages().size());
+        job.printer.setFullPage(true);
+        job.printer.setPageLayout(PageLayoutOf(*part.GetPages().front()));
+    }
+    job.printer.setResolution(PrintResolution);
+    job.printer.setDocName(GetScoreDocument().GetTitle().ToQString());
+    return RunPrintDialog(job);
+}
+
+void CVexmora4View::BeginPrinting(CDC&, PrintJobInfo& job)
+{
+    printedPages = std::make_unique<PrintedPages>(GetScore(), job.printer.resolution());
+}
+
+void CVexmora4View::OnPrintPage(CDC& device, PrintJobInfo& job)
+{
+    printedPages->printer.Print(device, job.currentPage - 1);
+}
+
+void CVexmora4View::EndPrinting(PrintJobInfo&)
+{
+    printedPages.reset();
+    NotifyAllViews();
+}
+
+void CVexmora4View::SaveAsPdf()
+{
+    const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf, GetScoreDocument().DefaultSaveName() + ".pdf");
+    if (path.IsEmpty())
+        return;
+    const bool written = PrintedPages(GetScore(), PrintResolution).printer.WritePdf(path.ToQString());
+    NotifyAllViews();
+    if (!written)
+        MessageBoxText(FormatStringById1(PrintingFailed, path), box::Warning);
+}
+
+// The preview
+
+void CVexmora4View::PrintPreview()
+{
+    if (previewState)
+        return;
+    auto& splitter = static_cast<CEMFSplitter&>(*GetParentWnd());
+    CFrameWnd& frame = *FindParentFrame();
+    const int page = GetContext()->GetPageIndex();
+    previewState = std::make_unique<PreviewRestoreState>(
+        PreviewRestoreState{splitter.GetPaneSizes(), frame.IsMaximized(), GetZoomFactor(), GetScore().GetViewMode(),
+                            Palette().GetModeWord(), GetDeviceScrollPosition(), page});
+
+    context->showsPrintPreview = true;
+    Palette().SetModeBits(WholeModeWord, editmode::Hand);
+    TheApp().GetFrame()->SetViewMode(CMainFrame::ViewMode::PrintPreview);
+    splitter.ShowPanes(CEMFSplitter::Panes::ScoreOnly);
+    frame.ShowWindow(show::Maximized);
+    OnZoomCommand(commands::Zoom50);
+    GetScore().SetViewMode(CScore::HorizontalView);
+    NotifyAllViews();
+    GoToPage(page);
+}
+
+void CVexmora4View::ClosePrintPreview()
+{
+    const std::unique_ptr<PreviewRestoreState> before = LeavePreviewMode();
+    if (!before)
+        return;
+    if (!before->wasMaximized)
+        FindParentFrame()->ShowWindow(show::Restore);
+    static_cast<CEMFSplitter&>(*GetParentWnd()).SetPaneSizes(before->paneSizes);
+    SetZoomFactor(before->zoom);
+    NotifyAllViews();
+    GoToPage(before->page);
+    ScrollKeepingPlace(before->scrollPosition);
+}
+
+/// Gives back what concerns other windows too: the tool, the ribbon, and how the score's pages are arranged.
+std::unique_ptr<PreviewRestoreState> CVexmora4View::LeavePreviewMode()
+{
+    if (previewState) {
+        context->showsPrintPreview = false;
+        Palette().SetModeBits(WholeModeWord, previewState->modeWord);
+        TheApp().GetFrame()->SetViewMode(CMainFrame::ViewMode::Score, true);
+        GetScore().SetViewMode(previewState->viewMode);
+    }
+    return std::move(previewState);
+}
+
+void CVexmora4View::PageSetupCommand()
+{
+    PrintPreview();
+    GetContext()->EditPageSetup();
+    ClosePrintPreview();
+}
+
+} // namespace vx

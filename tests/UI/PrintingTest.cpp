@@ -1,0 +1,160 @@
+#include "App/FullDisk.h"
+#include "UI/EditingTest.h"
+#include "UI/ScoreView/EMFSplitter.h"
+
+#include <QDoubleSpinBox>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTableWidget>
+
+namespace vx {
+
+namespace {
+
+using namespace commands;
+using testing::ContainsRegex;
+
+class PrintingTest : public EditingTest
+{
+protected:
+    void SetUp() override
+    {
+        EditingTest::SetUp();
+        while (Score().GetPages().size() < 3) {
+            AddBars(Bars().GetSystemCount() + 3);
+            ShowScore();
+        }
+    }
+
+    static void Do(CommandId command)
+    {
+        ASSERT_TRUE(ActionOf(command).isEnabled()) << command;
+        Run(command);
+    }
+
+    CString SavePdf(const char* name)
+    {
+        replies = {ChooseFile(PathOf(name))};
+        Do(SaveAsPdf);
+        return PathOf(name);
+    }
+
+    static std::string Output(const char* tool, const QStringList& arguments)
+    {
+        QProcess process;
+        process.start(QLatin1String(tool), arguments);
+        EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0) << tool;
+        return process.readAllStandardOutput().toStdString();
+    }
+    static std::string Pixels(const CString& pdf) { return Output("pdftoppm", {QStringLiteral("-r"), QStringLiteral("40"), pdf.ToQString()}); }
+
+    auto DescribeWindow() const
+    {
+        return std::tuple(View().GetZoomFactor(), Score().GetViewMode(), Palette().GetModeWord(),
+                          View().GetDeviceScrollPosition().y, Context().GetPageIndex(),
+                          static_cast<CEMFSplitter*>(View().GetParentWnd())->GetVisiblePanes());
+    }
+};
+
+TEST_F(PrintingTest, APdfHasThePagesWhateverTheScreenShows)
+{
+    Stem(0, 1, 1).HideWithUndo(Edit(), true);
+    const CString plain = SavePdf("plain.pdf");
+    EXPECT_THAT(Output("pdfinfo", {plain.ToQString()}), ContainsRegex("Pages: +3\n(.|\n)*612 x 792"));
+    EXPECT_FALSE(Contents(plain).contains("/Subtype /Image"));
+
+    Do(Zoom50);
+    Do(ViewLong);
+    Do(SelectAll);
+    Palette().SetModeBits(0, editmode::Hidden);
+    const auto window = DescribeWindow();
+    const std::vector<uint8_t> stored = Stored();
+    EXPECT_TRUE(Pixels(SavePdf("other.pdf")) == Pixels(plain));
+    EXPECT_TRUE(DescribeWindow() == window && Stored() == stored);
+
+    const FullDisk full;
+    EXPECT_FALSE(QFile::exists(SavePdf("full.pdf").ToQString()));
+    EXPECT_EQ(messages.size(), 1);
+}
+
+TEST_F(PrintingTest, ThePrinterGetsTheSamePages)
+{
+    const std::string wanted = Pixels(SavePdf("saved.pdf"));
+    View().GoToPage(1);
+    replies = {[&](QWidget& window) {
+        Find<QLineEdit>(window, "filename").setText(PathOf("printed.pdf").ToQString());
+        static_cast<QPrintDialog&>(window).printer()->setOutputFileName(PathOf("printed.pdf").ToQString());
+        static_cast<QDialog&>(window).done(QDialog::Accepted);
+    }};
+    Do(Print);
+    EXPECT_TRUE(Pixels(PathOf("printed.pdf")) == wanted);
+}
+
+TEST_F(PrintingTest, AfterThePreviewAllIsAsBefore)
+{
+    static_cast<CEMFSplitter*>(View().GetParentWnd())->ShowPanes(CEMFSplitter::Panes::Both);
+    Choose({PaletteNoteHalf});
+    View().GoToPage(1);
+    Settle();
+    const auto window = DescribeWindow();
+    const std::vector<uint8_t> stored = Stored();
+
+    Do(PrintPreview);
+    EXPECT_TRUE(Score().GetViewMode() == CScore::HorizontalView && !ActionOf(PaletteNoteWhole).isEnabled());
+    ClickAt(Canvas().rect().center());
+    Do(MainView);
+    EXPECT_TRUE(DescribeWindow() == window && Stored() == stored);
+
+    replies = {Press(QDialogButtonBox::Cancel)};
+    Do(PageSetup);
+    EXPECT_TRUE(DescribeWindow() == window);
+
+    Do(PrintPreview);
+    ActiveDocument()->SetModified(false);
+    ActiveDocument()->OnCloseDocument();
+    EXPECT_TRUE(Palette().HasMode(editmode::Insert));
+}
+
+// Spacing
+
+using SpacingDialog = PrintingTest;
+
+TEST_F(SpacingDialog, ShowsEachChangeAtOnceAndKeepsItAsOneStep)
+{
+    app->SetPageInt(app_setting::PageUnits, app_setting::Centimetres);
+    const int before = PointOf({1, 0, 0}).y() - PointOf({0, 0, 0}).y();
+    const Reply type = [&](QWidget& window) {
+        auto& above = *static_cast<QDoubleSpinBox*>(Find<QTableWidget>(window, "listWidget").cellWidget(1, 2));
+        above.setValue(2);
+        above.setValue(32.5);
+        Find<QDoubleSpinBox>(window, "spinBoxSpacing").setValue(3);
+        EXPECT_GT(PointOf({1, 0, 0}).y() - PointOf({0, 0, 0}).y(), before);
+    };
+    const auto run = [&](std::deque<Reply> userDoes) {
+        View().GoToPage(0);
+        Context().GoToLine(LineOf(0, 0).GetSystemLine());
+        replies = std::move(userDoes);
+        Do(StaffSpacing);
+    };
+    const auto above = [&](int bar) { return Measure(1, bar).GetParam(CMeasure::SpaceAbove); };
+
+    const std::vector<uint8_t> stored = Stored();
+    const size_t steps = History().UndoCount();
+    run({type, Press(QDialogButtonBox::Cancel)});
+    run({type, [](QWidget& window) { window.close(); }});
+    run({Press(QDialogButtonBox::Ok)});
+    EXPECT_TRUE(Stored() == stored && History().UndoCount() == steps && !Edit().IsStepOpen());
+
+    CheckRows({
+        {"this line", [&] { run({type, Press(QDialogButtonBox::Ok)}); },
+         [&] { EXPECT_TRUE(above(2) == 11700 && above(3) == 4000 && Bars().GetSystem(0)->GetParam(CSystem::LineSpacing) == 1080); }},
+        {"stepping on keeps it", [&] { run({type, Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)}); },
+         [&] { EXPECT_EQ(above(2), 11700); }},
+        {"all lines", [&] { run({type, Click("btnCopySettings"), Press(QDialogButtonBox::Cancel)}); },
+         [&] { EXPECT_EQ(above(Bars().GetSystemCount() - 1), 11700); }},
+    });
+}
+
+} // namespace
+
+} // namespace vx

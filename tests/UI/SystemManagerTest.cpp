@@ -1,0 +1,168 @@
+#include "Framework/Dialogs/Dialog.h"
+#include "UI/EditingTest.h"
+
+#include <QComboBox>
+#include <QTreeWidget>
+
+namespace vx {
+
+namespace {
+
+using namespace commands;
+
+/// Four staves in three lines. Each measure has a note, on the step that is the index of its staff.
+class SystemManagerTest : public EditorTest
+{
+protected:
+    void SetUp() override
+    {
+        EditorTest::SetUp();
+        app->SetPageBool(app_setting::ExplainSuperSystem, false);
+        for (const int staff : {2, 3})
+            Bars().GetPart().InsertStaffWithUndo(Edit(), staff, CStaff::Normal, Bars().GetStaff(0));
+        AddBars(9);
+        for (int staff = 0; staff < 4; ++staff)
+            for (int bar = 0; bar < 9; ++bar)
+                AddNote({staff, bar, 0, staff});
+        ShowScore();
+    }
+
+    /// For each line, the steps of the notes on its staves; "-" for a staff that is hidden.
+    std::string Describe() const
+    {
+        std::string text;
+        for (int bar = 0; bar < Bars().GetSystemCount(); bar += 3) {
+            for (const auto& measure : Bars().GetSystem(bar)->GetMeasures()) {
+                if (!measure->IsVisible() || !measure->HasVoice(0))
+                    text += measure->IsVisible() ? 'o' : '-';
+                else
+                    text += char('0' + Stem(measure->GetStaffIndex(), bar, 0).GetTopNotePosition() - NotePositionAt(0));
+            }
+            text += ' ';
+        }
+        return text;
+    }
+
+    void RunOnLine(CommandId command, int line, std::deque<Reply> userDoes)
+    {
+        Context().GoToLine(*Bars().GetPart().CollectLines().at(size_t(line)));
+        replies = std::move(userDoes);
+        ActionOf(command);
+        Run(command);
+        EXPECT_TRUE(replies.empty());
+    }
+
+    /// The dialog makes one step, which is then taken back.
+    void Check(CommandId command, std::deque<Reply> userDoes, const std::string& wanted)
+    {
+        const std::vector<uint8_t> before = Stored();
+        const size_t steps = History().UndoCount();
+        RunOnLine(command, 1, std::move(userDoes));
+        EXPECT_EQ(Describe(), wanted);
+        EXPECT_TRUE(History().UndoCount() == steps + 1 && History().Undo()) << wanted;
+        EXPECT_TRUE(Stored() == before) << wanted;
+        ShowScore();
+    }
+
+    static Reply Tick(int row, bool on)
+    {
+        return [=](QWidget& window) {
+            Find<QTreeWidget>(window, "listWidget").topLevelItem(row)->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
+        };
+    }
+    static Reply Pick(const char* list, int index)
+    {
+        return [=](QWidget& window) { Find<QComboBox>(window, list).setCurrentIndex(index); };
+    }
+    static Reply TypeInCell(int row, int column, const char* text)
+    {
+        return [=](QWidget& window) {
+            auto& list = Find<QTreeWidget>(window, "listWidget");
+            list.setCurrentItem(list.topLevelItem(row));
+            list.editItem(list.topLevelItem(row), column);
+            auto& editor = *static_cast<QComboBox*>(list.itemWidget(list.topLevelItem(row), column));
+            editor.setCurrentText(QLatin1String(text));
+            emit list.itemDelegate()->commitData(&editor);
+            emit list.itemDelegate()->closeEditor(&editor);
+        };
+    }
+    /// The window that it opens gets the next reply.
+    static void Ok(QWidget& window) { QTimer::singleShot(0, &window, [&window] { Press(QDialogButtonBox::Ok)(window); }); }
+    static void SecondButton(QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->Cancel(); }
+};
+
+TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
+{
+    const char* results[] = {"0123 01-3 0123 ", "0123 01-3 01-3 ", "01-3 01-3 01-3 ", nullptr, "013 013 013 "};
+    for (const int scope : {0, 1, 2, 4})
+        Check(SystemManager, {Pick("comboBoxApplyTo", scope), Tick(2, false), Ok, SecondButton}, results[scope]);
+
+    const Reply withoutVoice = [](QWidget& window) {
+        auto& list = Find<QTreeWidget>(window, "listWidget");
+        list.setCurrentItem(list.topLevelItem(1));
+        Find<QAbstractButton>(window, "checkBoxVoice1").click();
+    };
+    Check(SystemManager, {Pick("comboBoxApplyTo", 1), withoutVoice, Click("btnApply"), Ok}, "0123 0o23 0o23 ");
+
+    RunOnLine(SystemManager, 0,
+              {Tick(0, false), Tick(1, false), Tick(2, false), Tick(3, false), Ok, Press(QDialogButtonBox::Ok),
+               Press(QDialogButtonBox::Cancel)});
+    EXPECT_TRUE(messages.size() == 1 && Describe() == "0123 0123 0123 ");
+}
+
+TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
+{
+    const CVexmora4Doc& first = *ActiveDocument();
+    RunOnLine(SystemManager, 1, {Tick(0, false), Tick(3, false), Click("btnApplyToNew")});
+    EXPECT_TRUE(CountWindows() == 2 && ActiveDocument() != &first);
+    EXPECT_EQ(Describe(), "12 12 12 ");
+    EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
+}
+
+TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
+{
+    Score().instrumentTable.InitBuiltIn();
+    Bars().GetStaff(3)->ConvertToPercussionWithUndo(Edit());
+    ShowScore();
+    RunOnLine(SystemManager, 0,
+              {TypeInCell(0, 0, "flute"), TypeInCell(1, 0, "A name of twenty letters"), TypeInCell(2, 2, "Tuba"), Ok});
+    EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "Flute");
+    EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 73);
+    EXPECT_EQ(Bars().GetStaff(1)->GetShortName(), "A name of twen.");
+    EXPECT_EQ(Bars().GetStaff(2)->GetVoiceProgram(0), 58);
+    EXPECT_TRUE(Bars().GetStaff(3)->IsPercussion());
+}
+
+TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)
+{
+    const auto select = [](int row) -> Reply {
+        return [=](QWidget& window) {
+            auto& list = Find<QTreeWidget>(window, "listWidget");
+            list.setCurrentItem(list.topLevelItem(row));
+        };
+    };
+    RunOnLine(SystemManager, 0,
+              {Click("btnAddPart"), select(1), Click("btnRemove"), select(1), Click("btnRemove"), select(0),
+               Click("btnInsertBelow"), Ok});
+    EXPECT_EQ(Describe(), "0o3 0o3 0o3 ");
+}
+
+TEST_F(SystemManagerTest, TheMusicOfALineIsLinkedToOtherStavesOrMerged)
+{
+    for (const int staff : {1, 3})
+        Bars().GetPart().CollectLines().at(1)->ClearStaffWithUndo(Edit(), staff, true);
+    ShowScore();
+    Check(PartLinking, {Tick(1, true), Ok, Press(QDialogButtonBox::Ok), Tick(2, false), Ok}, "0123 02-- 0-2- ");
+    EXPECT_THAT(messages.value(0).toStdString(), testing::HasSubstr("uncheck 1 "));
+    Check(PartLinking, {Tick(0, false), Tick(3, true), Pick("comboBoxApply", 1), Ok}, "0123 --02 --02 ");
+
+    Check(PartLinking, {Tick(1, true), Tick(2, false), Click("btnNextSystem"),
+                        [](QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->OnOK(); }, Ok},
+          "0123 02-- 0-2- ");
+    RunOnLine(PartLinking, 1, {Tick(1, true), Tick(2, false), Ok});
+    Check(PartLinking, {Click("checkBoxMerge"), Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)}, "0123 0202 ");
+}
+
+} // namespace
+
+} // namespace vx

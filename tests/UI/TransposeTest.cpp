@@ -1,0 +1,187 @@
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/ShortScore.h"
+#include "Score/Transposition/TransposeJob.h"
+#include "UI/EditingTest.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QScrollBar>
+#include <QSpinBox>
+
+namespace vx {
+
+namespace {
+
+class TransposeTest : public EditingTest
+{
+protected:
+    /// In the lower staff: accidentals that come and go, a second voice, and a tie over a barline to a bar in which the
+    /// same step follows.
+    void SetUp() override
+    {
+        EditingTest::SetUp();
+        WriteShortScore(Edit(), Bars(), 1,
+                        "4:48 4:49 4:48+52+58 4:54~ & 2:41 2:42 | 4:54 4:53 4:54 4:47 | 2:51 2:50~ | 2:50 2:56");
+        ShowScore();
+    }
+
+    std::vector<CNoteChunk*> Notes(int fromBar = 0, int toBar = 5) const
+    {
+        std::vector<CNoteChunk*> notes;
+        for (int bar = fromBar; bar <= toBar; ++bar)
+            for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems())
+                    for (const auto& note : stem->GetNotes())
+                        notes.push_back(note.get());
+        return notes;
+    }
+    std::vector<int> Pitches(int shift = 0) const
+    {
+        std::vector<int> pitches;
+        for (const CNoteChunk* note : Notes())
+            pitches.push_back(note->GetMidiKey() + shift);
+        return pitches;
+    }
+    int KeyOf(int bar) const
+    {
+        return Measure(1, bar).GetKeySignature() ? Measure(1, bar).GetKeySignature()->GetKeyValue() : 0;
+    }
+
+    /// The step stays open, so that the caller can take it back.
+    bool Transpose(const TransposeOptions& options, int fromBar = 0, int toBar = 5) const
+    {
+        std::vector<CMeasure*> measures;
+        for (int bar = fromBar; bar <= toBar; ++bar)
+            measures.push_back(&Measure(1, bar));
+        Edit().BeginOperation(undo::Transpose);
+        TransposeJob job(Edit(), measures, options);
+        for (const auto& stage : job.GetStages())
+            stage();
+        return !job.HasFailed();
+    }
+
+    void Check(TransposeOptions options, int semitones) const
+    {
+        for (const auto strategy : {SpellingStrategy::KeepLineSpace, SpellingStrategy::LinkAccidentals}) {
+            const std::vector<int> wanted = Pitches(semitones);
+            options.strategy = strategy;
+            EXPECT_TRUE(Transpose(options));
+            EXPECT_EQ(Pitches(), wanted);
+            for (const CNoteChunk* note : Notes()) {
+                const std::optional<int> written = CNoteChunk::AlterationOf(note->GetAccidental());
+                EXPECT_NE(written, note->GetVerticalEvent()->GetAlterationAt(note->GetPosition(), note)) << "needless";
+            }
+            Edit().CancelOperation();
+        }
+    }
+};
+
+TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
+{
+    const std::vector<uint8_t> before = Stored();
+    TransposeOptions options;
+    const int upward[] = {11, 6, 1, 8, 3, 10, 5, 0, 7, 2, 9, 4, 11, 6, 1}; // from C to the tonics of C flat to C sharp
+    for (int key = -7; key <= 7; ++key) {
+        SCOPED_TRACE(key);
+        const int up = upward[key + 7];
+        options.keyChange = key;
+        const bool sameLetter = key % 7 == 0;
+        const int within = key == -7 ? -1 : up;
+        const int closest = up > 6 || key == -6 ? up - 12 : up;
+        for (const auto& [direction, semitones] : {std::pair(MoveNotes::Not, 0),
+                                                   {MoveNotes::Up, sameLetter ? within + 12 : up},
+                                                   {MoveNotes::Down, within - 12},
+                                                   {MoveNotes::Closest, closest}}) {
+            options.moveNotes = direction;
+            Check(options, semitones);
+        }
+    }
+    options.changeKind = TransposeOptions::Pitch;
+    for (options.semitones = -12; options.semitones <= 12; ++options.semitones)
+        Check(options, options.semitones);
+    options.changeKind = TransposeOptions::Clef;
+    for (options.clef = CClefChunk::Treble; options.clef <= CClefChunk::BassDown; ++options.clef) {
+        options.octaves = options.clef % 5 - 2;
+        Check(options, 12 * options.octaves);
+    }
+    EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
+}
+
+TEST_F(TransposeTest, WhatLiesOutsideTheRangeKeepsItsSound)
+{
+    TransposeOptions options;
+    options.keyChange = 2;
+    Transpose(options, 1, 2);
+    EXPECT_EQ(ListShortScore(Bars(), 1).substr(0, 89),
+              "4:48 4:49 4:48+52+58 4:54~ & 2:41 2:42 | 4:54 4:55 4:56 4:49 | 2:53 2:52~ | 2:52 2:56 |  ");
+    EXPECT_THAT((std::array{KeyOf(0), KeyOf(1), KeyOf(2), KeyOf(3)}), testing::ElementsAre(0, 2, 2, 0));
+    EXPECT_FALSE(Measure(1, 2).BeginsKeySignature());
+    Edit().CancelOperation();
+
+    const std::vector<int> pitches = Pitches();
+    options.changeKind = TransposeOptions::Clef;
+    options.clef = CClefChunk::Tenor;
+    Transpose(options, 1, 2);
+    EXPECT_EQ(Pitches(), pitches);
+    EXPECT_TRUE(Measure(1, 2).GetStartClef()->GetKind() == CClefChunk::Tenor && !Measure(1, 2).FindClefAtStart());
+    EXPECT_EQ(Measure(1, 3).GetStartClef()->GetKind(), CClefChunk::Bass);
+    Edit().CancelOperation();
+
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = 8; // the second voice takes the steps of the first, with accidentals
+    options.voice = 1;
+    Transpose(options, 0, 0);
+    EXPECT_THAT(ListShortScore(Bars(), 1), testing::StartsWith("4:48 4:49 4:48+52+58 4:54~ & 2:49 2:50 | 4:54 4:53"));
+    Edit().CancelOperation();
+
+    Notes().back()->SetPositionWithUndo(Edit(), NotePositionAt(-22));
+    options.semitones = -12;
+    options.voice = TransposeOptions::AllVoices;
+    EXPECT_FALSE(Transpose(options));
+    EXPECT_EQ(Notes().back()->GetPosition(), NotePositionAt(-22));
+    Edit().CancelOperation();
+}
+
+TEST(Spelling, LinkedAccidentalsSuitTheKey)
+{
+    constexpr int C = 35, D = 36, E = 37, F = 38, G = 39, A = 40, B = 41;
+    const struct
+    {
+        int key, step, alteration, wantedStep;
+    } cases[] = {{0, E, 1, F},  {0, C, -1, B - 7}, {0, F, 2, G},  {0, B, -2, A}, {0, C, 1, C},
+                 {-1, C, 1, D}, {1, D, -1, C},     {6, E, 1, E}, {-2, D, 2, E}};
+    for (const auto& [key, step, alteration, wantedStep] : cases) {
+        EXPECT_EQ(PitchState(key).TransposePitch(step, alteration, {}, SpellingStrategy::LinkAccidentals)->step, wantedStep)
+            << key << ' ' << step;
+    }
+}
+
+TEST_F(TransposeTest, TheCommandTakesChordNamesAndStemsAlongAsOneStep)
+{
+    CGuitarChunkData chord;
+    chord.root = 1;
+    const CGuitarChordChunk& symbol = CGuitarChordChunk::Insert(Edit(), Measure(0, 1), 3000, chord);
+    ShowScore();
+    const std::vector<int> wanted = Pitches(3);
+    const Reply toEFlat = [](QWidget& window) {
+        Find<QScrollBar>(window, "scrollBar").setValue(3);
+        EXPECT_EQ(Find<QLabel>(window, "labelMinor").text(), QStringLiteral("C Minor"));
+    };
+    CheckRows({{"",
+                [&] {
+                    replies = {toEFlat, Press(QDialogButtonBox::Ok)};
+                    ActionOf(commands::Transpose);
+                    Run(commands::Transpose);
+                },
+                [&] {
+                    EXPECT_EQ(Pitches(), wanted);
+                    EXPECT_TRUE(KeyOf(5) == -3 && Note(0).GetMidiKey() == 72 && Stem(0, 1, 0).IsStemDown());
+                    EXPECT_EQ(symbol.GetChord().root, 3 | CGuitarChunkData::Flat);
+                    EXPECT_NE(symbol.GetChord().strings, chord.strings);
+                }}});
+}
+
+} // namespace
+
+} // namespace vx
