@@ -10,6 +10,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -197,6 +198,15 @@ TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
         Score({{Start(1) + Note("C4", 2, "half")}}, Tag("score-instrument id='I'", Tag("instrument-name")) +
                                                         Tag("midi-instrument id='I'", Tag("midi-program", 57)))));
     EXPECT_EQ(Manager().GetStaff(0)->GetVoiceInstrument(0).GetProgram(), 56);
+}
+
+TEST_F(MusicXml, ARepeatIsPlayedAsOftenAsItsEndSays)
+{
+    const Text bar = Note("C4", 2, "half");
+    ASSERT_TRUE(Import(Score({{Start(1) + bar, Tag("barline location='left'", Tag("repeat direction='forward'")) + bar,
+                               bar + Tag("barline", Tag("repeat direction='backward' times='3'"))}})));
+    EXPECT_EQ(Manager().GetSystem(1)->GetStartBarline()->GetRepeatCount(), 3); // where playing looks for it
+    EXPECT_THAT(Export(), testing::HasSubstr("times=\"3\""));
 }
 
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)

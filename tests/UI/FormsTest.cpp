@@ -1,31 +1,15 @@
 #include "Framework/FormCheck.h"
 
 #include "Framework/GuiTest.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SystemManager.h"
 #include "UI/Console/MidiConsole.h"
 #include "UI/Console/MidiPlayRangeDialog.h"
 #include "UI/Console/MiniConsole.h"
-#include "Score/Chunks/Notes/RestChunk.h"
-#include "Score/Part.h"
-#include "Score/Score.h"
-#include "Score/SystemManager.h"
-#include "UI/Dialogs/Layout/EMFSystemDlg.h"
-#include "UI/Dialogs/Layout/RelinkDlg.h"
-#include "UI/Dialogs/Layout/ENFSpacingDlg.h"
-#include "UI/Dialogs/Layout/TransposeDlg.h"
-#include "UI/ScoreView/ScoreContext.h"
-#include "UI/ScoreView/Vexmora4View.h"
-#include "UI/Dialogs/Staves/DrumSetDlg.h"
-#include "UI/Dialogs/Staves/StaffPropDlg.h"
-#include "UI/Dialogs/Staves/TemplateNameDialogs.h"
-#include "UI/Dialogs/Symbols/BarlineDialogs.h"
-#include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
-#include "UI/Dialogs/Symbols/ExpressionDlg.h"
-#include "UI/Dialogs/Symbols/OrnamentDialogs.h"
-#include "UI/Dialogs/Symbols/SignatureDialogs.h"
-#include "UI/Dialogs/Symbols/StemPropDlg.h"
-#include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
@@ -36,6 +20,10 @@
 #include "UI/Dialogs/Document/PartNameDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
+#include "UI/Dialogs/Layout/EMFSystemDlg.h"
+#include "UI/Dialogs/Layout/ENFSpacingDlg.h"
+#include "UI/Dialogs/Layout/RelinkDlg.h"
+#include "UI/Dialogs/Layout/TransposeDlg.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
@@ -43,12 +31,24 @@
 #include "UI/Dialogs/Program/TaskDlg.h"
 #include "UI/Dialogs/Recognition/RecognitionDlg.h"
 #include "UI/Dialogs/Recognition/SummaryAfterRecogDlg.h"
+#include "UI/Dialogs/Staves/DrumSetDlg.h"
+#include "UI/Dialogs/Staves/StaffPropDlg.h"
+#include "UI/Dialogs/Staves/TemplateNameDialogs.h"
+#include "UI/Dialogs/Symbols/BarlineDialogs.h"
+#include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
+#include "UI/Dialogs/Symbols/ExpressionDlg.h"
+#include "UI/Dialogs/Symbols/OrnamentDialogs.h"
+#include "UI/Dialogs/Symbols/SignatureDialogs.h"
+#include "UI/Dialogs/Symbols/StemPropDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
+#include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 namespace {
 
@@ -60,7 +60,8 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const CScoreDocument document;
     CustomValues values;
     CScoreDocument filled;
-    const CStaff& staff = *filled.GetScore().InsertPartWithUndo(filled.GetTransaction(), 0)->GetSystemManager().GetStaff(0);
+    const CStaff& staff =
+        *filled.GetScore().InsertPartWithUndo(filled.GetTransaction(), 0)->GetSystemManager().GetStaff(0);
     CVexmora4View view;
     ScoreContext context(filled.GetScore(), filled.GetTransaction(), view);
     ASSERT_TRUE(context.KeepInStep());

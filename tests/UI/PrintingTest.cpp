@@ -46,7 +46,10 @@ protected:
         EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0) << tool;
         return process.readAllStandardOutput().toStdString();
     }
-    static std::string Pixels(const CString& pdf) { return Output("pdftoppm", {QStringLiteral("-r"), QStringLiteral("40"), pdf.ToQString()}); }
+    static std::string Pixels(const CString& pdf)
+    {
+        return Output("pdftoppm", {QStringLiteral("-r"), QStringLiteral("40"), pdf.ToQString()});
+    }
 
     auto DescribeWindow() const
     {
@@ -146,11 +149,23 @@ TEST_F(SpacingDialog, ShowsEachChangeAtOnceAndKeepsItAsOneStep)
     EXPECT_TRUE(Stored() == stored && History().UndoCount() == steps && !Edit().IsStepOpen());
 
     CheckRows({
-        {"this line", [&] { run({type, Press(QDialogButtonBox::Ok)}); },
-         [&] { EXPECT_TRUE(above(2) == 11700 && above(3) == 4000 && Bars().GetSystem(0)->GetParam(CSystem::LineSpacing) == 1080); }},
-        {"stepping on keeps it", [&] { run({type, Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)}); },
+        {"this line",
+         [&] {
+             run({type, Press(QDialogButtonBox::Ok)});
+         },
+         [&] {
+             EXPECT_TRUE(above(2) == 11700 && above(3) == 4000 &&
+                         Bars().GetSystem(0)->GetParam(CSystem::LineSpacing) == 1080);
+         }},
+        {"stepping on keeps it",
+         [&] {
+             run({type, Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)});
+         },
          [&] { EXPECT_EQ(above(2), 11700); }},
-        {"all lines", [&] { run({type, Click("btnCopySettings"), Press(QDialogButtonBox::Cancel)}); },
+        {"all lines",
+         [&] {
+             run({type, Click("btnCopySettings"), Press(QDialogButtonBox::Cancel)});
+         },
          [&] { EXPECT_EQ(above(Bars().GetSystemCount() - 1), 11700); }},
     });
 }

@@ -1,7 +1,7 @@
 #include "App/FullDisk.h"
 #include "Framework/IO/Folders.h"
-#include "MIDI/MidiMeasure.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/MidiMeasure.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
@@ -151,17 +151,28 @@ TEST_F(PropertiesToolTest, NotesAndRests)
     const auto marks = [&](size_t index) { return Stem(0, 1, index).GetArticulations(); };
 
     CheckRows({
-        {"value and head", [&] { Change(Note(1), {{"combo7", 4}, {"combo8", 1}, {"combo1", 5}}); },
+        {"value and head",
+         [&] {
+             Change(Note(1), {{"combo7", 4}, {"combo8", 1}, {"combo1", 5}});
+         },
          [&] {
              EXPECT_TRUE(Stem(0, 1, 1).GetDurationCode() == duration::Eighth && Stem(0, 1, 1).GetDots() == 1);
              EXPECT_TRUE(Note(1).GetHeadKind() == 5 && Note(2).GetHeadKind() == 0);
          }},
-        {"similar heads", [&] { Change(Note(1), {{"combo1", 3}, {"check1", true}}); },
+        {"similar heads",
+         [&] {
+             Change(Note(1), {{"combo1", 3}, {"check1", true}});
+         },
          [&] { EXPECT_TRUE(Note(3).GetHeadKind() == 3 && Stem(0, 2, 1).GetNote(0)->GetHeadKind() == 0); }},
         {"each tab keeps its own values",
          [&] {
-             Change(Note(0), {{"slider1", 25}, {"tabWidget", 2}, {"spinBox", 200}, {"dontuse", true}, {"tabWidget", 0},
-                              {"combo9", 1}, {"combo10", 2}});
+             Change(Note(0), {{"slider1", 25},
+                              {"tabWidget", 2},
+                              {"spinBox", 200},
+                              {"dontuse", true},
+                              {"tabWidget", 0},
+                              {"combo9", 1},
+                              {"combo10", 2}});
          },
          [&] {
              EXPECT_THAT((std::array{marks(0).staccatoPercent, marks(0).accentPercent, marks(0).tenutoPercent,
@@ -169,9 +180,15 @@ TEST_F(PropertiesToolTest, NotesAndRests)
                          ElementsAre(25, 0x80 | 100, 30, 50));
              EXPECT_TRUE(marks(0).upperAccidental == CNoteChunk::Sharp && marks(0).lowerAccidental == CNoteChunk::Flat);
          }},
-        {"all staccatos", [&] { Change(Note(0), {{"slider1", 90}, {"applytoall", true}}); },
+        {"all staccatos",
+         [&] {
+             Change(Note(0), {{"slider1", 90}, {"applytoall", true}});
+         },
          [&] { EXPECT_EQ(marks(2).staccatoPercent, 90); }},
-        {"a rest and its fermata", [&] { Change(rest, {{"combo7", 2}, {"slider1", 80}}); },
+        {"a rest and its fermata",
+         [&] {
+             Change(rest, {{"combo7", 2}, {"slider1", 80}});
+         },
          [&] { EXPECT_TRUE(rest.GetDurationCode() == duration::Half && rest.GetPlaybackValue() == 80); }},
     });
 }
@@ -187,21 +204,24 @@ TEST_F(PropertiesToolTest, WhatIsChosenIsPlayed)
 
     CArpeggioChunk& arpeggio = *InsertArpeggio(Edit(), Event(0, 2, 1), 0);
     ShowScore();
-    const auto spread = [&] { return std::abs(Played(2).back()->GetAbsoluteTime() - Played(2).front()->GetAbsoluteTime()); };
+    const auto spread = [&] {
+        return std::abs(Played(2).back()->GetAbsoluteTime() - Played(2).front()->GetAbsoluteTime());
+    };
     Change(arpeggio, {{"slider1", 0}});
     EXPECT_EQ(spread(), 0);
     Change(arpeggio, {{"slider1", 2}});
     EXPECT_TRUE(arpeggio.GetSpread() == 64 && spread() > 0 && spread() <= quarter / 2);
 
     auto& trill = Span<CTrillChunkData>(tags::Trill, 0);
-    Open(*trill.GetFirstPiece(), {Enter({{"spinBox", 5}}),
-                                  [](QWidget& window) {
-                                      QStringList examples;
-                                      for (const char* name : {"example1", "example2", "example3", "example4", "example5"})
-                                          examples << Label(window, name);
-                                      EXPECT_EQ(examples.join(QLatin1Char(' ')), Text("20 10 6 4 2"));
-                                  },
-                                  Enter({{"slider1", 32}}), Ok()});
+    Open(*trill.GetFirstPiece(),
+         {Enter({{"spinBox", 5}}),
+          [](QWidget& window) {
+              QStringList examples;
+              for (const char* name : {"example1", "example2", "example3", "example4", "example5"})
+                  examples << Label(window, name);
+              EXPECT_EQ(examples.join(QLatin1Char(' ')), Text("20 10 6 4 2"));
+          },
+          Enter({{"slider1", 32}}), Ok()});
     EXPECT_EQ(trill.GetSpeed(), 32);
 }
 
@@ -221,23 +241,49 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
     const auto range = [](const Hairpin& line) { return std::pair(line.GetBeginPermill(), line.GetEndPermill()); };
 
     CheckRows({
-        {"all marks of a kind", [&] { Change(forte, {{"spinBoxEnd", 11}, {"edit1", Text(" loud ")}}); },
+        {"all marks of a kind",
+         [&] {
+             Change(forte, {{"spinBoxEnd", 11}, {"edit1", Text(" loud ")}});
+         },
          [&] {
              EXPECT_TRUE(forte.GetName() == "loud" && laterForte.GetName().IsEmpty());
              EXPECT_TRUE(laterForte.GetVolume() == 11 && piano.GetVolume() != 11);
          }},
-        {"one mark", [&] { Change(forte, {{"slider2", 12}, {"check1", false}}); },
+        {"one mark",
+         [&] {
+             Change(forte, {{"slider2", 12}, {"check1", false}});
+         },
          [&] { EXPECT_TRUE(forte.GetVolume() == 12 && laterForte.GetVolume() != 12); }},
-        {"the start pushes the end", [&] { Change(hairpin, {{"slider1", 180}}); },
+        {"the start pushes the end",
+         [&] {
+             Change(hairpin, {{"slider1", 180}});
+         },
          [&] { EXPECT_EQ(range(hairpin), std::pair(1800, 1800)); }},
-        {"the end pushes the start", [&] { Change(word, {{"spinBoxEnd", 150}, {"edit1", Text("dim. molto")}}); },
+        {"the end pushes the start",
+         [&] {
+             Change(word, {{"spinBoxEnd", 150}, {"edit1", Text("dim. molto")}});
+         },
          [&] { EXPECT_TRUE(range(word) == std::pair(1500, 1500) && word.GetName() == "dim. molto"); }},
-        {"a ritenuto", [&] { Change(ritenuto, {{"slider1", 90}, {"slider2", 1}}); },
+        {"a ritenuto",
+         [&] {
+             Change(ritenuto, {{"slider1", 90}, {"slider2", 1}});
+         },
          [&] { EXPECT_TRUE(ritenuto.GetBeginValue() == 90 && ritenuto.GetEndValue() == 15); }},
-        {"a slur", [&] { Change(slur, {{"slider2", 40}, {"none", true}}); },
+        {"a slur",
+         [&] {
+             Change(slur, {{"slider2", 40}, {"none", true}});
+         },
          [&] { EXPECT_TRUE(slur.GetExtendDuration() == 40 && slur.IsExtendOff()); }},
-        {"a tempo word", [&] { Change(allegro, {{"slider2", 144}}); }, [&] { EXPECT_EQ(allegro.GetTempo(), 144); }},
-        {"the score's tempo", [&] { Change(allegro, {{"none", true}}); }, [&] { EXPECT_EQ(allegro.GetTempoValue(), 0); }},
+        {"a tempo word",
+         [&] {
+             Change(allegro, {{"slider2", 144}});
+         },
+         [&] { EXPECT_EQ(allegro.GetTempo(), 144); }},
+        {"the score's tempo",
+         [&] {
+             Change(allegro, {{"none", true}});
+         },
+         [&] { EXPECT_EQ(allegro.GetTempoValue(), 0); }},
     });
 }
 
@@ -247,7 +293,8 @@ TEST_F(PropertiesToolTest, DefaultsHoldAfterARestartAndCanBeReset)
     Mark(0, ArticulationKind::Tenuto);
     Change(Note(0), {{"slider1", 140}, {"applytoall2", true}});
     Change(Span<Hairpin>(tags::Hairpin, Hairpin::Crescendo, 2, 0, -5), {{"slider1", 20}, {"applyToLib", true}});
-    Change(Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Largo, 3), {{"slider2", 44}, {"applyToLib", true}});
+    Change(Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Largo, 3),
+           {{"slider2", 44}, {"applyToLib", true}});
     Change(Span<CTrillChunkData>(tags::Trill, 0), {{"slider1", 16}, {"applyToLib", true}});
 
     SetUp();
@@ -281,7 +328,8 @@ TEST_F(PropertiesToolTest, TupletsHereFromHereOnAndEverywhere)
         return text;
     };
     const auto row = [&](const char* wanted, const Entries& entries) {
-        return Row{wanted, [&, entries] { Change(*triplets[0], entries); }, [&, wanted] { EXPECT_EQ(describe(), wanted); }};
+        return Row{wanted, [&, entries] { Change(*triplets[0], entries); },
+                   [&, wanted] { EXPECT_EQ(describe(), wanted); }};
     };
     CheckRows({row("5:4 3 3 3 ", {{"spin1", 5}, {"spin2", 4}, {"check1", false}}),
                row("3:2 3:2 3:2 3:2 ", {{"check1", false}, {"combo1", 1}}),
@@ -292,17 +340,15 @@ TEST_F(PropertiesToolTest, TheMetreIsTyped)
 {
     CTimeSignatureChunk& metre = *Bars().GetSystem(0)->GetTimeSignature();
     const auto written = [&] { return std::pair(metre.GetWrittenNumerator(), metre.GetWrittenDenominator()); };
-    const std::pair<const char*, std::pair<int, int>> metres[] = {{"7/8", {7, 8}},       {" c ", {4, 0}},  {"c|", {2, 0}},
-                                                                  {"12/8abc", {12, 8}}, {"-3/4", {3, 4}}, {"8", {8, 8}}};
+    const std::pair<const char*, std::pair<int, int>> metres[] = {
+        {"7/8", {7, 8}}, {" c ", {4, 0}}, {"c|", {2, 0}}, {"12/8abc", {12, 8}}, {"-3/4", {3, 4}}, {"8", {8, 8}}};
     for (const auto& [typed, wanted] : metres) {
         Change(metre, {{"combo1", Text(typed)}});
         EXPECT_EQ(written(), wanted) << typed;
     }
     for (const char* typed : {"3/6", "100000/4", "0/4", "3/", "C |", "3/256"}) {
         messages.clear();
-        const Reply okLater = [](QWidget& window) {
-            QTimer::singleShot(0, &window, [&window] { Ok()(window); });
-        };
+        const Reply okLater = [](QWidget& window) { QTimer::singleShot(0, &window, [&window] { Ok()(window); }); };
         Open(metre, {Enter({{"combo1", Text(typed)}}), okLater, Ok(), Press(QDialogButtonBox::Cancel)});
         EXPECT_TRUE(messages.size() == 1 && written() == std::pair(8, 8)) << typed;
     }
@@ -318,20 +364,32 @@ TEST_F(PropertiesToolTest, KeysBarlinesEndingsAndLongRests)
     const auto lineOf = [&](int bar) { return Bars().GetPart().FindSystemLineOfBar(*Bars().GetSystem(bar)); };
 
     CheckRows({
-        {"a key", [&] { Change(key, {{"combo1", Text("3b")}, {"check1", true}}); },
+        {"a key",
+         [&] {
+             Change(key, {{"combo1", Text("3b")}, {"check1", true}});
+         },
          [&] { EXPECT_TRUE(key.GetKeyValue() == -3 && !key.ShowsChangeAtLineEnd() && Note(0).GetMidiKey() == 68); }},
-        {"a repeat", [&] { Change(BarlineAfter(0), {{"combo1", 1}, {"combo6", 2}, {"check1", true}, {"combo2", 2}}); },
+        {"a repeat",
+         [&] {
+             Change(BarlineAfter(0), {{"combo1", 1}, {"combo6", 2}, {"check1", true}, {"combo2", 2}});
+         },
          [&] {
              EXPECT_TRUE(BarlineAfter(0).GetRepeatCount() == 4 && BarlineAfter(0).IsHidden());
              EXPECT_EQ(BarlineAfter(0).GetLayoutBreak(), CBarlineChunk::NeverBreak);
              EXPECT_FALSE(Bars().GetSystem(1)->FollowsMetre());
          }},
-        {"a line in two halves", [&] { Change(BarlineAfter(1), {{"check2", true}}); },
+        {"a line in two halves",
+         [&] {
+             Change(BarlineAfter(1), {{"check2", true}});
+         },
          [&] {
              EXPECT_TRUE(lineOf(0) == lineOf(1) && lineOf(1) != lineOf(2) && lineOf(2) != lineOf(3));
              EXPECT_NEAR(PointOf({0, 2, 0}).y(), PointOf({0, 1, 0}).y(), 1);
          }},
-        {"a long rest", [&] { OpenAt(PointOf({0, 4, 0.3}), {Enter({{"scrollBar1", 12}}), Ok()}); },
+        {"a long rest",
+         [&] {
+             OpenAt(PointOf({0, 4, 0.3}), {Enter({{"scrollBar1", 12}}), Ok()});
+         },
          [&] { EXPECT_EQ(Bars().GetSystem(4)->GetMultiRestCount(), 12); }},
         {"an ending",
          [&] {
@@ -369,7 +427,8 @@ TEST_F(PropertiesToolTest, ExpressionsAndChordSymbolsAreInsertedAndChanged)
                 Enter({{"combo1", 6}}), Ok()});
     EXPECT_EQ(doux.GetName(), "dämpfer");
 
-    auto& chord = static_cast<CGuitarChordChunk&>(insert(PaletteGuitarChord, tags::GuitarChord, 4, {{"root", Text("A")}}));
+    auto& chord =
+        static_cast<CGuitarChordChunk&>(insert(PaletteGuitarChord, tags::GuitarChord, 4, {{"root", Text("A")}}));
     EXPECT_EQ(chord.GetChord().BuildChordName(false).ToStdString()[0], 'A');
     Change(chord, {{"root", Text("D")}});
     EXPECT_EQ(chord.GetChord().BuildChordName(false).ToStdString()[0], 'D');
@@ -401,9 +460,10 @@ TEST_F(PropertiesToolTest, ADrumMapIsDrawnPlayedAndKeptAsATemplate)
     EXPECT_FALSE(ActionOf(PercussionMap).isEnabled());
 
     RunOnStaff(StaffProperties, 0,
-               {Enter({{"check4", true}, {"combo2", Text("2-line percussion")}}), Click("button1"), isNamed("<default>"),
-                join(Cowbell, 0), join(Cowbell, PositionOfNotes), isNamed(""), Enter({{"tab1", 4}}), join(81, 3),
-                Click("pushButton3"), Enter({{"newTemplateName", Text("Rock Kit")}}), Ok(), isNamed("Rock Kit"), Ok(), Ok()});
+               {Enter({{"check4", true}, {"combo2", Text("2-line percussion")}}), Click("button1"),
+                isNamed("<default>"), join(Cowbell, 0), join(Cowbell, PositionOfNotes), isNamed(""),
+                Enter({{"tab1", 4}}), join(81, 3), Click("pushButton3"), Enter({{"newTemplateName", Text("Rock Kit")}}),
+                Ok(), isNamed("Rock Kit"), Ok(), Ok()});
     const DrumSetMap drawn = Measure(0, 0).GetStaff().GetDrumSetMap();
     EXPECT_TRUE(Measure(0, 5).GetLineCount() == 3 && Measure(0, 5).GetVisibleLineCount() == 2);
     EXPECT_TRUE(Played(1).front()->GetPitch() == Cowbell && Played(1).front()->GetInstrument()->IsDrum());

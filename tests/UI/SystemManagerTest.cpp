@@ -67,7 +67,9 @@ protected:
     static Reply Tick(int row, bool on)
     {
         return [=](QWidget& window) {
-            Find<QTreeWidget>(window, "listWidget").topLevelItem(row)->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
+            Find<QTreeWidget>(window, "listWidget")
+                .topLevelItem(row)
+                ->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
         };
     }
     static Reply Pick(const char* list, int index)
@@ -87,7 +89,10 @@ protected:
         };
     }
     /// The window that it opens gets the next reply.
-    static void Ok(QWidget& window) { QTimer::singleShot(0, &window, [&window] { Press(QDialogButtonBox::Ok)(window); }); }
+    static void Ok(QWidget& window)
+    {
+        QTimer::singleShot(0, &window, [&window] { Press(QDialogButtonBox::Ok)(window); });
+    }
     static void SecondButton(QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->Cancel(); }
 };
 
@@ -156,8 +161,9 @@ TEST_F(SystemManagerTest, TheMusicOfALineIsLinkedToOtherStavesOrMerged)
     EXPECT_THAT(messages.value(0).toStdString(), testing::HasSubstr("uncheck 1 "));
     Check(PartLinking, {Tick(0, false), Tick(3, true), Pick("comboBoxApply", 1), Ok}, "0123 --02 --02 ");
 
-    Check(PartLinking, {Tick(1, true), Tick(2, false), Click("btnNextSystem"),
-                        [](QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->OnOK(); }, Ok},
+    Check(PartLinking,
+          {Tick(1, true), Tick(2, false), Click("btnNextSystem"),
+           [](QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->OnOK(); }, Ok},
           "0123 02-- 0-2- ");
     RunOnLine(PartLinking, 1, {Tick(1, true), Tick(2, false), Ok});
     Check(PartLinking, {Click("checkBoxMerge"), Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)}, "0123 0202 ");

@@ -149,10 +149,11 @@ TEST(Spelling, LinkedAccidentalsSuitTheKey)
     const struct
     {
         int key, step, alteration, wantedStep;
-    } cases[] = {{0, E, 1, F},  {0, C, -1, B - 7}, {0, F, 2, G},  {0, B, -2, A}, {0, C, 1, C},
+    } cases[] = {{0, E, 1, F},  {0, C, -1, B - 7}, {0, F, 2, G}, {0, B, -2, A}, {0, C, 1, C},
                  {-1, C, 1, D}, {1, D, -1, C},     {6, E, 1, E}, {-2, D, 2, E}};
     for (const auto& [key, step, alteration, wantedStep] : cases) {
-        EXPECT_EQ(PitchState(key).TransposePitch(step, alteration, {}, SpellingStrategy::LinkAccidentals)->step, wantedStep)
+        EXPECT_EQ(PitchState(key).TransposePitch(step, alteration, {}, SpellingStrategy::LinkAccidentals)->step,
+                  wantedStep)
             << key << ' ' << step;
     }
 }

@@ -49,7 +49,8 @@ TransposeInterval IntervalBetweenKeys(int fromKey, int toKey, MoveNotes directio
     // Each sharp more is a fifth up. The result is brought within the octave above.
     const int fifths = NormalizeKey(toKey) - fromKey;
     const int steps = fifths * Fifth.steps;
-    const TransposeInterval upward = Shifted({steps, fifths * Fifth.semitones}, (Modulo(steps, Letters) - steps) / Letters);
+    const TransposeInterval upward =
+        Shifted({steps, fifths * Fifth.semitones}, (Modulo(steps, Letters) - steps) / Letters);
     switch (direction) {
     case MoveNotes::Up:
         return Shifted(upward, upward.steps == 0 ? 1 : 0);

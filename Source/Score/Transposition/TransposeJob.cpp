@@ -142,7 +142,8 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
     if (const auto tied = stepsOfTiedNotes.extract(&note)) {
         moved = {step + tied.mapped(), CNoteChunk::NoAccidental};
     }
-    else if (note.GetPrevTiedNote() == nullptr && Covers(*note.GetMeasure()) && CoversVoice(note.GetStem()->GetVoice())) {
+    else if (note.GetPrevTiedNote() == nullptr && Covers(*note.GetMeasure()) &&
+             CoversVoice(note.GetStem()->GetVoice())) {
         moved = state.TransposePitch(step, note.ComputeAlteration(), GetInterval(*note.GetMeasure()), options.strategy);
         failed = failed || !moved;
     }
@@ -272,7 +273,8 @@ void TransposeJob::AdjustStem(CStemChunk& stem)
     if (stem.GetDurationCode() < duration::Half || (stem.HasBeam() && !stem.IsBeamStart()))
         return;
     int64_t aboveMiddle = 0;
-    for (const CDurationChunk* chord : stem.HasBeam() ? stem.GetBeam()->GetStems() : std::vector<CDurationChunk*>{&stem}) {
+    for (const CDurationChunk* chord :
+         stem.HasBeam() ? stem.GetBeam()->GetStems() : std::vector<CDurationChunk*>{&stem}) {
         if (!chord->IsAllOnOwnStaff())
             return;
         for (const auto& note : static_cast<const CStemChunk*>(chord)->GetNotes())

@@ -47,7 +47,8 @@ struct TransposeOptions
 class TransposeJob
 {
 public:
-    TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& measures, const TransposeOptions& options);
+    TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& measures,
+                 const TransposeOptions& options);
 
     /// To be run in their order, within one step. The job must outlive them.
     std::vector<std::function<void()>> GetStages();

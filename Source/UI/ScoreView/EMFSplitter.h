@@ -39,7 +39,7 @@ public:
     void ShowPanes(Panes panes); ///< Both get half of the room.
 
     QList<int> GetPaneSizes() const;
-    void SetPaneSizes(const QList<int>& sizes); ///< They share the room in these proportions.
+    void SetPaneSizes(const QList<int>& sizes);      ///< They share the room in these proportions.
     void SetSplitPosition(int imageExtent) override; ///< In pixels. Leaves the score at least a twentieth.
     void CollapseFirstPane() override { ShowPanes(Panes::ScoreOnly); }
 

@@ -36,7 +36,8 @@ QPageLayout PageLayoutOf(const ScorePage& page)
 
 ViewCommand OutputCommand(CommandId command, void (CVexmora4View::*action)(), ContextTest isEnabled = {})
 {
-    return OptionCommand(command, [=](ScoreContext& editing) { (editing.GetView().*action)(); }, {}, std::move(isEnabled));
+    return OptionCommand(
+        command, [=](ScoreContext& editing) { (editing.GetView().*action)(); }, {}, std::move(isEnabled));
 }
 
 } // namespace

@@ -75,14 +75,16 @@ bool CEMFPrevNextDialog::CanLeaveCurrent()
         Apply,
         Discard
     };
-    constexpr TextId ChangesWereMade = 112, DoNotAskAgain = 30, ApplyText = 24634, DiscardText = 24650, CancelText = 24603;
+    constexpr TextId ChangesWereMade = 112, DoNotAskAgain = 30, ApplyText = 24634, DiscardText = 24650,
+                     CancelText = 24603;
     if (!m_bChangesPending)
         return true;
     int32_t habit = ProgramSettings().GetPageInt(app_setting::ChangesOnPreviousOrNext);
     if (habit == Ask) {
         bool always = false;
-        const int reply = CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, ChangesWereMade, DoNotAskAgain,
-                                                               {ApplyText, DiscardText, CancelText}, box::Question, always);
+        const int reply =
+            CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, ChangesWereMade, DoNotAskAgain,
+                                                 {ApplyText, DiscardText, CancelText}, box::Question, always);
         if (reply == answer::Cancel)
             return false;
         habit = reply == answer::Yes ? Apply : Discard;

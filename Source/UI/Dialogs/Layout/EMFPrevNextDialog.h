@@ -30,7 +30,7 @@ protected:
 
     void ShowEditedLine(const CSystem& bar); ///< Lays the part out anew, and stays with the line that has this bar.
 
-    virtual bool CanLeaveCurrent(); ///< Applies or drops pending changes, as the user says or has said once for all.
+    virtual bool CanLeaveCurrent();  ///< Applies or drops pending changes, as the user says or has said once for all.
     virtual bool ApplyChanges() = 0; ///< False when they cannot be applied; the user has been told.
     virtual void StepToLine(bool forward);
     virtual void OnCurrentChanged() = 0; ///< Also for the first line.

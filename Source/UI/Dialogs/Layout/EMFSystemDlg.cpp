@@ -40,7 +40,10 @@ std::array<QCheckBox*, CStaff::VoiceCount> VoiceBoxesOf(const Ui::CEMFSystemDlg&
     return {form.checkBoxVoice1, form.checkBoxVoice2, form.checkBoxVoice3, form.checkBoxVoice4};
 }
 
-bool IsSameName(const CString& a, const CString& b) { return a.ToQString().compare(b.ToQString(), Qt::CaseInsensitive) == 0; }
+bool IsSameName(const CString& a, const CString& b)
+{
+    return a.ToQString().compare(b.ToQString(), Qt::CaseInsensitive) == 0;
+}
 
 } // namespace
 
@@ -112,7 +115,8 @@ private:
     {
         QStringList names;
         for (int program = 0; program < ProgramCount; ++program)
-            names.append(GetInstrumentName(program, dialog.context.GetScore().instrumentTable.instrumentNameSet).ToQString());
+            names.append(
+                GetInstrumentName(program, dialog.context.GetScore().instrumentTable.instrumentNameSet).ToQString());
         return names;
     }
 
@@ -198,7 +202,10 @@ void CEMFSystemDlg::ExplainOnce()
 
 bool CEMFSystemDlg::IsSuper() const { return form->comboBoxControllingSystem->currentIndex() == SuperSystemItem; }
 
-CStaff& CEMFSystemDlg::GetStaff(int row) const { return *context.GetActivePart().GetSystemManager().GetNormalStaff(row); }
+CStaff& CEMFSystemDlg::GetStaff(int row) const
+{
+    return *context.GetActivePart().GetSystemManager().GetNormalStaff(row);
+}
 
 int CEMFSystemDlg::GetSelectedRow() const
 {
@@ -232,7 +239,8 @@ void CEMFSystemDlg::OnCurrentChanged()
         for (const auto& staff : part->GetSystemManager().GetStaves()) {
             if (staff->IsOssia())
                 continue;
-            auto* item = new QTreeWidgetItem(form->listWidget, {staff->GetName().ToQString(), staff->GetShortName().ToQString()});
+            auto* item = new QTreeWidgetItem(form->listWidget,
+                                             {staff->GetName().ToQString(), staff->GetShortName().ToQString()});
             item->setDisabled(!isCurrent);
             if (isCurrent)
                 choices.rows.emplace_back(*staff).shown = context.GetCurrentSystemLine().HasStaff(*staff);
@@ -347,7 +355,8 @@ void CEMFSystemDlg::TakeEdit()
 bool CEMFSystemDlg::ShowsAnyStaff()
 {
     constexpr TextId CheckOneStaff = 167;
-    const bool showsAny = std::any_of(choices.rows.begin(), choices.rows.end(), [](const auto& row) { return row.shown; });
+    const bool showsAny =
+        std::any_of(choices.rows.begin(), choices.rows.end(), [](const auto& row) { return row.shown; });
     if (choices.m_bApplyVisibility && !showsAny)
         MessageBoxById(CheckOneStaff);
     return showsAny || !choices.m_bApplyVisibility;
@@ -373,10 +382,12 @@ void CEMFSystemDlg::OnOK()
     form->buttonBox->setFocus(); // a cell that is being edited is taken over
     if (!ShowsAnyStaff())
         return;
-    if (choices.LosesMusic(context.GetCurrentSystemLine()) && ProgramSettings().GetPageBool(app_setting::WarnOfDataLoss)) {
+    if (choices.LosesMusic(context.GetCurrentSystemLine()) &&
+        ProgramSettings().GetPageBool(app_setting::WarnOfDataLoss)) {
         bool neverAgain = false;
-        const int reply = CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, NotesMayBeLost, DoNotAskAgain,
-                                                               {OkNew, OkHere, CancelText}, box::Warning, neverAgain);
+        const int reply =
+            CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, NotesMayBeLost, DoNotAskAgain,
+                                                 {OkNew, OkHere, CancelText}, box::Warning, neverAgain);
         ProgramSettings().SetPageBool(app_setting::WarnOfDataLoss, !neverAgain);
         if (reply == ApplyToNew)
             return EndWithResult(ApplyToNew);

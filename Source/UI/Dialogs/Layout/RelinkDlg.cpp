@@ -32,7 +32,8 @@ void CRelinkDlg::OnCurrentChanged()
     form->listWidget->clear();
     for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
         const CStaff& staff = *manager.GetNormalStaff(number);
-        auto* row = new QTreeWidgetItem(form->listWidget, {staff.GetName().ToQString(), staff.GetShortName().ToQString()});
+        auto* row =
+            new QTreeWidgetItem(form->listWidget, {staff.GetName().ToQString(), staff.GetShortName().ToQString()});
         row->setCheckState(0, context.GetCurrentSystemLine().HasStaff(staff) ? Qt::Checked : Qt::Unchecked);
     }
     m_bChangesPending = false;

@@ -37,7 +37,8 @@ constexpr PickedClef PickedClefs[] = {{ClefGlyph::Treble, 2},     {ClefGlyph::Ba
 int PickableClefOf(const CMeasure& measure)
 {
     const CClefChunk* clef = measure.GetClefAt(0);
-    const bool isOffered = clef != nullptr && clef->GetKind() >= CClefChunk::Treble && clef->GetKind() <= CClefChunk::BassDown;
+    const bool isOffered =
+        clef != nullptr && clef->GetKind() >= CClefChunk::Treble && clef->GetKind() <= CClefChunk::BassDown;
     return isOffered ? clef->GetKind() : CClefChunk::Treble;
 }
 
@@ -90,24 +91,24 @@ CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& select
       oldClef(PickableClefOf(model)), oldKey(model.GetKeySignature() ? model.GetKeySignature()->GetKeyValue() : 0),
       clefPick(oldClef), keyPick(oldKey), staffChoices{model.GetStaffIndex() + 1, 0, 0}
 {
-    SetForm<Ui::CTransposeDlg>(*this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](
-                                          Ui::CTransposeDlg& made) {
-        form = &made;
-        form->framePreview->SetPaintWindow(&thumb);
-        for (const auto& staff : manager.GetStaves())
-            form->comboBoxPart->addItem(staff->GetName().ToQString());
+    SetForm<Ui::CTransposeDlg>(
+        *this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](Ui::CTransposeDlg& made) {
+            form = &made;
+            form->framePreview->SetPaintWindow(&thumb);
+            for (const auto& staff : manager.GetStaves())
+                form->comboBoxPart->addItem(staff->GetName().ToQString());
 
-        const int lastBar = manager.GetSystemCount() - 1;
-        const auto numberOf = [&](int bar) { return manager.GetSystem(bar)->GetBarNumber(); };
-        form->spinBoxMeasureFrom->setRange(numberOf(0), numberOf(lastBar));
-        form->spinBoxMeasureThrough->setRange(numberOf(0), numberOf(lastBar));
-        form->spinBoxMeasureFrom->setValue(numberOf(selected.empty() ? 0 : first));
-        form->spinBoxMeasureThrough->setValue(numberOf(selected.empty() ? lastBar : last));
-        form->radioButtonSelected->setEnabled(!selected.empty());
-        (selected.empty() ? form->radioButtonEntire : form->radioButtonSelected)->setChecked(true);
-        LoadSettings();
-        ConnectControls();
-    });
+            const int lastBar = manager.GetSystemCount() - 1;
+            const auto numberOf = [&](int bar) { return manager.GetSystem(bar)->GetBarNumber(); };
+            form->spinBoxMeasureFrom->setRange(numberOf(0), numberOf(lastBar));
+            form->spinBoxMeasureThrough->setRange(numberOf(0), numberOf(lastBar));
+            form->spinBoxMeasureFrom->setValue(numberOf(selected.empty() ? 0 : first));
+            form->spinBoxMeasureThrough->setValue(numberOf(selected.empty() ? lastBar : last));
+            form->radioButtonSelected->setEnabled(!selected.empty());
+            (selected.empty() ? form->radioButtonEntire : form->radioButtonSelected)->setChecked(true);
+            LoadSettings();
+            ConnectControls();
+        });
 }
 
 void CTransposeDlg::ConnectControls()
@@ -134,7 +135,8 @@ void CTransposeDlg::ExchangeData(DataExchangeContext& exchange)
     int32_t through = form->spinBoxMeasureThrough->value();
     DataExchangeInt(exchange, ThroughNumber, through);
     if (form->radioButtonMeasure->isChecked())
-        DataExchangeIntRange(exchange, through, form->spinBoxMeasureFrom->value(), form->spinBoxMeasureThrough->maximum());
+        DataExchangeIntRange(exchange, through, form->spinBoxMeasureFrom->value(),
+                             form->spinBoxMeasureThrough->maximum());
 }
 
 // The choices
@@ -173,7 +175,8 @@ void CTransposeDlg::OnPick()
     //: The names of notes in fifths, for the keys from seven flats to seven sharps
     const QStringList tonics = tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#").split(QLatin1Char(' '));
     form->labelMajor->setText(tonics.value(key + MostKeySigns) + StringTableText(Major).ToQString());
-    form->labelMinor->setText(tonics.value(key + MostKeySigns + FifthsToRelativeMinor) + StringTableText(Minor).ToQString());
+    form->labelMinor->setText(tonics.value(key + MostKeySigns + FifthsToRelativeMinor) +
+                              StringTableText(Minor).ToQString());
 }
 
 void CTransposeDlg::EnableControls()

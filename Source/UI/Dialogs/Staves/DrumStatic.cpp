@@ -157,7 +157,8 @@ void CDrumStatic::DrawField(QPainter& painter, const CDrumField& field) const
         return;
     }
     painter.setPen(isDragged ? QColor(Highlight) : QColor(Qt::black));
-    painter.drawText(field.rect, Qt::AlignVCenter | Qt::TextDontClip | (IsOnTheRight(field) ? Qt::AlignLeft : Qt::AlignRight),
+    painter.drawText(field.rect,
+                     Qt::AlignVCenter | Qt::TextDontClip | (IsOnTheRight(field) ? Qt::AlignLeft : Qt::AlignRight),
                      GetInstrumentName(field.number, GeneralMidiDrumNames).ToQString());
 }
 

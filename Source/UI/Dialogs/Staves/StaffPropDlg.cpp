@@ -23,13 +23,16 @@ struct StaffTypeInfo
 constexpr int32_t AsManyAsStrings = -1;
 
 /// In the order of the form's list.
-constexpr StaffTypeInfo StaffTypeTable[] = {
-    {StaffType::Normal, 5},     {StaffType::Tablature, 6},
-    {StaffType::Tablature, 5},  {StaffType::Tablature, 4},
-    {StaffType::Tablature, AsManyAsStrings},
-    {StaffType::Percussion, 1}, {StaffType::Percussion, 2},
-    {StaffType::Percussion, 3}, {StaffType::Percussion, 4},
-    {StaffType::Percussion, 5}};
+constexpr StaffTypeInfo StaffTypeTable[] = {{StaffType::Normal, 5},
+                                            {StaffType::Tablature, 6},
+                                            {StaffType::Tablature, 5},
+                                            {StaffType::Tablature, 4},
+                                            {StaffType::Tablature, AsManyAsStrings},
+                                            {StaffType::Percussion, 1},
+                                            {StaffType::Percussion, 2},
+                                            {StaffType::Percussion, 3},
+                                            {StaffType::Percussion, 4},
+                                            {StaffType::Percussion, 5}};
 constexpr int32_t GuitarRow = 1;
 constexpr int32_t CustomTablatureRow = 4;
 

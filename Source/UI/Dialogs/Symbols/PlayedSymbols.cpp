@@ -104,7 +104,8 @@ PlayedValues PlayedSymbol::GetDefaults() const
     const auto read = [this](const Value& value) {
         if (value.setting == 0)
             return value.factory;
-        return Has(InPreferences) ? ProgramSettings().GetPageInt(value.setting) : ProgramSettings().GetInt(value.setting);
+        return Has(InPreferences) ? ProgramSettings().GetPageInt(value.setting)
+                                  : ProgramSettings().GetInt(value.setting);
     };
     return Unpack(read(start), read(end));
 }

@@ -1,9 +1,5 @@
 // What a click with the insert tool does, for each symbol of the palettes.
 
-#include "Score/Chunks/Signs/ExpressionChunk.h"
-#include "Score/Chunks/Signs/GuitarChordChunk.h"
-#include "UI/Dialogs/Chords/GuchClipboard.h"
-#include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -11,6 +7,8 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ExpressionChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -25,6 +23,8 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/System.h"
+#include "UI/Dialogs/Chords/GuchClipboard.h"
+#include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/ViewCommands.h"

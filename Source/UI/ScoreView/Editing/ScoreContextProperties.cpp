@@ -317,8 +317,8 @@ private:
         Dialog dialog;
         dialog.bEnablePlayback =
             bar != nullptr && score.GetDocument().GetPageInt(setting::PlayMetre) != setting::PlayAsWritten;
-        dialog.bEnableSplit = !item->Has(HitItem::FirstBarline) && !item->Has(HitItem::LastBarline) &&
-                              !item->Has(HitItem::StartRepeat);
+        dialog.bEnableSplit =
+            !item->Has(HitItem::FirstBarline) && !item->Has(HitItem::LastBarline) && !item->Has(HitItem::StartRepeat);
         dialog.bEnableRepeat = barline.OpensRepeat();
         dialog.nPlayback = bar != nullptr && !bar->FollowsMetre() ? Dialog::AsWritten : Dialog::CurrentTimeSignature;
         dialog.nPageLayout = int32_t(barline.GetLayoutBreak());
@@ -357,7 +357,8 @@ private:
 
 void ScoreContext::OpenChunkProperties(const ViewPosition& position)
 {
-    const SystemStaffItem* name = GetHotItem() == nullptr ? currentSystemLine->StaffPositionAt(position.device) : nullptr;
+    const SystemStaffItem* name =
+        GetHotItem() == nullptr ? currentSystemLine->StaffPositionAt(position.device) : nullptr;
     if (name != nullptr)
         return EditStaffProperties(*name->staff, false);
     PropertiesClick(*this, position).Run();

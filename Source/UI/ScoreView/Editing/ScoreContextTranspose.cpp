@@ -30,7 +30,8 @@ void ScoreContext::Transpose()
         if (!RunJob(undo::Transpose, job.GetStages()))
             return;
         for (CGuitarChordChunk* symbol : job.GetRenamedChords())
-            ChooseLibraryChord(*symbol, transaction, dialog.askForChord ? ChordAsking::WhenNotFound : ChordAsking::Never);
+            ChooseLibraryChord(*symbol, transaction,
+                               dialog.askForChord ? ChordAsking::WhenNotFound : ChordAsking::Never);
     }
     RefreshIfChanged();
     if (job.HasFailed())

@@ -1,16 +1,16 @@
 // The commands of score windows that change the music.
 
 #include "App/Vexmora4App.h"
-#include "Framework/Windows/VirtualKeys.h"
-#include "Score/Edits/ScoreClipboard.h"
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
+#include "Framework/Windows/VirtualKeys.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Layout/EMFSystemDlg.h"
-#include "UI/Dialogs/Layout/RelinkDlg.h"
 #include "UI/Dialogs/Layout/ENFSpacingDlg.h"
+#include "UI/Dialogs/Layout/RelinkDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -131,8 +131,9 @@ void RegisterEditingCommands()
             EditCommand(commands::PercussionMap, &Context::EditPercussionMap, &Context::FindPercussionStaff),
             EditCommand(commands::StaffSpacing, [](Context& editing) { CENFSpacingDlg(editing).RunModal(); }),
             EditCommand(commands::SystemManager, [](Context& editing) { ShowSystemManager(editing, false); }),
-            EditCommand(commands::InsertStaff, [](Context& editing) { ShowSystemManager(editing, true); },
-                        [](Context& editing) { return editing.CanInsertStaff(false) || editing.CanInsertStaff(true); }),
+            EditCommand(
+                commands::InsertStaff, [](Context& editing) { ShowSystemManager(editing, true); },
+                [](Context& editing) { return editing.CanInsertStaff(false) || editing.CanInsertStaff(true); }),
             EditCommand(commands::PartLinking, [](Context& editing) { CRelinkDlg(editing).RunModal(); }),
             EditCommand(commands::Transpose, &Context::Transpose),
             EditCommand(commands::UnifySignatures, &Context::UnifySignatures),
