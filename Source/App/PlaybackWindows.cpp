@@ -11,6 +11,8 @@
 #include "Score/ProgramSettings.h"
 #include "UI/Ribbon/BlueTabBar.h"
 
+#include <utility>
+
 namespace vx {
 
 namespace {
@@ -73,14 +75,15 @@ void PlaybackWindows::RegisterCommands()
 void PlaybackWindows::Follow(CVexmora4Doc* active)
 {
     if (active != nullptr && active->IsClosing())
-        active = nullptr;
+        return;
+    const bool wantsMidiConsole = std::exchange(midiConsoleWaits, false) || midiConsole.GetMidi() != nullptr;
     if (document.exchange(active) == active)
         return;
     CMidi* midi = active != nullptr ? &active->GetMidi() : nullptr;
     miniConsole.SetMidi(midi);
     if (IsRangeShown())
         rangeDialog.SetMidi(midi);
-    if (midi == nullptr || midiConsole.GetMidi() != nullptr)
+    if (wantsMidiConsole)
         midiConsole.SetMidi(midi);
     if (active != nullptr && active == awaited)
         MarkDue(Everything);
@@ -98,8 +101,11 @@ void PlaybackWindows::Forget(const CVexmora4Doc& closing)
 {
     if (awaited == &closing)
         awaited = nullptr;
-    if (document == &closing)
-        Follow(nullptr);
+    if (document != &closing)
+        return;
+    const bool wasShown = midiConsole.GetMidi() != nullptr;
+    Follow(nullptr);
+    midiConsoleWaits = wasShown;
 }
 
 void PlaybackWindows::OnMidiUpdate(const CVexmora4Doc& source, MidiHint::Code code)

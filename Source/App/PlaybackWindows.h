@@ -63,6 +63,7 @@ private:
     std::atomic<int> due = 0;
     std::atomic<const CVexmora4Doc*> awaited = nullptr; ///< See Welcome.
     bool isAwaitedNew = false;
+    bool midiConsoleWaits = false; ///< Its document has closed; it goes on with the one that becomes active.
     QTimer timer;
 };
 

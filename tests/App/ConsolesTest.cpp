@@ -10,6 +10,7 @@
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Operations/UndoHistory.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "UI/Controls/VXToolBoxSlider.h"
 #include "UI/Ribbon/BlueTabBar.h"
@@ -20,6 +21,7 @@
 #include <QSpinBox>
 
 #include <algorithm>
+#include <random>
 
 namespace vx {
 
@@ -187,6 +189,26 @@ TEST_F(Consoles, ARangeLoopsAndBelongsToItsDocument)
     EXPECT_FALSE(Panel().isEnabled());
 }
 
+TEST_F(Consoles, MasterVolumeAndTranspositionAreHeard)
+{
+    OpenTune("a.mid", {0});
+    Play();
+    QWidget& console = Window("CMidiConsole");
+    auto& volume = Find<QSlider>(console, "sliderVol");
+    volume.setValue(50);
+    auto& transposition = Find<QComboBox>(console, "comboBoxTransposition");
+    emit transposition.activated(transposition.findData(-24));
+    EXPECT_THAT(NotesWithin(Bar), ElementsAre(Pair(0, 61 - 24)));
+    EXPECT_EQ(SecondData(devices->Get({status::NoteOn}).at(0).message), 32);
+    EXPECT_EQ(volume.value(), 50);
+
+    Control<QSlider>(0, "sliderVolume").setValue(10);
+    Find<QAbstractButton>(console, "btnRestoreDefault").click();
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 100);
+    EXPECT_EQ(LastController(0, controller::Volume), 100);
+    EXPECT_TRUE(Midi().IsPlaying());
+}
+
 TEST_F(Consoles, OnlyOneOfThemIsShownAtATime)
 {
     Open(MakeScore("a.enf"));
@@ -283,6 +305,26 @@ TEST_F(Consoles, AScoreKeepsTheLevelsThatItCameWithAndThoseThatAreSet)
     EXPECT_EQ(LastController(Strips().at(0)->GetChannel().instrument->GetChannel(), controller::Pan), 10);
 }
 
+TEST_F(Consoles, TheAutomaticDrumTrackHasAStripToo)
+{
+    Open(MakeScore("a.enf", "rhythms.txt"));
+    Run(commands::PlaybackConsole);
+    CScore& score = ActiveDocument()->GetScore();
+    DrumTrackPlan plan;
+    plan.AddPattern("Bossa Nova", 0);
+    score.SetDrumTrackWithUndo(Midi().GetEditTransaction(), plan, score.GetParts().front().get());
+    const CMidiTrack* drums = Midi().GetPart(0)->GetDrumTrack();
+    const int row = Strips().size() - 1;
+    ASSERT_EQ(Strips().at(row)->GetChannel().track, drums);
+    const int before = Control<QSlider>(row, "sliderVolume").value();
+    Control<QSlider>(row, "sliderVolume").setValue(33);
+    Play();
+    EXPECT_EQ(LastController(DrumChannel, controller::Volume), 33);
+    Run(commands::Stop);
+    ActiveDocument()->GetHistory().Undo();
+    EXPECT_EQ(Control<QSlider>(row, "sliderVolume").value(), before);
+}
+
 TEST_F(Consoles, AStripWhoseTrackHasGoneDoesNothing)
 {
     OpenTune("a.mid", {0, 1});
@@ -291,6 +333,51 @@ TEST_F(Consoles, AStripWhoseTrackHasGoneDoesNothing)
     mute.click();
     EXPECT_EQ(CountSteps(), 0u);
     EXPECT_EQ(Strips().size(), 1);
+}
+
+TEST_F(Consoles, TheStripsFollowRandomWork)
+{
+    const std::vector<int> channels = {0, 1, 2, 2, 9};
+    OpenTune("a.mid", channels);
+    std::mt19937 random(7);
+    for (int step = 0; step < 150; ++step) {
+        const QList<CTrPlayCtrls*> strips = Strips();
+        std::vector<mixer::Channel> shown;
+        for (const CTrPlayCtrls* strip : strips)
+            shown.push_back(strip->GetChannel());
+        ASSERT_TRUE(shown == mixer::ListChannels(Midi())) << "step " << step;
+
+        const int row = strips.isEmpty() ? -1 : int(random() % strips.size());
+        switch (row < 0 ? 0 : random() % 8) {
+        case 0:
+        case 1:
+            ActiveDocument()->GetHistory().Undo();
+            break;
+        case 2:
+            shown[row].track->DeleteWithUndo(Midi().GetEditTransaction());
+            break;
+        case 3:
+            Control<QCheckBox>(row, random() % 2 == 0 ? "checkBoxMute" : "checkBoxSolo").click();
+            break;
+        case 4:
+            Control<QSlider>(row, "sliderVolume").setValue(int(random() % 128));
+            break;
+        case 5:
+            Choose(row, random() % 2 == 0 ? "cbChan" : "cbInstrument", int(random() % 16));
+            break;
+        case 6:
+            Run(commands::PlayPause);
+            break;
+        default:
+            if (CountWindows() == 1) {
+                OpenTune("b.mid", channels);
+                break;
+            }
+            ActiveDocument()->SetModified(false);
+            Run(commands::Close);
+        }
+        timer->Pass(50);
+    }
 }
 
 TEST_F(Consoles, AStaffNamedLikeAnInstrumentTakesItsSound)

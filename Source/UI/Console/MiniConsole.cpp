@@ -46,7 +46,7 @@ void BendTempo(int sliderValue)
 CVXMiniConsoleWidget::CVXMiniConsoleWidget(QWidget* parent)
     : QWidget(parent), sliderMeasure(new CVXToolBoxSlider), spinBox(new QSpinBox)
 {
-    setFixedSize(190, 48);
+    setFixedSize(190, 45);
 
     auto* transport = new QHBoxLayout;
     transport->setSpacing(0);
@@ -77,7 +77,7 @@ CVXMiniConsoleWidget::CVXMiniConsoleWidget(QWidget* parent)
     position->addWidget(spinBox);
 
     auto* rows = new QVBoxLayout(this);
-    rows->setSpacing(3);
+    rows->setSpacing(0);
     rows->setContentsMargins({});
     rows->addLayout(transport);
     rows->addLayout(position);

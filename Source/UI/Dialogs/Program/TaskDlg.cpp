@@ -79,7 +79,8 @@ void CTaskDlg::PrepareForm(Ui::CTaskDlg& form)
         button.SetCommand(int(task.command));
         button.setAccessibleDescription(ResourceText(task.description));
         button.installEventFilter(this);
-        connect(&button, &QToolButton::clicked, this, [this] { EndWithResult(0); }); // its command has run by then
+        // By a click or by its key. The command has run by then.
+        connect(&button, &QToolButton::triggered, this, [this] { EndWithResult(0); });
     }
 }
 
