@@ -1,6 +1,7 @@
 #include "Score/Score.h"
 
 #include "Score/Part.h"
+#include "Score/ProgramSettings.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/ScoreUnits.h"
@@ -12,6 +13,9 @@ namespace vx {
 CScore::CScore(CScoreDocument& document) : CScoreObject(tags::Score, 0), document(document)
 {
     instrumentTable.InitBuiltIn();
+    const int32_t arrangement = ProgramSettings().GetPageInt(app_setting::PageArrangement);
+    if (arrangement >= HorizontalView && arrangement <= LongView)
+        viewMode = ViewMode(arrangement);
 }
 
 CScore::~CScore() = default;

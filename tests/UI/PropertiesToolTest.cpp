@@ -1,7 +1,10 @@
 #include "App/FullDisk.h"
 #include "Framework/IO/Folders.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
@@ -222,7 +225,10 @@ TEST_F(PropertiesToolTest, WhatIsChosenIsPlayed)
               EXPECT_EQ(examples.join(QLatin1Char(' ')), Text("20 10 6 4 2"));
           },
           Enter({{"slider1", 32}}), Ok()});
-    EXPECT_EQ(trill.GetSpeed(), 32);
+    int sounds = 0;
+    for (CMidiTrackEvent* event : ActiveDocument()->GetMidi().GetPart(0)->GetTrack(1)->CollectEvents())
+        sounds += AsNote(event) != nullptr && !AsNote(event)->IsDependent() ? 1 : 0;
+    EXPECT_EQ(sounds, 3 * 32 + 1 + 2); // with the fourth note and the chord
 }
 
 TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
@@ -231,6 +237,8 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
     auto& forte = Put<CDynaSymbolChunk>(tags::Dynamic, 5, 0);
     auto& laterForte = Put<CDynaSymbolChunk>(tags::Dynamic, 5, 4);
     auto& piano = Put<CDynaSymbolChunk>(tags::Dynamic, 2, 5);
+    CMeasure& ofOtherPart = *Score().InsertPartWithUndo(Edit(), 1)->GetSystemManager().GetStaff(0)->GetMeasure(0);
+    const CDynaSymbolChunk& forteOfOtherPart = InsertDynamic(Edit(), ofOtherPart, 5, 100);
     auto& allegro = Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Allegro, 3);
     auto& hairpin = Span<Hairpin>(tags::Hairpin, Hairpin::Crescendo, 1, 0, -5);
     auto& word = Span<Hairpin>(tags::Crescendo, Hairpin::Diminuendo, 2, 0, -5);
@@ -247,7 +255,7 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
          },
          [&] {
              EXPECT_TRUE(forte.GetName() == "loud" && laterForte.GetName().IsEmpty());
-             EXPECT_TRUE(laterForte.GetVolume() == 11 && piano.GetVolume() != 11);
+             EXPECT_TRUE(laterForte.GetVolume() == 11 && forteOfOtherPart.GetVolume() == 11 && piano.GetVolume() != 11);
          }},
         {"one mark",
          [&] {
@@ -502,6 +510,13 @@ TEST_F(PropertiesToolTest, AStaffBecomesATablatureWithItsOwnTuning)
                     EXPECT_TRUE(bar.GetStaff().IsTablature() && bar.GetLineCount() == 10);
                     EXPECT_TRUE(bar.GetTabStringPitch(0) == 59 && bar.GetTabStringPitch(9) == 78);
                 }}});
+}
+
+TEST_F(PropertiesToolTest, AnOrdinaryStaffKeepsItsClefsWhenItIsMadeOrdinary)
+{
+    const std::vector<uint8_t> before = Stored();
+    RunOnStaff(StaffProperties, 1, {Enter({{"check4", true}, {"applyto", 0}}), Ok()});
+    EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
 TEST_F(PropertiesToolTest, HidingAStaffAsksFirst)

@@ -67,7 +67,8 @@ void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& t
         SetLines(transaction, staff, type.lines, reach.firstBar, reach.lastBar);
         break;
     case StaffType::Normal:
-        staff.ConvertFromTablatureWithUndo(transaction);
+        if (wasTablature || staff.IsPercussion()) // an ordinary staff would lose its clefs, and so its pitches
+            staff.ConvertFromTablatureWithUndo(transaction);
         break;
     }
     if (wasTablature)
