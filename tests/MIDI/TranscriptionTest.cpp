@@ -148,6 +148,14 @@ TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
     EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Finest)).Manager(), 0), "8.:60 16:62~ 2.:62");
 }
 
+TEST_F(Transcription, KeepsTheNotesOfTheFirstTrackInEveryFormat)
+{
+    for (const int format : {0, 1, 2}) {
+        const MidiBytes file = MidiComposer(format).Track().Note(0, 480, 60).Track().Note(0, 480, 64, 1).Finish();
+        EXPECT_EQ(ListShortScore(Transcribed(file).Manager(), 0), "1:60") << format;
+    }
+}
+
 TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
 {
     constexpr int Sixteenth = 120; // at 120 quarters in a minute a tick is about a millisecond

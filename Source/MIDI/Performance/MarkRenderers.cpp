@@ -135,14 +135,15 @@ private:
         const int32_t length = note.GetDuration();
         const int32_t halfNote = 2 * home.GetMidi().GetDivision();
         const int32_t pairs = (speed * length + halfNote - 1) / halfNote;
-        const int32_t each = length / (2 * pairs);
-        if (each == 0)
+        const int32_t count = 2 * pairs;
+        if (length < count || count == 0)
             return;
         const int32_t upper = NeighbourKey(note, 1, accidental);
         std::vector<Stroke> strokes;
-        for (int32_t start = 0; start + each <= length; start += each)
-            strokes.push_back({start, each, strokes.size() % 2 == 0 ? note.GetPitch() : upper});
-        strokes.back().length = length - strokes.back().start;
+        const auto startOf = [&](int32_t stroke) { return int32_t(int64_t(stroke) * length / count); };
+        for (int32_t stroke = 0; stroke < count; ++stroke)
+            strokes.push_back(
+                {startOf(stroke), startOf(stroke + 1) - startOf(stroke), stroke % 2 == 0 ? note.GetPitch() : upper});
         Replace(note, strokes);
     }
 

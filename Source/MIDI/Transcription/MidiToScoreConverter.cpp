@@ -136,6 +136,11 @@ MidiToScoreConverter::MidiToScoreConverter(CMidi& midi, const MidiConversionOpti
     // The tracks come first: the notes of one channel must not cut those of another short.
     midi.StopForEdit();
     midi.SplitTracks(options.byChannel);
+    // A part's first track gets no staff, yet files of formats 1 and 2 may have notes there as well.
+    for (const auto& part : midi.GetParts()) {
+        if (part->GetFirstTrack().FindNextEvent(nullptr, status::NoteOn) != nullptr)
+            part->SplitSpecialTrack(true);
+    }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
     else

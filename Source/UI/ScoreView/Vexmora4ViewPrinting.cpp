@@ -7,6 +7,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/PrintJobInfo.h"
+#include "Framework/WinApi/MessageBox.h"
 #include "Resources/Commands.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"

@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Layout/EMFPrevNextDialog.h"
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/System.h"

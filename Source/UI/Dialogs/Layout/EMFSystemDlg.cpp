@@ -4,6 +4,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Resources/Commands.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/StaffLine.h"

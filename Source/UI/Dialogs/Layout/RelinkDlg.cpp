@@ -2,6 +2,7 @@
 
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"

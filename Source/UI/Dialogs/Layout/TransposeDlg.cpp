@@ -3,6 +3,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Drawing/ScoreFontSet.h"
@@ -125,6 +126,12 @@ void CTransposeDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
     OnChangeKind();
+    // The tabs have measured their pages while those had no texts, and nothing tells them before the window is shown.
+    const QList<QLayout*> layouts = GetWidget()->findChildren<QLayout*>();
+    std::for_each(layouts.rbegin(), layouts.rend(), [](QLayout* layout) {
+        layout->invalidate();
+        layout->activate();
+    });
 }
 
 void CTransposeDlg::ExchangeData(DataExchangeContext& exchange)

@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Staves/StaffPropDlg.h"
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"

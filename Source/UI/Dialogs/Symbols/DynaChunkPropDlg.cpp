@@ -2,6 +2,7 @@
 
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchange.h"
+#include "Resources/ResourceTables.h"
 #include "UI/Dialogs/Symbols/SliderWithNumber.h"
 #include "forms/ui_CDynaChunkPropDlg.h"
 

@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Symbols/StemPropDlg.h"
 
 #include "Framework/Core/StringTable.h"
+#include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/ProgramSettings.h"
