@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Files/LoadedObjects.h"
+#include "Score/Files/Old/OldEnfConverter.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -23,7 +24,7 @@
 namespace vx {
 
 constexpr uint32_t EarlierMagic = 0x454D4E46; // "EMNF"
-constexpr uint16_t OldestVersion = 512;       // the first one with these records
+constexpr uint16_t FirstVersionWithRecords = 512;
 
 constexpr size_t RecordHeadSize = 10;
 
@@ -77,10 +78,18 @@ ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
     stream.ReadHeader();
     if (stream.GetMagic() != CEnfOutStream::Magic && stream.GetMagic() != EarlierMagic)
         return ScoreLoadResult::Corrupted;
-    if (stream.GetVersion() < OldestVersion || stream.GetVersion() > CEnfOutStream::CurrentVersion)
+    if (stream.GetVersion() > CEnfOutStream::CurrentVersion)
         return ScoreLoadResult::WrongVersion;
-    CProgressInterface unseen;
-    return LoadRecords(stream, progress == nullptr ? unseen : *progress);
+    if (stream.GetVersion() >= FirstVersionWithRecords) {
+        CProgressInterface unseen;
+        return LoadRecords(stream, progress == nullptr ? unseen : *progress);
+    }
+
+    const ScoreUpdates::Pause pause(this);
+    if (OldEnfConverter(stream, *this).ConvertOldEnf())
+        return ScoreLoadResult::Loaded;
+    parts.clear();
+    return ScoreLoadResult::Corrupted;
 }
 
 ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& progress)

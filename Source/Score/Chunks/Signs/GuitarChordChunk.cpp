@@ -32,15 +32,7 @@ uint32_t CGuitarChordChunk::GetCommandId() const { return commands::PaletteGuita
 void CGuitarChordChunk::ReadBody(CEnfInStream& stream)
 {
     CMeasureSimplePosChunk::ReadBody(stream);
-    chord.root = stream.Read<uint8_t>();
-    chord.bass = stream.Read<uint8_t>();
-    stream.ReadStringToBuffer(chord.kind, sizeof chord.kind);
-    stream.ReadStringToBuffer(chord.alteration, sizeof chord.alteration);
-    stream.ReadStringToBuffer(chord.secondAlteration, sizeof chord.secondAlteration);
-    chord.stringsAndRows = stream.Read<uint8_t>();
-    chord.firstFret = stream.Read<uint8_t>();
-    for (size_t string = 0; string < chord.GetStringCount(); ++string)
-        chord.strings[string] = stream.Read<uint16_t>();
+    chord.Read(stream);
     if (stream.GetVersion() >= 515)
         appearance = stream.Read<uint8_t>();
 }
@@ -48,15 +40,7 @@ void CGuitarChordChunk::ReadBody(CEnfInStream& stream)
 void CGuitarChordChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
 {
     CMeasureSimplePosChunk::WriteBody(stream, markedOnly);
-    stream.Write<uint8_t>(chord.root);
-    stream.Write<uint8_t>(chord.bass);
-    stream.WriteStringBytes(chord.kind, sizeof chord.kind);
-    stream.WriteStringBytes(chord.alteration, sizeof chord.alteration);
-    stream.WriteStringBytes(chord.secondAlteration, sizeof chord.secondAlteration);
-    stream.Write<uint8_t>(chord.stringsAndRows);
-    stream.Write<uint8_t>(chord.firstFret);
-    for (size_t string = 0; string < chord.GetStringCount(); ++string)
-        stream.Write<uint16_t>(chord.strings[string]);
+    chord.Write(stream);
     stream.Write<uint8_t>(static_cast<uint8_t>(appearance));
 }
 

@@ -1,5 +1,8 @@
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
@@ -207,6 +210,34 @@ void CGuitarChunkData::NormalizeBarres()
         if ((entry & BarreBit) != 0 && entry >> BarreEndShift == 0)
             entry &= FingeringBits;
     }
+}
+
+// Records
+
+void CGuitarChunkData::Read(CEnfInStream& stream)
+{
+    root = stream.Read<uint8_t>();
+    bass = stream.Read<uint8_t>();
+    stream.ReadStringToBuffer(kind, sizeof kind);
+    stream.ReadStringToBuffer(alteration, sizeof alteration);
+    stream.ReadStringToBuffer(secondAlteration, sizeof secondAlteration);
+    stringsAndRows = stream.Read<uint8_t>();
+    firstFret = stream.Read<uint8_t>();
+    for (size_t string = 0; string < GetStringCount(); ++string)
+        strings[string] = stream.Read<uint16_t>();
+}
+
+void CGuitarChunkData::Write(CEnfOutStream& stream) const
+{
+    stream.Write<uint8_t>(root);
+    stream.Write<uint8_t>(bass);
+    stream.WriteStringBytes(kind, sizeof kind);
+    stream.WriteStringBytes(alteration, sizeof alteration);
+    stream.WriteStringBytes(secondAlteration, sizeof secondAlteration);
+    stream.Write<uint8_t>(stringsAndRows);
+    stream.Write<uint8_t>(firstFret);
+    for (size_t string = 0; string < GetStringCount(); ++string)
+        stream.Write<uint16_t>(strings[string]);
 }
 
 // The library

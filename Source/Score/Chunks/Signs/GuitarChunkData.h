@@ -10,6 +10,9 @@
 
 namespace vx {
 
+class CEnfInStream;
+class CEnfOutStream;
+
 /// A guitar chord: its name and its fret diagram. These 56 bytes are also how the chord library keeps it.
 struct CGuitarChunkData
 {
@@ -78,6 +81,10 @@ struct CGuitarChunkData
 
     /// Whether the fingers lie as in a chord of the library, which may stand further up the neck.
     bool HasSameShape(const CGuitarChunkData& libraryChord) const;
+
+    // As a part of documents
+    void Read(CEnfInStream& stream);
+    void Write(CEnfOutStream& stream) const;
 
 private:
     uint16_t* FindBarreEntry(size_t string); ///< Returns null for a diagram without two strings.
