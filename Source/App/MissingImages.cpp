@@ -5,6 +5,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 
+#include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
 
@@ -31,6 +32,20 @@ QFileInfo OldFileOf(const PageImage& image)
     return {image.path.ToQString().replace(QLatin1Char('\\'), QLatin1Char('/'))};
 }
 
+/// That system may also have paid no heed to the case of letters.
+bool IsSameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+/// The file that has exactly this name comes first.
+QFileInfo FindFile(const QDir& folder, const QString& name)
+{
+    if (const QFileInfo exact(folder, name); exact.isFile())
+        return exact;
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files))
+        if (IsSameName(file.fileName(), name))
+            return file;
+    return {};
+}
+
 bool TakeIfItHasThePage(PageImage& image, const QFileInfo& file)
 {
     const CString path = file.absoluteFilePath();
@@ -47,12 +62,12 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath)
     const QFileInfo document(documentPath.ToQString());
     const QStringList pictures = {QStringLiteral("*.tif"), QStringLiteral("*.tiff"), QStringLiteral("*.bmp")};
     for (PageImage* image : ListMissingImages(score)) {
-        if (const QFileInfo moved(document.dir(), OldFileOf(*image).fileName()); moved.isFile()) {
+        if (const QFileInfo moved = FindFile(document.dir(), OldFileOf(*image).fileName()); moved.isFile()) {
             image->path = moved.absoluteFilePath();
             continue;
         }
         for (const QFileInfo& file : document.dir().entryInfoList(pictures, QDir::Files))
-            if (file.completeBaseName() == document.completeBaseName() && TakeIfItHasThePage(*image, file))
+            if (IsSameName(file.completeBaseName(), document.completeBaseName()) && TakeIfItHasThePage(*image, file))
                 break;
     }
     return ListMissingImages(score).empty();
@@ -65,7 +80,7 @@ bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface&
     while (!missing.empty() && files.hasNext() && !progress.IsProgressCancelled()) {
         const QFileInfo file(files.next());
         const auto isFound = [&](PageImage* image) {
-            return OldFileOf(*image).completeBaseName() == file.completeBaseName() && TakeIfItHasThePage(*image, file);
+            return IsSameName(OldFileOf(*image).completeBaseName(), file.completeBaseName()) && TakeIfItHasThePage(*image, file);
         };
         missing.erase(std::remove_if(missing.begin(), missing.end(), isFound), missing.end());
     }

@@ -47,8 +47,10 @@ TEST_F(MissingImages, AreFoundBesideTheScoreWithoutAQuestion)
     MakeFile("song.TIF", "no picture");
     MakePicture(PathOf("song.bmp"));
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.bmp"));
-    MakePicture(PathOf("page [1].bmp"));
-    EXPECT_EQ(ImageAfterOpening(), PathOf("page [1].bmp"));
+    for (const char* better : {"PAGE [1].BMP", "page [1].bmp"}) {
+        MakePicture(PathOf(better));
+        EXPECT_EQ(ImageAfterOpening(), PathOf(better));
+    }
 }
 
 TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)
