@@ -19,6 +19,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <unistd.h>
 
 using namespace vx;
 using testing::ElementsAre;
@@ -198,6 +199,20 @@ TEST_F(TextStylesTest, TheLibraryHasItsLayoutAndLosesNothing)
     });
     EXPECT_EQ(EditTextStyles(score, 6, false), -1);
     EXPECT_THAT(message, HasSubstr("could not be written"));
+    EXPECT_EQ(ReadFile(), good);
+
+    // Root may write anywhere, so it acts as somebody else.
+    constexpr uid_t Nobody = 65534;
+    const uid_t self = geteuid();
+    QFile folder(QFileInfo(path).path());
+    const QFile::Permissions rights = folder.permissions();
+    folder.setPermissions(rights & ~(QFile::WriteOwner | QFile::WriteUser | QFile::WriteGroup | QFile::WriteOther));
+    ASSERT_EQ(seteuid(self == 0 ? Nobody : self), 0);
+    library.Put(StyleNamed("More"));
+    EXPECT_FALSE(library.Save());
+    library.styles.pop_back();
+    ASSERT_EQ(seteuid(self), 0);
+    folder.setPermissions(rights);
     EXPECT_EQ(ReadFile(), good);
 
     const auto replaceFile = [&](const QByteArray& bytes) {

@@ -1,6 +1,9 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
+
+#include <QInputMethodEvent>
 
 namespace vx {
 namespace {
@@ -88,6 +91,40 @@ TEST_F(TypingTest, ATextIsMadeChangedAndDeleted)
     EXPECT_EQ(Text(), nullptr);
 }
 
+TEST_F(TypingTest, LettersOfAnyScriptAreSelectedCutPastedAndSaved)
+{
+    const auto enter = [&](const char* letters) {
+        QInputMethodEvent event;
+        event.setCommitString(QString::fromUtf8(letters));
+        QCoreApplication::sendEvent(View().GetWidget(), &event);
+    };
+    const size_t steps = History().UndoCount();
+    const QPoint start = PointOf({0, 3, 1, 18});
+    Choose({PaletteText});
+    ClickAt(start);
+    enter("très");
+    PressKey(Qt::Key_Return);
+    enter("Жар 𝄞");
+    PressKey(Qt::Key_Left, Qt::ShiftModifier);
+    Run(Cut);
+    PressKey(Qt::Key_Home);
+    Run(Paste);
+    DragMouse(start + QPoint(1, 3), start + QPoint(300, 3), Qt::LeftButton, 150);
+    Run(Cut);
+    Type("a");
+    PressKey(Qt::Key_PageDown);
+    PressKey(Qt::Key_End);
+    Run(Paste);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(History().UndoCount(), steps + 1);
+
+    Run(Save);
+    Run(Close);
+    Open(PathOf("edited.enf"));
+    ASSERT_NE(Text(), nullptr);
+    EXPECT_EQ(Text()->GetTextData().lines, (std::vector<std::u32string>{U"a", U"𝄞Жар très"}));
+}
+
 TEST_F(TypingTest, TheEditorClosesWhenItsNoteIsTakenAway)
 {
     BeginLyrics();
@@ -111,6 +148,31 @@ TEST_F(TypingTest, DigitsBecomeTheFretOfANewNote)
     PressKey(Qt::Key_Return);
     EXPECT_TRUE(Fret() == 2 && !Context().IsTyping());
     EXPECT_EQ(Event(1, 0, 0).CollectNotes().at(0)->GetMidiKey(), 64);
+}
+
+TEST_F(TypingTest, AChordIsPastedAsFretsAndComesBackWithItsKeys)
+{
+    const auto copyChord = [&](At from, At to) {
+        Context().ClearSelection(true);
+        Event(from.staff, from.bar, 0).GetVoiceChunk(0)->Select();
+        Run(Copy);
+        Run(Paste);
+        ClickAt(PointOf(to));
+        ASSERT_EQ(Measure(to.staff, to.bar).CountVerticalEvents(), 1);
+        EXPECT_EQ(ListChord(*Event(to.staff, to.bar, 0).GetVoiceChunk(0)), "1:57+64+69+73+76");
+    };
+    Measure(1, 0).GetStaff().ConvertToTablatureWithUndo(Edit(), 6, {}, true);
+    WriteShortScore(Edit(), Bars(), 0, "1:57+64+69+73+76");
+    ShowScore();
+
+    copyChord({0, 0, 0}, {1, 1, 1, 3});
+    std::string grip = "xxxxxx";
+    for (const CNoteBaseChunk* note : Event(1, 1, 0).CollectNotes()) {
+        const auto& stopped = dynamic_cast<const CTabulatureNoteChunk&>(*note);
+        grip.at(size_t(stopped.GetString())) = char('0' + stopped.GetFret());
+    }
+    EXPECT_EQ(grip, "x02220");
+    copyChord({1, 1, 0}, {0, 4, 1});
 }
 
 } // namespace

@@ -2,7 +2,9 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Drawing/PageFixture.h"
+#include "Score/ShortScore.h"
 #include "StoredPicture.h"
 
 #include <set>
@@ -127,6 +129,22 @@ TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
          }},
         {"percussion", [&] { Staff(1).ConvertToPercussionWithUndo(edit); },
          [&] { EXPECT_TRUE(Staff(1).IsPercussion()); }},
+    });
+}
+
+TEST_F(TablatureTest, OctaveLinesTiesTripletsAndVoicesKeepTheirKeysThereAndBack)
+{
+    for (int bar = 0; bar < 3; ++bar)
+        Measure(1, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+    WriteShortScore(edit, Manager(), 1, "8t:65 8t:66 8t:65 4:r 2:68~ & 1:56 | 2:68 2:67 | 2:72 4:73 4:72");
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp, {&Measure(1, 2), 0},
+                                   {&Measure(1, 2), MeasureWidth});
+    const auto soundsAsBefore = [&] {
+        EXPECT_EQ(ListShortScore(Manager(), 1), "8t:65 8t:66 8t:65 4:r 2:68 & 1:56 | 2:68 2:67 | 2:84 4:85 4:84");
+    };
+    CheckInTurn({
+        {"to tablature", [&] { Staff(1).ConvertToTablatureWithUndo(edit, 6, {}, true); }, soundsAsBefore},
+        {"and back", [&] { Staff(1).ConvertFromTablatureWithUndo(edit); }, soundsAsBefore},
     });
 }
 
