@@ -1,7 +1,5 @@
 #!/usr/bin/env python3
-"""Writes a score file in the page-by-page layout of the versions before 512.
-
-  enf_old.py FILE VERSION [--fault NAME]
+"""Writes score files in the page-by-page layout of the versions before 512.
 
 The score is always the same: two pages, each with one line of two staves, that hold every kind of symbol.
 This script shares no code with the program's reader.
@@ -281,8 +279,11 @@ def score(version, fault):
 
 if __name__ == "__main__":
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("file", type=pathlib.Path)
-    parser.add_argument("version", type=int)
-    parser.add_argument("--fault", choices=FAULTS, help="makes a file that no reader can make sense of")
+    parser.add_argument("folder", type=pathlib.Path)
+    parser.add_argument("versions", type=int, nargs="+", help="each gives VERSION.enf")
+    parser.add_argument("--faults", action="store_true", help="instead, files that make no sense: VERSION-FAULT.enf")
     arguments = parser.parse_args()
-    arguments.file.write_bytes(score(arguments.version, arguments.fault))
+    for version in arguments.versions:
+        for fault in FAULTS if arguments.faults else [None]:
+            name = f"{version}-{fault}.enf" if fault else f"{version}.enf"
+            (arguments.folder / name).write_bytes(score(version, fault))

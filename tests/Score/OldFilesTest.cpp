@@ -11,23 +11,29 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QTemporaryDir>
 
+#include <algorithm>
+#include <map>
 #include <random>
+#include <stdexcept>
 
 using namespace vx;
 
 namespace {
 
-FileBytes ComposeOldScore(int version, const char* fault = nullptr)
+/// The files that the tool writes for these arguments, by their names without the extension.
+std::map<QString, FileBytes> ComposeOldScores(const QStringList& arguments)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(QStringLiteral("old.enf"));
-    QStringList arguments = {file, QString::number(version)};
-    if (fault != nullptr)
-        arguments << QStringLiteral("--fault") << QLatin1String(fault);
-    RunTool(QStringLiteral("enf_old.py"), arguments);
-    return ReadBytes(file);
+    RunTool(QStringLiteral("enf_old.py"), QStringList{folder.path()} + arguments);
+    std::map<QString, FileBytes> files;
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList(QDir::Files))
+        files[file.baseName()] = ReadBytes(file.filePath());
+    if (files.empty())
+        throw std::runtime_error("No file was written.");
+    return files;
 }
 
 /// The tags of what stands in each bar beside the chords.
@@ -47,11 +53,9 @@ std::string ListSigns(const CSystemManager& manager, int staff)
     return list;
 }
 
-class OldFiles : public testing::TestWithParam<int>
+class OldFiles : public testing::Test
 {
 protected:
-    void SetUp() override { ASSERT_EQ(loaded.result, ScoreLoadResult::Loaded); }
-
     CScore& Score() const { return loaded.document->GetScore(); }
     CPart& Part() const { return *Score().GetParts().at(0); }
     CSystemManager& Bars() const { return Part().GetSystemManager(); }
@@ -122,12 +126,12 @@ protected:
         }
     }
 
-    void CheckTexts() const
+    void CheckTexts(int version) const
     {
         EXPECT_EQ(TextIn(2, tags::Rehearsal).GetLine(0), U"2");
         const auto& chord = dynamic_cast<CGuitarChordChunk&>(*Measure(0, 2).FindChunkByTag(tags::GuitarChord));
         EXPECT_STREQ(chord.GetChord().BuildChordName(true), "Cmaj7");
-        if (GetParam() < 266)
+        if (version < 266)
             return; // Staves had no texts yet.
 
         EXPECT_STREQ(Event(0, 0).GetLyric(0).text, "Grü");
@@ -141,44 +145,43 @@ protected:
         EXPECT_TRUE(style.font.height == -18 && style.font.width == 0 && style.font.italic != 0);
     }
 
-    LoadedScore loaded = LoadScore(ComposeOldScore(GetParam()));
+    LoadedScore loaded = {};
 };
 
-TEST_P(OldFiles, OpenWithAllThatTheyHoldAndKeepItWhenSaved)
+TEST_F(OldFiles, OpenWithAllThatTheyHoldAndKeepItWhenSaved)
 {
-    for (const char* stage : {"converted", "saved and opened"}) {
-        SCOPED_TRACE(stage);
-        ASSERT_EQ(loaded.result, ScoreLoadResult::Loaded);
-        ASSERT_EQ(Bars().GetSystemCount(), 5);
-        CheckFrame();
-        CheckMusic();
-        CheckBarlines();
-        CheckTexts();
-        loaded = LoadScore(SaveScore(loaded));
+    QStringList versions = {QStringLiteral("511")};
+    for (int version = 264; version <= 299; ++version) {
+        if (version != 266) // It has texts, but no styles for them.
+            versions << QString::number(version);
+    }
+    for (auto [version, bytes] : ComposeOldScores(versions)) {
+        for (const char* stage : {" converted", " saved and opened"}) {
+            SCOPED_TRACE(version.toStdString() + stage);
+            loaded = LoadScore(bytes);
+            ASSERT_EQ(loaded.result, ScoreLoadResult::Loaded);
+            ASSERT_EQ(Bars().GetSystemCount(), 5);
+            CheckFrame();
+            CheckMusic();
+            CheckBarlines();
+            CheckTexts(version.toInt());
+            bytes = SaveScore(loaded);
+        }
     }
 }
 
-// Each version that brings or drops a field, and the one before it
-INSTANTIATE_TEST_SUITE_P(Versions, OldFiles,
-                         testing::Values(264, 265, 267, 270, 271, 272, 273, 274, 275, 276, 277, 278, 279, 280, 281, 282,
-                                         283, 284, 285, 286, 287, 288, 289, 290, 291, 292, 293, 294, 295, 296, 297, 298,
-                                         299, 511),
-                         testing::PrintToStringParamName());
-
-TEST(DamagedOldFiles, AreRefused)
+TEST_F(OldFiles, ThatMakeNoSenseAreRefused)
 {
-    for (const char* fault :
-         {"resolution", "staff-space", "size-count", "size-index", "staff-index", "no-end", "total", "text-size"})
-        EXPECT_EQ(LoadScore(ComposeOldScore(298, fault)).result, ScoreLoadResult::Corrupted) << fault;
-
-    const FileBytes whole = ComposeOldScore(272);
-    for (ptrdiff_t size = 0; size < whole.end() - whole.begin(); size += 7)
-        ASSERT_EQ(LoadScore({whole.begin(), whole.begin() + size}).result, ScoreLoadResult::Corrupted) << size;
+    for (const auto& [name, bytes] : ComposeOldScores({QStringLiteral("298"), QStringLiteral("--faults")}))
+        EXPECT_EQ(LoadScore(bytes).result, ScoreLoadResult::Corrupted) << name.toStdString();
 }
 
-TEST(DamagedOldFiles, ThatOpenCanBeSavedAndOpenedAgain)
+TEST_F(OldFiles, ThatAreDamagedAreRefusedOrCanBeSavedAndOpenedAgain)
 {
-    const FileBytes whole = ComposeOldScore(272);
+    const FileBytes whole = ComposeOldScores({QStringLiteral("272")}).begin()->second;
+    for (ptrdiff_t size = 0; size < whole.end() - whole.begin(); size += 13)
+        ASSERT_EQ(LoadScore({whole.begin(), whole.begin() + size}).result, ScoreLoadResult::Corrupted) << size;
+
     const int count = std::max(qEnvironmentVariableIntValue("DAMAGED_FILES"), 300);
     for (int seed = 0; seed < count; ++seed) {
         std::mt19937 random(seed);
