@@ -80,7 +80,8 @@ bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface&
     while (!missing.empty() && files.hasNext() && !progress.IsProgressCancelled()) {
         const QFileInfo file(files.next());
         const auto isFound = [&](PageImage* image) {
-            return IsSameName(OldFileOf(*image).completeBaseName(), file.completeBaseName()) && TakeIfItHasThePage(*image, file);
+            return IsSameName(OldFileOf(*image).completeBaseName(), file.completeBaseName()) &&
+                   TakeIfItHasThePage(*image, file);
         };
         missing.erase(std::remove_if(missing.begin(), missing.end(), isFound), missing.end());
     }

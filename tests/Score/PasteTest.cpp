@@ -180,6 +180,30 @@ TEST_F(PasteTest, AChordGoesToATablatureAndBackWithItsKeys)
     }
 }
 
+TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
+{
+    BuildPart(2, 1);
+    Measure(0, 0).SetKeySignatureWithUndo(building, 1, false);
+    for (const int staff : {0, 1})
+        AddNote(Measure(staff, 0), 9000, duration::Whole, 1);
+    Staff(0).SetInstrumentIndex(5);
+    Staff(1).ConvertToTablatureWithUndo(building, 6, {}, true);
+    const int guitar = Staff(1).GetInstrumentIndex();
+    Cut();
+
+    BuildPart(1, 3);
+    const auto soundsAsCopied = [&] {
+        ASSERT_EQ(Manager().GetStaffCount(), 3);
+        EXPECT_EQ(Keys(1, 1), std::vector<int>{66});
+        EXPECT_EQ(Keys(2, 1), std::vector<int>{65});
+        EXPECT_EQ(Measure(2, 0).GetLineCount(), 6);
+    };
+    CheckEach({{"merge", [&] { PasteBars(1, false, false); }, soundsAsCopied}});
+    Staff(0).SetInstrumentIndex(guitar);
+    CheckEach(
+        {{"insert, beside a guitar that is written in notes", [&] { PasteBars(1, true, false); }, soundsAsCopied}});
+}
+
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {
     BuildPart(2, 1);

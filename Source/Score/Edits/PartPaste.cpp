@@ -198,13 +198,20 @@ private:
         }
     }
 
+    /// A staff is a tablature as a whole or not at all, so bars that bring their clef and lines must be of its kind.
+    bool CanTake(const CStaff& to, const CStaff& from) const
+    {
+        return !options.CarriesSignatures() || to.GetMeasure(0)->GetStartClef() == nullptr ||
+               to.IsTablature() == from.IsTablature();
+    }
+
     /// The next free staff with its instrument, or a new one at the bottom.
     CStaff& MatchStaff(CStaff& from)
     {
         const int instrument = MapIndex(context.instrumentMap, from.GetInstrumentIndex());
         context.usedInstruments.insert(instrument);
         const auto isFree = [&](const auto& staff) {
-            return staff->GetInstrumentIndex() == instrument && !staff->IsOssia() &&
+            return staff->GetInstrumentIndex() == instrument && !staff->IsOssia() && CanTake(*staff, from) &&
                    std::none_of(staves.begin(), staves.end(),
                                 [&](const auto& pair) { return pair.second == staff.get(); });
         };
@@ -213,7 +220,7 @@ private:
         if (to == nullptr) {
             to = target.InsertStaffWithUndo(transaction, CStaff::Normal, target.GetStaffCount());
             CopyIdentity(transaction, from, *to, instrument);
-            CopyFirstClef(from, *to);
+            SetUpLike(from, *to);
         }
         return *staves.emplace_back(&from, to).second;
     }
@@ -222,14 +229,21 @@ private:
     {
         CStaff& to = *targetStaff.GetOrCreateOssia(transaction, from.GetKind(), number, from);
         if (to.GetMeasure(0)->GetStartClef() == nullptr)
-            CopyFirstClef(from, to);
+            SetUpLike(from, to);
         staves.emplace_back(&from, &to);
     }
 
-    void CopyFirstClef(const CStaff& from, const CStaff& to)
+    /// Gives a new staff what the notes need to sound as they did: the lines, the clef and the key.
+    void SetUpLike(const CStaff& from, CStaff& to)
     {
-        if (const CClefChunk* clef = from.GetMeasure(0)->GetStartClef())
+        const CMeasure& model = *from.GetMeasure(0);
+        if (model.GetLineCount() != to.GetMeasure(0)->GetLineCount())
+            to.SetLineLayoutRange(transaction, 0, target.GetSystemCount() - 1, model.GetLineCount(),
+                                  model.GetTopLinePosition(), uint32_t(model.GetParam(CMeasure::HiddenLines)));
+        if (const CClefChunk* clef = model.GetStartClef())
             InsertCopyOfChunk(transaction, *to.GetMeasure(0), *clef, 0);
+        if (model.GetKeySignature() != nullptr && !options.CarriesSignatures())
+            model.GetKeySignature()->CopyToMeasure(transaction, *to.GetMeasure(0));
     }
 
     void PasteBar(CSystem& from, int index)
