@@ -238,7 +238,7 @@ def page(version, fault, number, fill):
 
     result = fields(
         ":H :H orientation:H :H resolution:H :H size:2H margins:4H",
-        orientation=1,
+        orientation=0,
         resolution=0 if fault == "resolution" else 300,
         size=(2480, 3508),
         margins=(300, 250, 200, 180),
