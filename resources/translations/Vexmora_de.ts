@@ -2802,7 +2802,7 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     </message>
     <message>
         <source>Move notes</source>
-        <translation>Noten verschieben</translation>
+        <translation>Verschieben</translation>
     </message>
     <message>
         <source>Closest</source>

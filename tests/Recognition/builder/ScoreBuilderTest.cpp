@@ -255,8 +255,9 @@ TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
         for (const SystemColumn& column : line->GetColumns()) {
             for (const auto& measure : column.bar->GetMeasures())
                 for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-                    if (const RecogRect place = event->GetRecogRect(); place.IsRecognized() && ++notes)
+                    if (const RecogRect place = event->GetRecogRect(); place.IsRecognized() && ++notes) {
                         EXPECT_NEAR((barLeft + event->GetLinearX()) * 300.0 / UnitsPerInch, place.rect.left, 50);
+                    }
             barLeft += column.bar->GetWidth();
         }
     }
