@@ -107,7 +107,8 @@ TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
         list.setCurrentItem(list.topLevelItem(1));
         Find<QAbstractButton>(window, "checkBoxVoice1").click();
     };
-    Check(SystemManager, {Pick("comboBoxApplyTo", 1), withoutVoice, Click("btnApply"), Ok}, "0123 0o23 0o23 ");
+    Check(SystemManager, {Pick("comboBoxApplyTo", 1), withoutVoice, Click("btnApply"), SecondButton, Ok},
+          "0123 0o23 0o23 ");
 
     RunOnLine(SystemManager, 0,
               {Tick(0, false), Tick(1, false), Tick(2, false), Tick(3, false), Ok, Press(QDialogButtonBox::Ok),

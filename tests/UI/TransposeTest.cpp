@@ -143,6 +143,24 @@ TEST_F(TransposeTest, WhatLiesOutsideTheRangeKeepsItsSound)
     Edit().CancelOperation();
 }
 
+TEST_F(TransposeTest, TwoVoicesOnOneStepKeepTheirOwnAccidentals)
+{
+    WriteShortScore(Edit(), Bars(), 0, "1:65 & 1:67");
+    const std::vector<CStemChunk*> voices = Event(0, 0, 0).CollectStems();
+    CNoteChunk& natural = *voices[0]->GetNote(0);
+    CNoteChunk& sharp = *voices[1]->GetNote(0);
+    natural.SetAccidentalWithUndo(Edit(), CNoteChunk::Natural);
+    sharp.SetPositionWithUndo(Edit(), natural.GetPosition());
+    sharp.SetAccidentalWithUndo(Edit(), CNoteChunk::Sharp);
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = 2;
+    TransposeJob job(Edit(), {&Measure(0, 0)}, options);
+    for (const auto& stage : job.GetStages())
+        stage();
+    EXPECT_EQ(std::pair(natural.GetMidiKey(), sharp.GetMidiKey()), std::pair(67, 68));
+}
+
 TEST(Spelling, LinkedAccidentalsSuitTheKey)
 {
     constexpr int C = 35, D = 36, E = 37, F = 38, G = 39, A = 40, B = 41;

@@ -123,7 +123,7 @@ PitchState::Spelling PitchState::Write(int step, int alteration)
 {
     const bool isInForce = alterations[step] == alteration;
     alterations[step] = alteration;
-    return {step, isInForce ? uint8_t(CNoteChunk::NoAccidental) : AccidentalCode(alteration)};
+    return {step, isInForce ? uint8_t(CNoteChunk::NoAccidental) : AccidentalCode(alteration), alteration};
 }
 
 uint8_t PitchState::Keep(int step, int alteration, uint8_t accidental)

@@ -44,6 +44,7 @@ public:
     {
         int step;
         uint8_t accidental; ///< A CNoteChunk::Accidental.
+        int alteration;     ///< In semitones, whether it is written or not.
     };
 
     explicit PitchState(int key);

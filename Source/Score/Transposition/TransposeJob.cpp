@@ -129,9 +129,24 @@ TransposeJob::BarPlan TransposeJob::PlanBar(const CSystem& bar)
         if (!IsPitchedStaff(shownIn.GetStaff()))
             continue;
         PitchState& state = states.try_emplace(&shownIn, GetNewKey(shownIn)).first->second;
-        plan.notes.push_back(PlanNote(*note, shownIn, state));
+        const NoteChange change = PlanNote(*note, shownIn, state);
+        ShieldFromAccidental(plan.notes, change);
+        plan.notes.push_back(change);
     }
     return plan;
+}
+
+/// An accidental also holds for the other notes on its step in the same event. Those that sound otherwise need theirs.
+void TransposeJob::ShieldFromAccidental(std::vector<NoteChange>& earlier, const NoteChange& added)
+{
+    const std::optional<int> written = CNoteChunk::AlterationOf(added.accidental);
+    for (auto other = earlier.rbegin();
+         written && other != earlier.rend() && other->note->GetVerticalEvent() == added.note->GetVerticalEvent();
+         ++other) {
+        if (other->position == added.position && other->alteration != *written &&
+            other->note->GetPrevTiedNote() == nullptr && !CNoteChunk::AlterationOf(other->accidental))
+            other->accidental = CNoteChunk::AccidentalOf(other->alteration);
+    }
 }
 
 TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure& shownIn, PitchState& state)
@@ -140,7 +155,7 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
     const int step = DiatonicStepUnder(ClefAt(shownIn, eventPosition), note.GetPosition());
     std::optional<PitchState::Spelling> moved;
     if (const auto tied = stepsOfTiedNotes.extract(&note)) {
-        moved = {step + tied.mapped(), CNoteChunk::NoAccidental};
+        moved = PitchState::Spelling{step + tied.mapped(), CNoteChunk::NoAccidental, 0};
     }
     else if (note.GetPrevTiedNote() == nullptr && Covers(*note.GetMeasure()) &&
              CoversVoice(note.GetStem()->GetVoice())) {
@@ -157,14 +172,15 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
         accidental = state.Keep(step, note.ComputeAlteration(), accidental);
     else if (const std::optional<int> written = CNoteChunk::AlterationOf(accidental); written && !moved)
         state.Keep(step, *written, accidental);
-    return {&note, GetNewPosition(shownIn, eventPosition, note.GetPosition(), steps), accidental};
+    return {&note, GetNewPosition(shownIn, eventPosition, note.GetPosition(), steps), accidental,
+            moved ? moved->alteration : note.ComputeAlteration()};
 }
 
 // The changes
 
 void TransposeJob::ChangeBar(const BarPlan& plan)
 {
-    for (const auto& [note, position, accidental] : plan.notes) {
+    for (const auto& [note, position, accidental, alteration] : plan.notes) {
         if (note->GetAccidental() != accidental)
             note->SetAccidentalWithUndo(transaction, accidental);
         if (note->GetPosition() == position)
@@ -186,8 +202,11 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
     const bool isTablature = measure.GetStaff().IsTablature();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (CNoteBaseChunk* fret : isTablature ? event->CollectNotes() : std::vector<CNoteBaseChunk*>()) {
-            if (interval.semitones != 0 && CoversVoice(fret->GetVoice()))
-                fret->SetMidiKeyWithUndo(transaction, fret->GetMidiKey() + interval.semitones);
+            if (interval.semitones == 0 || !CoversVoice(fret->GetVoice()))
+                continue;
+            const int key = fret->GetMidiKey() + interval.semitones;
+            fret->SetMidiKeyWithUndo(transaction, key);
+            failed = failed || fret->GetMidiKey() != key; // no string can play it
         }
         for (CDurationChunk* chunk : event->CollectVoices()) {
             if (auto* rest = dynamic_cast<CRestChunk*>(chunk); rest != nullptr && options.moveRests && !isTablature)

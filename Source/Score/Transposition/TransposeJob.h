@@ -62,6 +62,7 @@ private:
         CNoteChunk* note;
         int32_t position;
         uint8_t accidental;
+        int alteration; ///< Of no meaning for a note that a tie leads to.
     };
     struct BarPlan
     {
@@ -77,6 +78,7 @@ private:
 
     BarPlan PlanBar(const CSystem& bar);
     NoteChange PlanNote(CNoteChunk& note, const CMeasure& shownIn, PitchState& state);
+    static void ShieldFromAccidental(std::vector<NoteChange>& earlier, const NoteChange& added);
 
     void ChangeBar(const BarPlan& plan);
     void ChangeOtherChunks(CMeasure& measure);

@@ -111,8 +111,11 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
 {
     if (!activate && context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
-    if (!activate && activated != nullptr && activated != this && activated != GetPartnerPane())
+    if (!activate && activated != nullptr && activated != this && activated != GetPartnerPane()) {
+        if (GetDocument() != nullptr)
+            GetScorePane().EndTyping();     // other windows neither show nor print a text while it is edited here
         GetScorePane().ClosePrintPreview(); // its tool and its ribbon are those of all windows
+    }
     if (const ScoreContext* editing = activate ? GetScorePane().GetContext() : nullptr) {
         UpdateVoiceIndicator(*editing);
         Invalidate(); // the tool may have changed in another window

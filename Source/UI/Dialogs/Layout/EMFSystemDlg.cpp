@@ -363,9 +363,26 @@ bool CEMFSystemDlg::ShowsAnyStaff()
     return showsAny || !choices.m_bApplyVisibility;
 }
 
+/// The user may rather have the changes in a new document, which ends the dialog.
+bool CEMFSystemDlg::ConfirmLoss()
+{
+    constexpr TextId NotesMayBeLost = 47, DoNotAskAgain = 30, OkNew = 24608, OkHere = 24604, CancelText = 24603;
+    if (!choices.LosesMusic(context.GetCurrentSystemLine()) ||
+        !ProgramSettings().GetPageBool(app_setting::WarnOfDataLoss))
+        return true;
+    bool neverAgain = false;
+    const int reply =
+        CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, NotesMayBeLost, DoNotAskAgain,
+                                             {OkNew, OkHere, CancelText}, box::Warning, neverAgain);
+    ProgramSettings().SetPageBool(app_setting::WarnOfDataLoss, !neverAgain);
+    if (reply == ApplyToNew)
+        EndWithResult(ApplyToNew);
+    return reply != ApplyToNew && reply != answer::Cancel;
+}
+
 bool CEMFSystemDlg::ApplyChanges()
 {
-    if (!ShowsAnyStaff())
+    if (!ShowsAnyStaff() || !ConfirmLoss())
         return false;
     SystemLine& line = context.GetCurrentSystemLine();
     const CSystem& firstBar = line.FirstBar();
@@ -379,24 +396,9 @@ bool CEMFSystemDlg::ApplyChanges()
 
 void CEMFSystemDlg::OnOK()
 {
-    constexpr TextId NotesMayBeLost = 47, DoNotAskAgain = 30, OkNew = 24608, OkHere = 24604, CancelText = 24603;
     form->buttonBox->setFocus(); // a cell that is being edited is taken over
-    if (!ShowsAnyStaff())
-        return;
-    if (choices.LosesMusic(context.GetCurrentSystemLine()) &&
-        ProgramSettings().GetPageBool(app_setting::WarnOfDataLoss)) {
-        bool neverAgain = false;
-        const int reply =
-            CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, NotesMayBeLost, DoNotAskAgain,
-                                                 {OkNew, OkHere, CancelText}, box::Warning, neverAgain);
-        ProgramSettings().SetPageBool(app_setting::WarnOfDataLoss, !neverAgain);
-        if (reply == ApplyToNew)
-            return EndWithResult(ApplyToNew);
-        if (reply == answer::Cancel)
-            return;
-    }
-    ApplyChanges();
-    CDialog::OnOK();
+    if (ApplyChanges())
+        CDialog::OnOK();
 }
 
 /// The new staff is ticked, so that OK shows it.

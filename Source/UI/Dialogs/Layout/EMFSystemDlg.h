@@ -58,6 +58,7 @@ private:
     void TakeEdit(); ///< After any change of the choices.
 
     bool ShowsAnyStaff(); ///< Tells the user when not.
+    bool ConfirmLoss();
     bool ApplyChanges() override;
     void InsertStaff(bool below);
     void RemoveStaff();

@@ -69,15 +69,16 @@ void CRelinkDlg::StepToLine(bool forward)
     constexpr TextId BarsDiffer = 61471;
     if (!form->checkBoxMerge->isChecked())
         return CEMFPrevNextDialog::StepToLine(forward);
-    SystemLine& upper = forward ? context.GetCurrentSystemLine() : *context.GetCurrentSystemLine().PreviousLine();
-    if (!upper.CanMergeWithNext()) {
+    // The buttons also lead into other parts, but lines merge only within theirs.
+    SystemLine* upper = forward ? &context.GetCurrentSystemLine() : context.GetCurrentSystemLine().PreviousLine();
+    if (upper == nullptr || !upper->CanMergeWithNext()) {
         MessageBoxById(BarsDiffer);
         return;
     }
-    const CSystem& firstBar = upper.FirstBar();
+    const CSystem& firstBar = upper->FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::MergeBars);
-        upper.MergeWithNextWithUndo(context.GetTransaction());
+        upper->MergeWithNextWithUndo(context.GetTransaction());
     }
     ShowEditedLine(firstBar);
 }
