@@ -1,5 +1,7 @@
 #include "App/FullDisk.h"
+#include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/Folders.h"
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
@@ -19,6 +21,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Files/EnfReadContext.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Staves/TabTemplates.h"
 #include "UI/Dialogs/Symbols/ExpressionDlg.h"
@@ -86,6 +89,7 @@ protected:
         Open(symbol, {Enter(entries), Press(QDialogButtonBox::Cancel)});
         EXPECT_EQ(Stored(), before);
         Open(symbol, {Enter(entries), Ok()});
+        CheckSavedAndLoaded();
     }
     void Open(const CChunk& symbol, std::deque<Reply> userDoes) { OpenAt(PointOf(symbol), std::move(userDoes)); }
     void OpenAt(QPoint point, std::deque<Reply> userDoes)
@@ -97,7 +101,31 @@ protected:
     }
     void Change(const CLongChunkData& spanner, const Entries& entries)
     {
+        const std::vector<uint8_t> before = Stored();
+        Open(*spanner.GetFirstPiece(), {Enter(entries), Press(QDialogButtonBox::Cancel)});
+        EXPECT_EQ(Stored(), before);
         Open(*spanner.GetFirstPiece(), {Enter(entries), Ok()});
+        CheckSavedAndLoaded();
+    }
+
+    void CheckSavedAndLoaded() const
+    {
+        const QByteArray saved = AsFile(Stored());
+        CScoreDocument loaded;
+        const auto context = std::make_shared<EnfReadContext>();
+        context->document = &loaded;
+        CEnfInStream file(MakeFile("changed.enf", saved), context);
+        ASSERT_TRUE(file.LoadFile() && loaded.GetScore().Load(file) == ScoreLoadResult::Loaded);
+        loaded.GetMidi().AttachScore(&loaded.GetScore());
+        loaded.GetScore().RelayoutParts();
+        CEnfOutStream again;
+        loaded.GetScore().Write(again);
+        // Loading gives new ids, which the tool leaves out of account.
+        EXPECT_EQ(
+            QProcess::execute(QStringLiteral("python3"), {QStringLiteral(PROJECT_ROOT "/tools/enf.py"),
+                                                          QStringLiteral("compare"), PathOf("changed.enf").ToQString(),
+                                                          MakeFile("again.enf", AsFile(again.GetBytes())).ToQString()}),
+            0);
     }
 
     /// The command of the context menu, on a staff of the first line.
@@ -204,6 +232,14 @@ TEST_F(PropertiesToolTest, WhatIsChosenIsPlayed)
         Change(Note(3), {{"spinBox", percent}});
         EXPECT_NEAR(Played(1).back()->GetDuration(), quarter * percent / 100, quarter / 20);
     }
+
+    Stem(0, 1, 0).SetFermataWithUndo(Edit(), -1);
+    ShowScore();
+    Change(Note(0), {{"spinBox", 25}});
+    const auto quarterLasts = [&](size_t note) {
+        return ActiveDocument()->GetMidi().FindTempoAt(Played(1).at(note)->GetAbsoluteTime() + 1)->GetMicroseconds();
+    };
+    EXPECT_NEAR(double(quarterLasts(0)) / quarterLasts(1), 4, 0.2);
 
     CArpeggioChunk& arpeggio = *InsertArpeggio(Edit(), Event(0, 2, 1), 0);
     ShowScore();
