@@ -11,6 +11,7 @@
 #include "Framework/ShellServices.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Windows/WidgetHelpers.h"
+#include "ImageEditor/ZoomWnd.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
@@ -179,6 +180,15 @@ CToolSearchModel& CMainFrame::GetToolSearchModel()
     if (toolSearchModel == nullptr)
         toolSearchModel = new CToolSearchModel(this);
     return *toolSearchModel;
+}
+
+CZoomWnd& CMainFrame::GetZoomWindow()
+{
+    if (!zoomWindow) {
+        zoomWindow = std::make_unique<CZoomWnd>(this);
+        zoomWindow->CreateForm();
+    }
+    return *zoomWindow;
 }
 
 // Dropped files

@@ -17,6 +17,7 @@ class CCheckedMessageBox;
 class CScoreDocument;
 class CStatusBarMac;
 class CToolSearchModel;
+class CZoomWnd;
 class PlaybackWindows;
 
 /// The main window: the document windows, with the ribbon, the menus and the status bar of the active one. The
@@ -41,6 +42,7 @@ public:
     void ShowCommandPrompt(uint32_t command);
 
     CToolSearchModel& GetToolSearchModel();
+    CZoomWnd& GetZoomWindow(); ///< The scan view window, hidden at first.
 
     // The ribbon: MainFrameRibbon.cpp. It follows the active window by itself.
     enum class ViewMode
@@ -93,6 +95,7 @@ private:
     CToolSearchModel* toolSearchModel = nullptr;
     CBlueTabBar* ribbon = nullptr;
     std::unique_ptr<PlaybackWindows> playbackWindows;
+    std::unique_ptr<CZoomWnd> zoomWindow;
     ViewMode viewMode = ViewMode::NoDocument;
     WndPointer followedFrame; ///< The one that the ribbon was last set for.
     CCheckedMessageBox* openPrompt = nullptr;

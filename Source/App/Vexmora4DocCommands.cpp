@@ -1,5 +1,6 @@
 // The commands that a document answers, whichever of its windows is active.
 
+#include "App/MainFrame.h"
 #include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
@@ -7,6 +8,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/FrameWnd.h"
+#include "ImageEditor/ZoomWnd.h"
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
@@ -105,7 +107,9 @@ void CVexmora4Doc::OnCloseDocument()
     if (PlaybackWindows* windows = PlaybackWindows::Find())
         windows->Forget(*this);
     isClosing = true;
-    CDocument::OnCloseDocument();
+    CDocument::OnCloseDocument(); // may delete this
+    if (TheApp().GetFrame() != nullptr && TheApp().CountDocuments(window_kind::Score) == 0)
+        TheApp().GetFrame()->GetZoomWindow().ShowWindow(show::Hide);
 }
 
 } // namespace vx

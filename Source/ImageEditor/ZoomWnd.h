@@ -3,20 +3,9 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "Framework/GDI/Bitmap.h"
 #include "ImageEditor/Gear.h"
+#include "ImageEditor/ScanViewPainter.h"
 
 namespace vx {
-
-/// Decides what the scan view window shows: the score view that the user works in. It takes itself out of the window
-/// before it goes.
-class ScanViewPainter
-{
-public:
-    /// Draws into the window's client area, with the window's page image, view point and zoom.
-    virtual void DrawScanView(CDC& context) = 0;
-
-protected:
-    ~ScanViewPainter() = default;
-};
 
 /// The scan view window: floats over the main window, which owns it, and shows a part of the scanned page that belongs
 /// to the score. Keeps its place, zoom and options in the settings profile while it is hidden.
@@ -29,6 +18,7 @@ public:
     ~CZoomWnd() override;
 
     void SetView(ScanViewPainter* newPainter); ///< null: none; the window is then empty
+    ScanViewPainter* GetView() const { return painter; }
 
     // The page image
 

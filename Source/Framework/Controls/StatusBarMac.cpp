@@ -102,12 +102,6 @@ void CStatusBarMac::SetPaneWidth(int pane, int width)
         panes[pane]->hide();
 }
 
-void CStatusBarMac::SetViewButtonsEnabled(const std::array<bool, 5>& enabled)
-{
-    for (size_t button = 0; button < enabled.size(); ++button)
-        panes[FirstViewButton + button]->setEnabled(enabled[button]);
-}
-
 CString CStatusBarMac::GetSearchText() const { return search->text(); }
 void CStatusBarMac::SetSearchText(const CString& text) { search->setText(text.ToQString()); }
 

@@ -26,7 +26,6 @@ public:
     /// With atOnce the text is on the screen when this returns: for what is told before a long operation.
     void SetPaneText(int pane, const CString& text, bool atOnce = false);
     void SetPaneWidth(int pane, int width); ///< 0 hides the pane
-    void SetViewButtonsEnabled(const std::array<bool, 5>& enabled);
 
     CString GetSearchText() const;
     void SetSearchText(const CString& text);

@@ -5,13 +5,10 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Resources/Commands.h"
-#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
-#include "Score/Score.h"
+#include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/StatusPanes.h"
 #include "UI/ScoreView/Vexmora4View.h"
-
-#include <algorithm>
 
 namespace vx {
 
@@ -35,14 +32,6 @@ CommandDefinition<CEMFFrame> PanesCommand(CommandId command, Panes panes)
 {
     return {int(command), [=](CEMFFrame* frame) { frame->GetSplitter().ShowPanes(panes); },
             [=](CEMFFrame* frame, CCmdUI* ui) { ui->SetRadioState(frame->GetSplitter().GetVisiblePanes() == panes); }};
-}
-
-bool HasPageImages(const CScore& score)
-{
-    return std::any_of(score.GetParts().begin(), score.GetParts().end(), [](const auto& part) {
-        return std::any_of(part->pageImages.begin(), part->pageImages.end(),
-                           [](const PageImage& image) { return !image.path.IsEmpty(); });
-    });
 }
 
 Panes GetPreferredPanes()

@@ -3,6 +3,7 @@
 #include "ImageEditor/Gear.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 
 #include <algorithm>
 
@@ -24,6 +25,14 @@ void LoadScaled(CBitmap& bitmap, const PageImage& source, CSize room)
 }
 
 } // namespace
+
+bool HasPageImages(const CScore& score)
+{
+    return std::any_of(score.GetParts().begin(), score.GetParts().end(), [](const auto& part) {
+        return std::any_of(part->pageImages.begin(), part->pageImages.end(),
+                           [](const PageImage& image) { return !image.path.IsEmpty(); });
+    });
+}
 
 const PageImage* FindPageImage(const ScorePage& page)
 {

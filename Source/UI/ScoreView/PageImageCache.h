@@ -8,8 +8,10 @@
 
 namespace vx {
 
+class CScore;
 class ScorePage;
 
+bool HasPageImages(const CScore& score);
 const PageImage* FindPageImage(const ScorePage& page); ///< Returns null when the page was not scanned.
 
 /// The scanned pages that a view has shown last, at the size that they have there. An edit of the score leaves them.

@@ -14,6 +14,9 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+#include "UI/ScoreView/DrumPatternBanner.h"
 #include "UI/ScoreView/EMFSplitter.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/StatusPanes.h"
@@ -39,6 +42,12 @@ struct StatusTexts
 {
     Q_DECLARE_TR_FUNCTIONS(StatusTexts)
 };
+
+bool IsDrumPattern(const CPart& part)
+{
+    const CSystemManager& staves = part.GetSystemManager();
+    return staves.GetStaffCount() == 1 && staves.GetStaff(0)->IsPercussion();
+}
 
 } // namespace
 
@@ -74,6 +83,8 @@ CVexmora4View& CVexmora4View::GetScorePane()
     return partner != nullptr ? *partner : *this;
 }
 
+CEMFSplitter& CVexmora4View::GetSplitter() const { return static_cast<CEMFSplitter&>(*GetParentWnd()); }
+
 CRect CVexmora4View::GetVisibleCanvas()
 {
     const CRect window = GetClientArea();
@@ -104,6 +115,7 @@ void CVexmora4View::OnDestroy()
         EndTyping();
         LeavePreviewMode();
     }
+    DetachScanView();
     CScrollZoomView::OnDestroy();
 }
 
@@ -115,9 +127,11 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
         if (GetDocument() != nullptr)
             GetScorePane().EndTyping();     // other windows neither show nor print a text while it is edited here
         GetScorePane().ClosePrintPreview(); // its tool and its ribbon are those of all windows
+        GetScorePane().DetachScanView();
     }
     if (const ScoreContext* editing = activate ? GetScorePane().GetContext() : nullptr) {
         UpdateVoiceIndicator(*editing);
+        GetScorePane().AttachScanView();
         Invalidate(); // the tool may have changed in another window
     }
     CScrollZoomView::OnViewActivation(activate, activated, deactivated);
@@ -148,6 +162,8 @@ void CVexmora4View::OnFirstUpdate()
 {
     CScrollZoomView::SetZoomFactor(100 / GetZoomPercentScale());
     CScrollZoomView::OnFirstUpdate();
+    if (const ScoreContext* editing = isImagePane ? nullptr : GetContext(); editing && IsDrumPattern(editing->GetActivePart()))
+        ShowDrumPatternBanner(*GetCanvas());
 }
 
 void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
@@ -162,8 +178,12 @@ void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
     else if (hint == score_hint::Changed) {
         InvalidateView();
         UpdateScrollExtents();
-        if (const ScoreContext* editing = GetContext())
+        if (const ScoreContext* editing = GetContext()) {
             UpdateStatusBar(*editing);
+            ShowScanViewWhenLayoutIsLeft();
+        }
+        if (scanWindow)
+            scanWindow->Invalidate();
         GetAcceleratorManager().ScheduleUpdate();
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Document/ScrollZoomView.h"
+#include "ImageEditor/ScanViewPainter.h"
 #include "UI/ScoreView/ScoreRuler.h"
 
 #include <memory>
@@ -26,7 +27,7 @@ constexpr int64_t PageImagesChanged = 3;
 
 /// One pane of a score window. Each window has two: one shows the score, the other the scanned pages at the places of
 /// the score's pages. They scroll and zoom together. What concerns the notation is left to the view's ScoreContext.
-class CVexmora4View : public CScrollZoomView
+class CVexmora4View : public CScrollZoomView, private ScanViewPainter
 {
     VX_CREATABLE_CLASS(CVexmora4View, CScrollZoomView)
 
@@ -45,6 +46,7 @@ public:
     void BecomeImagePane() { isImagePane = true; }
     CVexmora4View* GetPartnerPane() const; ///< Null while the panes are made or ended.
     CVexmora4View& GetScorePane();         ///< This one or its partner: commands work there.
+    CEMFSplitter& GetSplitter() const;
 
     // The canvas, on which all pages lie, begins behind the rulers.
     CPoint ToCanvas(CPoint windowPoint) { return windowPoint + GetDeviceScrollPosition() - reserved; }
@@ -104,6 +106,13 @@ public:
     void OnChar(uint32_t character, uint32_t repeats, uint32_t flags) override;
     void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
 
+    // The scan view window, in the score pane: Vexmora4ViewScanWindow.cpp
+
+    void ShowScanView(bool show);
+    void AutoShowScanView(); ///< In place of an open image pane, until HideAutoShownScanView.
+    void HideAutoShownScanView();
+    void SwitchScanViewMode(uint32_t mode); ///< To CZoomWnd::ShowImage or ShowScore.
+
     // Paper, in the score pane: Vexmora4ViewPrinting.cpp
 
     void SaveAsPdf();
@@ -139,6 +148,12 @@ private:
     void ScrollTowardMouse();
     bool TakesKeyFromShortcuts(const QKeyEvent& event);
 
+    void AttachScanView();
+    void DetachScanView();
+    void ShowScanViewWhenLayoutIsLeft();
+    void FollowMouseInScanView(CPoint canvasPoint);
+    void DrawScanView(CDC& device) override;
+
     std::unique_ptr<PreviewRestoreState> LeavePreviewMode();
 
     std::unique_ptr<ScoreContext> context;
@@ -152,6 +167,11 @@ private:
     bool scrollsByItself = false;
     CPoint lastPress;      ///< In the window. It follows the hand tool.
     uint32_t heldKeys = 0; ///< With the buttons, at the last event of the mouse.
+
+    WndPointer scanWindow; ///< Once this view has painted it. It may go first when the program ends.
+    int scanViewPage = 0;  ///< The page of the score that is shown there in place of the scan.
+    bool scanViewAutoShown = false;
+    bool hadPrintedLayout = false; ///< At the last update, the score was still laid out as it was recognised.
 };
 
 } // namespace vx

@@ -102,6 +102,7 @@ void CVexmora4View::RegisterCommands()
     RegisterVoiceCommands();
     RegisterDisplayCommands();
     RegisterOutputCommands();
+    RegisterScanViewCommands();
     RegisterCommandTable<CVexmora4View>(CommandTarget::View,
                                         {
                                             HistoryCommand(commands::Undo),

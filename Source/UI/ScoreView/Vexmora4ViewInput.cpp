@@ -5,6 +5,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/Cursor.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "ImageEditor/ZoomWnd.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
@@ -133,6 +134,7 @@ void CVexmora4View::OnMouseMove(uint32_t flags, CPoint point)
     }
     else if (editing != nullptr && (IsOnCanvas(point) || editing->IsDragging())) {
         editing->OnMouseMove(ToCanvas(point), flags);
+        FollowMouseInScanView(ToCanvas(point));
         if (editing->HasRubberBand() && !GetVisibleCanvas().Contains(ToCanvas(point)) && !scrollsByItself)
             scrollsByItself = StartTimer(AutoScrollTimer, AutoScrollInterval);
     }
@@ -225,8 +227,10 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
         return GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute();
     case VirtualKeyShift:
         if (!editing->IsPrintPreview() && !editing->IsControllerShown() && !editing->IsEditingText() &&
-            !Palette().HasMode(editmode::Temporary))
+            !Palette().HasMode(editmode::Temporary)) {
+            pane.SwitchScanViewMode(CZoomWnd::ShowScore);
             Palette().BeginTemporaryNudge();
+        }
         return pane.ShowChosenTool();
     case VirtualKeyCapsLock:
         return pane.Invalidate();
@@ -263,8 +267,10 @@ void CVexmora4View::OnChar(uint32_t character, uint32_t repeats, uint32_t flags)
 
 void CVexmora4View::OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
 {
-    if (virtualKey == VirtualKeyShift)
+    if (virtualKey == VirtualKeyShift) {
+        GetScorePane().SwitchScanViewMode(CZoomWnd::ShowImage);
         Palette().EndTemporaryNudge();
+    }
     if (virtualKey == VirtualKeyShift || virtualKey == VirtualKeyCapsLock)
         GetScorePane().ShowChosenTool();
     CScrollZoomView::OnKeyUp(virtualKey, repeats, flags);

@@ -108,7 +108,7 @@ void CVexmora4View::PrintPreview()
 {
     if (previewState)
         return;
-    auto& splitter = static_cast<CEMFSplitter&>(*GetParentWnd());
+    CEMFSplitter& splitter = GetSplitter();
     CFrameWnd& frame = *FindParentFrame();
     const int page = GetContext()->GetPageIndex();
     previewState = std::make_unique<PreviewRestoreState>(
@@ -133,7 +133,7 @@ void CVexmora4View::ClosePrintPreview()
         return;
     if (!before->wasMaximized)
         FindParentFrame()->ShowWindow(show::Restore);
-    static_cast<CEMFSplitter&>(*GetParentWnd()).SetPaneSizes(before->paneSizes);
+    GetSplitter().SetPaneSizes(before->paneSizes);
     SetZoomFactor(before->zoom);
     NotifyAllViews();
     GoToPage(before->page);

@@ -27,6 +27,7 @@ void ChooseSymbol(ScoreContext& editing, CommandId symbol); ///< As its button o
 
 void RegisterEditingCommands(); ///< Editing/ViewEditingCommands.cpp
 void RegisterOutputCommands();
+void RegisterScanViewCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.
 
 void UpdateVoiceIndicator(const ScoreContext& editing); ///< The ribbon shows the voice of this window.

@@ -33,6 +33,8 @@ ViewCommand ViewModeCommand(CommandId command, CScore::ViewMode mode)
     const auto arrange = [=](ScoreContext& editing) {
         const int page = editing.GetPageIndex();
         editing.GetScore().SetViewMode(mode);
+        // A part in one long line no longer lines up with its scanned pages.
+        mode == CScore::LongView ? editing.GetView().AutoShowScanView() : editing.GetView().HideAutoShownScanView();
         editing.NotifyViews();
         editing.GetView().GoToPage(page);
     };
