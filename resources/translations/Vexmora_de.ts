@@ -265,6 +265,21 @@ ganze Dauer</translation>
     </message>
 </context>
 <context>
+    <name>CDrumPatternBanner</name>
+    <message>
+        <source>Open Map</source>
+        <translation>Zuordnung öffnen</translation>
+    </message>
+    <message>
+        <source>Save Pattern</source>
+        <translation>Muster speichern</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
     <name>CDrumSetDlg</name>
     <message>
         <source>Percussion map</source>

@@ -162,7 +162,8 @@ void CVexmora4View::OnFirstUpdate()
 {
     CScrollZoomView::SetZoomFactor(100 / GetZoomPercentScale());
     CScrollZoomView::OnFirstUpdate();
-    if (const ScoreContext* editing = isImagePane ? nullptr : GetContext(); editing && IsDrumPattern(editing->GetActivePart()))
+    if (const ScoreContext* editing = isImagePane ? nullptr : GetContext();
+        editing && IsDrumPattern(editing->GetActivePart()))
         ShowDrumPatternBanner(*GetCanvas());
 }
 
