@@ -36,6 +36,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     engine.SetPageImage(EngineImage(request, image));
     engine.LoadNets();
     symbols.engine = &engine;
+    symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
     symbols.SetUpStaffGeometry();
 
     trevakin::Image remainder;

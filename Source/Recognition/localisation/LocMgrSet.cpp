@@ -15,6 +15,9 @@ void CLocMgrSet::ResetPage()
     eraser.Detach();
     staffData.clear();
     thinStemPage = false;
+    shortReader = nullptr;
+    textEngine = nullptr;
+    pageImages = {};
     engine = nullptr;
 }
 

@@ -11,6 +11,7 @@
 #include "Recognition/neural/Image.h"
 #include "Recognition/notes/GraceNotes.h"
 #include "Recognition/notes/TabNumberRecognizer.h"
+#include "Recognition/ocr/TextOcr.h"
 #include "Recognition/page/PageEraser.h"
 #include "Recognition/rests/LocMgrRest.h"
 #include "Recognition/signatures/LocMgrKeySign.h"
@@ -125,6 +126,13 @@ public:
     bool thinStemPage = false;                  ///< its stems are so thin that heads may have come loose from them
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
+    // Its text (TextQueries.cpp)
+    OcrPageImages pageImages;                         ///< as it was printed
+    CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
+    const std::vector<LineResult>& TextLines() const; ///< none without that engine
+    /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
+    CTextOcr& ShortReader() const;
+
     // Its symbols
     CLocMgrBarline barlines{*this};
     CLocMgrBeam beams{*this};
@@ -166,6 +174,7 @@ private:
     const CRunLengthImage* shown = &image;
     const StaffTable& staves;
     std::vector<std::unique_ptr<StaffLocData>> staffData;
+    mutable std::unique_ptr<CTextOcr> shortReader;
 };
 
 } // namespace vx

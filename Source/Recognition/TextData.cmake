@@ -1,0 +1,5 @@
+# What the text engines need besides their code: the tesseract library, with its language data beside the program.
+target_link_libraries(vx_recognition PRIVATE tesseract lept gomp)
+find_path(TESSERACT_DATA eng.traineddata PATHS /usr/share/tesseract-ocr/5/tessdata /usr/share/tessdata REQUIRED)
+file(COPY ${TESSERACT_DATA}/eng.traineddata ${TESSERACT_DATA}/deu.traineddata
+     DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/resources/tesseract)

@@ -1,0 +1,211 @@
+#include "Recognition/ocr/TesseractApi.h"
+
+#include "Framework/IO/Folders.h"
+#include "Framework/Platform/Log.h"
+#include "Recognition/ocr/VXPix.h"
+#include "Recognition/page/RectGeometry.h"
+
+#include <tesseract/baseapi.h>
+#include <tesseract/resultiterator.h>
+
+#include <algorithm>
+#include <map>
+
+extern "C" void omp_set_max_active_levels(int levels);
+
+namespace vx {
+
+CString TesseractDataPath() { return ResourcesFolderPath() + "/tesseract"; }
+
+namespace tesseract_ocr {
+
+namespace {
+
+using tesseract::RIL_SYMBOL;
+using tesseract::RIL_TEXTLINE;
+using tesseract::RIL_WORD;
+using tesseract::TessBaseAPI;
+
+constexpr const char* Languages = "eng+deu";
+constexpr int WhiteFrame = 5; // pixels; the library overlooks what touches the edge of its image
+
+std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::OcrEngineMode mode)
+{
+    auto api = std::make_unique<TessBaseAPI>();
+    if (api->Init(dataPath, Languages, mode) != 0)
+        return nullptr;
+    api->SetVariable("tessedit_do_invert", "0"); // or it reads all that is doubtful again, as white on black
+    return api;
+}
+
+std::unique_ptr<TessBaseAPI> StartLibrary(const CString& dataPath, bool combined)
+{
+    // Pages are read side by side already; the library would start four more threads for each.
+    omp_set_max_active_levels(0);
+    // Its remarks on every speck go to the terminal unless it has a file for them, which is one for the whole process.
+    [[maybe_unused]] static const bool silenced = TessBaseAPI().SetVariable("debug_file", "/dev/null");
+
+    if (!combined) {
+        if (auto legacy = LoadRecogniser(dataPath, tesseract::OEM_TESSERACT_ONLY))
+            return legacy;
+        VX_LOG(Info) << "There is no data for tesseract's older recogniser; the newer one is used.";
+    }
+    auto api = LoadRecogniser(dataPath, tesseract::OEM_DEFAULT);
+    if (api == nullptr)
+        VX_LOG(Warning) << "There is no language data for tesseract in " << dataPath.ToStdString();
+    return api;
+}
+
+bool StandSideBySide(const XYWHRect& a, const XYWHRect& b)
+{
+    const auto holdsMiddle = [](const XYWHRect& rows, const XYWHRect& box) {
+        return rows.y <= box.CentreY() && box.CentreY() < rows.Bottom();
+    };
+    return holdsMiddle(a, b) || holdsMiddle(b, a);
+}
+
+XYWHRect BoxAround(const XYWHRect& a, const XYWHRect& b)
+{
+    return RectToXYWH(BoundsOf(RectFromXYWH(a), RectFromXYWH(b)));
+}
+
+/// Only the older recogniser knows.
+bool IsItalicWord(const tesseract::ResultIterator& word)
+{
+    bool bold, italic = false, underlined, monospace, serif, smallCaps;
+    int pointSize, fontId;
+    return word.WordFontAttributes(&bold, &italic, &underlined, &monospace, &serif, &smallCaps, &pointSize, &fontId) &&
+           italic;
+}
+
+} // namespace
+
+TessBaseAPI* BaseAPI::ApiOfThread() const
+{
+    thread_local std::map<std::pair<CString, bool>, std::unique_ptr<TessBaseAPI>> started;
+    const auto [entry, isNew] = started.try_emplace({dataPath, combined});
+    if (isNew)
+        entry->second = StartLibrary(dataPath, combined);
+    return entry->second.get();
+}
+
+void BaseAPI::Clear()
+{
+    if (pApi != nullptr)
+        pApi->Clear();
+    pApi = nullptr;
+}
+
+void LayoutAnalysisAPI::SetImage(const OcrPageImages& page, const CRect& rect)
+{
+    XYWHRect shown = RectToXYWH(rect);
+    shown.Inflate(borderX + WhiteFrame, borderY + WhiteFrame);
+    const VXPix crop = rect.IsEmpty() ? nullptr : CropWithMargin(page, shown, WhiteFrame);
+    pApi = crop != nullptr ? ApiOfThread() : nullptr;
+    if (pApi == nullptr)
+        return;
+    region = rect;
+    origin = {shown.x, shown.y};
+    pApi->SetPageSegMode(tesseract::PageSegMode(mode));
+    pApi->SetImage(crop.get());
+}
+
+CRect LayoutAnalysisAPI::BoxOnPage(const tesseract::PageIterator& iterator, int level) const
+{
+    CRect box;
+    if (!iterator.BoundingBox(tesseract::PageIteratorLevel(level), &box.left, &box.top, &box.right, &box.bottom))
+        box.Clear();
+    return box.Moved(origin);
+}
+
+std::vector<XYWHRect> LayoutAnalysisAPI::TextLineBoxes()
+{
+    std::vector<XYWHRect> boxes;
+    const std::unique_ptr<tesseract::PageIterator> line(pApi != nullptr ? pApi->AnalyseLayout() : nullptr);
+    for (bool more = line != nullptr && !line->Empty(RIL_TEXTLINE); more; more = line->Next(RIL_TEXTLINE))
+        if (const CRect box = BoxOnPage(*line, RIL_TEXTLINE); !box.IsEmpty() && Encloses(region, box))
+            boxes.push_back(RectToXYWH(box));
+    return boxes;
+}
+
+std::vector<XYWHRect> LayoutAnalysisAPI::MergedTextLines()
+{
+    std::vector<XYWHRect> boxes = TextLineBoxes(), lines;
+    std::stable_sort(boxes.begin(), boxes.end(), [](const XYWHRect& a, const XYWHRect& b) { return a.y < b.y; });
+    for (const XYWHRect& box : boxes)
+        if (!lines.empty() && StandSideBySide(lines.back(), box))
+            lines.back() = BoxAround(lines.back(), box);
+        else
+            lines.push_back(box);
+    return lines;
+}
+
+void RecognitionAPI::RecognizeInto(OcrResults& target)
+{
+    if (pApi != nullptr && pApi->Recognize(nullptr) == 0)
+        if (const std::unique_ptr<tesseract::ResultIterator> word{pApi->GetIterator()})
+            CollectWordsAndSymbols(target, *word);
+}
+
+void RecognitionAPI::RecognizeSymbolsInto(OcrResults& target)
+{
+    if (pApi != nullptr && pApi->Recognize(nullptr) == 0)
+        if (const std::unique_ptr<tesseract::ResultIterator> word{pApi->GetIterator()})
+            CollectSymbols(target, *word);
+}
+
+void RecognitionAPI::CollectWordsAndSymbols(OcrResults& target, tesseract::ResultIterator& word) const
+{
+    int line = 0;
+    XYWHRect lineBox;
+    for (bool more = !word.Empty(RIL_WORD); more; more = word.Next(RIL_WORD)) {
+        const XYWHRect box = RectToXYWH(BoxOnPage(word, RIL_WORD));
+        if (!Encloses(region, RectFromXYWH(box)))
+            continue;
+        const bool goesOn = line > 0 && StandSideBySide(lineBox, box);
+        lineBox = goesOn ? BoxAround(lineBox, box) : box;
+        line += !goesOn;
+
+        SymbolResult result = ResultAt(word, RIL_WORD, line);
+        result.iItalic *= result.Recognized.GetLength();
+        result.Recognized.TrimStart();
+        result.Recognized.TrimEnd();
+        if (!result.Recognized.IsEmpty())
+            target.words.push_back(result);
+        AppendWordSymbols(target, line, word);
+    }
+}
+
+void RecognitionAPI::CollectSymbols(OcrResults& target, tesseract::ResultIterator& word) const
+{
+    int line = 0;
+    for (bool more = !word.Empty(RIL_WORD); more; more = word.Next(RIL_WORD)) {
+        line += word.IsAtBeginningOf(RIL_TEXTLINE);
+        AppendWordSymbols(target, line, word);
+    }
+}
+
+SymbolResult RecognitionAPI::ResultAt(const tesseract::ResultIterator& iterator, int level, int line) const
+{
+    const std::unique_ptr<const char[]> text(iterator.GetUTF8Text(tesseract::PageIteratorLevel(level)));
+    SymbolResult result;
+    result.rect = BoxOnPage(iterator, level);
+    result.Recognized = text.get();
+    result.Group = SymbolGroup::Recognized;
+    result.Line = line;
+    result.iItalic = IsItalicWord(iterator);
+    result.countBlack = 0;
+    return result;
+}
+
+void RecognitionAPI::AppendWordSymbols(OcrResults& target, int line, const tesseract::ResultIterator& word) const
+{
+    tesseract::ResultIterator symbol = word;
+    do
+        target.symbols.push_back(ResultAt(symbol, RIL_SYMBOL, line));
+    while (symbol.Next(RIL_SYMBOL) && !symbol.IsAtBeginningOf(RIL_WORD));
+}
+
+} // namespace tesseract_ocr
+
+} // namespace vx

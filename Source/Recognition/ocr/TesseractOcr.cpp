@@ -1,0 +1,97 @@
+#include "Recognition/ocr/TesseractOcr.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/GDI/DibHeader.h"
+#include "Recognition/staves/StaffTable.h"
+
+namespace vx {
+
+using tesseract_ocr::PageSegMode;
+
+namespace {
+
+constexpr int RoomAroundLine = 10; // pixels; the library's boxes of lines leave out accents and dots
+
+} // namespace
+
+void CTesseractOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, CProgressInterface& progress)
+{
+    if (page.bitmap == nullptr)
+        return;
+    CollectTextRegions({page.bitmap->width, page.bitmap->height}, staves);
+    for (const CRect& region : regions)
+        if (!progress.IsProgressCancelled())
+            ReadBlockLines(page, region);
+    api.Clear();
+}
+
+void CTesseractOcr::RecognizeWord(const OcrPageImages& page, const CRect& rect)
+{
+    ReadSymbols(page, rect, PageSegMode::Word);
+}
+
+int CTesseractOcr::RecognizeNumber(const OcrPageImages& page, const CRect& rect)
+{
+    const size_t first = results.symbols.size();
+    ReadSymbols(page, rect, PageSegMode::Block);
+    CString text;
+    for (size_t i = first; i < results.symbols.size(); ++i)
+        text += results.symbols[i].Recognized;
+    return NumberOfText(text);
+}
+
+std::string CTesseractOcr::Dump()
+{
+    std::string text = "Rectognition rectangles[" + std::to_string(regions.size()) + "]:\n";
+    for (const CRect& region : regions)
+        text += "rect: " + RectText(RectToXYWH(region)) + "\n";
+    return text + CTextOcr::Dump();
+}
+
+void CTesseractOcr::CollectTextRegions(CSize page, const StaffTable& table)
+{
+    regions.clear();
+    if (table.staves.empty())
+        return;
+    const auto lowestTop = [](const StaffRecord& staff) { return std::max(staff.First().Top(), staff.Last().Top()); };
+    regions.push_back({0, 0, page.cx, lowestTop(table[0])});
+    for (int i = 0; i + 1 < table.Count(); ++i) {
+        const StaffRecord &upper = table[i], &lower = table[i + 1];
+        regions.push_back({std::min(upper.First().x, lower.First().x),
+                           std::min(upper.First().Bottom(), upper.Last().Bottom()),
+                           std::max(upper.Last().x, lower.Last().x), lowestTop(lower)});
+    }
+    const StaffRecord& last = table.staves.back();
+    regions.push_back({0, std::max(last.First().Bottom(), last.Last().Bottom()), page.cx, page.cy});
+}
+
+void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect)
+{
+    api.SetPageSegMode(PageSegMode::SparseText);
+    api.SetImage(page, rect);
+    const std::vector<XYWHRect> lines = api.MergedTextLines();
+
+    api.SetPageSegMode(PageSegMode::Block);
+    for (XYWHRect line : lines) {
+        line.Inflate(RoomAroundLine, RoomAroundLine);
+        api.SetImage(page, RectFromXYWH(line));
+        CollectLine();
+    }
+}
+
+void CTesseractOcr::ReadSymbols(const OcrPageImages& page, const CRect& rect, PageSegMode mode)
+{
+    api.SetPageSegMode(mode);
+    api.SetImage(page, rect);
+    api.RecognizeSymbolsInto(results);
+}
+
+void CTesseractOcr::CollectLine()
+{
+    OcrResults reading;
+    api.RecognizeInto(reading);
+    reading.CompleteLines();
+    results.AppendReading(std::move(reading));
+}
+
+} // namespace vx
