@@ -21,6 +21,7 @@
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
+#include "UI/MidiViews/MidiScrView.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/EMFFrame.h"
@@ -38,6 +39,7 @@ namespace {
 
 constexpr MenuBarId MainWindowResource = 128;
 constexpr MenuBarId ScoreWindowResource = 129;
+constexpr MenuBarId MidiWindowResource = 20753;
 constexpr TextId Congratulations = 57349;
 constexpr int RecentFileCount = 4;
 constexpr int StartsToCelebrate = 1000;
@@ -84,6 +86,13 @@ ScoreClipboard& CVexmora4App::GetScoreClipboard()
     if (scoreClipboard == nullptr)
         scoreClipboard = std::make_unique<ScoreClipboard>();
     return *scoreClipboard;
+}
+
+MidiClipboard& CVexmora4App::GetMidiClipboard()
+{
+    if (midiClipboard == nullptr)
+        midiClipboard = std::make_unique<MidiClipboard>();
+    return *midiClipboard;
 }
 
 bool CVexmora4App::InitInstance()
@@ -190,6 +199,10 @@ void CVexmora4App::AddCommandClasses()
                          {&CVexmora4App::RegisterCommands, &CMainFrame::RegisterCommands,
                           &CVexmora4Doc::RegisterCommands, &CVexmora4Doc::RegisterPerformanceCommands,
                           &CEMFFrame::RegisterCommands, &CVexmora4View::RegisterCommands});
+    registrations.insert(registrations.end(), {
+                                                  &CVexmora4Doc::RegisterMidiViewCommands,
+                                                  &CMidiScrView::RegisterCommands,
+                                              });
 }
 
 bool CVexmora4App::CreateMainWindow()

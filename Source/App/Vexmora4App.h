@@ -14,7 +14,13 @@ class QSplashScreen;
 namespace vx {
 
 class CMainFrame;
+class CMidiPart;
+class CMidiTrack;
+class CMidiView;
+class CVexmora4Doc;
 class CView;
+class MidiClipboard;
+enum class MidiViewKind;
 class ScoreClipboard;
 class RecoveryChain;
 
@@ -36,6 +42,7 @@ public:
     void SetBusyState(int change) override;
     CMainFrame* GetFrame() const { return frame.get(); }
     ScoreClipboard& GetScoreClipboard(); ///< All scores share it.
+    MidiClipboard& GetMidiClipboard();
     const RecoveryChain& GetRecoveryChain() const { return *recovery; }
 
     // Windows and documents. Kinds are bits of window_kind::.
@@ -44,6 +51,9 @@ public:
     bool IsActiveViewOfKind(uint32_t kinds) const;
     CDocTemplate* GetTemplateByMask(uint32_t kinds) const; ///< The first that fits, or null.
     int CountDocuments(uint32_t kinds) const;
+    /// Returns null when the window cannot be made. See AssignMidiViewPartAndTrack for what it shows.
+    CMidiView* OpenMidiView(CVexmora4Doc& document, MidiViewKind kind, CMidiPart* part = nullptr,
+                            CMidiTrack* track = nullptr);
     void UpdateAllDocuments(int64_t hint = 0, CObject* object = nullptr); ///< Tells all their views.
 
     uint32_t modeFlags = 0;        ///< Bits of mode::.
@@ -96,6 +106,7 @@ private:
 
     CString fileArgument;
     std::unique_ptr<ScoreClipboard> scoreClipboard;
+    std::unique_ptr<MidiClipboard> midiClipboard;
     LanguageManager languageManager;
     std::unique_ptr<CMainFrame> frame;
     std::unique_ptr<RecoveryChain> recovery;

@@ -53,22 +53,6 @@ CVexmora4Doc::~CVexmora4Doc()
 
 bool CVexmora4Doc::IsBusy() const { return busyCount > 0 || TheApp().isBusy; }
 
-// The other codes are only for MIDI views and consoles: the view of a score gives their numbers other meanings.
-void CVexmora4Doc::UpdateMidiViews(const MidiHint& hint)
-{
-    if (hint.code == MidiHint::PlayHighlight || hint.code == MidiHint::PlayTime)
-        NotifyAllViews(nullptr, hint.code, hint.object);
-    if (PlaybackWindows* windows = PlaybackWindows::Find())
-        windows->OnMidiUpdate(*this, hint.code);
-}
-
-void CVexmora4Doc::EditEnded()
-{
-    CScoreDocument::EditEnded();
-    if (PlaybackWindows* windows = PlaybackWindows::Find())
-        windows->OnEditEnded(*this);
-}
-
 void CVexmora4Doc::EndTyping()
 {
     for (CView* view : GetViews())

@@ -48,10 +48,13 @@ public:
     CVexmora4View* FindMainScoreView() const; ///< The first pane that shows the score, or null.
 
     void SetModified(bool on) override { CDocument::SetModified(on); }
-    void UpdateMidiViews(const MidiHint& hint) override;
-    void EditEnded() override;
     bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
+
+    // MIDI views: Vexmora4DocMidiViews.cpp
+    static void RegisterMidiViewCommands();
+    void UpdateMidiViews(const MidiHint& hint) override;
+    void EditEnded() override;
 
     // Commands and playing: Vexmora4DocCommands.cpp
 

@@ -8,12 +8,15 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/FrameWnd.h"
+#include "Framework/Document/View.h"
 #include "ImageEditor/ZoomWnd.h"
 #include "MIDI/Midi.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/MidiViews/MidiView.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 namespace vx {
@@ -89,16 +92,24 @@ void CVexmora4Doc::OnEnfView()
 
 void CVexmora4Doc::OnPlaybackPlayPause()
 {
-    if (GetMidi().IsPlaying())
-        PausePlayback();
-    else
-        StartPlayback();
+    CMidi& model = GetMidi();
+    if (model.IsPlaying())
+        return PausePlayback();
+    const bool isInMidiView = dynamic_cast<CMidiView*>(TheApp().GetActiveView()) != nullptr;
+    if (isInMidiView && model.GetCursorTime() > 0 && !model.IsPlaybackIdle())
+        model.GetPlaybackSession().Seek(model.GetCursorTime());
+    StartPlayback();
 }
 
 void CVexmora4Doc::StartPlayback() { GetMidi().Play(); }
 void CVexmora4Doc::PausePlayback() { GetMidi().StopPlayback(); }
 void CVexmora4Doc::OnPlaybackStop() { GetMidi().ResetPlayback(); }
-void CVexmora4Doc::OnPlaybackRewind() { GetMidi().ResetPlayback(); }
+void CVexmora4Doc::OnPlaybackRewind()
+{
+    GetMidi().ResetPlayback();
+    GetMidi().SetCursorTime(-1);
+    UpdateMidiViews({MidiHint::CursorMoved});
+}
 
 void CVexmora4Doc::OnCloseDocument()
 {

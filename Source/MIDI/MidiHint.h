@@ -22,6 +22,9 @@ struct MidiHint
         PartRemoving = 7,
         PartRemoved = 8,
         PartInserted = 9,
+        SelectionChanged = 10, ///< this and the next two come from the views
+        ViewScrolled = 11,
+        CursorMoved = 12,
         PlayStateChanged = 13, ///< started, stopped or rewound
         TempoChanged = 14,     ///< the one that is being played
         VolumeChanged = 15,    ///< this and the next three: of an output channel

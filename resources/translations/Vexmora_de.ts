@@ -144,6 +144,23 @@ ganze Dauer</translation>
     </message>
 </context>
 <context>
+    <name>CCheckedMessageBox</name>
+    <message>
+        <source>Convert MIDI to ENF information</source>
+        <translation>Hinweis zum Umwandeln von MIDI in ENF</translation>
+    </message>
+    <message>
+        <source>Convert MIDI data to a Vexmora document.
+Or select EDIT &gt; Convert MIDI to ENF</source>
+        <translation>Wandeln Sie die MIDI-Daten in ein Vexmora-Dokument um.
+Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
+    </message>
+    <message>
+        <source>Got it! Never show this dialog again</source>
+        <translation>Verstanden! Diesen Dialog nicht mehr anzeigen</translation>
+    </message>
+</context>
+<context>
     <name>CCustTabDlg</name>
     <message>
         <source>Custom tabulature</source>
@@ -923,6 +940,37 @@ ganze Dauer</translation>
     <message>
         <source>Keep all ports and channels</source>
         <translation>Alle Ports und Kanäle beibehalten</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiNewView</name>
+    <message>
+        <source>MIDI Views</source>
+        <translation>MIDI-Ansichten</translation>
+    </message>
+    <message>
+        <source>Type:</source>
+        <translation>Typ:</translation>
+    </message>
+    <message>
+        <source>Piano roll</source>
+        <translation>Pianorolle</translation>
+    </message>
+    <message>
+        <source>Event list</source>
+        <translation>Ereignisliste</translation>
+    </message>
+    <message>
+        <source>Over view</source>
+        <translation>Übersicht</translation>
+    </message>
+    <message>
+        <source>Karaoke view</source>
+        <translation>Karaoke-Ansicht</translation>
+    </message>
+    <message>
+        <source>Track:</source>
+        <translation>Spur:</translation>
     </message>
 </context>
 <context>

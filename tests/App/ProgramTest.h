@@ -65,6 +65,7 @@ protected:
         ASSERT_TRUE(app->InitInstance());
         if (!isNewUser) {
             app->SetPageBool(app_setting::ShowTaskWindow, false);
+            app->SetBool(app_setting::ExplainMidiToScore, false);
             app->SetBool(app_setting::OfferUserGuide, false);
             app->SetBool(app_setting::OfferQuickKeysMap, false);
         }

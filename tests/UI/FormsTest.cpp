@@ -26,6 +26,7 @@
 #include "UI/Dialogs/Layout/TransposeDlg.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
+#include "UI/Dialogs/Midi/MidiNewView.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
@@ -112,6 +113,7 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CTempoDlg", [] { return std::make_unique<CTempoDlg>(); }},
             {"CUnifyScoreDlg", [&] { return std::make_unique<CUnifyScoreDlg>(document.GetScore()); }},
             {"CDrumTrackCreateDialog", [&] { return std::make_unique<CDrumTrackCreateDialog>(document.GetMidi()); }},
+            {"CMidiNewView", [&] { return std::make_unique<CMidiNewView>(document.GetMidi()); }},
             {"CSelectAutoDrumPtrn", [&] { return std::make_unique<CSelectAutoDrumPtrn>(document.GetScore()); }},
             {"CLanguageSettingsDlg", [] { return std::make_unique<CLanguageSettingsDlg>(); }},
             {"CTaskDlg", [] { return std::make_unique<CTaskDlg>(); }},

@@ -5,6 +5,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Windows/WindowConstants.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiParamControls.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
@@ -129,17 +130,15 @@ class CMidiChannelParam : public CMidiChoiceParam
 public:
     using CMidiChoiceParam::CMidiChoiceParam;
 
-    std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) const override
+    std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) override
     {
-        std::unique_ptr<CWnd> control = CMidiChoiceParam::CreateEditControl(rect, parent, id);
-        QComboBox& box = *static_cast<CComboBox&>(*control).GetComboBox();
-        for (int item = 0; item < box.count(); ++item) {
-            const uint32_t colour = max == ChannelCount - 1 ? GetChannelColour(item) : GetVoiceColour(item);
-            QPixmap swatch(box.iconSize());
-            swatch.fill(QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF));
-            box.setItemIcon(item, swatch);
-        }
-        return control;
+        auto box = std::make_unique<CMidiColorParamCombo>(*this);
+        box->CreateControl(ControlStyle, rect, &parent, id);
+        for (const int32_t choice : GetChoices())
+            box->AddColor(max == ChannelCount - 1 ? GetChannelColour(choice) : GetVoiceColour(choice), Format(choice));
+        box->SetCurrentIndex(GetValue());
+        box->input.Watch();
+        return box;
     }
 
 private:
@@ -349,11 +348,12 @@ bool CMidiParam::Apply(CEditTransaction& transaction)
     return applied;
 }
 
-std::unique_ptr<CWnd> CMidiParam::CreateEditControl(const CRect& rect, CWnd& parent, int id) const
+std::unique_ptr<CWnd> CMidiParam::CreateEditControl(const CRect& rect, CWnd& parent, int id)
 {
-    auto edit = std::make_unique<CEdit>();
+    auto edit = std::make_unique<CMidiParamEdit>(*this);
     edit->CreateControl(ControlStyle, rect, &parent, id);
     edit->SetText(GetValueText());
+    edit->input.Watch();
     return edit;
 }
 
@@ -427,9 +427,9 @@ bool CMidiChoiceParam::Parse(const CString& text, int32_t& number) const
     return false;
 }
 
-std::unique_ptr<CWnd> CMidiChoiceParam::CreateEditControl(const CRect& rect, CWnd& parent, int id) const
+std::unique_ptr<CWnd> CMidiChoiceParam::CreateEditControl(const CRect& rect, CWnd& parent, int id)
 {
-    auto box = std::make_unique<CComboBox>();
+    auto box = std::make_unique<CMidiParamCombo>(*this);
     box->CreateControl(ControlStyle, rect, &parent, id);
     int selected = -1;
     for (const int32_t choice : GetChoices()) {
@@ -438,6 +438,7 @@ std::unique_ptr<CWnd> CMidiChoiceParam::CreateEditControl(const CRect& rect, CWn
             selected = item;
     }
     box->GetComboBox()->setCurrentIndex(selected);
+    box->input.Watch();
     return box;
 }
 

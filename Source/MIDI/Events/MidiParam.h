@@ -30,8 +30,8 @@ public:
     virtual bool IsValidText(const CString& text) const = 0;
     virtual bool SetFromText(const CString& text) = 0; ///< false, and the value stays, when the text is not valid
 
-    // In a control: an edit box, or a combo box for a value that is chosen from a list
-    virtual std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) const;
+    // In a control (MidiParamControls.h): an edit box, or a combo box for a value that is chosen from a list
+    virtual std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id);
     virtual bool ReadFromControl(CWnd& control);
 
     virtual bool IsModified() const = 0;
@@ -93,7 +93,7 @@ public:
     CString GetChoiceText(int32_t choice) const { return Format(choice); }
 
     CString GetAcceptedChars() const override { return {}; }
-    std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) const override;
+    std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) override;
     bool ReadFromControl(CWnd& control) override;
 
 protected:

@@ -1,0 +1,58 @@
+#include "UI/Dialogs/Midi/MidiNewView.h"
+
+#include "MIDI/Midi.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "forms/ui_CMidiNewView.h"
+
+#include <algorithm>
+
+namespace vx {
+
+CMidiNewView::CMidiNewView(const CMidi& midi, CWnd* parentWindow) : CDialog(parentWindow), midi(midi)
+{
+    SetForm<Ui::CMidiNewView>(*this, [this](Ui::CMidiNewView& made) { form = &made; });
+}
+
+void CMidiNewView::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    form->comboBox->setCurrentIndex(int(kind));
+    OnKindChanged();
+    connect(form->comboBox, qOverload<int>(&QComboBox::currentIndexChanged), this, &CMidiNewView::OnKindChanged);
+}
+
+bool CMidiNewView::IsListed(const CMidiTrack& candidate) const
+{
+    if (kind == MidiViewKind::Overview)
+        return candidate.IsSpecial();
+    if (!candidate.IsSpecial())
+        return true;
+    return candidate.GetPart().GetIndex() == 0 && (kind != MidiViewKind::PianoRoll || !HasLeadingTracks(midi));
+}
+
+void CMidiNewView::OnKindChanged()
+{
+    kind = MidiViewKind(std::max(form->comboBox->currentIndex(), 0));
+    listed.clear();
+    form->listWidget->clear();
+    for (CMidiTrack* candidate : midi.CollectTracks()) {
+        if (!IsListed(*candidate))
+            continue;
+        listed.push_back(candidate);
+        const CString name = kind == MidiViewKind::Overview ? candidate->GetPart().GetDisplayName(false)
+                                                            : candidate->GetDisplayName(false);
+        form->listWidget->addItem(name.ToQString());
+    }
+    const bool skipsFirst = kind == MidiViewKind::PianoRoll && listed.size() > 1 && listed.front()->IsSpecial();
+    form->listWidget->setCurrentRow(skipsFirst ? 1 : 0);
+    form->listWidget->setEnabled(kind != MidiViewKind::Karaoke);
+}
+
+void CMidiNewView::OnOK()
+{
+    track = listed.empty() ? nullptr : listed[std::max(form->listWidget->currentRow(), 0)];
+    CDialog::OnOK();
+}
+
+} // namespace vx

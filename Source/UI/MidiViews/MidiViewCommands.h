@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Resources/Commands.h"
+#include "UI/MidiViews/MidiView.h"
+
+namespace vx {
+
+/// Registers the commands that all MIDI views answer, for a class that derives from CView and CMidiView.
+template <class View>
+void RegisterMidiViewCommands()
+{
+    RegisterCommandTable<View>(
+        CommandTarget::View,
+        {
+            {commands::ShowActualPlayback, &View::OnShowActualPlayback, &View::OnUpdateShowActualPlayback},
+            {{commands::SnapNothing, commands::Snap32ndTriplet}, &View::OnSnap, &View::OnUpdateSnap},
+            {commands::SynchronizeViews, &View::OnSynchronize, &View::OnUpdateSynchronize},
+        });
+}
+
+/// The same for undo and redo, in the views that edit.
+template <class View>
+void RegisterMidiHistoryCommands()
+{
+    for (const CommandId command : {commands::Undo, commands::UndoList, commands::Redo, commands::RedoList})
+        RegisterCommandTable<View>(CommandTarget::View,
+                                   {{int(command), &View::OnHistoryCommand, &View::OnUpdateHistoryCommand}});
+}
+
+} // namespace vx

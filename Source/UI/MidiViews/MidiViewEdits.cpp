@@ -1,0 +1,196 @@
+// The edits that views of a track and views of a part share.
+
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Transcription/MidiQuantizer.h"
+#include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+#include "UI/MidiViews/MidiView.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// In these functions the scope is a track or a part.
+
+/// The change returns false when it has failed; then nothing of it stays.
+template <class Scope, class Change>
+bool RunClipboardEdit(Scope* scope, TextId name, Change change)
+{
+    if (scope == nullptr)
+        return false;
+    CMidi& midi = scope->GetMidi();
+    CEditTransaction& transaction = midi.GetEditTransaction();
+    MidiClipboard& clipboard = TheApp().GetMidiClipboard();
+    {
+        const EditLevel level(transaction, name);
+        scope->SaveSelectionAll(true);
+        if (!change(clipboard, *scope)) {
+            transaction.CancelOperation();
+            return false;
+        }
+        if (midi.GetScore() != nullptr)
+            ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), transaction);
+        else
+            scope->ReassignInstruments(transaction);
+    }
+    ShowMidiEdit(midi);
+    return true;
+}
+
+template <class Scope>
+bool RemoveSelected(Scope* scope, void (MidiClipboard::*remove)(Scope&))
+{
+    return RunClipboardEdit(scope, undo::Cut, [=](MidiClipboard& clipboard, Scope& from) {
+        if (!from.HasSelection())
+            return false;
+        (clipboard.*remove)(from);
+        return true;
+    });
+}
+
+template <class Scope>
+bool SnapSelected(Scope* scope)
+{
+    if (scope == nullptr || !scope->HasSelection())
+        return false;
+    CMidi& midi = scope->GetMidi();
+    const int32_t grid = midi.GetSnapTicks();
+    {
+        const EditLevel level(midi.GetEditTransaction(), undo::SnapNotes);
+        MidiQuantizer quantizer;
+        quantizer.mode = MidiQuantizer::Lengthen;
+        quantizer.selectedOnly = true;
+        quantizer.tolerance = std::max(1, grid / 3);
+        quantizer.transaction = &midi.GetEditTransaction();
+        quantizer.QuantizeDurations(*scope, grid, grid);
+        BringUpToDate(midi.GetEditTransaction(), *scope);
+    }
+    ShowMidiEdit(midi);
+    return true;
+}
+
+CMidiTrack* IfEditable(CMidiTrack* track) { return track != nullptr && track->IsEditable() ? track : nullptr; }
+
+} // namespace
+
+void ShowMidiEdit(CMidi& midi)
+{
+    if (CScore* score = midi.GetScore())
+        score->RelayoutParts();
+    static_cast<CVexmora4Doc&>(midi.GetDocument()).NotifyAllViews(nullptr, MidiHint::ModelChanged);
+}
+
+void BringUpToDate(CEditTransaction& transaction, CMidiTrack& track)
+{
+    if (track.GetPart().GetScorePart() != nullptr)
+        ConvertTrackMeasuresToScore(track, transaction);
+    else
+        track.ReassignInstruments(transaction);
+}
+
+void BringUpToDate(CEditTransaction& transaction, CMidiPart& part)
+{
+    if (part.GetScorePart() != nullptr)
+        ConvertPartMeasuresToScore(part, transaction);
+    else
+        part.ReassignInstruments(transaction);
+}
+
+// A part
+
+bool CMidiPerPartView::CopyPart()
+{
+    if (GetPart() == nullptr)
+        return false;
+    GetPart()->SaveSelectionAll(true);
+    return TheApp().GetMidiClipboard().CopyPart(*GetPart());
+}
+
+bool CMidiPerPartView::Cut() { return RemoveSelected(GetPart(), &MidiClipboard::CutPart); }
+
+bool CMidiPerPartView::Erase() { return RemoveSelected(GetPart(), &MidiClipboard::DeletePart); }
+
+bool CMidiPerPartView::Paste(int32_t time)
+{
+    MidiClipboard::PasteOptions options;
+    options.time = time;
+    options.trackIndex = TheApp().GetMidiClipboard().GetFirstTrack();
+    return PasteWithOptions(options);
+}
+
+bool CMidiPerPartView::PasteWithOptions(const MidiClipboard::PasteOptions& options)
+{
+    return RunClipboardEdit(GetPart(), undo::Paste,
+                            [&](MidiClipboard& clipboard, CMidiPart& part) { return clipboard.Paste(part, options); });
+}
+
+bool CMidiPerPartView::SnapSelection() { return SnapSelected(GetPart()); }
+
+// A track
+
+bool CMidiPerTrackView::CopyTrack()
+{
+    if (GetTrack() == nullptr)
+        return false;
+    GetTrack()->SaveSelectionAll(true);
+    return TheApp().GetMidiClipboard().CopyTrack(*GetTrack());
+}
+
+bool CMidiPerTrackView::Cut() { return RemoveSelected(IfEditable(GetTrack()), &MidiClipboard::CutTrack); }
+
+bool CMidiPerTrackView::Erase() { return RemoveSelected(IfEditable(GetTrack()), &MidiClipboard::DeleteTrack); }
+
+bool CMidiPerTrackView::Paste(int32_t time)
+{
+    MidiClipboard::PasteOptions options;
+    options.time = time;
+    return PasteWithOptions(options);
+}
+
+bool CMidiPerTrackView::PasteWithOptions(MidiClipboard::PasteOptions options)
+{
+    return RunClipboardEdit(IfEditable(GetTrack()), undo::Paste, [&](MidiClipboard& clipboard, CMidiTrack& track) {
+        options.trackIndex = track.GetIndex();
+        options.allToOneTrack = true;
+        return clipboard.Paste(track.GetPart(), options);
+    });
+}
+
+bool CMidiPerTrackView::SnapSelection() { return SnapSelected(IfEditable(GetTrack())); }
+
+// Program changes
+
+CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time)
+{
+    if (CMidiTrackEvent* there = track.FindEventAt(time, status::ProgramChange))
+        return static_cast<CMidiProgramChange*>(there);
+    CMidiMeasure* measure = time < track.GetPart().GetEndTime() ? track.GetMeasureInSystem(time) : nullptr;
+    if (measure == nullptr || !track.IsEditable())
+        return nullptr;
+
+    const EditLevel level(transaction, undo::InsertMidiEvent);
+    const bool isFree = track.GetStaff() == nullptr;
+    const auto* before = static_cast<CMidiProgramChange*>(track.FindLastEventBefore(time, status::ProgramChange));
+    CMidiInstrument* instrument = before != nullptr ? before->GetInstrument()
+                                  : isFree          ? track.GetInstrument()
+                                                    : nullptr;
+    if (instrument == nullptr)
+        instrument = &track.GetMidi().GetInstrumentList().GetTrackInstrument(transaction, track, voice, 0, false);
+    return InsertMidiProgramChangeWithUndo(transaction, *measure, instrument,
+                                           time - measure->GetSystem().GetStartTime(), isFree,
+                                           before != nullptr ? before->GetProgram() : 0);
+}
+
+} // namespace vx
