@@ -15,7 +15,6 @@ class QWidget;
 
 namespace vx {
 
-class CDocument;
 class CStatusBarMac;
 class CWnd;
 
@@ -55,11 +54,6 @@ struct ShellServices
     std::function<QStyle*()> MakeComboBoxStyle = []() -> QStyle* { return nullptr; };
     std::function<QString()> ContextMenuTitleStyleSheet = [] { return QString(); };
     std::function<QString(const std::array<int, 5>& imageIds)> SliderStyleSheet = [](const auto&) { return QString(); };
-
-    // Playback, for writing a document's sound to a file
-
-    std::function<void(CDocument*)> StartPlayback = [](CDocument*) {};
-    std::function<void(CDocument*)> StopPlayback = [](CDocument*) {};
 
 private:
     static std::vector<void (*)()> FrameworkRegistrations();

@@ -3153,6 +3153,17 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     </message>
 </context>
 <context>
+    <name>CVexmora4View</name>
+    <message>
+        <source>Exporting to MP3</source>
+        <translation>Export als MP3</translation>
+    </message>
+    <message>
+        <source>Exporting to MP3 failed</source>
+        <translation>Der Export als MP3 ist fehlgeschlagen</translation>
+    </message>
+</context>
+<context>
     <name>CZoomWnd</name>
     <message>
         <source>Scan View Window</source>

@@ -2,7 +2,9 @@
 
 #include "FullDisk.h"
 #include "IO/MusicXmlComposer.h"
+#include "MIDI/Listening.h"
 #include "MIDI/MidiComposer.h"
+#include "MIDI/NativeSounds/FluidSynthStores.h"
 #include "ProgramTest.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
@@ -34,6 +36,21 @@ protected:
         return ListShortScore(document.GetScore().GetParts().front()->GetSystemManager(), 0);
     }
 };
+
+TEST_F(OtherFormats, AScoreIsSavedAsMp3OrTheFailureIsTold)
+{
+    app->SetString(FluidSynthProperties[0].soundfonts, SmallSoundfont);
+    Open(MakeSong());
+    replies = {ChooseFile(PathOf("sung"))};
+    Run(commands::SaveAsMp3);
+    EXPECT_EQ(Sound::OfMp3(PathOf("sung.mp3").ToQString()).FindKey(0.05, 0.2), 65);
+    EXPECT_TRUE(messages.isEmpty());
+
+    const FullDisk full;
+    replies = {ChooseFile(PathOf("other"))};
+    Run(commands::SaveAsMp3);
+    EXPECT_EQ(messages, QStringList(QStringLiteral("Exporting to MP3 failed")));
+}
 
 TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)
 {

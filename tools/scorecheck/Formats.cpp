@@ -10,6 +10,7 @@
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
+#include "MIDI/AudioFiles/Mp3Export.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
@@ -91,7 +92,7 @@ void WriteMusicXml(CScoreDocument& document, const QString& path)
     RefuseUnlessWritten(MusicXMLExporter::WriteAllParts(GetOrMakeScore(document), path, progress));
 }
 
-// MIDI files
+// MIDI files and sound
 
 void OpenMidi(CScoreDocument& document, const QString& path)
 {
@@ -100,11 +101,22 @@ void OpenMidi(CScoreDocument& document, const QString& path)
         throw Refusal(reader.GetErrorMessage().ToQString());
 }
 
-void WriteMidi(CScoreDocument& document, const QString& path)
+CMidi& GetOrMakeMidi(CScoreDocument& document)
 {
     if (!document.GetScore().GetParts().empty())
         document.GetMidi().AttachScore(&document.GetScore());
-    CMidiFileWriter(document.GetMidi()).WriteFile(path);
+    return document.GetMidi();
+}
+
+void WriteMidi(CScoreDocument& document, const QString& path)
+{
+    CMidiFileWriter(GetOrMakeMidi(document)).WriteFile(path);
+}
+
+void WriteMp3(CScoreDocument& document, const QString& path)
+{
+    CProgressInterface::runJobsWithoutDialog = true;
+    RefuseUnlessWritten(ExportMp3(GetOrMakeMidi(document), path));
 }
 
 // Pages that are recognised
@@ -152,6 +164,7 @@ const std::vector<Format>& GetFormats()
         {"enf", OpenScore, WriteScore},       {"mid midi rmi", OpenMidi, WriteMidi},
         {"xml", OpenMusicXml, WriteMusicXml}, {"tif tiff bmp", OpenPages, nullptr},
         {"pdf", OpenPdf, WritePdf},           {"png", nullptr, WriteFirstPage},
+        {"mp3", nullptr, WriteMp3},
     };
     return formats;
 }

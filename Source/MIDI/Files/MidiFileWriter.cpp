@@ -15,6 +15,7 @@
 #include "Score/PlayOrder.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <tuple>
 #include <unordered_map>
@@ -163,6 +164,25 @@ void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
     file.EndChunk(chunk);
 }
 
+MidiBytes WriteTracks(std::vector<TrackContents> tracks, int format, int32_t division, ValueMode mode)
+{
+    CMidiFileBuffer file;
+    const size_t header = file.BeginChunk("MThd");
+    file.WriteNumber(format == 0 ? 0 : 1, 2);
+    file.WriteNumber(static_cast<uint32_t>(tracks.size()), 2);
+    file.WriteNumber(division, 2);
+    file.EndChunk(header);
+    for (TrackContents& track : tracks)
+        WriteTrack(file, track, mode);
+    return file.TakeBytes();
+}
+
+const CMidiInstrument* GetPlayer(const CMidiTrackEvent& event)
+{
+    const auto* end = dynamic_cast<const CMidiDurationEndEvent*>(&event);
+    return end != nullptr ? end->GetStartEvent().GetInstrument() : event.GetInstrument();
+}
+
 /// Ornaments and slurs make and break ties, so the written notes are found only while no mark is played.
 class WithoutMarks
 {
@@ -211,16 +231,28 @@ MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
     std::vector<TrackContents> tracks = CollectTracks(midi, mode);
     if (options.format == 0)
         tracks = {Merge(tracks)};
+    return WriteTracks(std::move(tracks), options.format, midi.GetDivision(), mode);
+}
 
-    CMidiFileBuffer file;
-    const size_t header = file.BeginChunk("MThd");
-    file.WriteNumber(options.format == 0 ? 0 : 1, 2);
-    file.WriteNumber(static_cast<uint32_t>(tracks.size()), 2);
-    file.WriteNumber(midi.GetDivision(), 2);
-    file.EndChunk(header);
-    for (TrackContents& track : tracks)
-        WriteTrack(file, track, mode);
-    return file.TakeBytes();
+// Every file gets the tempos, and they all end together.
+std::vector<MidiBytes> CMidiFileWriter::WritePorts()
+{
+    midi.FlushChanges();
+    const FileChannels channels(midi.GetInstrumentList(), FileChannels::MostPorts);
+    TrackContents all = Merge(CollectTracks(midi, ValueMode::Current));
+    for (const TimedEvent& timed : all.events)
+        all.end = std::max(all.end, timed.time);
+
+    std::vector<MidiBytes> files;
+    for (int port = 0; port < channels.GetUsedPortCount(); ++port) {
+        TrackContents own = {{}, all.end, {}};
+        std::copy_if(all.events.begin(), all.events.end(), std::back_inserter(own.events), [&](const auto& timed) {
+            return timed.event != nullptr &&
+                   (timed.event->IsMeta(meta::Tempo) || channels.GetPort(GetPlayer(*timed.event)) == port);
+        });
+        files.push_back(WriteTracks({std::move(own)}, 0, midi.GetDivision(), ValueMode::Current));
+    }
+    return files;
 }
 
 void CMidiFileWriter::WriteFile(const CString& path, const MidiFileOptions& options)

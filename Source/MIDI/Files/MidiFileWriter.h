@@ -3,6 +3,8 @@
 #include "Framework/Core/String.h"
 #include "MIDI/MidiTypes.h"
 
+#include <vector>
+
 namespace vx {
 
 class CMidi;
@@ -24,6 +26,8 @@ public:
     MidiBytes WriteBytes(const MidiFileOptions& options = {});
     /// Throws a CFileException when the file cannot be written. A file that was there is then as it was.
     void WriteFile(const CString& path, const MidiFileOptions& options = {});
+    /// For synthesisers: as many files as it takes for no two sounds to share a channel. They play side by side.
+    std::vector<MidiBytes> WritePorts();
 
 private:
     CMidi& midi;

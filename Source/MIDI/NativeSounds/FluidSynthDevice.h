@@ -13,8 +13,6 @@ public:
     CFluidSynthDevice(int index, FluidSynthPropertyIds properties);
     ~CFluidSynthDevice() override;
 
-    static void PrepareLibrary(); ///< before the first one is opened
-
     bool Open() override; ///< a soundfont that does not load is only logged
     bool Close() override;
     bool Reset() override { return Open(); }
@@ -26,7 +24,6 @@ private:
     struct Engine;
 
     bool SendEvent(uint32_t message) override;
-    void ApplySettings(const CFluidSynthSettingsManager& stored);
     bool StartDriver(bool driverIsChosen);
     void LoadSoundfonts();
 

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <locale>
+#include <sstream>
 
 namespace vx {
 
@@ -27,9 +29,19 @@ std::string DefaultSettingsText()
     settings.SetFloat("synth.chorus.level", 2);
     settings.SetInt("synth.chorus.nr", 3);
     settings.SetFloat("synth.chorus.speed", 0.3f);
-    settings.SetFloat("synth.gain", 1);
+    settings.SetFloat("synth.gain", 0.4f); // a loud orchestra is clipped from 0.5 on
     settings.SetString("synth.midi-bank-select", "gs");
     return settings.Serialize();
+}
+
+template <class Number>
+Number LeadingNumber(const std::string& text)
+{
+    std::istringstream stream(text);
+    stream.imbue(std::locale::classic());
+    Number number = 0;
+    stream >> number;
+    return number;
 }
 
 } // namespace
@@ -56,6 +68,16 @@ void CPropertyStringManager::Save() const { ProgramSettings().SetString(property
 std::string CFluidSynthSettingsManager::GetValue(const std::string& key) const
 {
     return Contains(key) ? values.at(key) : std::string();
+}
+
+int32_t CFluidSynthSettingsManager::GetInt(const std::string& key) const
+{
+    return LeadingNumber<int32_t>(GetValue(key));
+}
+
+double CFluidSynthSettingsManager::GetDouble(const std::string& key) const
+{
+    return LeadingNumber<double>(GetValue(key));
 }
 
 void CFluidSynthSettingsManager::SetFloat(const std::string& key, float value)

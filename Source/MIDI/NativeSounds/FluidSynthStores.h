@@ -46,6 +46,9 @@ public:
     const std::map<std::string, std::string>& GetValues() const { return values; }
     bool Contains(const std::string& key) const { return values.count(key) != 0; }
     std::string GetValue(const std::string& key) const; ///< empty when there is none
+    // The number that the value begins with, or 0. Its point is a point in every language.
+    int32_t GetInt(const std::string& key) const;
+    double GetDouble(const std::string& key) const;
     void SetString(const std::string& key, const std::string& text) { values[key] = text; }
     void SetInt(const std::string& key, int32_t value) { values[key] = std::to_string(value); }
     void SetFloat(const std::string& key, float value);

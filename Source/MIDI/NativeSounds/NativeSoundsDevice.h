@@ -7,6 +7,8 @@
 
 namespace vx {
 
+class CAudioFileWriter;
+class CString;
 class CWnd;
 
 /// One of the program's own synthesisers. The table of open devices owns it. The sequencer calls it under the MIDI
@@ -26,6 +28,11 @@ public:
     virtual bool SetVolume(uint32_t volume) = 0;
     /// As sampled instruments want it: each note's velocity is also sent as expression, and soft notes get softer.
     virtual bool SendShortMessage(uint32_t message);
+
+    // A device that can only be heard in real time records what it plays. Others have no writer. On the GUI thread.
+    virtual void BeginFileRendering(const CString& /*path*/) {}
+    virtual CAudioFileWriter* GetFileWriter() const { return nullptr; } ///< the device owns it until the end
+    virtual void EndFileRendering() {}
 
     // The windows of its plug-ins, on the GUI thread. False when there is no such window.
     bool ShowEditor(uint32_t key, std::optional<int> top = {}); ///< with a top, at the right edge of the screen

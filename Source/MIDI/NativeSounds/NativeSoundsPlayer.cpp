@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "MIDI/NativeSounds/FluidSynthDevice.h"
+#include "MIDI/NativeSounds/FluidSynthLibrary.h"
 #include "MIDI/NativeSounds/FluidSynthStores.h"
 #include "MIDI/Timer/MidiLock.h"
 #include "MIDI/Timer/Timer16.h"
@@ -110,7 +111,7 @@ constexpr CustomMidiOutProcs NativeProcs = {NativeOutGetNumDevs, NativeOutGetDev
 void NativeSoundsInit()
 {
     CloseAllNativeDevices();
-    CFluidSynthDevice::PrepareLibrary();
+    PrepareFluidSynthLibrary();
     portManager = std::make_unique<MidiPortManager>();
     if (!portManager->SetupClients())
         portManager.reset();

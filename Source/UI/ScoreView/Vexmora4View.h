@@ -113,9 +113,10 @@ public:
     void HideAutoShownScanView();
     void SwitchScanViewMode(uint32_t mode); ///< To CZoomWnd::ShowImage or ShowScore.
 
-    // Paper, in the score pane: Vexmora4ViewPrinting.cpp
+    // Paper and sound files, in the score pane: Vexmora4ViewPrinting.cpp
 
     void SaveAsPdf();
+    void OnSaveAsMp3();
     void PrintPreview() override; ///< In this window, until ClosePrintPreview or until the user turns to another.
     void ClosePrintPreview();
     void PageSetupCommand();

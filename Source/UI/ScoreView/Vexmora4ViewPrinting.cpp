@@ -1,4 +1,4 @@
-// Printing, PDF files, the print preview, and the page setup in front of it.
+// Printing, PDF and MP3 files, the print preview, and the page setup in front of it.
 
 #include "App/MainFrame.h"
 #include "App/Vexmora4App.h"
@@ -8,6 +8,7 @@
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/PrintJobInfo.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "MIDI/AudioFiles/Mp3Export.h"
 #include "Resources/Commands.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
@@ -17,6 +18,8 @@
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 #include "UI/ScoreView/ViewOutputState.h"
+
+#include <QCoreApplication>
 
 namespace vx {
 
@@ -52,6 +55,7 @@ void RegisterOutputCommands()
                                    OutputCommand(commands::Print, &View::PrintDocument),
                                    OutputCommand(commands::PrintDirect, &View::PrintDocument),
                                    OutputCommand(commands::SaveAsPdf, &View::SaveAsPdf),
+                                   OutputCommand(commands::SaveAsMp3, &View::OnSaveAsMp3),
                                    OutputCommand(commands::PrintPreview, &View::PrintPreview, isEditing),
                                    OutputCommand(commands::PrintPreviewFromMenu, &View::PrintPreview, isEditing),
                                    OutputCommand(commands::MainView, &View::ClosePrintPreview),
@@ -100,6 +104,13 @@ void CVexmora4View::SaveAsPdf()
     NotifyAllViews();
     if (!written)
         MessageBoxText(FormatStringById1(PrintingFailed, path), box::Warning);
+}
+
+void CVexmora4View::OnSaveAsMp3()
+{
+    const CString path = AskSaveFileName(file_type::Mp3, file_type::Mp3, GetScoreDocument().DefaultSaveName() + ".mp3");
+    if (!path.IsEmpty() && !ExportMp3(GetScoreDocument().GetMidi(), path))
+        MessageBoxText(CString(QCoreApplication::translate("CVexmora4View", "Exporting to MP3 failed")));
 }
 
 // The preview
