@@ -6,6 +6,7 @@
 #include "Recognition/staves/OssiaDetection.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
+#include "Recognition/staves/classic/ClassicStaffFinder.h"
 
 #include <QScopeGuard>
 
@@ -78,24 +79,32 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
 
 bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)
 {
-    CStaffDetector detector(image, metrics);
-    if (!detector.Detect())
-        return false;
-    detector.FillStaffTable(staves);
-    CorrectResolution();
-    staves.pageSkew = EstimatePageSkew(staves, image.Scale());
-    GroupStaves(image, staves);
+    if (symbols.options.specialStaves) {
+        CStaffDetector detector(image, metrics);
+        if (!detector.Detect())
+            return false;
+        detector.FillStaffTable(staves);
+        CorrectResolution(MedianStaffHeight(staves));
+        staves.pageSkew = EstimatePageSkew(staves, image.Scale());
+        GroupStaves(image, staves);
+    }
+    else {
+        if (metrics.spacing > 0)
+            CorrectResolution(4 * metrics.spacing); // first, because all of this finder's limits follow from it
+        if (!ClassicFindStaves(image, metrics, staves))
+            return false;
+    }
     PassDone("staves");
     return true;
 }
 
-/// Files often state no resolution or a false one. The size of the staves shows it.
-void CPageRecognizer::CorrectResolution()
+/// Files often state no resolution or a false one. The height of the staves, in pixels, shows it.
+void CPageRecognizer::CorrectResolution(double staffHeight)
 {
-    const double pixels = MedianStaffHeight(staves), millimetres = pixels / image.Scale().dpi * MillimetresPerInch;
+    const double millimetres = staffHeight / image.Scale().dpi * MillimetresPerInch;
     const double error = MillimetresPerInch / image.Scale().dpi; // of a pixel
     if (millimetres + error < LowestStaff || millimetres - error > HighestStaff)
-        image.SetScale(PageScale(std::max(1, int(std::lround(pixels / UsualStaff * MillimetresPerInch)))));
+        image.SetScale(PageScale(std::max(1, int(std::lround(staffHeight / UsualStaff * MillimetresPerInch)))));
 }
 
 void CPageRecognizer::FindBarlines()

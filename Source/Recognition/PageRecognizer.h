@@ -58,7 +58,7 @@ private:
     // Staves and bars (PageRecognizer.cpp)
     PageOutcome ReadPage(RecogPageRequest& request, CProgressInterface& progress);
     bool FindStaves(const StaffMetrics& metrics);
-    void CorrectResolution();
+    void CorrectResolution(double staffHeight);
     void FindBarlines();
     void MarkBarlineStrokes();
     void AddOssias(const RecogPageRequest& request);

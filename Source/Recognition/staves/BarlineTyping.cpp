@@ -90,7 +90,7 @@ public:
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
             end = LastLineOfBarline(leader, first, staff) + 1;
             const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
-            if (style == BarlineStyle::Single && IsSignBehindBarline(leader[first]))
+            if (style == BarlineStyle::Single && IsSign(leader[first]))
                 continue;
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
@@ -116,12 +116,14 @@ private:
         }
     }
 
-    /// On a staff alone, accidentals or digits above each other pass for a line; but no bar is so narrow.
-    bool IsSignBehindBarline(const BarlineEntry& line) const
+    /// On a staff alone, accidentals or digits above each other pass for a line. But no bar is so narrow, and no
+    /// thick line stands by itself.
+    bool IsSign(const BarlineEntry& line) const
     {
         const BarlineRow& taken = merged[system.first];
-        return system.Count() == 1 && taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space &&
-               staff.xEnd - line.x1 > staff.space;
+        const bool isBehindBarline = taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space;
+        const bool isThick = line.Is(StrokeKind::Thick) && line.Width() > staff.space / 2;
+        return system.Count() == 1 && (isBehindBarline || isThick) && staff.xEnd - line.x1 > staff.space;
     }
 
     /// Every staff gets one, printed or not.

@@ -36,7 +36,8 @@ public:
         BarlineEntry stroke = clean ? *clean : MeasureStrokeWidth();
         if (!clean && stroke.Width() > 0)
             stroke.kind = Judge(stroke);
-        if (stroke.kind != StrokeKind::None && stroke.x0 - staff.xStart >= 2 * u && IsStem(image, staff, stroke))
+        if (stroke.kind != StrokeKind::None && stroke.x0 - staff.xStart >= 2 * u &&
+            (IsStem(image, staff, stroke) || (isAlone && RunsOn(stroke))))
             stroke.kind = StrokeKind::None;
         return stroke.kind == StrokeKind::None ? RoughBarline() : stroke;
     }
@@ -47,13 +48,25 @@ private:
     {
         const BarlineEntry stroke{run.x, top - u, run.End(), bottom + u,
                                   run.width < 2 * u ? StrokeKind::Thin : StrokeKind::Thick};
-        const StrokeProbe probe(image, stroke.x0, stroke.x1);
-        const bool runsOn = (!openEnds.above && probe.RunsThrough(top - s * 3 / 4, top, 1)) ||
-                            (!openEnds.below && probe.RunsThrough(bottom, bottom + s * 3 / 4, 1));
-        const bool isBarline = run.x > staff.xStart + 4 * reach && !runsOn && IsPlainLine(image, staff, stroke) &&
-                               !IsStem(image, staff, stroke);
+        const bool isBarline = run.x > staff.xStart + 4 * reach && !RunsOn(stroke) &&
+                               IsPlainLine(image, staff, stroke) && !IsStem(image, staff, stroke) && !HoldsHead(stroke);
         return isBarline ? stroke : BarlineEntry();
     }
+
+    /// Out of the staff, as a stem does to a head on a ledger line.
+    bool RunsOn(const BarlineEntry& stroke) const
+    {
+        const StrokeProbe probe(image, stroke.x0, stroke.x1);
+        return (!openEnds.above && probe.RunsThrough(top - s * 3 / 4, top, 1)) ||
+               (!openEnds.below && probe.RunsThrough(bottom, bottom + s * 3 / 4, 1));
+    }
+
+    /// On a small staff, a head and the lines make a column as dark as a barline, so the run takes in head and stem.
+    bool HoldsHead(const BarlineEntry& stroke) const
+    {
+        return s < 4 * u && stroke.Width() - StrokeRows::Of(image, staff, stroke).width > s * 2 / 3;
+    }
+
     /// Most barlines are plain to see: exactly as high as the staff, with sharp edges.
     std::optional<BarlineEntry> CleanBarline()
     {

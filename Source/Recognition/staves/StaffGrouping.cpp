@@ -125,7 +125,11 @@ private:
     std::optional<Span> RightConnection(const StaffRecord& upper, const StaffRecord& lower)
     {
         const int s = std::max(upper.space, lower.space);
-        const int left = std::min(upper.xEnd, lower.xEnd) - 4 * s, right = std::max(upper.xEnd, lower.xEnd) + s / 2;
+        const int left = std::min(upper.xEnd, lower.xEnd) - 4 * s;
+        int right = std::max(upper.xEnd, lower.xEnd) + s / 2;
+        for (const auto& [margin, end] : {upper.rightEndRange, lower.rightEndRange})
+            if (margin != 0)
+                right = std::min(right, (margin + end) / 2);
         const int top = upper.Last().Bottom(), bottom = lower.Last().Top(), h = bottom - top;
         const auto isCrossed = [&](int bandTop, int height) {
             return Measure({left, bandTop, right, bandTop + height}).max > height / 2;

@@ -70,6 +70,7 @@ struct StaffRecord
     int space = 0;   ///< from one line to the next, at least 1
     int xStart = 0;
     int xEnd = 0;
+    std::array<int, 2> rightEndRange{}; ///< the columns between its end and a black margin of the scan; 0 without one
     int sideGroupFlags = 0; ///< SideGroup bits
     bool ossiaStaff = false;
 
