@@ -3,6 +3,7 @@
 #include "Recognition/notes/CandidateSelection.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
+#include "Recognition/staves/classic/ClassicStaffFinder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -48,6 +49,16 @@ void Staves(benchmark::State& state)
         benchmark::DoNotOptimize(page.FindStaves());
 }
 BENCHMARK(Staves)->Unit(benchmark::kMillisecond);
+
+void ClassicStaves(benchmark::State& state)
+{
+    const FullPage page;
+    for (auto _ : state) {
+        StaffTable table;
+        benchmark::DoNotOptimize(ClassicFindStaves(page.image, StaffMetrics::Of(page.image), table));
+    }
+}
+BENCHMARK(ClassicStaves)->Unit(benchmark::kMillisecond);
 
 void Barlines(benchmark::State& state)
 {

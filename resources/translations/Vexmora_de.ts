@@ -285,7 +285,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <name>CDrumPatternBanner</name>
     <message>
         <source>Open Map</source>
-        <translation>Zuordnung öffnen</translation>
+        <translation>Belegung öffnen</translation>
     </message>
     <message>
         <source>Save Pattern</source>

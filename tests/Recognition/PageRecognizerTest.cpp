@@ -83,8 +83,16 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
 
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
 {
-    for (const auto& [name, degrees] :
-         {std::pair("melody", 1), {"song", -1}, {"piano", 3}, {"quartet", -3}, {"keys-tenor", 1}, {"times", -1}, {"times", 3}, {"melody-small", 1}, {"melody-small", 3}, {"melody-small", -3}}) {
+    for (const auto& [name, degrees] : {std::pair("melody", 1),
+                                        {"song", -1},
+                                        {"piano", 3},
+                                        {"quartet", -3},
+                                        {"keys-tenor", 1},
+                                        {"times", -1},
+                                        {"times", 3},
+                                        {"melody-small", 1},
+                                        {"melody-small", 3},
+                                        {"melody-small", -3}}) {
         CGear gear;
         gear.SetPageImage(TestPage(name));
         gear.RotatePage(degrees, true);

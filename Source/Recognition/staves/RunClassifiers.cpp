@@ -37,7 +37,7 @@ public:
         if (!clean && stroke.Width() > 0)
             stroke.kind = Judge(stroke);
         if (stroke.kind != StrokeKind::None && stroke.x0 - staff.xStart >= 2 * u &&
-            (IsStem(image, staff, stroke) || (isAlone && RunsOn(stroke))))
+            (IsStem(image, staff, stroke) || (isAlone && IsSmallStaff() && RunsOn(stroke))))
             stroke.kind = StrokeKind::None;
         return stroke.kind == StrokeKind::None ? RoughBarline() : stroke;
     }
@@ -53,6 +53,9 @@ private:
         return isBarline ? stroke : BarlineEntry();
     }
 
+    /// Most tests measure in units of the page, and are too lenient where a space has fewer than four.
+    bool IsSmallStaff() const { return s < 4 * u; }
+
     /// Out of the staff, as a stem does to a head on a ledger line.
     bool RunsOn(const BarlineEntry& stroke) const
     {
@@ -64,7 +67,7 @@ private:
     /// On a small staff, a head and the lines make a column as dark as a barline, so the run takes in head and stem.
     bool HoldsHead(const BarlineEntry& stroke) const
     {
-        return s < 4 * u && stroke.Width() - StrokeRows::Of(image, staff, stroke).width > s * 2 / 3;
+        return IsSmallStaff() && stroke.Width() - StrokeRows::Of(image, staff, stroke).width > s * 2 / 3;
     }
 
     /// Most barlines are plain to see: exactly as high as the staff, with sharp edges.

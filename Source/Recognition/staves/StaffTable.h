@@ -71,7 +71,7 @@ struct StaffRecord
     int xStart = 0;
     int xEnd = 0;
     std::array<int, 2> rightEndRange{}; ///< the columns between its end and a black margin of the scan; 0 without one
-    int sideGroupFlags = 0; ///< SideGroup bits
+    int sideGroupFlags = 0;             ///< SideGroup bits
     bool ossiaStaff = false;
 
     int segmentCount = 0;

@@ -244,7 +244,8 @@ std::optional<int> GatheredStaff::ImproveEnds(Rect16& window, Side side)
 }
 
 /// From the main line outwards, each where its neighbour lets it be expected.
-std::vector<GatheredStaff::Sighting> GatheredStaff::FindLinesAtEnd(const Rect16& window, int mainLine, int mainRow) const
+std::vector<GatheredStaff::Sighting> GatheredStaff::FindLinesAtEnd(const Rect16& window, int mainLine,
+                                                                   int mainRow) const
 {
     const Profile rows = image.Rows(window);
     std::vector<Sighting> seen(lines.size());

@@ -97,7 +97,8 @@ void LineCandidates::FindLineCandidates()
 {
     // At the top and the bottom of a scan, such rows are the shadow of the paper's edge.
     const auto isEdge = [&](int y) {
-        return (y < v + 2 * u || y >= image.Height() - 2 * u - v) && BlackInRow(y, 0, image.Width()) > 3 * image.Width() / 4;
+        return (y < v + 2 * u || y >= image.Height() - 2 * u - v) &&
+               BlackInRow(y, 0, image.Width()) > 3 * image.Width() / 4;
     };
     for (int y = 4 * u; y < image.Height() - u;) {
         const Band band = isEdge(y) ? Band{std::nullopt, y + 1} : ScanBand(y);
@@ -253,7 +254,9 @@ void LineCandidates::LineGapStatistics()
         if (const int gap = MeanRow(lines[i]) - MeanRow(lines[i - 1]); gap > leastGap && gap < v)
             AddToClusters(clusters, gap, std::max(3, u) - 1);
     SortByFrequency(clusters);
-    const auto isFrequent = [&](size_t rank) { return rank < clusters.size() && clusters[rank].count >= LeastGapsOfAKind; };
+    const auto isFrequent = [&](size_t rank) {
+        return rank < clusters.size() && clusters[rank].count >= LeastGapsOfAKind;
+    };
     frequentGap = isFrequent(0) ? clusters[0].gap : 0;
     if (isFrequent(1)) // a page with staves of two sizes
         smallestGap = std::min({smallestGap, clusters[0].gap, clusters[1].gap});

@@ -142,7 +142,8 @@ private:
         rows = image.Rows(window);
         if (window.IsEmpty() || rows.mean <= window.Width() - (window.Width() + 4) / 8)
             return false;
-        return EndBefore(window.right - (rows.min + rows.mean + 1) / 2, window.right - (rows.max + rows.mean + 1) / 2 - 2 * s);
+        return EndBefore(window.right - (rows.min + rows.mean + 1) / 2,
+                         window.right - (rows.max + rows.mean + 1) / 2 - 2 * s);
     }
 
     bool EndBefore(int blackArea, int end)
@@ -237,7 +238,8 @@ void SplitSystemAtGap(const CRunLengthImage& image, StaffTable& table)
             StaffRecord& staff = table[index];
             const bool isFirst = index == system.first, isLast = index + 1 == system.end;
             rightParts.push_back(PartOfStaff(staff, gap->end, staff.xEnd));
-            rightParts.back().sideGroupFlags = RightPart | (isFirst ? FirstOfRightPart : 0) | (isLast ? LastOfRightPart : 0);
+            rightParts.back().sideGroupFlags =
+                RightPart | (isFirst ? FirstOfRightPart : 0) | (isLast ? LastOfRightPart : 0);
             staff = PartOfStaff(staff, staff.xStart, gap->first);
             staff.sideGroupFlags = LeftPart | (isFirst ? FirstOfLeftPart : 0) | (isLast ? LastOfLeftPart : 0);
         }
