@@ -269,6 +269,8 @@ GatheredStaff::Sighting GatheredStaff::FindLineInProfile(const Profile& rows, in
             for (const int row : {start + distance, start - distance})
                 if (rows[row] > level) {
                     const Span line = rows.Widened({row, row + 1}, level + 1);
+                    if (line.Length() > spacing)
+                        return {}; // a black area
                     return {(line.first + line.end) / 2, rows.Max(line)};
                 }
     return {};
