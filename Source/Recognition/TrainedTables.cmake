@@ -1,7 +1,8 @@
-# Builds every table under data/recognition/ into the library, as it stands: an assembler file takes them in and lists
+# Builds every table under data/ into the library, as it stands: an assembler file takes them in and lists
 # them by name. No compiler cache stands before the assembler, so a changed table is always seen.
 enable_language(ASM)
-file(GLOB tables CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/data/recognition/*.weights)
+file(GLOB tables CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/data/recognition/*.weights
+                                   ${PROJECT_SOURCE_DIR}/data/ocr/*.txt)
 set(values "    .section .rodata\n")
 set(list "    .section .data.rel.ro,\"aw\"\n    .balign 8\n    .global vx_trained_tables\nvx_trained_tables:\n")
 set(number 0)

@@ -5,7 +5,7 @@
 
 namespace vx {
 
-/// One table of trained values from data/recognition/, built into the program. Shared by all threads, never changed;
+/// One table of trained values from data/, built into the program. Shared by all threads, never changed;
 /// starts at a multiple of 16 bytes.
 struct TrainedTable
 {

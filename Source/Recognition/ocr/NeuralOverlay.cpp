@@ -1,0 +1,211 @@
+#include "Recognition/ocr/NeuralOverlay.h"
+
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/Umlauts.h"
+#include "Recognition/page/RectGeometry.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+using trevakin::ComplexSymbolData;
+using trevakin::IsAlphanumeric;
+
+/// A probability for each of the network's characters.
+struct Limit
+{
+    float For(int code) const
+    {
+        for (const auto& [character, value] : exceptions)
+            if (trevakin::CodeOfCharacter(character) == code)
+                return value;
+        return usual;
+    }
+
+    float usual;
+    std::vector<std::pair<char, float>> exceptions;
+};
+
+// clang-format off
+// What the network's best candidate must exceed, and its runner-up stay below ...
+// ... to stand where we have read nothing
+const Limit NewSymbolMin{0.44F, {}};
+// ... for what we have read there to be a character at all
+const Limit KeepMin{0.01F, {{'e', 0.03F}}};
+// ... to confirm the class that we have rejected
+const Limit AlternativeMin{0.8F, {{'2', 0.38F}, {'8', 0.19F}, {'a', 0.31F}, {'c', 0.19F}, {'e', 0.12F}, {'n', 0.17F},
+                                  {'r', 0.1F}, {'s', 0.15F}, {'t', 0.21F}, {'w', 0.63F}}};
+// ... to replace any glyph that we have rejected
+const Limit RejectedMin{0.87F, {{'C', 0.57F}, {'F', 0.5F}, {'P', 0.64F}, {'_', 0.76F}, {'a', 0.14F}, {'e', 0.82F},
+                                {'f', 0.25F}, {'n', 0.14F}, {'r', 0.4F}, {'s', 0.79F}, {'t', 0.25F}}};
+const Limit RejectedRunnerMax{0.02F, {{',', 0.18F}, {'.', 0.07F}, {'_', 0.3F}, {'a', 0.1F}, {'f', 0.07F}, {'g', 0.24F},
+                                      {'n', 0.06F}, {'r', 0.19F}, {'s', 0.1F}, {'t', 0.13F}}};
+// ... to replace a character that we have accepted
+const Limit AcceptedMin{0.9999F, {{'1', 0.9975F}, {'8', 0.7051F}, {'B', 0.3845F}, {'I', 0.9983F}, {'N', 0.5785F},
+                                  {'c', 0.7588F}, {'e', 0.752F}, {'f', 0.1259F}, {'h', 0.639F}, {'i', 0.2529F},
+                                  {'n', 0.6882F}, {'r', 0.8729F}, {'s', 0.3453F}, {'t', 0.1459F}}};
+const Limit AcceptedRunnerMax{0.0007F, {{'1', 0.0037F}, {'8', 0.0539F}, {'B', 0.066F}, {'I', 0.0019F}, {'N', 0.0302F},
+                                        {'c', 0.3105F}, {'e', 0.0206F}, {'f', 0.0444F}, {'h', 0.0209F}, {'i', 0.2792F},
+                                        {'n', 0.3657F}, {'r', 0.0063F}, {'s', 0.0279F}, {'t', 0.043F}}};
+// clang-format on
+
+constexpr float AbsorbingMin = 0.9F; // to swallow all the pieces that we have read within its box
+constexpr int WidestNeighbour = 100; // pixels; how far back a dot looks for the character that it belongs to
+
+bool IsUsefulClass(int code)
+{
+    return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"(),-.:;?_") >= 0;
+}
+
+bool Encloses(const CRect& outer, const CRect& inner)
+{
+    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+           inner.bottom <= outer.bottom;
+}
+
+/// False for a sign that the network is not trusted with.
+bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
+{
+    const trevakin::RankedSymbol& best = symbol.ranking.front();
+    if (!IsUsefulClass(best.code))
+        return false;
+    // Capitals and small letters of one shape are told apart later, by their line.
+    const CString text = NeuralClassText(best.code);
+    if (!TextEqualsIgnoreCase(text, result.Recognized))
+        result.Recognized = text == "_" ? CString("-") : text;
+    if (IsAlphanumeric(best.code) && (best.marks & trevakin::RankedSymbol::TwoDots) != 0) {
+        result.Recognized = text;
+        AddUmlautDots(result.Recognized);
+        result.Umlaut = 1;
+    }
+    result.rect = RectFromXYWH(symbol);
+    result.Alternative.Clear();
+    result.Group = SymbolGroup::Recognized;
+    return true;
+}
+
+bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
+{
+    const int code = symbol.ranking[0].code;
+    const float first = symbol.ranking[0].probability;
+    const float second = symbol.ranking.size() > 1 ? symbol.ranking[1].probability : 0;
+    if (result.IsRejected())
+        return (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
+                first > AlternativeMin.For(code)) ||
+               (first > RejectedMin.For(code) && second < RejectedRunnerMax.For(code));
+    return result.Group == SymbolGroup::Absorbing || (result.Group == SymbolGroup::Recognized &&
+                                                      first > AcceptedMin.For(code) && second < AcceptedRunnerMax.For(code));
+}
+
+/// Walks along both lists at once.
+class Overlay
+{
+public:
+    explicit Overlay(SymbolList& symbols) : symbols(symbols), model(symbols.front()) {}
+
+    void Merge(const ComplexSymbolData& symbol)
+    {
+        const trevakin::RankedSymbol& best = symbol.ranking.front();
+        if (!FindCoveredResult(symbol)) {
+            SymbolResult added = model;
+            if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol))
+                symbols.insert(symbols.begin() + current, added);
+            return;
+        }
+        SymbolResult& result = symbols[current];
+        if (best.probability < KeepMin.For(best.code)) {
+            if (result.Group == SymbolGroup::Recognized)
+                result.Alternative = std::exchange(result.Recognized, "*");
+            result.Group = SymbolGroup::Rejected;
+        }
+        else if (Overrules(symbol, result)) {
+            ApplyNeuralSymbol(result, symbol);
+        }
+        model = result;
+    }
+
+private:
+    /// Goes to the first of our characters that lies within the symbol.
+    bool FindCoveredResult(const ComplexSymbolData& symbol)
+    {
+        CRect window = RectFromXYWH(symbol);
+        window.Grow(1, 1);
+        size_t index = current;
+        while (index > 0 && symbols[index].rect.left >= window.left)
+            --index;
+
+        const trevakin::RankedSymbol& best = symbol.ranking.front();
+        bool found = false;
+        for (; index < symbols.size() && symbols[index].rect.left <= window.right; ++index) {
+            if (!Encloses(window, symbols[index].rect))
+                continue;
+            if (!std::exchange(found, true)) {
+                current = index;
+            }
+            else if (best.probability > AbsorbingMin &&
+                     (IsAlphanumeric(best.code) ||
+                      (best.code == trevakin::SymbolCode::Colon && symbols[index].Recognized == "."))) {
+                symbols.erase(symbols.begin() + index--);
+                symbols[current].Group = SymbolGroup::Absorbing;
+            }
+        }
+        return found;
+    }
+
+    SymbolList& symbols;
+    size_t current = 0;
+    SymbolResult model; // gives a new character its slant
+};
+
+} // namespace
+
+void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
+{
+    if (symbols.empty())
+        return;
+    Overlay overlay(symbols);
+    for (const auto& symbol : textSymbols)
+        if (std::any_of(symbol->ranking.begin(), symbol->ranking.end(),
+                        [](const trevakin::RankedSymbol& candidate) { return IsUsefulClass(candidate.code); }))
+            overlay.Merge(*symbol);
+    std::stable_sort(symbols.begin(), symbols.end(), [](const SymbolResult& one, const SymbolResult& other) {
+        const CRect &a = one.rect, &b = other.rect;
+        return std::tie(a.left, a.top, a.right, a.bottom) < std::tie(b.left, b.top, b.right, b.bottom);
+    });
+}
+
+void RemoveStrayPunctuation(SymbolList& symbols)
+{
+    const auto isStray = [&](size_t index) {
+        const SymbolResult& mark = symbols[index];
+        if (mark.Group != SymbolGroup::Recognized || (mark.Recognized != "." && mark.Recognized != ","))
+            return false;
+        size_t other = index;
+        while (other > 0 && symbols[other - 1].rect.right + WidestNeighbour >= mark.rect.left)
+            --other;
+        for (; other < symbols.size() && symbols[other].rect.left < mark.rect.right; ++other) {
+            const CRect& box = symbols[other].rect;
+            if (other != index && box.right > mark.rect.left && box.top < mark.rect.bottom && box.bottom > mark.rect.top)
+                return true;
+        }
+        return false;
+    };
+    for (size_t index = 0; index < symbols.size();)
+        if (isStray(index))
+            symbols.erase(symbols.begin() + index);
+        else
+            ++index;
+}
+
+CString NeuralClassText(int code)
+{
+    const bool isCharacter = code >= trevakin::SymbolCode::FirstCharacter && code <= trevakin::SymbolCode::LastCharacter;
+    return isCharacter ? CString(char(code - trevakin::CodeOfCharacter(0)), 1) : CString();
+}
+
+} // namespace vx

@@ -1,0 +1,254 @@
+// From characters to lines. Each rule counts on those before it: judge a change by whole pages.
+
+#include "Recognition/ocr/OcrLineAssembler.h"
+
+#include "Recognition/ocr/CharRecognizer.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+// In pixels
+constexpr int FarthestNeighbour = 1000;     // in one line
+constexpr int FarthestUnlikeNeighbour = 40; // of less than half or more than twice the size
+constexpr int HighestLooseAccent = 20;      // a higher raised glyph must stand close to its line
+constexpr int WidestCrack = 5;              // between the pieces of one glyph
+
+constexpr double LeastSharedRows = 0.35;   // of the lower one of a character and its line
+constexpr double HighestRaisedGlyph = 0.75; // of the line's height
+constexpr double HighestFragment = 0.7;    // of the stroke beside it
+constexpr double LeastDuplicateArea = 0.7; // of the later character
+
+bool IsFlatMark(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "-_,."); }
+
+bool FitsLine(const SymbolResult& symbol, const TextLineState& line)
+{
+    const CRect &box = symbol.rect, &last = line.rcLine;
+    if (box.Height() == 0 || (last.right - box.right > 2 && !ContainsAnyOf(symbol, ",.") && line.lastSymbol.IsRejected()))
+        return false;
+    const bool hasFlatMark = IsFlatMark(symbol) || IsFlatMark(line.lastSymbol);
+    const bool isOfOtherSize = 2 * line.meanCharHeight < box.Height() || line.meanCharHeight > 2 * box.Height();
+    if (isOfOtherSize && box.left - last.right > FarthestUnlikeNeighbour && !hasFlatMark)
+        return false;
+    int sharedRows = int(LeastSharedRows * std::min(box.Height(), last.Height()));
+    if (hasFlatMark || ContainsAnyOf(symbol, "\"") || ContainsAnyOf(line.lastSymbol, "\""))
+        sharedRows -= 3;
+    return last.bottom >= box.top + sharedRows && last.top <= box.bottom - sharedRows;
+}
+
+bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
+{
+    const CRect &box = symbol.rect, &last = line.rcLine;
+    return box.right > last.right && box.bottom >= last.top && box.top < last.top &&
+           box.Height() < HighestRaisedGlyph * last.Height() &&
+           (box.Height() < HighestLooseAccent || box.left - last.right < 2 * box.Width());
+}
+
+int SharedRows(const SymbolResult& symbol, const TextLineState& line)
+{
+    return std::min(symbol.rect.bottom, line.rcLine.bottom) - std::max(symbol.rect.top, line.rcLine.top);
+}
+
+/// The right box reaches back over half of that width.
+bool ReachesBack(const SymbolResult& left, const SymbolResult& right, int width)
+{
+    const int shared = left.rect.right - right.rect.left;
+    return shared > 0 && shared >= width / 2;
+}
+
+bool BeginsWithAnyOf(const SymbolResult& symbol, const char* set) { return symbol.Recognized.FindAnyOf(set) == 0; }
+
+/// A glyph that has fallen apart leaves pieces that are rejected, or that pass for bare strokes.
+bool MayBeOneGlyph(const TextLineState& line, const SymbolResult& left, const SymbolResult& right)
+{
+    const int gap = right.rect.left - left.rect.right;
+    if (left.IsRejected() && gap < WidestCrack && (right.IsRejected() || right.rect.Width() < 2 * left.rect.Width()))
+        return true;
+    return BeginsWithAnyOf(left, "lI") && BeginsWithAnyOf(right, "lI*") && gap <= left.rect.Width() &&
+           (right.rect.Height() < HighestFragment * left.rect.Height() ||
+            (BeginsWithAnyOf(right, "lI") && !IsCapitalHeight(line, left.rect) && !IsCapitalHeight(line, right.rect)));
+}
+
+int Area(const CRect& rect) { return rect.Width() * rect.Height(); }
+
+void MakeFlat(SymbolResult& symbol)
+{
+    symbol.Recognized = "%";
+    symbol.Group = SymbolGroup::SecondReading;
+}
+
+void SortInReadingOrder(SymbolList& list)
+{
+    std::stable_sort(list.begin(), list.end(), [](const SymbolResult& a, const SymbolResult& b) {
+        return std::tie(a.sLine, a.rect.left, a.rect.top) < std::tie(b.sLine, b.rect.left, b.rect.top);
+    });
+}
+
+} // namespace
+
+COcrLineAssembler::COcrLineAssembler(CCharRecognizer& recognizer)
+    : recognizer(recognizer), results(recognizer.results), symbols(results.symbols)
+{}
+
+void COcrLineAssembler::Run()
+{
+    BuildLines();
+    SortInReadingOrder(symbols);
+    MarkLinesWithoutText();
+    MergeFragments();
+    RemoveDuplicates();
+    FixFlatSigns();
+
+    // The characters of earlier readings take part too, so their words are made anew.
+    results.words.clear();
+    BuildWords();
+    SortInReadingOrder(results.words);
+    results.lines.clear();
+    results.BuildLineResultsFromWords();
+    results.lineInfos.clear();
+    std::transform(lines.begin(), lines.end(), std::back_inserter(results.lineInfos), InfoOfLine);
+}
+
+/// Afterwards the lines are in order from the top, and the characters that belong to none are gone.
+void COcrLineAssembler::BuildLines()
+{
+    std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
+    SymbolList inLines;
+    for (SymbolResult& symbol : symbols) {
+        if (TextLineState* line = FindLineFor(symbol)) {
+            AddSymbolToLine(*line, symbol);
+        }
+        else if (symbol.IsAccepted()) {
+            lines.push_back(StartLine(symbol));
+            symbol.Line = lines.back().nLine = int(lines.size());
+        }
+        else {
+            continue;
+        }
+        inLines.push_back(symbol);
+    }
+    symbols = std::move(inLines);
+
+    std::stable_sort(lines.begin(), lines.end(), [](auto& a, auto& b) { return a.baseY0 < b.baseY0; });
+    for (SymbolResult& symbol : symbols)
+        symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
+}
+
+/// The nearest line that the character fits into, unless that one hardly shares rows with it; or else the nearest one
+/// that it stands above like an accent.
+TextLineState* COcrLineAssembler::FindLineFor(const SymbolResult& symbol)
+{
+    TextLineState *best = nullptr, *below = nullptr;
+    const auto gapTo = [&](const TextLineState* line) {
+        return line == nullptr ? FarthestNeighbour : symbol.rect.left - line->rcLine.right;
+    };
+    for (TextLineState& line : lines) {
+        if (FitsLine(symbol, line)) {
+            if (gapTo(&line) < gapTo(best) &&
+                (best == nullptr || 2 * SharedRows(symbol, line) >= SharedRows(symbol, *best)))
+                best = &line;
+        }
+        else if (IsRaisedNextToLine(symbol, line) && gapTo(&line) < gapTo(below)) {
+            below = &line;
+        }
+    }
+    return best != nullptr ? best : below;
+}
+
+void COcrLineAssembler::MarkLinesWithoutText()
+{
+    for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
+        end = EndOfLine(first);
+        if (std::none_of(first, end, [](const SymbolResult& symbol) { return ContainsAnyOf(symbol, TextCharacters); }))
+            std::for_each(first, end, [](SymbolResult& symbol) { symbol.Group = SymbolGroup::Rejected; });
+    }
+}
+
+/// What was read on the reference image may hold its neighbour's ink too.
+void COcrLineAssembler::MergeFragments()
+{
+    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        SymbolResult &left = symbols[i], &right = symbols[i + 1];
+        if (left.Line != right.Line)
+            continue;
+        if (left.Group == SymbolGroup::SecondReading && ReachesBack(left, right, right.rect.Width())) {
+            symbols.erase(symbols.begin() + i + 1);
+        }
+        else if (right.Group == SymbolGroup::SecondReading && ReachesBack(left, right, left.rect.Width())) {
+            right.rect.UnionWith(left.rect);
+            symbols.erase(symbols.begin() + i);
+        }
+        else if (MayBeOneGlyph(LineOf(left), left, right) && TryMergePair(left, right)) {
+            symbols.erase(symbols.begin() + i + 1);
+        }
+    }
+}
+
+bool COcrLineAssembler::TryMergePair(SymbolResult& left, const SymbolResult& right)
+{
+    if (left.Group == SymbolGroup::CutPiece && right.Group == SymbolGroup::CutPiece)
+        return false;
+    CRect both;
+    both.Union(left.rect, right.rect);
+    const CString text = recognizer.ReadReference(both);
+    if (text.IsEmpty())
+        return false;
+    left.Group = SymbolGroup::Recognized;
+    left.rect = both;
+    left.Recognized = text;
+    left.Alternative.Clear();
+    return true;
+}
+
+void COcrLineAssembler::RemoveDuplicates()
+{
+    const auto isDuplicate = [](const SymbolResult& first, const SymbolResult& later) {
+        CRect shared;
+        shared.Intersect(first.rect, later.rect);
+        return first.Recognized == later.Recognized && Area(shared) >= LeastDuplicateArea * Area(later.rect);
+    };
+    symbols.erase(std::unique(symbols.begin(), symbols.end(), isDuplicate), symbols.end());
+}
+
+void COcrLineAssembler::FixFlatSigns()
+{
+    // What stands close between the root and the "maj" of a chord
+    for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
+        end = EndOfLine(first);
+        std::string text;
+        std::for_each(first, end, [&](const SymbolResult& symbol) { text += symbol.Recognized[0]; });
+        size_t place = text.find("A*maj");
+        if (place == text.npos && (place = text.find("E*maj")) == text.npos)
+            continue;
+        SymbolResult &root = first[place], &sign = first[place + 1];
+        if (sign.IsRejected() && sign.rect.left < root.rect.right + sign.rect.Width() / 2)
+            MakeFlat(sign);
+    }
+
+    // A flat whose stem has come off its bowl
+    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        SymbolResult &stem = symbols[i], &bowl = symbols[i + 1];
+        if (stem.Line == bowl.Line && stem.Recognized == "'" && bowl.Recognized == "*" &&
+            stem.rect.left >= bowl.rect.left && stem.rect.right <= bowl.rect.right) {
+            MakeFlat(stem);
+            stem.rect.UnionWith(bowl.rect);
+            stem.countBlack += bowl.countBlack;
+            symbols.erase(symbols.begin() + i + 1);
+        }
+    }
+}
+
+const TextLineState& COcrLineAssembler::LineOf(const SymbolResult& symbol) const
+{
+    return *std::find_if(lines.begin(), lines.end(), [&](const TextLineState& line) { return line.nLine == symbol.Line; });
+}
+
+SymbolList::iterator COcrLineAssembler::EndOfLine(SymbolList::iterator first) const
+{
+    return std::find_if(first, symbols.end(), [&](const SymbolResult& symbol) { return symbol.Line != first->Line; });
+}
+
+} // namespace vx

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Recognition/ocr/TextLineState.h"
+
+namespace vx {
+
+class CCharRecognizer;
+
+/// Makes text of the recogniser's characters: sorts them into lines, corrects those whose size or place in the line tells
+/// better than their shape, and cuts the lines into words. Serves one reading.
+///
+/// A character that stays rejected gets a mark of its size as its text: "~" narrow, "*" wide, "$" reaching below the
+/// baseline, "^" as high as a capital, "@" as high as a small letter. "%" is a flat.
+class COcrLineAssembler
+{
+public:
+    explicit COcrLineAssembler(CCharRecognizer& recognizer);
+
+    void Run();
+
+private:
+    // OcrLineAssembler.cpp
+    void BuildLines();
+    TextLineState* FindLineFor(const SymbolResult& symbol);
+    void MarkLinesWithoutText();
+    void MergeFragments();
+    bool TryMergePair(SymbolResult& left, const SymbolResult& right);
+    void RemoveDuplicates();
+    void FixFlatSigns();
+    const TextLineState& LineOf(const SymbolResult& symbol) const;
+    SymbolList::iterator EndOfLine(SymbolList::iterator first) const;
+
+    // OcrLineAssemblerWords.cpp
+    void BuildWords();
+    void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
+    void ReadAgain(SymbolResult& symbol);
+    void SplitWords(SymbolList::iterator first, SymbolList::iterator end);
+
+    CCharRecognizer& recognizer;
+    OcrResults& results;
+    SymbolList& symbols;
+    std::vector<TextLineState> lines;
+};
+
+/// What a line or a word must hold to be text.
+constexpr const char* TextCharacters = "qwertyuiopasdfghjklzxcvbnmQWERTYUIOPASDFGHJKLZXCVBNM1234567890&%";
+
+} // namespace vx

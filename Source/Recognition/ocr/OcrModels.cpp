@@ -1,0 +1,98 @@
+#include "Recognition/ocr/OcrModels.h"
+
+#include "Recognition/neural/TrainedTables.h"
+
+#include <algorithm>
+#include <charconv>
+#include <stdexcept>
+
+namespace vx {
+
+namespace {
+
+/// A built-in text with a row to a line: its name, then its numbers. A line that begins with "#" is a remark.
+class TableText
+{
+public:
+    explicit TableText(std::string_view name) : name(name)
+    {
+        const TrainedTable table = FindTrainedTable(name);
+        rest = {static_cast<const char*>(table.values), table.size};
+    }
+
+    /// Goes to the next row and returns its name; empty at the end.
+    std::string NextRow()
+    {
+        do {
+            row = rest.substr(0, rest.find('\n'));
+            rest.remove_prefix(std::min(rest.size(), row.size() + 1));
+        } while (!row.empty() && row[0] == '#');
+        const std::string rowName(row.substr(0, row.find(' ')));
+        row.remove_prefix(rowName.size());
+        return rowName;
+    }
+
+    template <class Number>
+    void Read(Number& number)
+    {
+        const char* const end = row.data() + row.size();
+        const auto [next, error] = std::from_chars(std::min(row.data() + 1, end), end, number);
+        if (error != std::errc())
+            throw std::runtime_error("the text recognition table \"" + name + "\" is damaged");
+        row.remove_prefix(next - row.data());
+    }
+
+    template <class Number, size_t Count>
+    void Read(std::array<Number, Count>& numbers)
+    {
+        for (Number& number : numbers)
+            Read(number);
+    }
+
+    template <class... Rows>
+    void ReadRows(Rows&... rows)
+    {
+        ((NextRow(), Read(rows)), ...);
+    }
+
+private:
+    const std::string name;
+    std::string_view rest, row;
+};
+
+OcrModels ReadModels()
+{
+    OcrModels models;
+    TableText characters("characters");
+    for (std::string node; !(node = characters.NextRow()).empty();) {
+        characters.Read(models.nodes[node].rho);
+        characters.Read(models.nodes[node].weights);
+    }
+
+    TableText ranges("ranges");
+    ranges.ReadRows(models.rangeWidths);
+    for (std::string label; !(label = ranges.NextRow()).empty();) {
+        ranges.Read(models.ranges[label].lowest);
+        ranges.ReadRows(models.ranges[label].highest);
+    }
+
+    ItalicModel& italic = models.italic;
+    TableText("italic").ReadRows(italic.scale, italic.offset, italic.weights, italic.bias);
+
+    DigitModel& digit = models.digits;
+    TableText digits("digits");
+    digits.ReadRows(digit.scale, digit.offset, digit.bias, digit.lowest, digit.highest);
+    for (auto& weights : digit.weights)
+        digits.ReadRows(weights);
+    return models;
+}
+
+} // namespace
+
+const OcrModels& BuiltInOcrModels()
+{
+    static const OcrModels models = ReadModels();
+    return models;
+}
+
+} // namespace vx

@@ -1,0 +1,194 @@
+#include "Recognition/ocr/VXOcr.h"
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/ocr/BlobLineFinder.h"
+#include "Recognition/ocr/NeuralOverlay.h"
+#include "Recognition/ocr/OcrLineAssembler.h"
+#include "Recognition/ocr/TesseractApi.h"
+#include "Recognition/page/RunLengthImage.h"
+#include "Recognition/staves/StaffTable.h"
+
+#include <QScopeGuard>
+
+#include <algorithm>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+constexpr int RankingLength = 4;        // candidates for each symbol of the network
+constexpr float SureDigitMargin = 0.9F; // with it the network's digit replaces what we have read
+
+/// The letters that are shown to the tesseract library.
+constexpr const char* DoubtedLetters = "\x8A\x9A\x9F\xA7";
+
+/// It is shown an umlaut without the dots, and answers these.
+constexpr struct
+{
+    const char *answer, *letter;
+} Confirmations[] = {
+    {"a", "ä"}, {"&", "ä"}, {"o", "ö"}, {"0", "ö"}, {"O", "ö"}, {"Q", "ö"},
+    {"U", "Ü"}, {"u", "ü"}, {"m", "ü"}, {"£", "ü"}, {"B", "ß"},
+};
+
+/// Above, between and below the staves.
+std::vector<CRect> CollectTextRegions(const CRect& page, const StaffTable& table)
+{
+    const StaffRecord &first = table.staves.front(), &last = table.staves.back();
+    std::vector<CRect> regions{{0, 0, page.right, std::max(first.First().Top(), first.Last().Top())}};
+    for (int i = 0; i + 1 < table.Count(); ++i) {
+        const StaffRecord &upper = table[i], &lower = table[i + 1];
+        regions.emplace_back(std::min(upper.First().x, lower.First().x),
+                             std::min(upper.First().Bottom(), upper.Last().Bottom()),
+                             std::max(upper.Last().x, lower.Last().x), lower.First().Top());
+    }
+    regions.emplace_back(0, std::max(last.First().Bottom(), last.Last().Bottom()), page.right, page.bottom);
+    const auto isEmpty = [&](CRect& region) { return region.IsEmpty() || !region.IntersectWith(page) || region.IsEmpty(); };
+    std::vector<CRect> onPage;
+    for (CRect region : regions)
+        if (!isEmpty(region))
+            onPage.push_back(region);
+    return onPage;
+}
+
+BlobLineFinder FindBlobs(const CImage& image, std::vector<CRect> regions)
+{
+    BlobLineFinder finder;
+    finder.SetRegions(std::move(regions));
+    finder.SetImage(image.GetSubImage({}));
+    finder.Run();
+    return finder;
+}
+
+} // namespace
+
+void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, CProgressInterface& progress)
+{
+    if (staves.Count() == 0 || !CutOutReference(page, {0, 0, MaxImageSide, MaxImageSide}))
+        return;
+    const std::vector<CRect> regions = CollectTextRegions(ReferenceFrame(), staves);
+    const BlobLineFinder finder = FindBlobs(reference, regions);
+    progress.PushProgressRange(int(finder.Lines().size() + regions.size()) + 1);
+    const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
+
+    SymbolResult result;
+    for (const BlobLine& line : finder.Lines()) {
+        if (progress.IsProgressCancelled())
+            return;
+        for (const CBlob& blob : line) {
+            result.countBlack = blob.pixelCount;
+            result.Umlaut = blob.umlautOffset;
+            if (blob.width < reference.Width() / 2)
+                recognizer.RecognizeGroup(*blob.image, blob.Box(), result, true);
+        }
+        progress.AdvanceProgress(1);
+    }
+    ReadNeuralSymbols(regions, progress);
+    RemoveStrayPunctuation(SymbolResults());
+    UmlautSecondOpinion(page);
+    COcrLineAssembler(recognizer).Run();
+    progress.AdvanceProgress(1);
+}
+
+void CVXOcr::RecognizeBlock(const OcrPageImages& page, const CRect& rect)
+{
+    if (!CutOutReference(page, rect))
+        return;
+    const BlobLineFinder finder = FindBlobs(reference, {ReferenceFrame()});
+    SymbolResult result;
+    for (const BlobLine& line : finder.Lines())
+        for (const CBlob& blob : line) {
+            result.countBlack = blob.pixelCount;
+            recognizer.RecognizeGroup(*blob.image, blob.Box(), result, true);
+        }
+    COcrLineAssembler(recognizer).Run();
+}
+
+void CVXOcr::RecognizeWord(const OcrPageImages& page, const CRect& rect)
+{
+    if (!CutOutReference(page, rect))
+        return;
+    SymbolResult result;
+    recognizer.RecognizeGroup(reference, ReferenceFrame(), result, false);
+    if (pNeural == nullptr)
+        return;
+    const std::shared_ptr<trevakin::SymbolData> neural = pNeural->RecognizeCharacter(RectToXYWH(rect));
+    SymbolResult& first = SymbolResults().front();
+    if (trevakin::IsDigitCode(neural->code) &&
+        (first.Group != SymbolGroup::Recognized || neural->margin > SureDigitMargin))
+        first.Recognized = NeuralClassText(neural->code);
+}
+
+int CVXOcr::RecognizeNumber(const OcrPageImages& page, const CRect& rect)
+{
+    SymbolResult result;
+    if (CutOutReference(page, rect))
+        recognizer.RecognizeDigit(reference, ReferenceFrame(), result);
+    return NumberOfText(result.Recognized);
+}
+
+/// False when nothing of the rectangle lies on the page.
+bool CVXOcr::CutOutReference(const OcrPageImages& page, CRect rect)
+{
+    if (page.bitmap == nullptr || rect.IsEmpty())
+        return false;
+    const PageBitmapInfo bitmap = PageBitmapInfo::OfDib(*page.bitmap);
+    if (!rect.IntersectWith({0, 0, bitmap.width, bitmap.height}) || rect.IsEmpty())
+        return false;
+    reference = CImage(rect.Width(), rect.Height());
+    if (reference.IsEmpty())
+        return false;
+
+    const int shift = rect.left % 8, bytes = (rect.Width() + 7) / 8, lastByte = (rect.right - 1) / 8 - rect.left / 8;
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        const uint8_t* const paper = bitmap.Row(y) + rect.left / 8;
+        uint8_t* const ink = reference.RowPointer(y - rect.top);
+        for (int i = 0; i < bytes; ++i)
+            ink[i] = uint8_t(~((paper[i] << 8 | paper[std::min(i + 1, lastByte)]) >> (8 - shift)));
+    }
+    recognizer.SetReferenceImage(&reference, rect.left, rect.top);
+    return true;
+}
+
+void CVXOcr::ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress)
+{
+    NeuralSymbols textSymbols;
+    for (const CRect& region : regions) {
+        if (pNeural != nullptr && !progress.IsProgressCancelled())
+            pNeural->RecognizeTextSymbols(RectToXYWH(region), textSymbols, RankingLength);
+        progress.AdvanceProgress(1);
+    }
+    std::stable_sort(textSymbols.begin(), textSymbols.end(),
+                     [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
+    MergeNeuralSymbols(SymbolResults(), textSymbols);
+}
+
+/// Two specks above a letter make an umlaut, and a worn "B" a sharp s, even in an English text.
+void CVXOcr::UmlautSecondOpinion(const OcrPageImages& page)
+{
+    tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true);
+    api.SetBorders(0, 0);
+    api.SetPageSegMode(tesseract_ocr::PageSegMode::Character);
+    for (SymbolResult& symbol : SymbolResults()) {
+        if (symbol.Recognized.GetLength() != 1 || symbol.Recognized.FindAnyOf(DoubtedLetters) < 0)
+            continue;
+        OcrResults opinion;
+        api.SetImage(page, symbol.rect);
+        api.RecognizeInto(opinion);
+        if (getenv("OPINION")) { printf("opinion %x:", (uint8_t)symbol.Recognized[0]); for (auto& s : opinion.symbols) printf(" %s", (const char*)s.Recognized); puts(""); }
+        if (opinion.symbols.size() != 1 || getenv("NOOPINION"))
+            continue;
+        symbol.Recognized = opinion.symbols[0].Recognized;
+        for (const auto& [answer, letter] : Confirmations)
+            if (symbol.Recognized == answer)
+                symbol.Recognized = letter;
+        symbol.Group = SymbolGroup::Recognized;
+        symbol.Alternative.Clear();
+    }
+    api.Clear();
+}
+
+} // namespace vx

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/TextOcr.h"
+
+namespace vx {
+
+/// Our own text engine. It cuts the page into blobs and classifies each, lets the page's character network correct that,
+/// and assembles lines and words.
+class CVXOcr : public CTextOcr
+{
+public:
+    /// Owns neither, and works without either.
+    CVXOcr(const trevakin::Trevakin* networks, CScoreBuilder* builder) : CTextOcr(builder), pNeural(networks) {}
+
+    void RecognizePage(const OcrPageImages& page, const StaffTable& staves, CProgressInterface& progress) override;
+    void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
+    void RecognizeWord(const OcrPageImages& page, const CRect& rect) override; ///< as a single character
+    int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override; ///< as a single digit
+
+private:
+    OcrResults& Results() override { return recognizer.results; }
+
+    bool CutOutReference(const OcrPageImages& page, CRect rect);
+    CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
+    void ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress);
+    void UmlautSecondOpinion(const OcrPageImages& page);
+
+    const trevakin::Trevakin* const pNeural;
+    CImage reference; // the part of the page that is being read, with its ink set
+    CCharRecognizer recognizer;
+};
+
+} // namespace vx
