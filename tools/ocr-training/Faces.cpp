@@ -22,7 +22,11 @@ struct Family
 
 const Family Families[] = {
     {"fonts/opentype/urw-base35/C059-", ".otf", Serif | LikeLyrics, {"Roman", "Bold"}, {"Italic", "BdIta"}},
-    {"fonts/opentype/urw-base35/NimbusRoman-", ".otf", Serif | LikeLyrics, {"Regular", "Bold"}, {"Italic", "BoldItalic"}},
+    {"fonts/opentype/urw-base35/NimbusRoman-",
+     ".otf",
+     Serif | LikeLyrics,
+     {"Regular", "Bold"},
+     {"Italic", "BoldItalic"}},
     {"fonts/opentype/urw-base35/P052-", ".otf", Serif, {"Roman", "Bold"}, {"Italic", "BoldItalic"}},
     {"fonts/opentype/urw-base35/URWBookman-", ".otf", Serif, {"Light", "Demi"}, {"LightItalic", "DemiItalic"}},
     {"fonts/opentype/urw-base35/NimbusSans-", ".otf", Sans, {"Regular", "Bold"}, {"Italic", "BoldItalic"}},

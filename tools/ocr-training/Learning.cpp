@@ -6,7 +6,7 @@
 #include "Recognition/ocr/SVM.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 #include <numeric>
 #include <set>
 
@@ -14,11 +14,10 @@ namespace vx::training {
 
 namespace {
 
-double Env(const char* name, double value) { return getenv(name) ? atof(getenv(name)) : value; }
-
 constexpr int FeatureCount = GlyphFeatureExtractor::FeatureCount;
 constexpr double Costs[] = {0.01, 0.1, 1, 10}; // of a mistake; each model takes the best for the held-out faces
 constexpr size_t FewestNegatives = 2000;       // of a leaf
+constexpr int DigitWeight = 3;                 // against the other nine: the best digit also has to score above 0
 
 /// The samples, with some of their features brought to the range from 0 to 1.
 class Lessons
@@ -126,8 +125,8 @@ void LearnBranches(const Samples& samples, const Lessons& lessons, OcrModels& mo
 {
     const std::vector<SvmModel> learned = InParallel(SvmBranches.size(), [&](size_t index) {
         const Labels one = LeavesBelow(SvmBranches[index].sideOne), two = LeavesBelow(SvmBranches[index].sideTwo);
-        return lessons.Unscaled(
-            lessons.Learn([&](size_t n) { return int(one.count(samples[n].label)) - int(two.count(samples[n].label)); }));
+        return lessons.Unscaled(lessons.Learn(
+            [&](size_t n) { return int(one.count(samples[n].label)) - int(two.count(samples[n].label)); }));
     });
     for (size_t index = 0; index < learned.size(); ++index)
         models.nodes[std::string(SvmBranches[index].node)] = learned[index];
@@ -149,7 +148,7 @@ void LearnLeaves(const Samples& samples, const Lessons& lessons, OcrModels& mode
         std::vector<float> sides(samples.size());
         size_t negatives = 0;
         for (size_t n = 0; n < samples.size(); ++n) {
-            sides[n] = samples[n].label == leaf ? Env("POS", 1) : arrivals[n] == leaf ? (samples[n].label == BrokenText ? -Env("BT",1) : -1) : 0;
+            sides[n] = samples[n].label == leaf ? 1 : arrivals[n] == leaf ? -1 : 0;
             negatives += sides[n] < 0;
         }
         const Labels neighbours = LeavesBelow(ParentOf(leaf)->node);
@@ -206,8 +205,9 @@ ItalicModel LearnItalic(const Samples& samples)
     std::vector<int> features = FirstFeatures(ItalicModel::FeatureCount);
     std::transform(features.begin(), features.end(), features.begin(), ItalicModel::FeatureAt);
     const Lessons lessons(samples, features);
-    const Weights learned =
-        lessons.Learn([&](size_t n) { return !samples[n].isLetter ? 0 : samples[n].face->italic ? 1 : -1; });
+    const Weights learned = lessons.Learn([&](size_t n) {
+        return !samples[n].isLetter ? 0 : samples[n].face->italic ? 1 : -1;
+    });
 
     ItalicModel model;
     std::copy(lessons.scale.begin(), lessons.scale.end(), model.scale.begin());
@@ -232,7 +232,7 @@ DigitModel LearnDigits(const Samples& samples)
 {
     const Lessons lessons(samples, FirstFeatures(DigitModel::FeatureCount));
     const std::vector<Weights> learned = InParallel(DigitModel::Digits, [&](size_t digit) {
-        return lessons.Learn([&](size_t n) { return samples[n].label[0] == char('0' + digit) ? Env("DPOS", 3) : -1; });
+        return lessons.Learn([&](size_t n) { return samples[n].label[0] == char('0' + digit) ? DigitWeight : -1; });
     });
 
     DigitModel model;

@@ -1,5 +1,5 @@
-// Newton's method: with so few features the whole matrix of second derivatives is cheap, and only the examples inside the
-// margin go into it.
+// Newton's method: with so few features the whole matrix of second derivatives is cheap, and only the examples inside
+// the margin go into it.
 
 #include "LinearSvm.h"
 

@@ -11,7 +11,8 @@ using namespace vx::training;
 
 namespace {
 
-constexpr char Usage[] = R"(ocr-training train FOLDER THREADS REMARK   paints glyphs, learns from them, writes the tables and a report
+constexpr char Usage[] =
+    R"(ocr-training train FOLDER THREADS REMARK   paints glyphs, learns from them, writes the tables and a report
 ocr-training sheet LABEL OUT.png           shows the samples of a class such as a, _A, sq or (music), and how the
                                            built-in tables read them
 )";

@@ -8,10 +8,10 @@ namespace vx::training {
 
 namespace {
 
-constexpr int Margin = 8;                         // pixels
-constexpr double MostTurn = 1.5 * M_PI / 180;     // radians
+constexpr int Margin = 8;                     // pixels
+constexpr double MostTurn = 1.5 * M_PI / 180; // radians
 constexpr double MostShear = 0.03, MostStretch = 0.08;
-constexpr double MostRaggedness = 0.02;           // the share of the pixels along the edges that are flipped
+constexpr double MostRaggedness = 0.02; // the share of the pixels along the edges that are flipped
 
 Box Transformed(const Box& box, const Transform& transform)
 {

@@ -31,8 +31,9 @@ const std::map<char32_t, const char*> SpecialLabels = {
 
 // The music font has its symbols from U+F000 on.
 constexpr char32_t MusicCodes = 0xF000, Sharp = 'r', Flat = 't', FilledHead = 'M', OpenHead = 'O', FlagUp = 'F';
-constexpr std::string_view LooseSymbols = "DMO>@FGTUdefgvsuopqQSwx"; // heads, notes, flags, rests, naturals, clefs, marks
-constexpr double StaffSpace = 300.0 / 1760;                          // in its ems
+constexpr std::string_view LooseSymbols =
+    "DMO>@FGTUdefgvsuopqQSwx";              // heads, notes, flags, rests, naturals, clefs, marks
+constexpr double StaffSpace = 300.0 / 1760; // in its ems
 constexpr char AccidentalsFont[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 
 bool IsIn(std::u32string_view characters, char32_t character) { return characters.find(character) != characters.npos; }

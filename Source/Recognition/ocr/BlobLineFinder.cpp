@@ -6,11 +6,11 @@ namespace vx {
 
 namespace {
 
-constexpr int FarthestPart = 100;    // rows between two blobs that are still compared
-constexpr int Overhang = 5;          // pixels by which a dot may stand out beside its letter
-constexpr int LargeDot = 10;         // pixels; a smaller one cannot be as round
-constexpr double LeastDotInk = 0.9;  // of the box without its rim
-constexpr int TopBand = 8;           // rows below the highest blob: those that begin there measure the next line
+constexpr int FarthestPart = 100;   // rows between two blobs that are still compared
+constexpr int Overhang = 5;         // pixels by which a dot may stand out beside its letter
+constexpr int LargeDot = 10;        // pixels; a smaller one cannot be as round
+constexpr double LeastDotInk = 0.9; // of the box without its rim
+constexpr int TopBand = 8;          // rows below the highest blob: those that begin there measure the next line
 constexpr size_t MostMeasuredBlobs = 100;
 constexpr size_t FewestMeasuredBlobs = 8; // with fewer the page's mean height has a say
 constexpr int WidestSpeck = 5;            // pixels; a speck does not bend a line

@@ -13,7 +13,8 @@ using BlobLine = std::vector<CBlob>;
 class BlobLineFinder
 {
 public:
-    /// Only blobs within the rows of these rectangles are kept; they are listed from the top down. Without any, all are.
+    /// Only blobs within the rows of these rectangles are kept; they are listed from the top down. Without any, all
+    /// are.
     void SetRegions(std::vector<CRect> newRegions) { regions = std::move(newRegions); }
     void SetImage(CImage newImage) { image = std::move(newImage); } ///< ink is set
 

@@ -57,16 +57,7 @@ const Limit AcceptedRunnerMax{0.0007F, {{'1', 0.0037F}, {'8', 0.0539F}, {'B', 0.
 constexpr float AbsorbingMin = 0.9F; // to swallow all the pieces that we have read within its box
 constexpr int WidestNeighbour = 100; // pixels; how far back a dot looks for the character that it belongs to
 
-bool IsUsefulClass(int code)
-{
-    return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"(),-.:;?_") >= 0;
-}
-
-bool Encloses(const CRect& outer, const CRect& inner)
-{
-    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
-           inner.bottom <= outer.bottom;
-}
+bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"(),-.:;?_") >= 0; }
 
 /// False for a sign that the network is not trusted with.
 bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
@@ -98,8 +89,9 @@ bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
         return (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
                 first > AlternativeMin.For(code)) ||
                (first > RejectedMin.For(code) && second < RejectedRunnerMax.For(code));
-    return result.Group == SymbolGroup::Absorbing || (result.Group == SymbolGroup::Recognized &&
-                                                      first > AcceptedMin.For(code) && second < AcceptedRunnerMax.For(code));
+    return result.Group == SymbolGroup::Absorbing ||
+           (result.Group == SymbolGroup::Recognized && first > AcceptedMin.For(code) &&
+            second < AcceptedRunnerMax.For(code));
 }
 
 /// Walks along both lists at once.
@@ -190,7 +182,8 @@ void RemoveStrayPunctuation(SymbolList& symbols)
             --other;
         for (; other < symbols.size() && symbols[other].rect.left < mark.rect.right; ++other) {
             const CRect& box = symbols[other].rect;
-            if (other != index && box.right > mark.rect.left && box.top < mark.rect.bottom && box.bottom > mark.rect.top)
+            if (other != index && box.right > mark.rect.left && box.top < mark.rect.bottom &&
+                box.bottom > mark.rect.top)
                 return true;
         }
         return false;
@@ -204,7 +197,8 @@ void RemoveStrayPunctuation(SymbolList& symbols)
 
 CString NeuralClassText(int code)
 {
-    const bool isCharacter = code >= trevakin::SymbolCode::FirstCharacter && code <= trevakin::SymbolCode::LastCharacter;
+    const bool isCharacter =
+        code >= trevakin::SymbolCode::FirstCharacter && code <= trevakin::SymbolCode::LastCharacter;
     return isCharacter ? CString(char(code - trevakin::CodeOfCharacter(0)), 1) : CString();
 }
 

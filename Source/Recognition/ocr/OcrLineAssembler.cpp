@@ -17,17 +17,18 @@ constexpr int FarthestUnlikeNeighbour = 40; // of less than half or more than tw
 constexpr int HighestLooseAccent = 20;      // a higher raised glyph must stand close to its line
 constexpr int WidestCrack = 5;              // between the pieces of one glyph
 
-constexpr double LeastSharedRows = 0.35;   // of the lower one of a character and its line
+constexpr double LeastSharedRows = 0.35;    // of the lower one of a character and its line
 constexpr double HighestRaisedGlyph = 0.75; // of the line's height
-constexpr double HighestFragment = 0.7;    // of the stroke beside it
-constexpr double LeastDuplicateArea = 0.7; // of the later character
+constexpr double HighestFragment = 0.7;     // of the stroke beside it
+constexpr double LeastDuplicateArea = 0.7;  // of the later character
 
 bool IsFlatMark(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "-_,."); }
 
 bool FitsLine(const SymbolResult& symbol, const TextLineState& line)
 {
     const CRect &box = symbol.rect, &last = line.rcLine;
-    if (box.Height() == 0 || (last.right - box.right > 2 && !ContainsAnyOf(symbol, ",.") && line.lastSymbol.IsRejected()))
+    if (box.Height() == 0 ||
+        (last.right - box.right > 2 && !ContainsAnyOf(symbol, ",.") && line.lastSymbol.IsRejected()))
         return false;
     const bool hasFlatMark = IsFlatMark(symbol) || IsFlatMark(line.lastSymbol);
     const bool isOfOtherSize = 2 * line.meanCharHeight < box.Height() || line.meanCharHeight > 2 * box.Height();
@@ -243,7 +244,8 @@ void COcrLineAssembler::FixFlatSigns()
 
 const TextLineState& COcrLineAssembler::LineOf(const SymbolResult& symbol) const
 {
-    return *std::find_if(lines.begin(), lines.end(), [&](const TextLineState& line) { return line.nLine == symbol.Line; });
+    return *std::find_if(lines.begin(), lines.end(),
+                         [&](const TextLineState& line) { return line.nLine == symbol.Line; });
 }
 
 SymbolList::iterator COcrLineAssembler::EndOfLine(SymbolList::iterator first) const

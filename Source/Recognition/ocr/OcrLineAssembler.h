@@ -6,8 +6,8 @@ namespace vx {
 
 class CCharRecognizer;
 
-/// Makes text of the recogniser's characters: sorts them into lines, corrects those whose size or place in the line tells
-/// better than their shape, and cuts the lines into words. Serves one reading.
+/// Makes text of the recogniser's characters: sorts them into lines, corrects those whose size or place in the line
+/// tells better than their shape, and cuts the lines into words. Serves one reading.
 ///
 /// A character that stays rejected gets a mark of its size as its text: "~" narrow, "*" wide, "$" reaching below the
 /// baseline, "^" as high as a capital, "@" as high as a small letter. "%" is a flat.

@@ -7,8 +7,8 @@
 namespace vx {
 
 // A glyph finds its class by walking down a tree of two-class decisions. An inner node has a number of two figures as
-// its name, a leaf the label of its class: "1" to "9", "a" to "z", "_" and a capital, "s" and a letter that stands for a
-// sign, and "gs" for the sharp s. The zero and the capitals that look like their small letters have no class.
+// its name, a leaf the label of its class: "1" to "9", "a" to "z", "_" and a capital, "s" and a letter that stands for
+// a sign, and "gs" for the sharp s. The zero and the capitals that look like their small letters have no class.
 
 constexpr char RejectMark = '*';
 constexpr std::string_view SharpSLabel = "gs";

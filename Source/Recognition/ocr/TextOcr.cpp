@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "Recognition/ocr/TesseractOcr.h"
+#include "Recognition/ocr/VXOcr.h"
 #include "Recognition/page/RectGeometry.h"
 #include "Score/ProgramSettings.h"
 
@@ -111,7 +112,7 @@ std::string CTextOcr::Dump()
     return out.str() + '\n';
 }
 
-std::unique_ptr<CTextOcr> CreateTextOcr([[maybe_unused]] const trevakin::Trevakin* networks, CScoreBuilder* builder)
+std::unique_ptr<CTextOcr> CreateTextOcr(const trevakin::Trevakin* networks, CScoreBuilder* builder)
 {
     const int setting = ProgramSettings().GetInt(app_setting::TextEngine);
     switch (TextEngineKind(setting)) {
@@ -126,7 +127,7 @@ std::unique_ptr<CTextOcr> CreateTextOcr([[maybe_unused]] const trevakin::Trevaki
     default:
         VX_LOG(Warning) << "unknown OCR engine option: " << setting;
     }
-    return std::make_unique<CTesseractOcr>(TesseractDataPath(), builder, true);
+    return std::make_unique<CVXOcr>(networks, builder);
 }
 
 int NumberOfText(const char* text)

@@ -46,7 +46,9 @@ std::vector<CRect> CollectTextRegions(const CRect& page, const StaffTable& table
                              std::max(upper.Last().x, lower.Last().x), lower.First().Top());
     }
     regions.emplace_back(0, std::max(last.First().Bottom(), last.Last().Bottom()), page.right, page.bottom);
-    const auto isEmpty = [&](CRect& region) { return region.IsEmpty() || !region.IntersectWith(page) || region.IsEmpty(); };
+    const auto isEmpty = [&](CRect& region) {
+        return region.IsEmpty() || !region.IntersectWith(page) || region.IsEmpty();
+    };
     std::vector<CRect> onPage;
     for (CRect region : regions)
         if (!isEmpty(region))
@@ -178,8 +180,7 @@ void CVXOcr::UmlautSecondOpinion(const OcrPageImages& page)
         OcrResults opinion;
         api.SetImage(page, symbol.rect);
         api.RecognizeInto(opinion);
-        if (getenv("OPINION")) { printf("opinion %x:", (uint8_t)symbol.Recognized[0]); for (auto& s : opinion.symbols) printf(" %s", (const char*)s.Recognized); puts(""); }
-        if (opinion.symbols.size() != 1 || getenv("NOOPINION"))
+        if (opinion.symbols.size() != 1)
             continue;
         symbol.Recognized = opinion.symbols[0].Recognized;
         for (const auto& [answer, letter] : Confirmations)

@@ -5,8 +5,8 @@
 
 namespace vx {
 
-/// Our own text engine. It cuts the page into blobs and classifies each, lets the page's character network correct that,
-/// and assembles lines and words.
+/// Our own text engine. It cuts the page into blobs and classifies each, lets the page's character network correct
+/// that, and assembles lines and words.
 class CVXOcr : public CTextOcr
 {
 public:
@@ -15,7 +15,7 @@ public:
 
     void RecognizePage(const OcrPageImages& page, const StaffTable& staves, CProgressInterface& progress) override;
     void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
-    void RecognizeWord(const OcrPageImages& page, const CRect& rect) override; ///< as a single character
+    void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;  ///< as a single character
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override; ///< as a single digit
 
 private:
