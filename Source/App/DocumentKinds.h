@@ -24,7 +24,6 @@ namespace mode {
 constexpr uint32_t Recognize = 0x1;
 constexpr uint32_t FromMidi = 0x2;
 constexpr uint32_t SystemManagerAtWork = 0x10;
-constexpr uint32_t GoToEntry = 0x100 | 0x200;
 constexpr uint32_t Silent = 0x400; ///< Opening and saving ask nothing and leave the recent files alone.
 constexpr uint32_t ScannerAvailable = 0x1000;
 constexpr uint32_t FromScoreStructure = 0x2000;

@@ -20,6 +20,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/MidiViews/MidiScrView.h"
 #include "UI/Palettes/PaletteManager.h"
@@ -119,7 +120,6 @@ bool CVexmora4App::InitInstance()
     frame->ShowMainWindow();
     splash.finish(frame.get());
 
-    CountStart();
     recovery = std::make_unique<RecoveryChain>();
     PostTask([this] { BeginWork(); });
     PostQueuedOpenRequests();
@@ -141,6 +141,7 @@ void CVexmora4App::SetUpLanguage(QSplashScreen& splash)
 /// In one task: tasks of their own would run inside each other's dialogs.
 void CVexmora4App::BeginWork()
 {
+    CountStart();
     OpenFileArgument();
     if (recovery->HasRecoveryFiles())
         recovery->Offer();
@@ -223,6 +224,8 @@ void CVexmora4App::CountStart()
     SetInt(app_setting::StartCount, starts);
     if (starts % StartsToCelebrate == 0)
         MessageBoxText(FormatStringById1(Congratulations, std::to_string(starts).c_str()), box::Information);
+    if (starts == 1 || starts % StartsToCelebrate == 0)
+        CAboutDlg(true).RunModal();
 }
 
 void CVexmora4App::SetBusyState(int change)

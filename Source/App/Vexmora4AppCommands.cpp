@@ -12,6 +12,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 
 namespace vx {
@@ -75,6 +76,9 @@ void CVexmora4App::RegisterCommands()
             {commands::UserGuide, [](App*) { OpenManual(Manual::UserGuide); }},
             {commands::QuickKeysMap, [](App*) { OpenManual(Manual::QuickKeysMap); }},
             {commands::QuickReference, [](App*) { OpenManual(Manual::QuickReference); }},
+            {commands::DownloadUserGuide, [](App*) { CDownloadManualDlg().RunModal(); },
+             [](App*, CCmdUI* ui) { ui->SetEnabled(false); }},
+            {commands::About, [](App*) { CAboutDlg(false).RunModal(); }},
             {commands::FactoryReset, &App::OnResetToFactorySettings},
         });
 }

@@ -95,6 +95,7 @@ public:
 private:
     void OnSaveAsMusicXml();
     void OnDefaultTempo();
+    void OnScoreVoices();
     void OnMidiToNotation(); ///< Quantises this MIDI document, and makes a new score document of it.
     void OnEnfView();
     void EndTyping(); ///< In all its views, so that nothing typed is left out of a file.

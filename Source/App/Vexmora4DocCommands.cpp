@@ -16,7 +16,10 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/MidiViews/MidiView.h"
+#include "UI/Ribbon/BlueTabBar.h"
+#include "UI/Ribbon/RibbonPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 namespace vx {
@@ -47,6 +50,7 @@ void CVexmora4Doc::RegisterCommands()
         {
             {commands::SaveAsMusicXml, &Doc::OnSaveAsMusicXml, &OnUpdateNeedsScore},
             {commands::DefaultTempo, &Doc::OnDefaultTempo, &OnUpdateNeedsScore},
+            {commands::Instruments, &Doc::OnScoreVoices, &OnUpdateNeedsScore},
             {commands::MidiToScore, &Doc::OnMidiToNotation,
              [](Doc* document, CCmdUI* ui) { ui->SetEnabled(!document->IsScoreDocument() && !document->IsBusy()); }},
             {commands::PlayPause, &Doc::OnPlaybackPlayPause, &OnUpdateNeedsMidi},
@@ -78,6 +82,15 @@ void CVexmora4Doc::OnDefaultTempo()
     if (dialog.RunModal() == answer::Ok)
         GetScore().SetDefaultTempoWithUndo(GetTransaction(),
                                            {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+}
+
+void CVexmora4Doc::OnScoreVoices()
+{
+    EndTyping();
+    if (CInstrumentTemplatesDialog::EditInstrumentsOf(GetScore(), GetTransaction()))
+        GetScore().RelayoutParts();
+    TheApp().GetFrame()->GetBlueTabBar()->ShowTab(ribbon_page::Playback);
+    NotifyAllViews(nullptr, 0, nullptr);
 }
 
 void CVexmora4Doc::OnEnfView()

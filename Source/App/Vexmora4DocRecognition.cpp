@@ -13,7 +13,7 @@
 #include "Score/Score.h"
 #include "UI/Dialogs/Recognition/RecognitionDlg.h"
 #include "UI/Dialogs/Recognition/SummaryAfterRecogDlg.h"
-#include "UI/ScoreView/Vexmora4View.h"
+#include "UI/ScoreView/ViewCommands.h"
 
 #include <QThread>
 
@@ -65,11 +65,11 @@ void RunCommandNow(CommandId command)
         action->trigger();
 }
 
-void ShowRecognitionSummary(const CScore& score, const RecogSummary& summary)
+void ShowRecognitionSummary(CVexmora4View& view, const RecogSummary& summary)
 {
     IPropertiesOwner& settings = TheApp();
     if (settings.GetPageBool(app_setting::ShowRecognitionSummary)) {
-        std::vector<CSummaryAfterRecogDlg::Remedy> remedies;
+        std::vector<CSummaryAfterRecogDlg::Remedy> remedies = {CSummaryAfterRecogDlg::OpenSuperSystem};
         if (ImageEditorTemplate() != nullptr)
             remedies.push_back(CSummaryAfterRecogDlg::OpenImageEditor);
         CSummaryAfterRecogDlg report(summary, remedies);
@@ -77,7 +77,11 @@ void ShowRecognitionSummary(const CScore& score, const RecogSummary& summary)
         if (report.hideReports)
             settings.SetPageBool(app_setting::ShowRecognitionSummary, false);
         if (chosen == CSummaryAfterRecogDlg::OpenImageEditor)
-            return OpenPagesInImageEditor(score); // the score is no longer the active window
+            return OpenPagesInImageEditor(view.GetScore()); // the score is no longer the active window
+        if (chosen == CSummaryAfterRecogDlg::OpenSuperSystem && view.GetContext() != nullptr) {
+            ShowSystemManager(*view.GetContext(), true);
+            view.NotifyAllViews();
+        }
     }
     if (settings.GetPageBool(app_setting::UnifyAfterRecognition))
         RunCommandNow(commands::UnifySignatures);
@@ -102,10 +106,10 @@ bool CVexmora4Doc::RecognizeIntoDocument()
     SetPathName(ProposedPath(*list), false);
     saveAsPending = true;
     SetModified(false);
-    // Its window is shown when this has returned. The document lives as long as the view.
-    PostTask([this, view = WndPointer(FindMainScoreView()), summary = job.Summarize()] {
+    // Its window is shown when this has returned.
+    PostTask([view = WndPointer(FindMainScoreView()), summary = job.Summarize()] {
         if (view)
-            ShowRecognitionSummary(GetScore(), summary);
+            ShowRecognitionSummary(static_cast<CVexmora4View&>(*view.Get()), summary);
     });
     return true;
 }

@@ -10,6 +10,51 @@
 
 namespace vx {
 
+namespace {
+
+/// The ends that a brace lacks on a staff where a bracket begins or ends: it may not run across those.
+int32_t MissingBraceEnds(int32_t flags)
+{
+    using bracketing::Brace, bracketing::Bracket;
+    if ((flags & Brace.member) == 0)
+        return 0;
+    return (((flags & Bracket.starts) != 0 ? Brace.starts : 0) | ((flags & Bracket.ends) != 0 ? Brace.ends : 0)) &
+           ~flags;
+}
+
+/// Follows one kind of group down the staves.
+struct GroupWalk
+{
+    BracketGroup group;
+    bool isInside = false;
+
+    bool Opens(int32_t flags) const { return (flags & group.all) == (group.member | group.starts); }
+    bool GoesOn(int32_t flags) const { return (flags & group.all) == group.member; }
+    bool Closes(int32_t flags) const { return (flags & group.all) == (group.member | group.ends); }
+
+    /// Steps to the next staff. Returns whether its flags fit those above.
+    bool Accept(int32_t flags)
+    {
+        const bool fits = isInside == (GoesOn(flags) || Closes(flags));
+        isInside = Opens(flags) || GoesOn(flags);
+        return fits;
+    }
+
+    /// Steps to the next staff, and makes it fit.
+    void Correct(int32_t& flags, int32_t& above)
+    {
+        const bool wasInside = isInside;
+        if (Accept(flags))
+            return;
+        if (wasInside)
+            above |= group.ends;
+        else
+            flags |= group.starts;
+    }
+};
+
+} // namespace
+
 CStaffBracketing::CStaffBracketing(const CPart& part)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves())
@@ -18,18 +63,22 @@ CStaffBracketing::CStaffBracketing(const CPart& part)
 
 void CStaffBracketing::Normalise()
 {
-    for (const BracketGroup& group : bracketing::Groups) {
-        for (size_t i = 0; i < entries.size(); ++i) {
-            int32_t& flags = entries[i].flags;
-            if ((flags & group.member) == 0)
-                continue;
-            const int32_t above = i == 0 ? 0 : entries[i - 1].flags;
-            const int32_t below = i + 1 == entries.size() ? 0 : entries[i + 1].flags;
-            if ((above & group.member) == 0 || (above & group.ends) != 0)
-                flags |= group.starts;
-            if ((below & group.member) == 0 || (below & group.starts) != 0)
-                flags |= group.ends;
-        }
+    for (const BracketGroup& group : bracketing::Groups)
+        MarkEnds(group);
+}
+
+void CStaffBracketing::MarkEnds(const BracketGroup& group)
+{
+    for (size_t i = 0; i < entries.size(); ++i) {
+        int32_t& flags = entries[i].flags;
+        if ((flags & group.member) == 0)
+            continue;
+        const int32_t above = i == 0 ? 0 : entries[i - 1].flags;
+        const int32_t below = i + 1 == entries.size() ? 0 : entries[i + 1].flags;
+        if ((above & group.member) == 0 || (above & group.ends) != 0)
+            flags |= group.starts;
+        if ((below & group.member) == 0 || (below & group.starts) != 0)
+            flags |= group.ends;
     }
 }
 
@@ -64,6 +113,78 @@ void CStaffBracketing::Apply(CEditTransaction& transaction) const
         if (entry.flags != entry.staff->GetBracketing())
             entry.staff->SetBracketingWithUndo(transaction, entry.flags);
     }
+}
+
+void CStaffBracketing::SetGroup(const BracketGroup& group, const std::vector<int>& staves)
+{
+    ClearGroup(group, staves);
+    for (const int staff : staves)
+        entries[staff].flags |=
+            group.member | (staff == staves.front() ? group.starts : 0) | (staff == staves.back() ? group.ends : 0);
+}
+
+void CStaffBracketing::ClearGroup(const BracketGroup& group, const std::vector<int>& staves)
+{
+    for (const int staff : staves)
+        entries[staff].flags &= ~group.all;
+}
+
+/// The first of them stays joined to the staves above it, and the last to those below.
+void CStaffBracketing::BreakBarlinesBetween(const std::vector<int>& staves)
+{
+    using bracketing::Barlines;
+    for (const int staff : staves) {
+        const bool isLast = staff == staves.back();
+        entries[staff].flags |=
+            Barlines.member | (staff != staves.front() || isLast ? Barlines.starts : 0) | (isLast ? 0 : Barlines.ends);
+    }
+}
+
+void CStaffBracketing::CorrectGroups()
+{
+    GroupWalk brackets = {bracketing::Bracket}, braces = {bracketing::Brace};
+    for (size_t i = 0; i < entries.size(); ++i)
+        brackets.Correct(entries[i].flags, entries[i > 0 ? i - 1 : 0].flags);
+    if (brackets.isInside)
+        entries.back().flags |= brackets.group.ends;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        entries[i].flags |= MissingBraceEnds(entries[i].flags);
+        braces.Correct(entries[i].flags, entries[i > 0 ? i - 1 : 0].flags);
+    }
+    if (braces.isInside)
+        entries.back().flags |= braces.group.ends;
+}
+
+void CStaffBracketing::NormalizeBarlineGroups()
+{
+    for (Entry& entry : entries) {
+        if ((entry.flags & bracketing::Barlines.member) == 0)
+            entry.flags |= bracketing::Barlines.all;
+    }
+    MarkEnds(bracketing::Barlines);
+}
+
+void CStaffBracketing::BreakBarlinesByBrackets()
+{
+    using namespace bracketing;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        int32_t& flags = entries[i].flags;
+        const bool starts = i == 0 || ((flags ^ entries[i - 1].flags) & (Bracket.member | Brace.member)) != 0 ||
+                            (flags & (Bracket.starts | Brace.starts)) != 0;
+        flags = (flags & ~Barlines.all) | Barlines.member | (starts ? Barlines.starts : 0);
+    }
+    MarkEnds(Barlines);
+}
+
+int CStaffBracketing::FindInvalidEntry() const
+{
+    GroupWalk brackets = {bracketing::Bracket}, braces = {bracketing::Brace};
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const int32_t flags = entries[i].flags;
+        if (!brackets.Accept(flags) || MissingBraceEnds(flags) != 0 || !braces.Accept(flags))
+            return int(i);
+    }
+    return -1;
 }
 
 void CPart::UpdateStaffBracketing(CEditTransaction& transaction)

@@ -48,6 +48,21 @@ public:
     /// Lets a staff that has just come into the part join the groups of the staff above it, or of the one below.
     void JoinNewStaff(size_t index, bool toStaffAbove);
     void Apply(CEditTransaction& transaction) const;
+
+    // What the user does to the staves that he has selected. Their indices ascend.
+    void SetGroup(const BracketGroup& group, const std::vector<int>& staves);
+    void ClearGroup(const BracketGroup& group, const std::vector<int>& staves);
+    void BreakBarlinesBetween(const std::vector<int>& staves); ///< Call NormalizeBarlineGroups afterwards.
+
+    /// Closes the brackets and braces that such a change has cut open, and cuts braces at the ends of brackets.
+    void CorrectGroups();
+    void NormalizeBarlineGroups();  ///< Each staff comes to be in exactly one group of barlines.
+    void BreakBarlinesByBrackets(); ///< Staves share their barlines when they are in the same bracket and brace.
+    /// Returns the first staff whose bracket or brace does not fit the staves above it, or -1.
+    int FindInvalidEntry() const;
+
+private:
+    void MarkEnds(const BracketGroup& group);
 };
 
 } // namespace vx

@@ -212,6 +212,7 @@ int main(int argc, char** argv)
     LanguageManager::SetUiLanguage(UiLanguage::English);
     if (!application.InitInstance())
         return 1;
+    application.SetInt(app_setting::StartCount, 1);
     application.SetPageBool(app_setting::ShowTaskWindow, false);
     application.SetBool(app_setting::OfferUserGuide, false);
     application.SetBool(app_setting::OfferQuickKeysMap, false);

@@ -2,6 +2,42 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="de_DE">
 <context>
+    <name>CAboutDlg</name>
+    <message>
+        <source>Version</source>
+        <translation>Version</translation>
+    </message>
+    <message>
+        <source>Reads, edits, prints and plays sheet music.
+The licences of its fonts and data are in the folder &quot;licences&quot; beside the program.</source>
+        <translation>Liest, bearbeitet, druckt und spielt Noten.
+Die Lizenzen der Schriften und Daten liegen im Ordner „licences“ neben dem Programm.</translation>
+    </message>
+    <message>
+        <source>For help, see the User Guide in the Help menu.</source>
+        <translation>Hilfe bietet das Benutzerhandbuch im Menü „Hilfe“.</translation>
+    </message>
+    <message>
+        <source>About %1</source>
+        <translation>Über %1</translation>
+    </message>
+</context>
+<context>
+    <name>CAddEmptyPagesDlg</name>
+    <message>
+        <source>Add empty pages</source>
+        <translation>Leere Seiten anfügen</translation>
+    </message>
+    <message>
+        <source>Number of systems</source>
+        <translation>Anzahl der Systeme</translation>
+    </message>
+    <message>
+        <source>Number of measures per system</source>
+        <translation>Anzahl der Takte je System</translation>
+    </message>
+</context>
+<context>
     <name>CAltEndRepDlg</name>
     <message>
         <source>Repeats</source>
@@ -51,6 +87,49 @@ ganze Dauer</translation>
     <message>
         <source>Reset Defaults</source>
         <translation>Vorgaben zurücksetzen</translation>
+    </message>
+</context>
+<context>
+    <name>CAssociateDlg</name>
+    <message>
+        <source>Associate Image Files</source>
+        <translation>Bilddateien zuordnen</translation>
+    </message>
+    <message>
+        <source>Select image page to associate:</source>
+        <translation>Seite des Bildes:</translation>
+    </message>
+    <message>
+        <source>Preview</source>
+        <translation>Vorschau</translation>
+    </message>
+    <message>
+        <source>Select ENF page to associate:</source>
+        <translation>Seite der Partitur:</translation>
+    </message>
+    <message>
+        <source>ENF</source>
+        <translation>ENF</translation>
+    </message>
+    <message>
+        <source>Associated Image</source>
+        <translation>Zugeordnetes Bild</translation>
+    </message>
+    <message>
+        <source>Load Image -&gt;</source>
+        <translation>Bild laden -&gt;</translation>
+    </message>
+    <message>
+        <source>Associate</source>
+        <translation>Zuordnen</translation>
+    </message>
+    <message>
+        <source>Disassociate image to ENF</source>
+        <translation>Alle Zuordnungen lösen</translation>
+    </message>
+    <message>
+        <source>%1, p. %2</source>
+        <translation>%1, S. %2</translation>
     </message>
 </context>
 <context>
@@ -141,6 +220,69 @@ ganze Dauer</translation>
     <message>
         <source>Print Preview</source>
         <translation>Druckvorschau</translation>
+    </message>
+</context>
+<context>
+    <name>CBracketDlg</name>
+    <message>
+        <source>Bracketing Options</source>
+        <translation>Klammern und Taktstriche</translation>
+    </message>
+    <message>
+        <source>Part List:</source>
+        <translation>Stimmen:</translation>
+    </message>
+    <message>
+        <source>Brace Group</source>
+        <translation>Eckige Klammer</translation>
+    </message>
+    <message>
+        <source>[ Set Sel ]</source>
+        <translation>[ Setzen ]</translation>
+    </message>
+    <message>
+        <source>[ Clear Sel ]</source>
+        <translation>[ Entfernen ]</translation>
+    </message>
+    <message>
+        <source>Grand Staff Group</source>
+        <translation>Geschweifte Klammer</translation>
+    </message>
+    <message>
+        <source>{ Set Sel }</source>
+        <translation>{ Setzen }</translation>
+    </message>
+    <message>
+        <source>{ Clear Sel }</source>
+        <translation>{ Entfernen }</translation>
+    </message>
+    <message>
+        <source>Barline Group</source>
+        <translation>Durchgezogene Taktstriche</translation>
+    </message>
+    <message>
+        <source>| Set Sel |</source>
+        <translation>| Setzen |</translation>
+    </message>
+    <message>
+        <source>| Clear Sel |</source>
+        <translation>| Entfernen |</translation>
+    </message>
+    <message>
+        <source>Clear Selected Parts</source>
+        <translation>Klammern der Auswahl entfernen</translation>
+    </message>
+    <message>
+        <source>Break all Barlines by Staff</source>
+        <translation>Alle Taktstriche je Notenzeile trennen</translation>
+    </message>
+    <message>
+        <source>Groups Correction</source>
+        <translation>Gruppen berichtigen</translation>
+    </message>
+    <message>
+        <source>Break Barlines by Brackets</source>
+        <translation>Taktstriche folgen den Klammern</translation>
     </message>
 </context>
 <context>
@@ -507,6 +649,10 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <source>Apply to New</source>
         <translation>In neues Dokument</translation>
     </message>
+    <message>
+        <source>Open Instrument Templates</source>
+        <translation>Instrumentvorlagen öffnen</translation>
+    </message>
 </context>
 <context>
     <name>CENFSpacingDlg</name>
@@ -587,10 +733,123 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CFirstPageDlg</name>
+    <message>
+        <source>Header</source>
+        <translation>Kopf der Partitur</translation>
+    </message>
+    <message>
+        <source>Title</source>
+        <translation>Titel</translation>
+    </message>
+    <message>
+        <source>Set Font...</source>
+        <translation>Schrift...</translation>
+    </message>
+    <message>
+        <source>Set Color...</source>
+        <translation>Farbe...</translation>
+    </message>
+    <message>
+        <source>Composer</source>
+        <translation>Komponist</translation>
+    </message>
+    <message>
+        <source>Part Name</source>
+        <translation>Name des Teils</translation>
+    </message>
+</context>
+<context>
+    <name>CFormatScoreDlg</name>
+    <message>
+        <source>Format Score</source>
+        <translation>Partitur formatieren</translation>
+    </message>
+    <message>
+        <source>Scale entire score</source>
+        <translation>Ganze Partitur skalieren</translation>
+    </message>
+    <message>
+        <source>Find Optimal</source>
+        <translation>Optimum finden</translation>
+    </message>
+    <message>
+        <source>Set num of measures per system to</source>
+        <translation>Anzahl der Takte je System</translation>
+    </message>
+    <message>
+        <source>Setup indents</source>
+        <translation>Einzüge festlegen</translation>
+    </message>
+    <message>
+        <source>Indent of first system:</source>
+        <translation>Einzug des ersten Systems:</translation>
+    </message>
+    <message>
+        <source>Setup spacing</source>
+        <translation>Abstände festlegen</translation>
+    </message>
+    <message>
+        <source>Over staff:</source>
+        <translation>Über der Notenzeile:</translation>
+    </message>
+    <message>
+        <source>Below staff:</source>
+        <translation>Unter der Notenzeile:</translation>
+    </message>
+    <message>
+        <source>Between systems:</source>
+        <translation>Zwischen den Systemen:</translation>
+    </message>
+    <message>
+        <source>Apply punctuation</source>
+        <translation>Notenabstände neu berechnen</translation>
+    </message>
+    <message>
+        <source>Open Page Setup</source>
+        <translation>Seite einrichten</translation>
+    </message>
+    <message>
+        <source>Fit to page</source>
+        <translation>An Seite anpassen</translation>
+    </message>
+</context>
+<context>
     <name>CFrameWnd</name>
     <message>
         <source>Ready</source>
         <translation>Bereit</translation>
+    </message>
+</context>
+<context>
+    <name>CGotoDlg</name>
+    <message>
+        <source>Go To ...</source>
+        <translation>Gehe zu ...</translation>
+    </message>
+    <message>
+        <source>Location</source>
+        <translation>Ziel</translation>
+    </message>
+    <message>
+        <source>Score Part</source>
+        <translation>Partiturteil</translation>
+    </message>
+    <message>
+        <source>Page</source>
+        <translation>Seite</translation>
+    </message>
+    <message>
+        <source>Measure</source>
+        <translation>Takt</translation>
+    </message>
+    <message>
+        <source>number:</source>
+        <translation>Nummer:</translation>
+    </message>
+    <message>
+        <source>Open target in new view</source>
+        <translation>Ziel in neuem Fenster öffnen</translation>
     </message>
 </context>
 <context>
@@ -709,6 +968,45 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <message>
         <source>Ignore the .TIF image. Open just the ENF file</source>
         <translation>Nur die ENF-Datei öffnen, ohne das TIF-Bild</translation>
+    </message>
+</context>
+<context>
+    <name>CInstrumentTemplatesDlg</name>
+    <message>
+        <source>Instrument Templates</source>
+        <translation>Instrumentvorlagen</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Name</translation>
+    </message>
+    <message>
+        <source>Abbr</source>
+        <translation>Abk.</translation>
+    </message>
+    <message>
+        <source>Instrument</source>
+        <translation>Instrument</translation>
+    </message>
+    <message>
+        <source>Transpose</source>
+        <translation>Transposition</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Default</source>
+        <translation>Standard</translation>
+    </message>
+    <message>
+        <source>Reset Default</source>
+        <translation>Standard zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Apply these settings for all future files</source>
+        <translation>Diese Einstellungen für alle künftigen Dateien verwenden</translation>
     </message>
 </context>
 <context>

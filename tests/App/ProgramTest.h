@@ -41,6 +41,7 @@ protected:
 
     /// Otherwise the user has chosen English, and has switched off the task window and the questions about manuals.
     bool isNewUser = false;
+    bool greetsAtFirstStart = false; ///< Otherwise the starts count from 2, so that the About box stays away.
 
     void Start(const std::vector<CString>& words = {})
     {
@@ -63,6 +64,8 @@ protected:
             LanguageManager::SetUiLanguage(UiLanguage::English);
         app->WriteProfileString("Midi Devs", "OutDevNames", "MIDI Mapper\n"); // the silent port
         ASSERT_TRUE(app->InitInstance());
+        if (!greetsAtFirstStart && app->GetInt(app_setting::StartCount) == 0)
+            app->SetInt(app_setting::StartCount, 1);
         if (!isNewUser) {
             app->SetPageBool(app_setting::ShowTaskWindow, false);
             app->SetBool(app_setting::ExplainMidiToScore, false);

@@ -9,6 +9,8 @@
 #include <QMenuBar>
 #include <QMimeData>
 
+#include <QLabel>
+
 namespace vx {
 
 using Starting = ProgramTest;
@@ -29,7 +31,27 @@ TEST_F(Starting, TheNextRunFindsWindowAndSettingsAsTheyWere)
     EXPECT_EQ(app->GetFrame()->size(), QSize(555, 444));
     EXPECT_TRUE(ActionOf(commands::TimeInTicks).isChecked());
     EXPECT_FALSE(app->GetBool(app_setting::RecognizePedals)) << "it holds for one run";
-    EXPECT_EQ(app->GetInt(app_setting::StartCount), 2);
+    EXPECT_EQ(app->GetInt(app_setting::StartCount), 3);
+}
+
+TEST_F(Starting, TheAboutBoxGreetsAtTheFirstStartAndAtEachThousandth)
+{
+    const Reply isAboutBox = [](QWidget& window) {
+        EXPECT_EQ(window.windowTitle(), QStringLiteral("About Vexmora 64 Folio Edition"));
+        EXPECT_FALSE(Find<QLabel>(window, "aboutLogo").pixmap(Qt::ReturnByValue).isNull());
+        Press(QDialogButtonBox::Ok)(window);
+    };
+    greetsAtFirstStart = true;
+    replies = {isAboutBox};
+    Start();
+    EXPECT_TRUE(replies.empty());
+    Start();
+
+    app->SetInt(app_setting::StartCount, 999);
+    replies = {Press(QDialogButtonBox::Ok), isAboutBox};
+    Start();
+    EXPECT_TRUE(replies.empty());
+    EXPECT_EQ(messages, QStringList(QStringLiteral("1000!\nCongratulations!")));
 }
 
 TEST_F(Starting, AFactoryResetHappensOnce)
@@ -39,7 +61,7 @@ TEST_F(Starting, AFactoryResetHappensOnce)
     replies = {Press(QDialogButtonBox::Ok)};
     Run(commands::FactoryReset);
     replies = {Press(QDialogButtonBox::Ok)}; // the language is asked for again
-    for (const int starts : {1, 2}) {
+    for (const int starts : {2, 3}) {
         Start();
         EXPECT_EQ(app->GetInt(app_setting::StartCount), starts);
         EXPECT_TRUE(ActionOf(commands::TimeInMeasures).isChecked());

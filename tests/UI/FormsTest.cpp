@@ -28,6 +28,7 @@
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Midi/MidiNewView.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
+#include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Dialogs/Program/TaskDlg.h"
 #include "UI/Dialogs/Recognition/RecognitionDlg.h"
@@ -45,6 +46,13 @@
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
 #include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
+#include "UI/Dialogs/WholeScore/AddEmptyPagesDlg.h"
+#include "UI/Dialogs/WholeScore/AssociateDlg.h"
+#include "UI/Dialogs/WholeScore/BracketDlg.h"
+#include "UI/Dialogs/WholeScore/FirstPageDlg.h"
+#include "UI/Dialogs/WholeScore/FormatScoreDlg.h"
+#include "UI/Dialogs/WholeScore/GotoDlg.h"
+#include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
@@ -70,12 +78,21 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const PlayedSymbol crescendo = *PlayedSymbol::Find(tags::Crescendo, 1, 0);
     const std::vector<CString> names = {"Rock Kit"};
     ScoreClipboard clipboard;
+    CStaffBracketing groups(staff.GetPart());
     CheckForms(
         "UI",
         {
             {"CDialogDocumentPageSetup", [] { return std::make_unique<CDialogDocumentPageSetup>(); }},
             {"CDialogPaste", [&] { return std::make_unique<CDialogPaste>(clipboard); }},
             {"CDialogUndoRedo", [&] { return std::make_unique<CDialogUndoRedo>(document.GetHistory(), false); }},
+            {"CAboutDlg", [] { return std::make_unique<CAboutDlg>(false); }},
+            {"CAddEmptyPagesDlg", [] { return std::make_unique<CAddEmptyPagesDlg>(); }},
+            {"CAssociateDlg", [] { return std::make_unique<CAssociateDlg>(); }},
+            {"CBracketDlg", [&] { return std::make_unique<CBracketDlg>(groups); }},
+            {"CFirstPageDlg", [] { return std::make_unique<CFirstPageDlg>(); }},
+            {"CFormatScoreDlg", [] { return std::make_unique<CFormatScoreDlg>(CFormatScoreDlg::Present()); }},
+            {"CGotoDlg", [] { return std::make_unique<CGotoDlg>(); }},
+            {"CInstrumentTemplatesDlg", [] { return std::make_unique<CInstrumentTemplatesDialog>(); }},
             {"CAltEndRepDlg", [] { return std::make_unique<CAltEndRepDlg>(); }},
             {"CArpeggioPropDlg", [] { return std::make_unique<CArpeggioPropDlg>(); }},
             {"CBarlinePropertiesDlg", [] { return std::make_unique<CBarlinePropertiesDlg>(); }},

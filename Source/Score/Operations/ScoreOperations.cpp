@@ -1,8 +1,23 @@
 #include "Score/Operations/ScoreOperations.h"
 
 #include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
+#include "Score/SystemManager.h"
+
+#include <utility>
 
 namespace vx {
+
+void ScoreInstrumentsSetting::Set(CScore& score, const InstrumentTable& table) const
+{
+    const InstrumentTable before = std::exchange(score.instrumentTable, table);
+    for (const auto& part : score.GetParts()) {
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            if (!(before.GetEntry(staff->GetInstrumentIndex()) == staff->GetInstrumentEntry()))
+                IScoreMidiLink::Tell(&IScoreMidiLink::StaffChanged, *staff);
+        }
+    }
+}
 
 ScoreDrumTrackSetting::Value ScoreDrumTrackSetting::Get(const CScore& score) const
 {

@@ -33,7 +33,7 @@ using COpScoreTextStylesChange = ValueOperation<ScoreStylesSetting>;
 struct ScoreInstrumentsSetting : ScoreSetting<CScore, InstrumentTable>
 {
     InstrumentTable Get(const CScore& score) const { return score.instrumentTable; }
-    void Set(CScore& score, const InstrumentTable& table) const { score.instrumentTable = table; }
+    void Set(CScore& score, const InstrumentTable& table) const;
 };
 using COpScoreVoicesChange = ValueOperation<ScoreInstrumentsSetting>;
 

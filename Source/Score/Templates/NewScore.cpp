@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Instruments/UsersInstruments.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/PartOperations.h"
@@ -142,6 +143,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
 
     CEditTransaction building(document, nullptr);
     if (isCustom) {
+        instrumentTable = LoadUsersInstruments();
         SystemLayout ownLayout;
         ownLayout.FillFromTemplate(model, setup.GetPageFormat(0).paperKind);
         params.InitStaffArrays();
@@ -157,7 +159,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         CEnfInStream file(":/templates/" + model.fileName, context);
         if (!file.LoadFile() || Load(file) != ScoreLoadResult::Loaded)
             return false;
-        instrumentTable.InitBuiltIn();
+        instrumentTable = LoadUsersInstruments();
         CPart& part = *parts.front();
         part.showTitle = part.showTitle && params.bTitle;
         part.showComposer = part.showComposer && params.bComposer;

@@ -277,6 +277,16 @@ public:
     void InsertOssia(CPoint pixel, bool above);
     void DeleteOssia(CPoint pixel);
 
+    // The dialogs for a whole part or score: Editing/ScoreContextWholeScore.cpp
+
+    void AddEmptyPages();
+    void EditScoreHeader();
+    void EditBracketing();
+    void FormatScore();
+    void FitToPage(); ///< Centres scanned pages on ordinary paper, and scales the music for that.
+    void GoTo();
+    void AssociateImageFiles();
+
     // Long edits: Editing/ScoreContextJobs.cpp. Each job is one step, and ends with the score shown anew. It returns
     // false, and has changed nothing, when the user cancels it.
 

@@ -26,6 +26,7 @@ void RegisterVoiceCommands();
 void ChooseSymbol(ScoreContext& editing, CommandId symbol); ///< As its button on a palette does.
 
 void RegisterEditingCommands(); ///< Editing/ViewEditingCommands.cpp
+void ShowSystemManager(ScoreContext& editing, bool superSystem);
 void RegisterOutputCommands();
 void RegisterScanViewCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.

@@ -113,7 +113,7 @@ void CDialogDocumentPageSetup::PrepareForm(Ui::CDialogDocumentPageSetup& made)
                {Setup::RightTemplate, form->labelRight, form->comboBoxRight}};
     form->checkBoxAllParts->setVisible(partCount > 1);
     form->btnFitToPage->setEnabled(offersFitToPage);
-    form->btnFormatScore->setEnabled(GetAcceleratorManager().FindAction(commands::FormatScore) != nullptr);
+    form->btnFormatScore->setEnabled(offersFitToPage);
 
     const auto chosen = qOverload<int>(&QComboBox::currentIndexChanged);
     connect(form->comboBoxMargins, chosen, this, &Self::OnModeChanged);

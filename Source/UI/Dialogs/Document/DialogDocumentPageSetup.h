@@ -37,7 +37,7 @@ public:
     DocumentPageSetup pageSetup;
     int partCount = 1;
     bool allParts = false;
-    bool offersFitToPage = false; ///< Set by a caller that acts on that answer.
+    bool offersFitToPage = false; ///< And "Format Score": set by a caller that has a score for them.
 
     void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;

@@ -15,6 +15,7 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "forms/ui_CEMFSystemDlg.h"
 
@@ -176,7 +177,7 @@ void CEMFSystemDlg::ConnectControls()
         if (ShowsAnyStaff())
             EndWithResult(ApplyToNew);
     });
-    form->btnFormatScore->setEnabled(GetAcceleratorManager().FindAction(commands::FormatScore) != nullptr);
+    onClick(form->btnInstrumentTemplates, [this](bool) { OpenInstrumentTemplates(); });
     onClick(form->btnFormatScore, [this](bool) {
         GetAcceleratorManager().PostCommand(commands::FormatScore);
         Cancel();
@@ -310,6 +311,16 @@ void CEMFSystemDlg::EnableButtons()
 }
 
 // The user's changes
+
+void CEMFSystemDlg::OpenInstrumentTemplates()
+{
+    if (!CInstrumentTemplatesDialog::EditInstrumentsOf(context.GetScore(), context.GetTransaction(), this))
+        return;
+    context.RefreshIfChanged();
+    context.NotifyViews();
+    if (!m_bChangesPending)
+        OnCurrentChanged(); // staves may have other names now
+}
 
 void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)
 {

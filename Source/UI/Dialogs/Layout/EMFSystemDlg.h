@@ -62,6 +62,7 @@ private:
     bool ApplyChanges() override;
     void InsertStaff(bool below);
     void RemoveStaff();
+    void OpenInstrumentTemplates();
 
     Ui::CEMFSystemDlg* form = nullptr;
     StaffChoices choices;

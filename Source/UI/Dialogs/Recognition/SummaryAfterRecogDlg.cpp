@@ -39,8 +39,10 @@ CSummaryAfterRecogDlg::CSummaryAfterRecogDlg(const RecogSummary& summary, std::v
     : CDialog(parentWindow), info(StringTableText(HowSystemsGoWrong))
 {
     report.FormatById(SystemsFound, summary.systems, summary.pages);
-    report += DescribeExtreme(summary.largest, LargestOnPage, LargestInSystems);
-    report += DescribeExtreme(summary.smallest, SmallestOnPage, SmallestInSystems);
+    if (summary.systems > 0) {
+        report += DescribeExtreme(summary.largest, LargestOnPage, LargestInSystems);
+        report += DescribeExtreme(summary.smallest, SmallestOnPage, SmallestInSystems);
+    }
     report.TrimEndChar('\n');
 
     SetForm<Ui::CSummaryAfterRecogDlg>(*this, [this, available](Ui::CSummaryAfterRecogDlg& form) {

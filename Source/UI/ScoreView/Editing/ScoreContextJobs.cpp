@@ -177,8 +177,11 @@ void ScoreContext::EditPageSetup()
     CDialogDocumentPageSetup dialog;
     dialog.pageSetup = currentPart->pageSetup;
     dialog.partCount = int(score.GetParts().size());
-    dialog.RunAndApply(
+    dialog.offersFitToPage = true;
+    const int choice = dialog.RunAndApply(
         [&, &part = *currentPart] { ApplyPageSetupJob(dialog.pageSetup, dialog.allParts ? nullptr : &part); });
+    if (choice == CDialogDocumentPageSetup::FitToPage)
+        FitToPage();
 }
 
 bool ScoreContext::ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart)

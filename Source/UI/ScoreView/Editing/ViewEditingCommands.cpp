@@ -60,6 +60,19 @@ ViewCommand StaffCommand(CommandId command, bool proposeTablature)
     });
 }
 
+void RemoveOssia(ScoreContext& editing) { editing.DeleteOssia(editing.GetView().GetLastPress()); }
+
+/// The four commands from the first one on go a fifth further each.
+void RegisterNormalizing(CommandId first, void (ScoreContext::*normalize)(double))
+{
+    for (CommandId fifths = 1; fifths <= 4; ++fifths) {
+        const auto action = [=](ScoreContext& editing) { (editing.*normalize)(fifths / 5.0); };
+        RegisterCommandTable<CVexmora4View>(CommandTarget::View, {EditCommand(first + fifths - 1, action)});
+    }
+}
+
+} // namespace
+
 void ShowSystemManager(ScoreContext& editing, bool superSystem)
 {
     CEMFSystemDlg dialog(editing, superSystem);
@@ -77,19 +90,6 @@ void ShowSystemManager(ScoreContext& editing, bool superSystem)
         copy->FindMainScoreView()->ShowEditedScore();
     }
 }
-
-void RemoveOssia(ScoreContext& editing) { editing.DeleteOssia(editing.GetView().GetLastPress()); }
-
-/// The four commands from the first one on go a fifth further each.
-void RegisterNormalizing(CommandId first, void (ScoreContext::*normalize)(double))
-{
-    for (CommandId fifths = 1; fifths <= 4; ++fifths) {
-        const auto action = [=](ScoreContext& editing) { (editing.*normalize)(fifths / 5.0); };
-        RegisterCommandTable<CVexmora4View>(CommandTarget::View, {EditCommand(first + fifths - 1, action)});
-    }
-}
-
-} // namespace
 
 void RegisterEditingCommands()
 {
@@ -137,6 +137,13 @@ void RegisterEditingCommands()
             EditCommand(commands::PartLinking, [](Context& editing) { CRelinkDlg(editing).RunModal(); }),
             EditCommand(commands::Transpose, &Context::Transpose),
             EditCommand(commands::UnifySignatures, &Context::UnifySignatures),
+
+            EditCommand(commands::AddEmptyPages, &Context::AddEmptyPages),
+            EditCommand(commands::ScoreHeader, &Context::EditScoreHeader),
+            EditCommand(commands::Bracketing, &Context::EditBracketing),
+            EditCommand(commands::FormatScore, &Context::FormatScore),
+            EditCommand(commands::AssociateImageFiles, &Context::AssociateImageFiles),
+            OptionCommand(commands::GoTo, &Context::GoTo),
         });
     RegisterNormalizing(commands::NormalizeVelocity20, &Context::NormalizeVelocityControllers);
     RegisterNormalizing(commands::NormalizeTempo20, &Context::NormalizeTempoControllers);

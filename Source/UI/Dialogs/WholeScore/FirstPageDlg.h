@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Framework/Dialogs/Dialog.h"
+#include "Score/Layout/ETextStyleMgr.h"
+
+namespace vx {
+
+/// Edits what stands above the music on the first page of a part.
+class CFirstPageDlg : public CDialog
+{
+    VX_CLASS(CFirstPageDlg, CDialog)
+
+public:
+    struct Heading
+    {
+        CString text;
+        bool isShown = false;
+        tagETextStyle style; ///< The user changes its font and its colour.
+    };
+
+    explicit CFirstPageDlg(CWnd* parentWindow = nullptr);
+
+    Heading title;
+    Heading composer;
+    CString partName;
+
+    void ExchangeData(DataExchangeContext& exchange) override;
+};
+
+} // namespace vx

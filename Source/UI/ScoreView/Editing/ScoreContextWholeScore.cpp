@@ -1,0 +1,222 @@
+// The dialogs that concern a whole part or score.
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "ImageEditor/ImageFiles.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
+#include "UI/Dialogs/WholeScore/AddEmptyPagesDlg.h"
+#include "UI/Dialogs/WholeScore/AssociateDlg.h"
+#include "UI/Dialogs/WholeScore/BracketDlg.h"
+#include "UI/Dialogs/WholeScore/FirstPageDlg.h"
+#include "UI/Dialogs/WholeScore/FormatScoreDlg.h"
+#include "UI/Dialogs/WholeScore/GotoDlg.h"
+#include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/PaperLayout.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <algorithm>
+#include <map>
+
+namespace vx {
+
+namespace {
+
+// What fits between the margins of both A4 and Letter, in layout units: 190 by 254 mm
+constexpr int32_t FittingWidth = 68400;
+constexpr int32_t FittingHeight = 91440;
+
+int FindOptimalScale(const CScore& score)
+{
+    int32_t width = 1, height = 1;
+    for (const auto& part : score.GetParts()) {
+        for (int page = 0; page < std::max(part->GetPageCount(), int(part->pageSetup.pages.size())); ++page) {
+            const PageFormat format = part->pageSetup.GetPageFormat(page);
+            width = std::max(width, format.width - format.leftMargin - format.rightMargin);
+            height = std::max(height, format.height - format.topMargin - format.bottomMargin);
+        }
+    }
+    return std::min(100 * FittingWidth / width, 100 * FittingHeight / height);
+}
+
+CFormatScoreDlg::Present DescribeFormat(const ScoreContext& editing)
+{
+    const SystemLine& line = editing.GetCurrentSystemLine();
+    CFormatScoreDlg::Present present;
+    present.firstLineIndent = line.GetPart().GetSystemManager().GetFirstSystem()->GetParam(CSystem::LeftIndent);
+    present.barsPerLine = int(line.GetColumns().size());
+    present.optimalScale = FindOptimalScale(editing.GetScore());
+    // As they are stored: the line itself may have been squeezed to fit on its page.
+    const StaffLine* shown = editing.GetCurrentStaffLine();
+    const CMeasure& measure = *line.FirstBar().GetMeasure(shown != nullptr ? shown->GetStaff().GetIndex() : 0);
+    present.spacing = {line.FirstBar().GetParam(CSystem::LineSpacing), measure.GetParam(CMeasure::SpaceAbove),
+                       measure.GetParam(CMeasure::SpaceBelow)};
+    return present;
+}
+
+CImgList CollectPageImages(CScore& score)
+{
+    const PaperLayout inPages(score); // the long view has only one for each part
+    CImgList list;
+    std::map<CString, int> pageCounts;
+    for (const auto& part : score.GetParts()) {
+        for (const auto& page : part->GetPages()) {
+            CImgItem item = {{}, 0, 0, part->GetIndex(), page->GetIndex()};
+            if (const PageImage* image = FindPageImage(*page)) {
+                if (pageCounts.count(image->path) == 0)
+                    GetImageFilePageCount(image->path, pageCounts[image->path]);
+                item.strPath = image->path;
+                item.nImagePage = image->page + 1;
+                item.nPageCount = std::max(pageCounts[image->path], item.nImagePage); // the file may be gone
+            }
+            list.push_back(item);
+        }
+    }
+    return list;
+}
+
+void SetPageImage(CScore& score, const CImgItem& item)
+{
+    PageImageList& images = score.GetParts()[item.nPart]->pageImages;
+    images.resize(std::max(images.size(), size_t(item.nPage) + 1));
+    images[item.nPage] = {item.strPath, uint16_t(std::max(item.nImagePage - 1, 0))};
+}
+
+const SystemLine* FindTarget(const CPart& part, CGotoDlg::Kind kind, int number)
+{
+    if (kind == CGotoDlg::Bar)
+        return part.FindSystemLineByBarNumber(number);
+    const CScore& score = *part.GetScore();
+    const ScorePage* page =
+        kind == CGotoDlg::Part ? score.GetParts()[number - 1]->FirstPage() : score.GetPages()[number - 1];
+    return page->NextLine(nullptr, false);
+}
+
+} // namespace
+
+void ScoreContext::AddEmptyPages()
+{
+    CAddEmptyPagesDlg dialog;
+    dialog.nSystems = int(currentPage->GetLines().size());
+    dialog.nMeasuresPerSystem = int(currentSystemLine->GetColumns().size());
+    if (dialog.RunModal() != answer::Ok || !KeepInStep())
+        return;
+    RunJob(undo::AddEmptyPages,
+           {[&, &part = *currentPart] { part.AppendLines(transaction, dialog.nSystems, dialog.nMeasuresPerSystem); }});
+}
+
+void ScoreContext::EditScoreHeader()
+{
+    CPart& part = *currentPart;
+    CETextStyleMgr styles = score.textStyles;
+    const auto styleAt = [&](size_t index) -> tagETextStyle& {
+        return styles.styles[index < styles.styles.size() ? index : 0];
+    };
+    CFirstPageDlg dialog;
+    dialog.title = {score.title, part.showTitle, styleAt(CETextStyleMgr::TitleStyle)};
+    dialog.composer = {score.composer, part.showComposer, styleAt(CETextStyleMgr::ComposerStyle)};
+    dialog.partName = part.name;
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    styleAt(CETextStyleMgr::TitleStyle) = dialog.title.style;
+    styleAt(CETextStyleMgr::ComposerStyle) = dialog.composer.style;
+    {
+        const EditLevel step(transaction, undo::ChangeHeader);
+        transaction.Run<COpScoreTitleComposer>(score, std::pair(dialog.title.text, dialog.composer.text));
+        part.RenameWithUndo(transaction, dialog.partName);
+        part.SetParamWithUndo(transaction, CPart::ShowComposer, dialog.composer.isShown);
+        part.SetParamWithUndo(transaction, CPart::ShowTitle, dialog.title.isShown);
+        transaction.Run<COpScoreTextStylesChange>(score, styles);
+    }
+    view.ShowEditedScore();
+}
+
+void ScoreContext::EditBracketing()
+{
+    CStaffBracketing groups(*currentPart);
+    if (CBracketDlg(groups).RunModal() != answer::Ok)
+        return;
+    groups.Apply(transaction);
+    RefreshIfChanged();
+}
+
+void ScoreContext::FormatScore()
+{
+    CFormatScoreDlg dialog(DescribeFormat(*this));
+    const int choice = dialog.RunModal();
+    if (choice == CFormatScoreDlg::FitToPage)
+        FitToPage();
+    else if (choice == answer::Ok && KeepInStep())
+        FormatScoreJob(dialog.GetFormat());
+}
+
+void ScoreContext::FitToPage()
+{
+    if (!KeepInStep())
+        return;
+    const EditLevel step(transaction, undo::FormatScore);
+    if (DocumentPageSetup setup = currentPart->pageSetup; setup.mode == DocumentPageSetup::FromRecognition) {
+        CDialogDocumentPageSetup::ConvertToCenterOnPage(setup);
+        if (!ApplyPageSetupJob(setup, currentPart))
+            return;
+    }
+    CFormatScoreDlg dialog(DescribeFormat(*this));
+    dialog.SetScaleToOptimal();
+    FormatScoreJob(dialog.GetFormat());
+}
+
+void ScoreContext::GoTo()
+{
+    const CPart& part = *currentPart;
+    const CSystem& lastBar = *part.GetSystemManager().GetLastSystem();
+    CGotoDlg dialog;
+    dialog.numbers[CGotoDlg::Part] = {1, int(score.GetParts().size()), part.GetIndex() + 1};
+    dialog.numbers[CGotoDlg::Page] = {1, int(score.GetPages().size()), pageIndex + 1};
+    dialog.numbers[CGotoDlg::Bar] = {part.GetSystemManager().GetFirstSystem()->GetBarNumber(), lastBar.GetBarNumber(),
+                                     currentSystemLine->FirstBar().GetBarNumber()};
+    if (dialog.RunModal() != answer::Ok)
+        return;
+
+    CVexmora4View* moved = &view;
+    if (dialog.opensNewView) {
+        TheApp().GetFrame()->OpenNewWindow();
+        moved = DynamicDowncast<CVexmora4View>(TheApp().GetActiveView());
+    }
+    ScoreContext* there = moved != nullptr ? moved->GetScorePane().GetContext() : nullptr;
+    if (there == nullptr)
+        return;
+    if (const SystemLine* line = FindTarget(part, dialog.GetKind(), dialog.numbers[dialog.GetKind()].value))
+        there->GoToLine(*line);
+}
+
+void ScoreContext::AssociateImageFiles()
+{
+    CAssociateDlg dialog;
+    dialog.pages = CollectPageImages(score);
+    dialog.nPartCount = int(score.GetParts().size());
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    bool hasImages = false;
+    for (const CImgItem& page : dialog.pages) {
+        if (page.nPageCount > 0) {
+            SetPageImage(score, page);
+            view.GetScoreDocument().SetModified(true);
+        }
+        hasImages |= !page.strPath.IsEmpty();
+    }
+    if (hasImages)
+        static_cast<CEMFSplitter&>(*view.GetParentWnd()).ShowPanes(CEMFSplitter::Panes::Both);
+    view.GetScoreDocument().NotifyAllViews(nullptr, score_hint::PageImagesChanged, nullptr);
+}
+
+} // namespace vx
