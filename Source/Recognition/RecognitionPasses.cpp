@@ -37,6 +37,8 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     engine.LoadNets();
     symbols.engine = &engine;
     symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
+    const std::unique_ptr<CTextOcr> textEngine = CreateTextOcr(&engine, request.builder);
+    symbols.textEngine = textEngine.get();
     symbols.SetUpStaffGeometry();
 
     trevakin::Image remainder;
@@ -48,6 +50,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         std::function<void()> run;
     };
     const Pass passes[] = {
+        {"text", [&] { symbols.ReadText(progress); }},
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
@@ -70,6 +73,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
+        {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 
@@ -82,8 +86,11 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         PassDone(pass.name);
         progress.AdvanceProgress(1);
     }
-    if (request.builder != nullptr)
+    if (request.builder != nullptr) {
         symbols.WriteToScore(*request.builder, 0);
+        textEngine->Interpret(symbols);
+        symbols.WriteGuitarChords(*request.builder, 0);
+    }
     return true;
 }
 

@@ -16,6 +16,7 @@ const char* const Usage = R"(usage: degrade-page FROM TO.tif SEED [HOW...]
 
 Writes a 300-dpi page as a Group 4 TIFF. HOW, in the order given:
   turn, waves          up to 1.5 degrees; lines that are bent by a few pixels
+  tilt, noise          one degree; 2 % of the pixels in and near the ink inverted
   blur, fat, thin      frayed edges, with as much ink as before, with more, with less
   specks, broken, edge dirt; holes in the ink; the black border of a scanner
   nodpi, 72dpi, 600dpi a resolution that is missing or false
@@ -29,7 +30,21 @@ public:
     Page(PIX* source, unsigned seed) : grey(pixConvertTo8(source, 0)), random(seed) {}
     ~Page() { pixDestroy(&grey); }
 
-    void Turn() { Replace(pixRotateAM(grey, float(Sign() * Between(0.5, 1.5) * M_PI / 180), L_BRING_IN_WHITE)); }
+    void Turn() { TurnBy(Sign() * Between(0.5, 1.5)); }
+    void TurnBy(double degrees) { Replace(pixRotateAM(grey, float(degrees * M_PI / 180), L_BRING_IN_WHITE)); }
+
+    /// Inverts that share of the pixels that are ink or lie near it.
+    void AddNoise(double share)
+    {
+        PIX* near = pixErodeGray(grey, 7, 7);
+        for (int y = 0; y < Height(); ++y) {
+            l_uint32* row = pixGetData(grey) + y * pixGetWpl(grey);
+            for (int x = 0; x < Width(); ++x)
+                if (GET_DATA_BYTE(pixGetData(near) + y * pixGetWpl(near), x) < threshold && Between(0, 1) < share)
+                    SET_DATA_BYTE(row, x, 255 - GET_DATA_BYTE(row, x));
+        }
+        pixDestroy(&near);
+    }
 
     void Bend()
     {
@@ -113,6 +128,8 @@ private:
 
 const std::map<std::string, std::function<void(Page&)>> Effects = {
     {"turn", [](Page& page) { page.Turn(); }},
+    {"tilt", [](Page& page) { page.TurnBy(1); }},
+    {"noise", [](Page& page) { page.AddNoise(0.02); }},
     {"waves", [](Page& page) { page.Bend(); }},
     {"blur", [](Page& page) { page.Blur(140); }},
     {"fat", [](Page& page) { page.Blur(195); }},

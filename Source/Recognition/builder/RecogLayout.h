@@ -19,6 +19,8 @@ struct RecogStaff
     bool isOssia = false;
     int lineCount = 0;
     int lineSpacing = 1;
+    int lyricLineCount = 0; ///< the verses that have been found below it
+    int lastLyricY = 0;     ///< the top of the last one
 };
 
 struct RecogSystem

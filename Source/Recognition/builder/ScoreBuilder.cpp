@@ -64,7 +64,8 @@ void AddToParam(CMeasure& measure, CMeasure::Param param, int change)
 
 } // namespace
 
-CScoreBuilder::CScoreBuilder(CScore& score) : score(score) {}
+CScoreBuilder::CScoreBuilder(CScore& score, const OcrWordCorrector* dictionary) : score(score), dictionary(dictionary)
+{}
 
 CScoreBuilder::~CScoreBuilder() = default;
 

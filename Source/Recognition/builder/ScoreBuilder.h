@@ -46,6 +46,7 @@ class CTimeSignatureChunk;
 class CTrillChunkData;
 class CTupletChunkData;
 class CVerticalEventChunk;
+class OcrWordCorrector;
 struct CGuitarChunkData;
 struct PageImage;
 struct StaffRange;
@@ -78,7 +79,8 @@ struct RecogArc
 class CScoreBuilder
 {
 public:
-    explicit CScoreBuilder(CScore& score); ///< not owned
+    /// Neither is owned. Texts are corrected against the dictionary.
+    explicit CScoreBuilder(CScore& score, const OcrWordCorrector* dictionary = nullptr);
     ~CScoreBuilder();
 
     // The page: ScoreBuilder.cpp
@@ -157,6 +159,8 @@ public:
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
+    /// Notes that a verse begins at that row below the staff, and returns its index.
+    int AddLyricLine(int cursor, int y);
     /// With lookUp the chord is a name, and gets its diagram from the library. Without, it is a diagram, and gets its
     /// name from there if it has none.
     CGuitarChordChunk* AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
@@ -248,6 +252,7 @@ private:
     void CloseOssiaPassages();
 
     CScore& score;
+    const OcrWordCorrector* dictionary;
     CPart* part = nullptr;
     RecogSummary statistics;
     std::shared_ptr<CGuchLibrary> chordLibrary;

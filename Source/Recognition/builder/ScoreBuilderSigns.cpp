@@ -3,6 +3,8 @@
 #include "Recognition/builder/ScoreBuilder.h"
 
 #include "Recognition/localisation/SmallManagers.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -127,8 +129,23 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
     const int points = ToUnits(height) / UnitsPerPoint;
     const int style = score.textStyles.FindRecognitionStyle(points, italic);
     text.ReplaceChar('%', 'b'); // as the flat sign is read
+    if (dictionary != nullptr)
+        dictionary->CorrectWord(text);
+    ReplaceOcrMarks(text, true);
     added->SetTextData({text, style >= 0 ? style : score.textStyles.AddRecognitionStyle(points, italic)});
     return added;
+}
+
+int CScoreBuilder::AddLyricLine(int cursor, int y)
+{
+    RecogStaff& staff = staffLayout.at(cursors[cursor].system).staves.at(cursors[cursor].staff);
+    // All measures of the line get the height, because its first bar may go when the part is finished.
+    CMeasure* measure = staff.lyricLineCount == 0 ? MeasureAt(cursor, staff.rect.left).measure : nullptr;
+    for (; measure != nullptr;
+         measure = IsSystemEndBar(measure->GetSystem()) ? nullptr : measure->GetNextSystemMeasure())
+        measure->SetParam(CMeasure::BasePosition, HeightOfRow(cursor, y));
+    staff.lastLyricY = y;
+    return staff.lyricLineCount++;
 }
 
 CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,

@@ -106,12 +106,12 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
     };
     std::set<XYWHRect, decltype(isBefore)> glyphs(isBefore);
     for (const XYWHRect& candidate : candidates)
-        if (set.IsInsidePage(candidate))
+        if (set.IsInsidePage(candidate) && !set.OverlapsText(candidate))
             glyphs.insert(Refine(candidate));
 
     for (const XYWHRect& box : glyphs) {
         StaffLocData* staff = set.NearestStaff(RectFromXYWH(box));
-        if (!staff || !HasSizeOfSymbol(box, staff->context.Space()))
+        if (!staff || !HasSizeOfSymbol(box, staff->context.Space()) || set.OverlapsText(box))
             continue;
         trevakin::SymbolData glyph = *set.engine->RecognizeMusicalSymbol(box);
         static_cast<XYWHRect&>(glyph) = box;

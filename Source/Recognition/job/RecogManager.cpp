@@ -10,11 +10,14 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/job/PageImages.h"
 #include "Recognition/localisation/LocExc.h"
+#include "Recognition/ocr/LyricCorrection.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SystemManager.h"
 
 #include <QApplication>
 
@@ -94,6 +97,8 @@ CRecogManager::~CRecogManager() = default;
 bool CRecogManager::Run(CMultithreadProgressDlg& progress)
 {
     progress.SetStatusTextById(RecognitionRuns);
+    if (ProgramSettings().GetBool(app_setting::RecognizeText))
+        dictionary = GetWordCorrector(ProgramSettings().GetInt(app_setting::Dictionary));
     {
         std::list<CRecogThread> workers;
         for (int worker = 0; worker < std::min(progress.GetSlotCount(), int(results.size())); ++worker)
@@ -104,6 +109,9 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
 
     progress.BeginLastStage();
     progress.SetStatusTextById(PostprocessingRuns);
+    for (const auto& part : target.GetParts())
+        for (const auto& staff : part->GetSystemManager().GetStaves())
+            CorrectLyrics(*staff, dictionary);
     target.laidOutByRecognition = true;
     target.FinishRecognition(progress.GetSlot(0));
     return !progress.IsProgressCancelled();
@@ -130,7 +138,7 @@ bool CRecogManager::RecognizePage(PageResult& page, CPageRecognizer& recognizer,
     if (!images.LoadImages(*page.item))
         return false;
     auto document = std::make_unique<CScoreDocument>();
-    CScoreBuilder builder(document->GetScore());
+    CScoreBuilder builder(document->GetScore(), dictionary);
     builder.BeginPart();
 
     RecogPageRequest request;

@@ -15,6 +15,7 @@ class CPageRecognizer;
 class CProgressInterface;
 class CScore;
 class CScoreDocument;
+class OcrWordCorrector;
 
 /// The job that turns pages into a score. Workers take the pages one by one and recognise each into a document of its
 /// own; when all are done, these are joined in the order of the list, so the score does not depend on who read what.
@@ -51,6 +52,7 @@ private:
     bool MergePageScores();
 
     CScore& target;
+    const OcrWordCorrector* dictionary = nullptr;
     std::vector<PageResult> results; ///< each is touched only by the worker that has taken it
     std::atomic<size_t> nextPage{0};
     std::mutex userLock;

@@ -6,6 +6,7 @@
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/localisation/StaffLocData.h"
 #include "Recognition/marks/Arpeggios.h"
+#include "Recognition/marks/LocMgrGuitarChord.h"
 #include "Recognition/marks/SingleDigitList.h"
 #include "Recognition/marks/Symbol.h"
 #include "Recognition/neural/Image.h"
@@ -94,6 +95,8 @@ public:
     /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
     void WriteToScore(CScoreBuilder& builder, int cursor);
     void WriteStems(CScoreBuilder& builder, int cursor); ///< those that no beam has taken along
+    /// After the words of the page, which give the diagrams their names.
+    void WriteGuitarChords(CScoreBuilder& builder, int cursor) { guitarChords.EmitAll(builder, cursor); }
 
     RecognitionOptions options;
     // The passes that find stems and notes, in their order (notes/StemPasses.cpp, notes/SharedStems.cpp)
@@ -119,6 +122,10 @@ public:
     bool HasDynamicOrPedalAt(CRect& rect) const;
     bool IsDynamicOrPedalText(CRect& rect, int letters) const; ///< one that a text of that length may be a reading of
 
+    /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
+    bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
+    void AddGuitarSymbol(int staff, const CRect& rect); ///< unless it is there already
+
     // Beams that are at least so wide
     bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
     bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to one
@@ -130,6 +137,9 @@ public:
     OcrPageImages pageImages;                         ///< as it was printed
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
+    void ReadText(CProgressInterface& progress);
+    bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
+    void DropDynamicsInWords();                   ///< the letters p, f and m look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;
 
@@ -150,6 +160,7 @@ public:
     TabNumberRecognizer tabNumbers{*this};
     CLocMgrTrash trash{*this};
     CLocMgrGuitar guitarBoxes{*this};
+    CLocMgrGuitarChord guitarChords{*this};
     CLocMgrText texts{*this};
     CLocMgrRest rests{*this};
     DynamicSymbols dynamics{*this};

@@ -8,6 +8,11 @@ RecognitionOptions::RecognitionOptions()
 {
     const IPropertiesOwner& settings = ProgramSettings();
     text = settings.GetBool(app_setting::RecognizeText);
+    lyricsOutsideSystems = settings.GetBool(app_setting::LyricsOutsideSystems);
+    suppressLyrics = settings.GetBool(app_setting::SuppressLyrics);
+    suppressChordSymbols = settings.GetBool(app_setting::SuppressChordSymbols);
+    chordNamesOnly = settings.GetPageBool(app_setting::ChordNamesOnly);
+    fretboardStrings = settings.GetInt(app_setting::FretboardStrings);
     tuplets = settings.GetBool(app_setting::RecognizeTuplets);
     pedals = settings.GetBool(app_setting::RecognizePedals);
     bowingMarks = settings.GetBool(app_setting::RecognizeBowings);

@@ -8,6 +8,11 @@ struct RecognitionOptions
     RecognitionOptions();
 
     bool text;
+    bool lyricsOutsideSystems; ///< also under the last staff of a system
+    bool suppressLyrics;
+    bool suppressChordSymbols;
+    bool chordNamesOnly; ///< chord symbols do not show their diagrams
+    int fretboardStrings;
     bool tuplets;
     bool pedals;
     bool bowingMarks;

@@ -2,6 +2,10 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/ocr/ChordSuffix.h"
+#include "Score/Chords/GuchLibrary.h"
+
 namespace vx {
 
 bool CLocMgrSet::GuitarSymbolAt(CRect& rect) const
@@ -15,6 +19,37 @@ bool CLocMgrSet::GuitarSymbolAt(CRect& rect) const
         }
     }
     return false;
+}
+
+bool CLocMgrSet::FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder)
+{
+    constexpr double HighestBottom = 0.6, HighestTop = 1.3; // of the word, in heights of the diagram above it
+    for (int i = 0; i < guitarChords.GetCount(); ++i) {
+        CLocMgrGuitarChord::Record& chord = guitarChords.ChordAt(i);
+        const CRect& grid = chord.rect;
+        if (word.top >= grid.bottom || word.bottom <= grid.top - HighestBottom * grid.Height() ||
+            word.top <= grid.top - HighestTop * grid.Height() || word.left >= grid.right || word.right <= grid.left)
+            continue;
+        // A shape that the library does not know keeps the name that is printed above it.
+        CGuitarChunkData named = chord.diagram;
+        if (FindLibraryChordByName(chord.diagram, builder.GuitarChordLibrary().GetChords(), text.ToStdString()))
+            return true;
+        if (word.Center().y < grid.top && InterpretChordSuffix(text, named))
+            chord.diagram = named;
+        return true;
+    }
+    return false;
+}
+
+void CLocMgrSet::AddGuitarSymbol(int staff, const CRect& rect)
+{
+    constexpr int Tolerance = 4, Margin = 3; // pixels
+    for (int i = 0; i < guitarBoxes.GetCount(); ++i)
+        if (const CRect& known = guitarBoxes.GetAt(i).rect;
+            std::max({std::abs(known.left - rect.left), std::abs(known.top - rect.top),
+                      std::abs(known.right - rect.right), std::abs(known.bottom - rect.bottom)}) <= Tolerance)
+            return;
+    guitarBoxes.AddRect(staff, {rect.left, rect.top, rect.right + Margin, rect.bottom + Margin});
 }
 
 bool CLocMgrSet::HasDynamicOrPedalAt(CRect& rect) const { return IsDynamicOrPedalText(rect, 0); }

@@ -2,12 +2,55 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include "Recognition/ocr/OcrTexts.h"
+
 namespace vx {
+
+namespace {
+
+// Per mille
+constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is music, whatever was read there
+constexpr int LeastOverlapWithLine = 400;  // of the smaller one
+
+} // namespace
+
+void CLocMgrSet::ReadText(CProgressInterface& progress)
+{
+    if (options.text)
+        textEngine->RecognizePage(pageImages, staves, progress);
+}
 
 const std::vector<LineResult>& CLocMgrSet::TextLines() const
 {
     static const std::vector<LineResult> none;
     return textEngine != nullptr ? textEngine->LineResults() : none;
+}
+
+bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
+{
+    const CRect rect = RectFromXYWH(box);
+    if (const StaffLocData* const staff = NearestStaff(rect)) {
+        const StaffSegment lines = staff->context.LinesAt(box.CentreX());
+        if (PerMille(VerticalOverlap(box, {box.x, lines.Top(), 1, lines.Height()}), box.height) >=
+            LeastShareWithinStaff)
+            return false;
+    }
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        return OverlapOfSmaller(BoundsOfLine(line), rect) >= LeastOverlapWithLine;
+    });
+}
+
+void CLocMgrSet::DropDynamicsInWords()
+{
+    for (const LineResult& line : TextLines())
+        for (const SymbolResult& word : line)
+            for (CDynamicSymbol* const mark : dynamics.all) {
+                CRect met = word.rect;
+                if (mark == &dynamics.fp || CountCharacters(word.Recognized) <= mark->Letters())
+                    continue;
+                if (const int index = mark->FindIntersecting(met); index >= 0)
+                    mark->RemoveAt(index);
+            }
 }
 
 CTextOcr& CLocMgrSet::ShortReader() const

@@ -4,6 +4,7 @@
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/ocr/OcrTexts.h"
 
 namespace vx {
 
@@ -15,12 +16,20 @@ bool HasSizeOfDigit(const XYWHRect& box, int s)
            box.height <= (16 * s + 1) / 10 && box.height >= box.width;
 }
 
+/// Digits that stand beside a scrap of music come out of the text engines as such words.
+bool MayBeFingering(const CString& word)
+{
+    const int length = CountCharacters(word);
+    return length <= 1 || word[0] == '*' || (length <= 3 && (word[0] == '~' || word.FindChar('3') >= 0));
+}
+
 } // namespace
 
 bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
 {
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
-        SharesColumnWithSignature(box, staff) || IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))
+        SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
+        IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))
         return false;
     const int fourSides = 6 * box.height + 2; // the network sees half as much again as the digit
     XYWHRect square{box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};
@@ -30,6 +39,17 @@ bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
         return false;
     digits.push_back({box, code - trevakin::SymbolCode::Digit0});
     return true;
+}
+
+bool SingleDigitList::CoveredByText(const XYWHRect& box) const
+{
+    constexpr int LeastCoverPerMille = 750;
+    for (const LineResult& line : set.TextLines())
+        for (const SymbolResult& word : line)
+            if (!MayBeFingering(word.Recognized) &&
+                PerMille(RectIntersectionArea(RectToXYWH(word.rect), box), box.Area()) >= LeastCoverPerMille)
+                return true;
+    return false;
 }
 
 bool SingleDigitList::SharesColumnWithSignature(const XYWHRect& box, int staff) const

@@ -25,6 +25,7 @@ public:
     void Clear() { digits.clear(); }
 
 private:
+    bool CoveredByText(const XYWHRect& box) const;
     bool SharesColumnWithSignature(const XYWHRect& box, int staff) const;
 
     const CLocMgrSet& set;

@@ -12,6 +12,7 @@ namespace {
 // Width to height, per mille
 constexpr int WidestLoneT = 750, WidestKnob = 1500, NarrowestTrill = 800, WidestTrill = 1500;
 constexpr int LeastInkAtTopLeft = 100; // per mille
+constexpr int LeastCoverByWord = 700;  // per mille
 
 XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
 {
@@ -50,7 +51,7 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate)
     const int shape = PerMille(box.width, box.height), side = 2 * std::max(box.width, box.height);
     if (box.width < (3 * s + 2) / 4 || shape < NarrowestTrill || shape > WidestTrill || !HasWeightOfTrill(box))
         return {};
-    if (HasLetterBefore(*staff, RectFromXYWH(box)))
+    if (HasLetterBefore(*staff, RectFromXYWH(box)) || StandsWithinWord(box))
         return {};
     XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
     set.ClipToPage(square);
@@ -85,6 +86,20 @@ XYWHRect TrillTest::FindR(const XYWHRect& t, int space)
     const bool standsBeside = r.x >= t.CentreX() && r.Right() <= t.CentreX() + LargestLetter(space) - t.width / 2 &&
                               r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5;
     return standsBeside ? r : XYWHRect();
+}
+
+/// A word was read there, and has nearly as much ink on both sides.
+bool TrillTest::StandsWithinWord(const XYWHRect& box) const
+{
+    const auto ink = [&](int shift) {
+        return set.Image().BlackPerMille({box.x + shift, box.y, box.width, box.height});
+    };
+    const auto covers = [&](const SymbolResult& word) {
+        return PerMille(RectIntersectionArea(RectToXYWH(word.rect), box), box.Area()) >= LeastCoverByWord;
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), covers); }) &&
+           4 * std::min(ink(-box.width), ink(box.width)) >= 3 * ink(0);
 }
 
 /// The t is the heavier letter, although a thin flourish may stand before it.

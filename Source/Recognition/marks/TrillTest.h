@@ -20,6 +20,7 @@ private:
     const StaveParams* StaffBelow(const XYWHRect& candidate) const;
     XYWHRect LetterIn(XYWHRect probe, int largest);
     XYWHRect FindR(const XYWHRect& t, int space);
+    bool StandsWithinWord(const XYWHRect& box) const;
     bool HasWeightOfTrill(const XYWHRect& box) const;
 
     const CLocMgrSet& set;

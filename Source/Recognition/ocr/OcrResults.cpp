@@ -150,11 +150,11 @@ void OcrResults::Append(const OcrResults& other)
     AppendAll(lineInfos, other.lineInfos);
 }
 
-CRect RectListBounds(const std::vector<CRect>& rects)
+CRect BoundsOfLine(const LineResult& line)
 {
     CRect bounds;
-    for (const CRect& rect : rects)
-        bounds.UnionWith(rect);
+    for (const SymbolResult& word : line)
+        bounds.UnionWith(word.rect);
     return bounds;
 }
 

@@ -88,7 +88,6 @@ struct OcrResults
     std::vector<LineInfo> lineInfos;
 };
 
-/// The smallest rectangle around those that are not empty.
-CRect RectListBounds(const std::vector<CRect>& rects);
+CRect BoundsOfLine(const LineResult& line); ///< all 0 for one without words
 
 } // namespace vx

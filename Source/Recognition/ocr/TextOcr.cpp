@@ -1,6 +1,7 @@
 #include "Recognition/ocr/TextOcr.h"
 
 #include "Framework/Platform/Log.h"
+#include "Recognition/ocr/OcrInterpreter.h"
 #include "Recognition/ocr/TesseractOcr.h"
 #include "Recognition/ocr/VXOcr.h"
 #include "Recognition/page/RectGeometry.h"
@@ -78,10 +79,7 @@ void DumpLineInfo(std::ostream& out, const LineInfo& info)
 
 void DumpLine(std::ostream& out, const LineResult& line)
 {
-    CRect bounds;
-    for (const SymbolResult& word : line)
-        bounds.UnionWith(word.rect);
-    out << "Rect: " << RectText(RectToXYWH(bounds)) << '\n';
+    out << "Rect: " << RectText(RectToXYWH(BoundsOfLine(line))) << '\n';
     for (const SymbolResult& word : line) {
         DumpSymbol(out, word, 1);
         if (&word != &line.back())
@@ -90,6 +88,12 @@ void DumpLine(std::ostream& out, const LineResult& line)
 }
 
 } // namespace
+
+void CTextOcr::Interpret(CLocMgrSet& symbols)
+{
+    if (pBuilder != nullptr)
+        COcrInterpreter(*pBuilder, symbols).Interpret(LineResults(), LineInfos());
+}
 
 std::string CTextOcr::Dump()
 {

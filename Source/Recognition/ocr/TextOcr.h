@@ -38,6 +38,10 @@ public:
     void ClearResults() { Results() = {}; }
     virtual std::string Dump(); ///< for whoever looks for a fault
 
+    /// Puts the lines into the builder's score, which has its notes by now. The symbols of the page tell which words
+    /// are none.
+    void Interpret(CLocMgrSet& symbols);
+
     CScoreBuilder* const pBuilder; ///< null for an engine that only reads
 
 protected:

@@ -1,0 +1,111 @@
+#include "Recognition/ocr/ChordSuffix.h"
+
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+
+namespace vx {
+
+namespace {
+
+struct QualityForm
+{
+    const char* read;
+    const char* quality;
+    const char* extension; ///< a raised 7 is read as an apostrophe
+};
+constexpr QualityForm QualityForms[] = {
+    {"min", "m", ""}, {"maj", "M", ""}, {"aug", "aug", ""}, {"dim", "dim", ""}, {"ma'", "M", "7"}, {"ma", "M", ""},
+    {"m'", "m", "7"}, {"m", "m", ""},   {"1n", "m", ""},    {"M", "M", ""},     {"o", "dim", ""},  {"+", "aug", ""},
+};
+constexpr const char* ChordExtensions[] = {"6", "7", "9", "11", "13"};
+/// Either parenthesis may have been lost.
+constexpr std::string_view BracketedAlterations[] = {"(6)",  "(7)",  "(9)",  "(11)", "(13)",   "(b5)",    "(#5)",
+                                                     "(b7)", "(#7)", "(b9)", "(#9)", "(add9)", "(add13)", "(maj7)"};
+constexpr std::pair<const char*, const char*> PlainAlterations[] = {
+    {"-5", "-5"}, {"+5", "+5"}, {"#7", "#7"}, {"-9", "-9"},     {"+9", "+9"},     {"+11", "+11"}, {"#", "#"},
+    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"},
+};
+
+/// Takes the parts of a name from the front of a text, one after the other.
+class ChordNameReader
+{
+public:
+    explicit ChordNameReader(std::string_view text) : rest(text) {}
+
+    bool Read(CGuitarChunkData& chord)
+    {
+        const uint8_t root = TakeNote();
+        if (root == 0)
+            return false;
+        const QualityForm quality = TakeQuality();
+        const char* const extension = TakeExtension(quality.extension);
+        const char* const alteration = TakeAlteration();
+        const uint8_t bass = Take("/") ? TakeNote() : 0;
+        chord.SetChordName(root, bass, quality.quality, extension, alteration);
+        return rest.empty();
+    }
+
+private:
+    bool Take(std::string_view form)
+    {
+        if (rest.substr(0, form.size()) != form)
+            return false;
+        rest.remove_prefix(form.size());
+        return true;
+    }
+
+    /// 0 when another character stands there.
+    uint8_t TakeNote()
+    {
+        if (rest.empty())
+            return 0;
+        const size_t letter = std::string_view("CDEFGAB").find(rest[0] == 'c' ? 'C' : rest[0]);
+        rest.remove_prefix(1);
+        const int sign = Take("#") ? CGuitarChunkData::Sharp : Take("b") ? CGuitarChunkData::Flat : 0;
+        return letter == std::string_view::npos ? 0 : uint8_t((letter + 1) | sign);
+    }
+
+    QualityForm TakeQuality()
+    {
+        for (const QualityForm& form : QualityForms)
+            if (Take(form.read))
+                return form;
+        return {"", "", ""};
+    }
+
+    const char* TakeExtension(const char* otherwise)
+    {
+        for (const char* extension : ChordExtensions)
+            if (Take(extension))
+                return extension;
+        return otherwise;
+    }
+
+    const char* TakeAlteration()
+    {
+        for (const std::string_view form : BracketedAlterations)
+            if (Take(form) || Take(form.substr(0, form.size() - 1)) || Take(form.substr(1)))
+                return form.data();
+        for (const auto& [read, alteration] : PlainAlterations)
+            if (Take(read))
+                return alteration;
+        return "";
+    }
+
+    std::string_view rest;
+};
+
+} // namespace
+
+bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
+{
+    if (word == "DA" || word == "All")
+        return false;
+    CString text = word;
+    text.ReplaceAll(" ", "");
+    text.ReplaceChar('l', '1');
+    text.ReplaceChar('I', '1');
+    text.ReplaceChar('%', 'b');
+    return ChordNameReader(static_cast<const char*>(text)).Read(chord);
+}
+
+} // namespace vx

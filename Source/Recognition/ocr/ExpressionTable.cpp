@@ -1,0 +1,129 @@
+#include "Recognition/ocr/ExpressionTable.h"
+
+#include "Recognition/ocr/OcrTexts.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/CrescendoChunkData.h"
+
+namespace vx {
+
+namespace {
+
+using Row = ExpressionRow;
+
+constexpr bool ExactCase = true, AnyCase = false;
+
+/// The kinds of CDynaSymbolChunk
+enum : int
+{
+    MarkPPP = 3,
+    MarkPP,
+    MarkP,
+    MarkMP,
+    MarkMF,
+    MarkF,
+    MarkFF,
+    MarkFFF,
+    MarkPPPP = 13,
+    MarkFFFF,
+    MarkFP
+};
+
+/// A text without punctuation stands for all that have some: "DC" is also "D.C.". The odd ones are common misreadings.
+constexpr Row ExpressionTable[] = {
+    {"p", Row::Dynamic, MarkP},
+    {"(p)", Row::Dynamic, MarkP},
+    {"pp", Row::Dynamic, MarkPP},
+    {"ppp", Row::Dynamic, MarkPPP},
+    {"pppp", Row::Dynamic, MarkPPPP},
+    {"f", Row::Dynamic, MarkF, ExactCase},
+    {"(f)", Row::Dynamic, MarkF, ExactCase},
+    {"ff", Row::Dynamic, MarkFF, ExactCase},
+    {"fff", Row::Dynamic, MarkFFF, ExactCase},
+    {"ffff", Row::Dynamic, MarkFFFF, ExactCase},
+    {"fp", Row::Dynamic, MarkFP, ExactCase},
+    {"mf", Row::Dynamic, MarkMF, ExactCase},
+    {"mp", Row::Dynamic, MarkMP, ExactCase},
+    {"cresc", Row::Crescendo, CCrescendoChunkData::Crescendo, ExactCase, "cresc."},
+    {"crescendo", Row::Crescendo, CCrescendoChunkData::Crescendo, ExactCase},
+    {"decrescendo", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
+    {"decr", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
+    {"decresc", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
+    {"dim", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase, "dim."},
+    {"accel", Row::TempoChange, CAccelerandoChunkData::Accelerando},
+    {"accelerando", Row::TempoChange, CAccelerandoChunkData::Accelerando},
+    {"descel", Row::TempoChange, CAccelerandoChunkData::Decelerando},
+    {"descelerando", Row::TempoChange, CAccelerandoChunkData::Decelerando},
+    {"poco ritard", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "poco ritard."},
+    {"poco rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "poco rit."},
+    {"rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto},
+    {"ritard", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "ritard."},
+    {"Lento", Row::Tempo, CTempoSymbolChunk::Lento},
+    {"Largo", Row::Tempo, CTempoSymbolChunk::Largo},
+    {"Adagio", Row::Tempo, CTempoSymbolChunk::Adagio},
+    {"Andante", Row::Tempo, CTempoSymbolChunk::Andante},
+    {"Allegro", Row::Tempo, CTempoSymbolChunk::Allegro},
+    {"Allegretto", Row::Tempo, CTempoSymbolChunk::Allegretto},
+    {"Presto", Row::Tempo, CTempoSymbolChunk::Presto},
+    {"Prestissimo", Row::Tempo, CTempoSymbolChunk::Prestissimo},
+    {"atempo", Row::Tempo, CTempoSymbolChunk::ATempo},
+    {"a tempo", Row::Tempo, CTempoSymbolChunk::ATempo},
+    {"fine", Row::Jump, CJumpChunk::Fine},
+    {"DC", Row::Jump, CJumpChunk::DaCapo},
+    {"D. C.", Row::Jump, CJumpChunk::DaCapo},
+    {"DS", Row::Jump, CJumpChunk::DalSegno},
+    {"D. S.", Row::Jump, CJumpChunk::DalSegno},
+    {"To Coda", Row::Jump, CJumpChunk::ToCoda},
+    {"To Coda -", Row::Jump, CJumpChunk::ToCoda},
+    {"ToCoda", Row::Jump, CJumpChunk::ToCoda},
+    {"Coda", Row::Jump, CJumpChunk::Coda},
+    {"(l)- Coda", Row::Jump, CJumpChunk::Coda},
+    {"(1)- Coda", Row::Jump, CJumpChunk::Coda},
+    {"(I)- Coda", Row::Jump, CJumpChunk::Coda},
+    {"DS al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"D S al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"D.X. al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"D.X al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"S al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"D S. al C da", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"DC al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
+    {"D C al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
+    {"DS al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
+    {"D S al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
+    {"DC al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
+    {"D C al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
+    {"tr", Row::Trill, 0, ExactCase},
+    {"Tr", Row::Trill, 0, ExactCase},
+    {"8va", Row::OctaveLine, CAll8ChunkData::OctaveUp, ExactCase},
+    {"8 a", Row::OctaveLine, CAll8ChunkData::OctaveUp, ExactCase},
+    {"8a", Row::OctaveLine, CAll8ChunkData::OctaveUp, ExactCase},
+    {"8vb", Row::OctaveLine, CAll8ChunkData::OctaveDown, ExactCase},
+};
+
+const Row* FindExpressionRow(CString text)
+{
+    text.ReplaceAll("  ", " ");
+    text.TrimStart();
+    text.TrimEnd();
+    for (const Row& row : ExpressionTable)
+        if (row.exactCase ? text == row.text : text.CompareIgnoreCase(row.text) == 0)
+            return &row;
+    return nullptr;
+}
+
+} // namespace
+
+const ExpressionRow* LookupExpression(const CString& read)
+{
+    CString text = read;
+    ReplaceOcrMarks(text, false);
+    if (const Row* const row = FindExpressionRow(text))
+        return row;
+    for (const char* punctuation : {".", "-", ",", "_"})
+        text.ReplaceAll(punctuation, "");
+    return FindExpressionRow(text);
+}
+
+} // namespace vx

@@ -1,0 +1,104 @@
+#include "Recognition/ocr/LyricPlacement.h"
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+
+#include <climits>
+
+namespace vx {
+
+namespace {
+
+constexpr const char* SyllableBreaks = "-_ ";
+
+/// Goes along the notes of a staff with the pieces of one verse, from left to right.
+class VerseWriter
+{
+public:
+    VerseWriter(std::vector<CVerticalEventChunk*> events, int verse) : events(std::move(events)), verse(verse) {}
+
+    void Write(const SymbolResult& piece, char separator)
+    {
+        const bool isExtender = piece.Recognized == "_";
+        const CRect& box = piece.rect;
+        if (CVerticalEventChunk* const event = FindEventAbove(box, isExtender ? box.right - 1 : box.Center().x))
+            WriteSyllable(*event, piece.Recognized, separator);
+        else if (isExtender && last != nullptr)
+            ExtendLastSyllable();
+    }
+
+private:
+    /// Of those that share columns with the box, the one that is nearest to a column.
+    CVerticalEventChunk* FindEventAbove(const CRect& box, int x)
+    {
+        size_t best = events.size();
+        for (int least = INT_MAX; next < events.size(); ++next) {
+            const RecogRect printed = events[next]->GetRecogRect();
+            if (!printed.IsRecognized() || printed.rect.right <= box.left)
+                continue;
+            if (printed.rect.left >= box.right)
+                break;
+            if (const int distance = std::abs(x - printed.rect.Center().x); distance < least)
+                best = next, least = distance;
+        }
+        if (best < events.size())
+            return events[next = best];
+        next -= next > 0;
+        return nullptr;
+    }
+
+    void WriteSyllable(CVerticalEventChunk& event, CString text, char separator)
+    {
+        if (&event == last) {
+            const LyricSyllable before = event.GetLyric(verse);
+            if (text == "_")
+                text = before.text, separator = before.text == "_" ? before.separator : LyricSyllable::Extender;
+            else
+                text = before.text + before.separator + text;
+        }
+        event.SetLyric(verse, {text, separator});
+        last = &event;
+    }
+
+    void ExtendLastSyllable()
+    {
+        CVerticalEventChunk* const following = last->NextVerticalEvent(false, false);
+        WriteSyllable(following != nullptr ? *following : *last, "_", LyricSyllable::EndOfWord);
+    }
+
+    const std::vector<CVerticalEventChunk*> events;
+    const int verse;
+    size_t next = 0; ///< where the search for the next piece begins
+    CVerticalEventChunk* last = nullptr;
+};
+
+} // namespace
+
+void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
+{
+    CString rest = word.Recognized;
+    rest.ReplaceAll("~", "");
+    const int characterWidth = word.rect.Width() / std::max(CountCharacters(rest), 1);
+    SymbolResult piece = word;
+    piece.rect.right = piece.rect.left;
+    while (!rest.IsEmpty()) {
+        piece.Recognized = rest.Left(std::max(rest.LeadingRunNotIn(SyllableBreaks).GetLength(), 1));
+        piece.rect.left = piece.rect.right;
+        piece.rect.right += CountCharacters(piece.Recognized) * characterWidth;
+        rest = rest.MidFrom(piece.Recognized.GetLength());
+        if (piece.Recognized != " ")
+            pieces.push_back(piece);
+    }
+}
+
+void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y)
+{
+    VerseWriter writer(builder.CollectVerticalEvents(cursor), builder.AddLyricLine(cursor, y));
+    const auto isHyphen = [&](size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; };
+    for (size_t i = 0; i < pieces.size(); ++i)
+        if (!isHyphen(i))
+            writer.Write(pieces[i], isHyphen(i + 1) ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord);
+}
+
+} // namespace vx

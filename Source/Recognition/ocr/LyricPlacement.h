@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Recognition/ocr/OcrResults.h"
+
+namespace vx {
+
+class CScoreBuilder;
+
+/// Appends the syllables of a word, and its hyphens and extenders as pieces of their own. Each gets its share of the
+/// box.
+void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces);
+
+/// Hangs the pieces of a line on the notes above them, as the next verse of the cursor's staff. The row is that of the
+/// top of the line.
+void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y);
+
+} // namespace vx

@@ -1,0 +1,258 @@
+#include "Recognition/ocr/OcrInterpreter.h"
+
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/ChordSuffix.h"
+#include "Recognition/ocr/ExpressionTable.h"
+#include "Recognition/ocr/LyricPlacement.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/CrescendoChunkData.h"
+#include "Score/DocumentSettings.h"
+
+namespace vx {
+
+namespace {
+
+// Cursors of the builder
+constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
+
+constexpr int LongestPhrase = 5;      // words of an expression
+constexpr int WidestGapInText = 2;    // heights of the line's tallest word
+constexpr int FewestWordsOfVerse = 5; // among so many, "rit" and "fine" are sung
+constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
+constexpr int MostRecognizedVerses = 8;
+constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
+constexpr const char* NeverSung = "#&%@^+/\\<>|";
+
+// Appearances of a chord symbol
+constexpr int AsInDocument = 0, NameOnly = 1 + setting::ChordNameOnly;
+
+bool IsChordName(const CString& text)
+{
+    CGuitarChunkData chord;
+    return InterpretChordSuffix(text, chord);
+}
+
+bool IsItalicLine(const LineResult& words)
+{
+    const auto isItalic = [](const SymbolResult& word) { return word.iItalic > CountCharacters(word.Recognized) / 2; };
+    return std::count_if(words.begin(), words.end(), isItalic) > int(words.size()) / 2;
+}
+
+bool ReadsLikeVerse(const LineResult& words)
+{
+    const auto isOrdinary = [](const SymbolResult& word) {
+        return CountLetters(word.Recognized) > 1 && LookupExpression(word.Recognized) == nullptr;
+    };
+    return std::count_if(words.begin(), words.end(), isOrdinary) >= FewestWordsOfVerse;
+}
+
+bool IsTooShortForVerse(const LineResult& words)
+{
+    CString text;
+    for (const SymbolResult& word : words)
+        text += word.Recognized + " ";
+    return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
+}
+
+/// Neighbouring words of a line.
+struct Phrase
+{
+    void Add(const SymbolResult& word)
+    {
+        text += text.IsEmpty() ? word.Recognized : " " + word.Recognized;
+        box.UnionWith(word.rect);
+    }
+
+    CString text;
+    CRect box;
+};
+
+} // namespace
+
+void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
+{
+    for (LineResult& words : lines) {
+        if (words.empty())
+            continue;
+        for (SymbolResult& word : words)
+            SimplifyTypography(word.Recognized);
+        const auto info =
+            std::find_if(infos.begin(), infos.end(), [&](const LineInfo& each) { return each.nLine == words[0].Line; });
+        InterpretLine(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight} : Line{words, -1, 0});
+    }
+}
+
+void COcrInterpreter::InterpretLine(const Line& line)
+{
+    if (!symbols.options.suppressChordSymbols)
+        InterpretChordSymbols(line);
+    const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
+    if (!isSung && InterpretExpressionPhrases(line))
+        return;
+    if (symbols.options.suppressLyrics || !InterpretLyrics(line))
+        InterpretTexts(line);
+}
+
+// Chord symbols
+
+void COcrInterpreter::InterpretChordSymbols(const Line& line)
+{
+    const auto names = std::count_if(line.words.begin(), line.words.end(),
+                                     [](const SymbolResult& word) { return IsChordName(word.Recognized); });
+    if (names <= int(line.words.size()) / 2 || !builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
+        return;
+    for (SymbolResult& word : line.words) {
+        CGuitarChunkData chord;
+        if (BelongsToDiagram(word)) {
+            word.bInserted = true;
+        }
+        else if (InterpretChordSuffix(word.Recognized, chord)) {
+            builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
+                                   symbols.options.chordNamesOnly ? NameOnly : AsInDocument);
+            word.bInserted = true;
+        }
+    }
+}
+
+/// A word above a diagram becomes its name; one that lies on it was none.
+bool COcrInterpreter::BelongsToDiagram(SymbolResult& word)
+{
+    return symbols.FindGuitarChordAt(word.rect, word.Recognized, builder) || symbols.GuitarSymbolAt(word.rect);
+}
+
+// Expressions
+
+bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
+{
+    builder.SetCursorToStaffAt(OnLinesStaff, line.anchorY);
+    const int count = int(line.words.size());
+    int used = 0;
+    for (int length = LongestPhrase; length > 0; --length)
+        for (int start = 0; start + length <= count; ++start) {
+            const auto first = line.words.begin() + start, end = first + length;
+            if (CountLettersAndDigits(first->Recognized) == 0 ||
+                std::any_of(first, end, [](const SymbolResult& word) { return word.bInserted; }))
+                continue;
+            Phrase phrase;
+            std::for_each(first, end, [&](const SymbolResult& word) { phrase.Add(word); });
+            if (InterpretExpression(phrase.text, phrase.box)) {
+                std::for_each(first, end, [](SymbolResult& word) { word.bInserted = true; });
+                used += length;
+            }
+        }
+    return used == count;
+}
+
+bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
+{
+    const ExpressionRow* const expression = LookupExpression(text);
+    if (expression != nullptr)
+        AddExpression(*expression, box);
+    return expression != nullptr;
+}
+
+void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
+{
+    builder.SetCursorToNearestStaff(OnNearestStaff, box.Center().y);
+    switch (expression.kind) {
+    case ExpressionRow::Dynamic:
+        if (!symbols.HasDynamicOrPedalAt(box) && !symbols.dynamics.fp.HasIntersecting(box))
+            builder.AddDynamic(OnNearestStaff, box, expression.value);
+        break;
+    case ExpressionRow::Crescendo:
+        if (CCrescendoChunkData* const added = builder.AddCrescendo(OnNearestStaff, box, expression.value))
+            added->SetName(expression.shown);
+        break;
+    case ExpressionRow::TempoChange:
+        if (CAccelerandoChunkData* const added = builder.AddAccelerando(OnLinesStaff, box, expression.value))
+            added->SetName(expression.shown);
+        break;
+    case ExpressionRow::Tempo:
+        builder.AddTempoSymbol(OnLinesStaff, box, expression.value);
+        break;
+    case ExpressionRow::Jump:
+        builder.AddJump(OnLinesStaff, box, expression.value);
+        break;
+    case ExpressionRow::Trill:
+        if (!symbols.trills.Overlaps(RectToXYWH(box)))
+            builder.AddTrill(OnLinesStaff, box);
+        break;
+    case ExpressionRow::OctaveLine:
+        if (!symbols.octaveLines.Overlaps(RectToXYWH(box)))
+            if (CAll8ChunkData* const added = builder.AddOctaveLine(OnNearestStaff, box))
+                added->SetKind(CAll8ChunkData::Kind(expression.value));
+        break;
+    }
+}
+
+// Lyrics
+
+bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
+{
+    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+        return false;
+    const bool isLastInSystem =
+        builder.CursorStaffIndex(OnLinesStaff) + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
+    if (isLastInSystem && !symbols.options.lyricsOutsideSystems)
+        return false;
+    const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+    if (staff.lyricLineCount == 0)
+        return line.anchorY - staff.rect.bottom <= FarthestFirstVerse * staff.rect.Height();
+    return line.anchorY - staff.lastLyricY <= FarthestNextVerse * staff.rect.Height() &&
+           staff.lyricLineCount < MostRecognizedVerses;
+}
+
+bool COcrInterpreter::InterpretLyrics(const Line& line)
+{
+    if (!StandsWhereLyricsDo(line) || IsTooShortForVerse(line.words))
+        return false;
+    if (std::all_of(line.words.begin(), line.words.end(),
+                    [](const SymbolResult& word) { return CountLetters(word.Recognized) == 0; }))
+        return true;
+
+    SymbolList pieces;
+    for (SymbolResult& word : line.words) {
+        const CString& text = word.Recognized;
+        if (!word.bInserted && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
+            text.FindAnyOf(NeverSung) < 0 && !(text.GetLength() > 2 && IsChordName(text)))
+            CutIntoSyllables(word, pieces);
+    }
+    if (pieces.size() > 1)
+        PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
+    return pieces.size() != 1;
+}
+
+// What is left
+
+void COcrInterpreter::InterpretTexts(const Line& line)
+{
+    builder.SetCursorToStaffAt(OnLinesStaff, line.anchorY);
+    const auto add = [&](Phrase phrase, bool endsLine) {
+        phrase.text.ReplaceAll("~", "");
+        phrase.text.TrimStart();
+        phrase.text.TrimEnd();
+        const int length = endsLine ? CountLettersAndDigits(phrase.text) : CountCharacters(phrase.text);
+        if (!InterpretExpression(phrase.text, phrase.box) && CountLetters(phrase.text) > 0 && length > 1)
+            builder.AddText(OnLinesStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
+    };
+
+    int tallest = 0;
+    for (const SymbolResult& word : line.words)
+        tallest = std::max(tallest, word.rect.Height());
+    Phrase phrase;
+    for (SymbolResult& word : line.words) {
+        if (word.bInserted || symbols.fingerings.HasRecordCoveredBy(RectToXYWH(word.rect)) ||
+            (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
+            continue;
+        if (!phrase.text.IsEmpty() && word.rect.left - phrase.box.right > WidestGapInText * tallest)
+            add(std::exchange(phrase, {}), false);
+        phrase.Add(word);
+    }
+    add(phrase, true);
+}
+
+} // namespace vx

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Recognition/ocr/OcrResults.h"
+
+namespace vx {
+
+class CLocMgrSet;
+class CScoreBuilder;
+struct ExpressionRow;
+
+/// Puts the lines of text that an engine has read into the page's score, which has its notes by then. A line is tried
+/// as chord symbols, as expressions, as a verse of lyrics and as plain text, in this order; each takes the words that
+/// it understands. Words that are misreadings of a located symbol are left out.
+class COcrInterpreter
+{
+public:
+    COcrInterpreter(CScoreBuilder& builder, CLocMgrSet& symbols) : builder(builder), symbols(symbols) {}
+
+    void Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos);
+
+private:
+    struct Line
+    {
+        LineResult& words;
+        int anchorY;    ///< the top of its first letter
+        int fontHeight; ///< in pixels
+    };
+
+    void InterpretLine(const Line& line);
+    void InterpretChordSymbols(const Line& line);
+    bool InterpretExpressionPhrases(const Line& line);        ///< true when they are the whole line
+    bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
+    void AddExpression(const ExpressionRow& expression, CRect box);
+    bool InterpretLyrics(const Line& line);
+    void InterpretTexts(const Line& line);
+
+    bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
+    bool BelongsToDiagram(SymbolResult& word);
+
+    CScoreBuilder& builder;
+    CLocMgrSet& symbols;
+};
+
+} // namespace vx

@@ -1,0 +1,51 @@
+#include "Recognition/ocr/OcrTexts.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr std::pair<const char*, const char*> PlainTypography[] = {
+    {"—", "-"}, {"–", "-"}, {"’", "'"}, {"‘", "'"}, {"ﬁ", "fi"}, {"ﬂ", "fl"},
+};
+
+template <class Test>
+int CountBytes(std::string_view text, Test test)
+{
+    return int(std::count_if(text.begin(), text.end(), test));
+}
+
+} // namespace
+
+void ReplaceOcrMarks(CString& text, bool toBlank)
+{
+    for (const char mark : std::string_view(OcrMarks))
+        text.ReplaceChar(mark, '*');
+    text.ReplaceAll("***", "*");
+    text.ReplaceAll("**", "*");
+    text.ReplaceAll("*", toBlank ? " " : "");
+}
+
+void SimplifyTypography(CString& text)
+{
+    for (const auto& [printed, plain] : PlainTypography)
+        text.ReplaceAll(printed, plain);
+}
+
+int CountCharacters(const char* text)
+{
+    return CountBytes(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+}
+
+int CountLetters(const char* text)
+{
+    return CountBytes(text, [](char byte) { return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z'); });
+}
+
+int CountLettersAndDigits(const char* text)
+{
+    return CountLetters(text) + CountBytes(text, [](char byte) { return byte >= '0' && byte <= '9'; });
+}
+
+} // namespace vx

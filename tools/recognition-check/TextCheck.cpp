@@ -1,0 +1,84 @@
+// Shows what becomes of the words of pages.
+
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Dialogs/MultithreadProgressDlg.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "PageRun.h"
+#include "Recognition/job/PageImages.h"
+#include "Recognition/job/RecogManager.h"
+#include "Resources/ResourceTables.h"
+#include "Score/ProgramSettings.h"
+#include "Score/ScoreDocument.h"
+#include "WordListing.h"
+
+#include <QApplication>
+
+#include <iostream>
+
+using namespace vx;
+
+namespace {
+
+const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONARY FILE...
+
+  score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
+  lines       lists the lines that the engine reads on the first page
+  dump        all that the engine knows of them
+  ENGINE      0 our own, 2 tesseract
+  DICTIONARY  0 English, 1 German, 2 none
+)";
+
+void ListScore(const CRecogList& list)
+{
+    CScoreDocument document;
+    CRecogManager job(document.GetScore(), list);
+    job.tellUser = [](const CString&, uint32_t) { return answer::Ok; };
+    CMultithreadProgressDlg progress(1, list.CountItems(), nullptr);
+    if (job.Run(progress))
+        std::cout << WordListing::Of(document.GetScore()).AsText();
+}
+
+void ListLines(const CRecogItem& page, bool dump)
+{
+    PageImages images;
+    if (!images.LoadImages(page))
+        return;
+    RunPage(std::move(images.bilevel), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        if (std::string_view(pass) != "text")
+            return;
+        if (dump)
+            std::cout << recognizer.Symbols().textEngine->Dump();
+        for (const LineResult& line : recognizer.Symbols().TextLines()) {
+            std::cout << RectText(RectToXYWH(BoundsOfLine(line)));
+            for (const SymbolResult& word : line)
+                std::cout << ' ' << word.Recognized.ToStdString();
+            std::cout << '\n';
+        }
+    });
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    RememberMainThread();
+    InitResources();
+    if (argc < 5) {
+        std::cerr << Usage;
+        return 2;
+    }
+    ProgramSettings().SetInt(app_setting::TextEngine, std::atoi(argv[2]));
+    ProgramSettings().SetInt(app_setting::Dictionary, std::atoi(argv[3]));
+    ProgramSettings().SetBool(app_setting::LyricsOutsideSystems, true);
+    const std::string_view mode = argv[1];
+    for (int i = 4; i < argc; ++i) {
+        std::cout << "== " << argv[i] << '\n';
+        if (mode == "score")
+            ListScore(CRecogList::OfFile(CString(argv[i])));
+        else
+            ListLines({argv[i]}, mode == "dump");
+    }
+    return 0;
+}
