@@ -22,6 +22,10 @@
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
+#include "UI/MidiViews/MidiControllersView.h"
+#include "UI/MidiViews/MidiFrame.h"
+#include "UI/MidiViews/MidiOverView.h"
+#include "UI/MidiViews/MidiPianoRoll.h"
 #include "UI/MidiViews/MidiScrView.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
@@ -191,6 +195,10 @@ void CVexmora4App::RegisterTemplates()
 {
     AddTemplate<CVexmoraMultiDocTemplate>(window_kind::Score, ScoreWindowResource, CVexmora4Doc::ClassRecord(),
                                           CEMFFrame::ClassRecord(), CVexmora4View::ClassRecord());
+    AddTemplate<CMultiExtDocTemplate>(window_kind::MidiOverview, MidiWindowResource, CVexmora4Doc::ClassRecord(),
+                                      CMidiBaseFrame::ClassRecord(), CMidiOverView::ClassRecord());
+    AddTemplate<CMultiExtDocTemplate>(window_kind::PianoRoll, MidiWindowResource, CVexmora4Doc::ClassRecord(),
+                                      CMidiFrame::ClassRecord(), CMidiPianoRoll::ClassRecord());
 }
 
 void CVexmora4App::AddCommandClasses()
@@ -203,6 +211,10 @@ void CVexmora4App::AddCommandClasses()
     registrations.insert(registrations.end(), {
                                                   &CVexmora4Doc::RegisterMidiViewCommands,
                                                   &CMidiScrView::RegisterCommands,
+                                                  &CMidiViewBase::RegisterCommands,
+                                                  &CMidiPianoRoll::RegisterCommands,
+                                                  &CMidiControllersView::RegisterCommands,
+                                                  &CMidiOverView::RegisterCommands,
                                               });
 }
 

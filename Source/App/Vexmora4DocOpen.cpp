@@ -109,8 +109,6 @@ bool CVexmora4Doc::OpenMidi(const CString& filePath)
     if (reader.GetError() != 0)
         GetMainWindow()->ShowMessageBox(reader.GetErrorMessage(), StringTableText(MidiFileTitle),
                                         isRead ? box::Warning : box::Error);
-    if (isRead && TheApp().TakeMode(mode::ConvertOpenedMidi))
-        GetAcceleratorManager().PostCommand(commands::MidiToScore);
     return isRead;
 }
 

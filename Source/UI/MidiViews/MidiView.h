@@ -144,6 +144,9 @@ void ShowMidiEdit(CMidi& midi);
 void BringUpToDate(CEditTransaction& transaction, CMidiTrack& track);
 void BringUpToDate(CEditTransaction& transaction, CMidiPart& part);
 
+/// For a new event: the instrument of the staff's voice, or what a free track plays at that time. It is made if need
+/// be.
+CMidiInstrument& ChooseInstrument(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time);
 /// Returns the program change at exactly that time. If there is none, it inserts one with the program that is in force,
 /// in the step that the caller has opened. Null when the track has no bar there, or refuses it.
 CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMidiTrack& track, int voice,

@@ -170,7 +170,16 @@ bool CMidiPerTrackView::PasteWithOptions(MidiClipboard::PasteOptions options)
 
 bool CMidiPerTrackView::SnapSelection() { return SnapSelected(IfEditable(GetTrack())); }
 
-// Program changes
+// New events
+
+CMidiInstrument& ChooseInstrument(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time)
+{
+    if (track.GetStaff() == nullptr)
+        for (CMidiInstrument* instrument : {track.GetInstrumentAt(time), track.GetInstrument()})
+            if (instrument != nullptr)
+                return *instrument;
+    return track.GetMidi().GetInstrumentList().GetTrackInstrument(transaction, track, voice, 0, false);
+}
 
 CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time)
 {
@@ -183,11 +192,8 @@ CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMi
     const EditLevel level(transaction, undo::InsertMidiEvent);
     const bool isFree = track.GetStaff() == nullptr;
     const auto* before = static_cast<CMidiProgramChange*>(track.FindLastEventBefore(time, status::ProgramChange));
-    CMidiInstrument* instrument = before != nullptr ? before->GetInstrument()
-                                  : isFree          ? track.GetInstrument()
-                                                    : nullptr;
-    if (instrument == nullptr)
-        instrument = &track.GetMidi().GetInstrumentList().GetTrackInstrument(transaction, track, voice, 0, false);
+    CMidiInstrument* instrument =
+        before != nullptr ? before->GetInstrument() : &ChooseInstrument(transaction, track, voice, time);
     return InsertMidiProgramChangeWithUndo(transaction, *measure, instrument,
                                            time - measure->GetSystem().GetStartTime(), isFree,
                                            before != nullptr ? before->GetProgram() : 0);
