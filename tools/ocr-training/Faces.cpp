@@ -54,6 +54,11 @@ const Family Families[] = {
     {"fonts/truetype/open-sans/OpenSans-", ".ttf", Sans | HeldOut, {"Regular", "Bold"}, {"Italic", "BoldItalic"}},
 };
 
+int WeightOf(const Family& family, bool isRegular)
+{
+    return family.traits & HeldOut ? 1 : (family.traits & LikeLyrics ? 2 : 1) * (isRegular ? 2 : 1);
+}
+
 } // namespace
 
 const std::vector<Face>& TextFaces()
@@ -65,7 +70,7 @@ const std::vector<Face>& TextFaces()
                 for (const char* style : italic ? family.italic : family.upright)
                     all.push_back({std::string("/usr/share/") + family.stem + style + family.extension,
                                    (family.traits & Serif) != 0, italic, (family.traits & HeldOut) != 0,
-                                   family.traits & LikeLyrics ? 2 : 1});
+                                   WeightOf(family, !italic && style == family.upright[0])});
         return all;
     }();
     return faces;

@@ -17,7 +17,12 @@ namespace {
 constexpr int FeatureCount = GlyphFeatureExtractor::FeatureCount;
 constexpr double Costs[] = {0.01, 0.1, 1, 10}; // of a mistake; each model takes the best for the held-out faces
 constexpr size_t FewestNegatives = 2000;       // of a leaf
+constexpr int LeafWeight = 4;                  // of its own class: a rejected letter is lost to its word
 constexpr int DigitWeight = 3;                 // against the other nine: the best digit also has to score above 0
+
+// Nine letters of ten in a song are one of these: a doubtful glyph is rather a "t" than an "L", an "l" than a "1".
+constexpr std::string_view CommonLetters = "etaoinsrhldcumg";
+constexpr int CommonLetterWeight = 4;
 
 /// The samples, with some of their features brought to the range from 0 to 1.
 class Lessons
@@ -43,9 +48,11 @@ public:
             for (size_t i = 0; i < features.size(); ++i)
                 rows[n][i] = float(sample.features[features[i]] * scale[i] + offset[i]);
             rows[n].back() = 1;
-            // Every class counts alike, however often it was painted.
+            // How often a class was painted does not count.
             auto& count = counts[sample.face->heldOut];
             weights.push_back(sample.IsCharacter() ? float(count["1"]) / float(count[sample.label]) : 1);
+            if (sample.label.size() == 1 && CommonLetters.find(sample.label) != CommonLetters.npos)
+                weights.back() *= CommonLetterWeight;
         }
     }
 
@@ -148,7 +155,7 @@ void LearnLeaves(const Samples& samples, const Lessons& lessons, OcrModels& mode
         std::vector<float> sides(samples.size());
         size_t negatives = 0;
         for (size_t n = 0; n < samples.size(); ++n) {
-            sides[n] = samples[n].label == leaf ? 1 : arrivals[n] == leaf ? -1 : 0;
+            sides[n] = samples[n].label == leaf ? LeafWeight : arrivals[n] == leaf ? -1 : 0;
             negatives += sides[n] < 0;
         }
         const Labels neighbours = LeavesBelow(ParentOf(leaf)->node);

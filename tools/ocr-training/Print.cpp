@@ -11,7 +11,19 @@ namespace {
 constexpr int Margin = 8;                     // pixels
 constexpr double MostTurn = 1.5 * M_PI / 180; // radians
 constexpr double MostShear = 0.03, MostStretch = 0.08;
-constexpr double MostRaggedness = 0.02; // the share of the pixels along the edges that are flipped
+constexpr double MostBend = 0.025, MostBoldness = 0.06; // ems
+constexpr double MostRaggedness = 0.02;                 // the share of the pixels along the edges that are flipped
+
+/// A gentle bend across a glyph, in ems.
+struct Wave
+{
+    explicit Wave(Random& random)
+        : height(random.Between(0, MostBend)), frequency(random.Between(5, 14)), phase(random.Between(0, 2 * M_PI))
+    {}
+    double operator()(double along) const { return height * std::sin(frequency * along + phase); }
+
+    double height, frequency, phase;
+};
 
 Box Transformed(const Box& box, const Transform& transform)
 {
@@ -24,13 +36,14 @@ Box Transformed(const Box& box, const Transform& transform)
     return result;
 }
 
-/// Small print is blurred less: nobody could read it otherwise.
+/// Small print is blurred less: nobody could read it otherwise. A page that was never on paper is not blurred at all,
+/// and keeps hairlines of a single pixel.
 Wear ChosenWear(double size, Random& random)
 {
     Wear wear{};
-    wear.blur = random.Between(0.4, std::min(1.2, 0.3 + size / 60));
+    wear.blur = random.Chance(0.35) ? 0.1 : random.Between(0.4, std::min(1.2, 0.3 + size / 60));
     wear.threshold = random.Between(0.35, 0.65);
-    wear.spread = random.Chance(0.5) ? random.Between(0, std::min(1.0, size / 50)) : 0;
+    wear.spread = random.Chance(0.6) ? random.Between(-0.5, 1) * std::min(1.0, size / 50) : 0;
     return wear;
 }
 
@@ -50,6 +63,14 @@ void Print::Add(const Outline& shape, Point at, double scale)
         point = {at.x + scale * point.x, at.y + scale * point.y};
     placed.FindBox();
     extent = extent.Union(placed.box);
+}
+
+void Print::AddRedrawn(Outline shape)
+{
+    const Wave xByX(random), xByY(random), yByX(random), yByY(random);
+    for (Point& point : shape.points)
+        point = {point.x + xByX(point.x) + xByY(point.y) / 2, point.y + yByX(point.x) / 2 + yByY(point.y)};
+    Add(shape);
 }
 
 void Print::AddBar(const Box& bar)
@@ -76,8 +97,14 @@ CImage Print::Scan() const
 {
     const CRect all = InScan(extent);
     Canvas canvas(all.right + Margin, all.bottom + Margin, 0);
-    for (const Outline& shape : shapes)
-        canvas.Fill(shape, Placement());
+    // Old plates print heavy stems beside fine hairlines.
+    const double boldness = random.Chance(0.3) ? random.Between(0, MostBoldness) * size : 0;
+    for (int side = boldness > 0 ? -1 : 1; side <= 1; ++side) {
+        Transform place = Placement();
+        place.e += side * boldness / 2;
+        for (const Outline& shape : shapes)
+            canvas.Fill(shape, place);
+    }
     const trevakin::Image page = canvas.Scan(ChosenWear(size, random), random);
 
     const double raggedness = random.Between(0, MostRaggedness);

@@ -15,6 +15,7 @@ public:
     Print(double size, Random& random);
 
     void Add(const Outline& shape, Point at = {}, double scale = 1);
+    void AddRedrawn(Outline shape); ///< in slightly other proportions, as another face might have it
     void AddBar(const Box& bar);
     const Box& Extent() const { return extent; }
     double Pixel() const { return 1 / size; }

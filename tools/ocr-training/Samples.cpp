@@ -15,13 +15,15 @@ namespace {
 
 constexpr int TextSizes[] = {22, 28, 36, 46, 60, 80, 110}; // pixels: 7 to 26 points at 200 to 300 dpi
 constexpr int FretSizes[] = {20, 24, 28, 32, 38, 46, 56};
-constexpr int LowestGlyph = 7;        // rows; nothing lower is classified
-constexpr int LowestDotOrDash = 12;   // rows; lower ones are known by their shape
-constexpr double WholeGlyphInk = 0.9; // a glyph that has lost more than the rest is broken
+constexpr int LowestGlyph = 7;          // rows; nothing lower is classified
+constexpr int LowestDotOrDash = 12;     // rows; lower ones are known by their shape
+constexpr double WholeGlyphInk = 0.9;   // a glyph that has lost more than the rest is broken
+constexpr double WholeGlyphSize = 0.85; // one that is smaller or in more pieces is beyond reading
+constexpr size_t MostPieces = 3;
 
 constexpr std::u32string_view SmallLetters = U"etaoinsrhldcumfpgwybvkxjqzß", Capitals = U"ABCDEFGHIJKLMNOPQRSTUVWXYZ",
                               Figures = U"0123456789", Signs = U",'’.-–!:;?()/=#&";
-constexpr std::u32string_view OfSeveralParts = U"ij!:;?=", Accents = U"^~*+<>";
+constexpr std::u32string_view Accents = U"^~*+<>";
 
 const std::map<char32_t, const char*> SpecialLabels = {
     {U'0', "o"},  {U'ß', "gs"}, {U',', "sa"}, {U'\'', "sa"}, {U'’', "sa"}, {U'.', "sd"},
@@ -116,19 +118,25 @@ private:
         const std::string label = LabelOf(character, face);
         const bool isDotOrDash = label == "sd" || label == "sm"; // high enough only in very large print
         Print print(isDotOrDash ? 90 + size : size, random);
-        print.Add(GlyphOf(face.file, character));
+        if (!face.heldOut && random.Chance(0.5))
+            print.AddRedrawn(GlyphOf(face.file, character));
+        else
+            print.Add(GlyphOf(face.file, character));
         const CImage scan = print.Scan();
         const CRect box = InkBox(scan);
         if (isDotOrDash && box.Height() < LowestDotOrDash)
             return;
 
-        // Parts that the blob finder leaves apart are later read together from the page.
+        // Pieces that the blob finder leaves apart are later read together from the page.
         const CBlob blob = LargestBlob(scan);
-        if (IsIn(OfSeveralParts, character) && !box.IsEmpty() && blob.height < box.Height() - 1)
-            Add(std::make_shared<CImage>(scan.GetSubImage(box)), label, isLetter);
-        else if (blob.pixelCount >= WholeGlyphInk * CountInk(scan, box) &&
-                 blob.height >= 0.85 * size * GlyphOf(face.file, character).box.Height())
+        const Box& glyph = print.Extent();
+        if (box.Height() < WholeGlyphSize * size * glyph.Height() ||
+            box.Width() < WholeGlyphSize * size * glyph.Width() - 2)
+            return;
+        if (blob.height >= box.Height() - 1 && blob.pixelCount >= WholeGlyphInk * CountInk(scan, box))
             Add(blob.image, label, isLetter);
+        else if (CImage pieces = scan.GetSubImage(box); ExtractBlobs(pieces).size() <= MostPieces)
+            Add(std::make_shared<CImage>(scan.GetSubImage(box)), label, isLetter);
     }
 
     void PaintAccidental(const char* label, const Outline& sign)

@@ -9,7 +9,6 @@ namespace vx {
 namespace {
 
 constexpr int WidestBlob = 350, HighestBlob = 250; // pixels; keeps out staves, beams and frames
-constexpr int LeastBlobArea = 9;                   // pixels of the box; keeps out specks
 
 /// Takes the ink that hangs together with the seed out of the image, and returns its box.
 CRect TakeComponent(CImage& image, CPoint seed, std::vector<CPoint>& pixels)

@@ -37,6 +37,7 @@ struct CBlob
 /// large for a character. Ink is set, and is gone from the image afterwards.
 std::vector<CBlob> ExtractBlobs(CImage& image);
 
+constexpr int LeastBlobArea = 9; ///< pixels of the box; anything less is a speck
 bool IsTinyBlob(const CBlob& blob);
 
 /// The set pixels of the image in a box. What lies outside the image counts as paper.

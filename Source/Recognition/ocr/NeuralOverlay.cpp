@@ -1,6 +1,7 @@
 #include "Recognition/ocr/NeuralOverlay.h"
 
 #include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/ocr/Blob.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/Umlauts.h"
 #include "Recognition/page/RectGeometry.h"
@@ -40,11 +41,11 @@ const Limit KeepMin{0.01F, {{'e', 0.03F}}};
 // ... to confirm the class that we have rejected
 const Limit AlternativeMin{0.8F, {{'2', 0.38F}, {'8', 0.19F}, {'a', 0.31F}, {'c', 0.19F}, {'e', 0.12F}, {'n', 0.17F},
                                   {'r', 0.1F}, {'s', 0.15F}, {'t', 0.21F}, {'w', 0.63F}}};
-// ... to replace any glyph that we have rejected
-const Limit RejectedMin{0.87F, {{'C', 0.57F}, {'F', 0.5F}, {'P', 0.64F}, {'_', 0.76F}, {'a', 0.14F}, {'e', 0.82F},
-                                {'f', 0.25F}, {'n', 0.14F}, {'r', 0.4F}, {'s', 0.79F}, {'t', 0.25F}}};
-const Limit RejectedRunnerMax{0.02F, {{',', 0.18F}, {'.', 0.07F}, {'_', 0.3F}, {'a', 0.1F}, {'f', 0.07F}, {'g', 0.24F},
-                                      {'n', 0.06F}, {'r', 0.19F}, {'s', 0.1F}, {'t', 0.13F}}};
+// ... to replace any glyph that we have rejected; the two dashes are one shape, and share their probability
+const Limit RejectedMin{0.87F, {{'C', 0.57F}, {'F', 0.5F}, {'P', 0.64F}, {'a', 0.14F}, {'e', 0.82F}, {'f', 0.25F},
+                                {'n', 0.14F}, {'r', 0.4F}, {'s', 0.79F}, {'t', 0.25F}, {'-', 0.4F}, {'_', 0.4F}}};
+const Limit RejectedRunnerMax{0.02F, {{',', 0.18F}, {'.', 0.07F}, {'a', 0.1F}, {'f', 0.07F}, {'g', 0.24F}, {'n', 0.06F},
+                                      {'r', 0.19F}, {'s', 0.1F}, {'t', 0.13F}, {'-', 1}, {'_', 1}}};
 // ... to replace a character that we have accepted
 const Limit AcceptedMin{0.9999F, {{'1', 0.9975F}, {'8', 0.7051F}, {'B', 0.3845F}, {'I', 0.9983F}, {'N', 0.5785F},
                                   {'c', 0.7588F}, {'e', 0.752F}, {'f', 0.1259F}, {'h', 0.639F}, {'i', 0.2529F},
@@ -65,13 +66,14 @@ bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
     const trevakin::RankedSymbol& best = symbol.ranking.front();
     if (!IsUsefulClass(best.code))
         return false;
-    // Capitals and small letters of one shape are told apart later, by their line.
+    // Capitals and small letters of one shape are told apart later, by their line; dots that we have seen stay.
     const CString text = NeuralClassText(best.code);
-    if (!TextEqualsIgnoreCase(text, result.Recognized))
+    CString withDots = text;
+    AddUmlautDots(withDots);
+    if (!TextEqualsIgnoreCase(text, result.Recognized) && result.Recognized != withDots)
         result.Recognized = text == "_" ? CString("-") : text;
     if (IsAlphanumeric(best.code) && (best.marks & trevakin::RankedSymbol::TwoDots) != 0) {
-        result.Recognized = text;
-        AddUmlautDots(result.Recognized);
+        result.Recognized = withDots;
         result.Umlaut = 1;
     }
     result.rect = RectFromXYWH(symbol);
@@ -162,7 +164,8 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
         return;
     Overlay overlay(symbols);
     for (const auto& symbol : textSymbols)
-        if (std::any_of(symbol->ranking.begin(), symbol->ranking.end(),
+        if (symbol->Area() >= LeastBlobArea &&
+            std::any_of(symbol->ranking.begin(), symbol->ranking.end(),
                         [](const trevakin::RankedSymbol& candidate) { return IsUsefulClass(candidate.code); }))
             overlay.Merge(*symbol);
     std::stable_sort(symbols.begin(), symbols.end(), [](const SymbolResult& one, const SymbolResult& other) {

@@ -5,6 +5,7 @@
 #include "Recognition/ocr/CharRecognizer.h"
 
 #include <algorithm>
+#include <cctype>
 #include <tuple>
 
 namespace vx {
@@ -90,6 +91,13 @@ void SortInReadingOrder(SymbolList& list)
 
 } // namespace
 
+bool HoldsText(const SymbolResult& symbol)
+{
+    const std::string_view text(symbol.Recognized);
+    return std::any_of(text.begin(), text.end(),
+                       [](uint8_t byte) { return byte >= 0x80 || std::isalnum(byte) || byte == '&' || byte == '%'; });
+}
+
 COcrLineAssembler::COcrLineAssembler(CCharRecognizer& recognizer)
     : recognizer(recognizer), results(recognizer.results), symbols(results.symbols)
 {}
@@ -163,7 +171,7 @@ void COcrLineAssembler::MarkLinesWithoutText()
 {
     for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
-        if (std::none_of(first, end, [](const SymbolResult& symbol) { return ContainsAnyOf(symbol, TextCharacters); }))
+        if (std::none_of(first, end, HoldsText))
             std::for_each(first, end, [](SymbolResult& symbol) { symbol.Group = SymbolGroup::Rejected; });
     }
 }

@@ -42,7 +42,7 @@ private:
     std::vector<TextLineState> lines;
 };
 
-/// What a line or a word must hold to be text.
-constexpr const char* TextCharacters = "qwertyuiopasdfghjklzxcvbnmQWERTYUIOPASDFGHJKLZXCVBNM1234567890&%";
+/// Whether there is a letter, a digit, an ampersand or a flat in it.
+bool HoldsText(const SymbolResult& symbol);
 
 } // namespace vx

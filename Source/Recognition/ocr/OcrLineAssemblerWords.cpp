@@ -17,6 +17,7 @@ using Symbol = SymbolList::iterator;
 constexpr const char* TallLetters = "QWERTYUIOPASDFGHJKLZXCVBNMqtypdfghklb";
 constexpr const char* Descending = "qypjgf)(";
 constexpr const char* LikeTheirCapitals = "cosuvxzw";
+constexpr const char* LikeComma = "'l9y5";
 constexpr const char* SmallMarks = "._-',";
 constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itself
 
@@ -162,7 +163,7 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     if (symbol.IsRejected()) {
         text = SizeMark(line, symbol);
     }
-    else if ((text + symbol.Alternative).FindAnyOf("l9y5") >= 0 && IsPlacedLikeComma(line, box)) {
+    else if ((text + symbol.Alternative).FindAnyOf(LikeComma) >= 0 && IsPlacedLikeComma(line, box)) {
         text = ",";
     }
     else if (box.Height() < LowestLetter * line.meanCharHeight && !ContainsAnyOf(symbol, SmallMarks)) {
@@ -197,7 +198,7 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end)
     if (word.IsRejected())
         return;
     ReadByCompany(word.Recognized);
-    if (ContainsAnyOf(word, TextCharacters) || ContainsAnyOf(word, WordSigns))
+    if (HoldsText(word) || ContainsAnyOf(word, WordSigns))
         results.words.push_back(word);
 }
 

@@ -97,7 +97,8 @@ void UpdateLine(TextLineState& line, const SymbolResult& symbol)
     }
     line.lastSymbol = symbol;
     if (!ContainsAnyOf(symbol, SizelessMarks) && !ContainsAnyOf(symbol, SignsOffTheBaseline)) {
-        UpdateHeightClusters(line, box.Height());
+        if (symbol.Recognized != "j") // it reaches both up and down: beside it, capitals would pass for small letters
+            UpdateHeightClusters(line, box.Height());
         if (!ContainsAnyOf(symbol, DescendingLetters))
             AddBaselinePoint(line, box);
     }
