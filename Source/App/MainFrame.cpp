@@ -16,6 +16,7 @@
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
+#include "UI/Jukebox/JukeboxFloating.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Theme/Theme.h"
 
@@ -41,7 +42,7 @@ bool CopiesFiles(const QDropEvent& event)
 
 } // namespace
 
-CMainFrame::CMainFrame() : area(new VXQtMdiArea(this))
+CMainFrame::CMainFrame() : area(new VXQtMdiArea(this)), jukeboxWindow(std::make_unique<CJukeboxFloating>())
 {
     setObjectName(QStringLiteral("CMainFrame"));
     setDockOptions(AnimatedDocks | AllowNestedDocks);

@@ -14,6 +14,7 @@ namespace vx {
 
 class CBlueTabBar;
 class CCheckedMessageBox;
+class CJukeboxFloating;
 class CScoreDocument;
 class CStatusBarMac;
 class CToolSearchModel;
@@ -80,6 +81,11 @@ private:
     void AddTransportKeys();
     void OnViewActivated();
 
+    // MainFrameSound.cpp
+    static void RegisterSoundCommands();
+    void OnPlaybackSetup();
+    void OnJukebox();
+
     void OnTabbedView();
     void OnTaskWindow();
     void OnEcho();
@@ -95,6 +101,7 @@ private:
     CToolSearchModel* toolSearchModel = nullptr;
     CBlueTabBar* ribbon = nullptr;
     std::unique_ptr<PlaybackWindows> playbackWindows;
+    std::unique_ptr<CJukeboxFloating> jukeboxWindow;
     std::unique_ptr<CZoomWnd> zoomWindow;
     ViewMode viewMode = ViewMode::NoDocument;
     WndPointer followedFrame; ///< The one that the ribbon was last set for.

@@ -47,6 +47,7 @@ void CMainFrame::RegisterCommands()
              [](CMainFrame*, CCmdUI* ui) { ui->SetChecked(TheApp().GetBool(app_setting::MidiEcho)); }},
             {commands::MidiPanic, [](CMainFrame*) { GetMidiPlayback().Panic(); }},
         });
+    RegisterSoundCommands();
 }
 
 void CMainFrame::AddTransportKeys()

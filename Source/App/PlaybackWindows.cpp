@@ -9,6 +9,7 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Jukebox/Jukebox.h"
 #include "UI/Ribbon/BlueTabBar.h"
 
 #include <utility>
@@ -45,20 +46,20 @@ PlaybackWindows* PlaybackWindows::Find() { return thePlaybackWindows; }
 void PlaybackWindows::RegisterCommands()
 {
     using Doc = CVexmora4Doc;
-    const auto unlessBusy = [](Doc* music, CCmdUI* ui) { ui->SetEnabled(!music->IsBusy()); };
+    const auto whenFree = [](Doc* music, CCmdUI* ui) { ui->SetEnabled(!music->IsBusy() && !IsJukeboxPlaying()); };
     RegisterCommandTable<Doc>(CommandTarget::Document,
                               {
-                                  {commands::MiniConsoleToBeginning, &Doc::OnPlaybackRewind, unlessBusy},
-                                  {commands::MiniConsoleStop, &Doc::OnPlaybackStop, unlessBusy},
+                                  {commands::MiniConsoleToBeginning, &Doc::OnPlaybackRewind, whenFree},
+                                  {commands::MiniConsoleStop, &Doc::OnPlaybackStop, whenFree},
                                   {commands::MiniConsolePlayPause, &Doc::OnPlaybackPlayPause,
                                    [=](Doc* music, CCmdUI* ui) {
-                                       unlessBusy(music, ui);
+                                       whenFree(music, ui);
                                        ui->SetChecked(music->GetMidi().IsPlaying());
                                    }},
-                                  {commands::PlaybackRange, [](Doc*) { Find()->ShowPlayRange(); }, unlessBusy},
+                                  {commands::PlaybackRange, [](Doc*) { Find()->ShowPlayRange(); }, whenFree},
                                   {commands::PlaybackConsole, [](Doc*) { Find()->ToggleMidiConsole(); },
                                    [=](Doc* music, CCmdUI* ui) {
-                                       unlessBusy(music, ui);
+                                       whenFree(music, ui);
                                        ui->SetChecked(Find() != nullptr && Find()->midiConsole.GetMidi() != nullptr);
                                    }},
                               });

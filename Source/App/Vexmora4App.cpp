@@ -22,6 +22,7 @@
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
+#include "UI/Jukebox/Jukebox.h"
 #include "UI/MidiViews/MidiControllersView.h"
 #include "UI/MidiViews/MidiFrame.h"
 #include "UI/MidiViews/MidiOverView.h"
@@ -76,6 +77,7 @@ CVexmora4App::CVexmora4App(int& argc, char** argv) : CWinApp(ProgramName, argc, 
 CVexmora4App::~CVexmora4App()
 {
     CloseAllDocuments();
+    DeleteJukebox();
     StopSoundSystem();
     frame.reset();
     scoreClipboard.reset();
@@ -274,6 +276,15 @@ CDocTemplate* CVexmora4App::GetTemplateByMask(uint32_t kinds) const
         if ((window.kind & kinds) != 0)
             return window.docTemplate;
     return nullptr;
+}
+
+std::vector<CDocument*> CVexmora4App::CollectDocuments() const
+{
+    std::vector<CDocument*> documents;
+    for (const KindOfWindow& window : windowKinds)
+        for (CDocument* document : window.docTemplate->GetDocuments())
+            documents.push_back(document);
+    return documents;
 }
 
 int CVexmora4App::CountDocuments(uint32_t kinds) const

@@ -50,6 +50,7 @@ public:
     CView* GetActiveView() const;
     bool IsActiveViewOfKind(uint32_t kinds) const;
     CDocTemplate* GetTemplateByMask(uint32_t kinds) const; ///< The first that fits, or null.
+    std::vector<CDocument*> CollectDocuments() const;
     int CountDocuments(uint32_t kinds) const;
     /// Returns null when the window cannot be made. See AssignMidiViewPartAndTrack for what it shows.
     CMidiView* OpenMidiView(CVexmora4Doc& document, MidiViewKind kind, CMidiPart* part = nullptr,

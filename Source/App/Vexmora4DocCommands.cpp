@@ -16,7 +16,9 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/Sound/MidiMetronomeDialog.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
+#include "UI/Jukebox/Jukebox.h"
 #include "UI/MidiViews/MidiView.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Ribbon/RibbonPages.h"
@@ -28,7 +30,7 @@ namespace {
 
 using Doc = CVexmora4Doc;
 
-void OnUpdateNeedsMidi(Doc* document, CCmdUI* ui) { ui->SetEnabled(!document->IsBusy()); }
+void OnUpdateNeedsMidi(Doc* document, CCmdUI* ui) { ui->SetEnabled(!document->IsBusy() && !IsJukeboxPlaying()); }
 
 void OnUpdateNeedsScore(Doc* document, CCmdUI* ui)
 {
@@ -58,6 +60,7 @@ void CVexmora4Doc::RegisterCommands()
             {commands::Stop, &Doc::OnPlaybackStop, &OnUpdateNeedsMidi},
             {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
             {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsMidi},
+            {commands::MetronomeSettings, [](Doc*) { CMidiMetronomeDialog().RunModal(); }},
             RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
             RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
             RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),

@@ -7,6 +7,7 @@
 #include "Framework/IO/SettingTable.h"
 #include "Framework/Threads/UiLanguage.h"
 #include "MIDI/NativeSounds/FluidSynthStores.h"
+#include "MIDI/NativeSounds/VstPluginsModel.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 #include "Score/DocumentSettings.h"
@@ -199,6 +200,8 @@ void DeclareMainMap(IPropertiesOwner& program, bool areKept)
     DeclareSettings(program, MainSettings, areKept);
     DeclareSettings(program, RecognitionSettings, false);
     DeclareFluidSynthSettings(program, areKept);
+    for (const uint32_t id : {PluginLibraryProperty, SelectedPluginsProperty})
+        program.DeclareString(id, areKept, {});
     DeclareRun(program, FirstTempoWord, TempoWordBeats, areKept);
     for (const uint32_t id : {MainWindowGeometry, MiniConsoleGeometry, SymbolSelectorState})
         program.DeclareBinary(id, areKept, {});

@@ -760,6 +760,76 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CFluidSynthPlaybackSetupWidget</name>
+    <message>
+        <source>FluidSynth Playback Setup</source>
+        <translation>FluidSynth-Wiedergabe einrichten</translation>
+    </message>
+    <message>
+        <source>Synth settings</source>
+        <translation>Synthesizer</translation>
+    </message>
+    <message>
+        <source>Volume</source>
+        <translation>Lautstärke</translation>
+    </message>
+    <message>
+        <source>Midi bank select</source>
+        <translation>MIDI-Bankauswahl</translation>
+    </message>
+    <message>
+        <source>Soundfont</source>
+        <translation>Soundfont</translation>
+    </message>
+    <message>
+        <source>Open Soundfonts Library</source>
+        <translation>Soundfont-Bibliothek öffnen</translation>
+    </message>
+    <message>
+        <source>Chorus</source>
+        <translation>Chorus</translation>
+    </message>
+    <message>
+        <source>Enable</source>
+        <translation>Einschalten</translation>
+    </message>
+    <message>
+        <source>Depth</source>
+        <translation>Tiefe</translation>
+    </message>
+    <message>
+        <source>Level</source>
+        <translation>Pegel</translation>
+    </message>
+    <message>
+        <source>Voices</source>
+        <translation>Stimmen</translation>
+    </message>
+    <message>
+        <source>Speed</source>
+        <translation>Geschwindigkeit</translation>
+    </message>
+</context>
+<context>
+    <name>CFluidSynthSoundfontsLibraryDlg</name>
+    <message>
+        <source>Soundfonts Library</source>
+        <translation>Soundfont-Bibliothek</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Reset</source>
+        <translation>Zurücksetzen</translation>
+    </message>
+</context>
+<context>
     <name>CFormatScoreDlg</name>
     <message>
         <source>Format Score</source>
@@ -1010,6 +1080,72 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CJukeboxDialog</name>
+    <message>
+        <source>Jukebox</source>
+        <translation>Jukebox</translation>
+    </message>
+    <message>
+        <source>Add a file</source>
+        <translation>Datei hinzufügen</translation>
+    </message>
+    <message>
+        <source>Move up</source>
+        <translation>Nach oben</translation>
+    </message>
+    <message>
+        <source>Move down</source>
+        <translation>Nach unten</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Playlist</source>
+        <translation>Wiedergabeliste</translation>
+    </message>
+    <message>
+        <source>Pause between files:</source>
+        <translation>Pause zwischen den Dateien:</translation>
+    </message>
+    <message>
+        <source>seconds</source>
+        <translation>Sekunden</translation>
+    </message>
+    <message>
+        <source>Play this list</source>
+        <translation>Diese Liste spielen</translation>
+    </message>
+    <message>
+        <source>Close Jukebox</source>
+        <translation>Jukebox schließen</translation>
+    </message>
+</context>
+<context>
+    <name>CJukeboxFloating</name>
+    <message>
+        <source>Jukebox</source>
+        <translation>Jukebox</translation>
+    </message>
+    <message>
+        <source>Pause</source>
+        <translation>Pause</translation>
+    </message>
+    <message>
+        <source>Next up</source>
+        <translation>Als Nächstes</translation>
+    </message>
+    <message>
+        <source>Now playing</source>
+        <translation>Es spielt</translation>
+    </message>
+    <message>
+        <source>Loading. Please wait...</source>
+        <translation>Wird geladen. Bitte warten...</translation>
+    </message>
+</context>
+<context>
     <name>CKeySignaturePropertiesDlg</name>
     <message>
         <source>Key Signature properties</source>
@@ -1241,6 +1377,91 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CMidiDeviceDialog</name>
+    <message>
+        <source>%1 (Port %2)</source>
+        <translation>%1 (Port %2)</translation>
+    </message>
+    <message>
+        <source>The plug-in you selected didn’t work for some reason. Pleased try another plug-in. There are lots of them out there.</source>
+        <translation>Das gewählte Plug-in hat nicht funktioniert. Bitte versuchen Sie es mit einem anderen. Es gibt viele davon.</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiDeviceDlg</name>
+    <message>
+        <source>Playback Setup</source>
+        <translation>Wiedergabe einrichten</translation>
+    </message>
+    <message>
+        <source>Refresh Midi Devices</source>
+        <translation>MIDI-Geräte neu suchen</translation>
+    </message>
+    <message>
+        <source>MIDI Port</source>
+        <translation>MIDI-Port</translation>
+    </message>
+    <message>
+        <source>Sound Source</source>
+        <translation>Klangquelle</translation>
+    </message>
+    <message>
+        <source>Settings:</source>
+        <translation>Einstellungen:</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiMetronomeDialog</name>
+    <message>
+        <source>Metronome Settings</source>
+        <translation>Metronom-Einstellungen</translation>
+    </message>
+    <message>
+        <source>Metronome On</source>
+        <translation>Metronom ein</translation>
+    </message>
+    <message>
+        <source>Synchro On</source>
+        <translation>Synchronstart ein</translation>
+    </message>
+    <message>
+        <source>Step On</source>
+        <translation>Schrittweise ein</translation>
+    </message>
+    <message>
+        <source>MIDI Port:</source>
+        <translation>MIDI-Port:</translation>
+    </message>
+    <message>
+        <source>MIDI Channel:</source>
+        <translation>MIDI-Kanal:</translation>
+    </message>
+    <message>
+        <source>Lead-in meas:</source>
+        <translation>Einzähltakte:</translation>
+    </message>
+    <message>
+        <source>Primary beat</source>
+        <translation>Betonter Schlag</translation>
+    </message>
+    <message>
+        <source>Pitch:</source>
+        <translation>Tonhöhe:</translation>
+    </message>
+    <message>
+        <source>Volume:</source>
+        <translation>Lautstärke:</translation>
+    </message>
+    <message>
+        <source>On</source>
+        <translation>Ein</translation>
+    </message>
+    <message>
+        <source>Secondary beat</source>
+        <translation>Unbetonter Schlag</translation>
+    </message>
+</context>
+<context>
     <name>CMidiNewView</name>
     <message>
         <source>MIDI Views</source>
@@ -1308,6 +1529,29 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <message>
         <source>Cancel</source>
         <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
+    <name>CNativePluginsManagerWidget</name>
+    <message>
+        <source>Native Plugins Manager</source>
+        <translation>Plug-in-Verwaltung</translation>
+    </message>
+    <message>
+        <source>Plug-in Library</source>
+        <translation>Plug-in-Bibliothek</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Reset</source>
+        <translation>Zurücksetzen</translation>
     </message>
 </context>
 <context>
@@ -3459,6 +3703,44 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>Exporting to MP3 failed</source>
         <translation>Der Export als MP3 ist fehlgeschlagen</translation>
+    </message>
+</context>
+<context>
+    <name>CVstPlaybackSetupDialog</name>
+    <message>
+        <source>VST Playback Setup</source>
+        <translation>VST-Wiedergabe einrichten</translation>
+    </message>
+    <message>
+        <source>Default Plugins</source>
+        <translation>Standard-Plug-ins</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Change</source>
+        <translation>Ändern</translation>
+    </message>
+    <message>
+        <source>Move up</source>
+        <translation>Nach oben</translation>
+    </message>
+    <message>
+        <source>Move down</source>
+        <translation>Nach unten</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+</context>
+<context>
+    <name>CVstPluginsManageWidget</name>
+    <message>
+        <source>Your selection wasn’t added. Only valid VST instrument plug-ins are accepted.</source>
+        <translation>Ihre Auswahl wurde nicht hinzugefügt. Nur gültige VST-Instrumente werden angenommen.</translation>
     </message>
 </context>
 <context>
@@ -11625,6 +11907,14 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     <message>
         <source>The chord library could not be saved as %1.</source>
         <translation>Die Akkordbibliothek konnte nicht als %1 gespeichert werden.</translation>
+    </message>
+    <message>
+        <source>Choose the instrument plug-in</source>
+        <translation>Das Instrument-Plug-in wählen</translation>
+    </message>
+    <message>
+        <source>VST &amp;Playback Setup...</source>
+        <translation>VST-Wiedergabe e&amp;inrichten...</translation>
     </message>
 </context>
 <context>

@@ -41,7 +41,8 @@ protected:
 
     /// Otherwise the user has chosen English, and has switched off the task window and the questions about manuals.
     bool isNewUser = false;
-    bool greetsAtFirstStart = false; ///< Otherwise the starts count from 2, so that the About box stays away.
+    bool greetsAtFirstStart = false;       ///< Otherwise the starts count from 2, so that the About box stays away.
+    CString outputPorts = "MIDI Mapper\n"; ///< The silent one.
 
     void Start(const std::vector<CString>& words = {})
     {
@@ -62,7 +63,7 @@ protected:
         user->start(1);
         if (!isNewUser && GetUiLanguage() == UiLanguage::NotChosen)
             LanguageManager::SetUiLanguage(UiLanguage::English);
-        app->WriteProfileString("Midi Devs", "OutDevNames", "MIDI Mapper\n"); // the silent port
+        app->WriteProfileString("Midi Devs", "OutDevNames", outputPorts);
         ASSERT_TRUE(app->InitInstance());
         if (!greetsAtFirstStart && app->GetInt(app_setting::StartCount) == 0)
             app->SetInt(app_setting::StartCount, 1);

@@ -5,13 +5,27 @@
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <complex>
+#include <utility>
 #include <vector>
 
 namespace vx {
 
 constexpr char SmallSoundfont[] = "/usr/share/sounds/sf2/TimGM6mb.sf2";
+
+inline std::string TestPluginPath(const char* kind)
+{
+    return QCoreApplication::applicationDirPath().toStdString() + "/test-plugins/" + kind + ".so";
+}
+
+/// From now on this process finds no sound device.
+inline void LeaveSoundCardAlone()
+{
+    qputenv("ALSA_CONFIG_PATH", "/dev/null");
+    qputenv("PULSE_SERVER", "unix:/dev/null");
+}
 
 /// The left side of a sound, and what can be heard in it. Times are seconds.
 class Sound
@@ -63,6 +77,20 @@ public:
             best = std::max(best, {std::abs(sum), key});
         }
         return best.first > 0 ? best.second : -1;
+    }
+
+    /// The keys that are heard one after the other for at least a fifth of a second, with -1 for a silence.
+    std::vector<int> ListKeys() const
+    {
+        constexpr double Step = 0.05;
+        std::vector<int> keys;
+        for (int index = 0, last = 0, count = 0; index * Step < GetLength(); ++index) {
+            const int key = FindKey(index * Step, Step);
+            count = key == std::exchange(last, key) ? count + 1 : 1;
+            if (count == 4)
+                keys.push_back(key);
+        }
+        return keys;
     }
 
     /// 1 when both have the same wave there, however loud; near 0 when they have nothing in common.

@@ -105,8 +105,6 @@ TEST_F(SynthesiserTest, WithoutSoundItPlaysToTheEndAndSaysWhy)
     timer.Pass(50);
     EXPECT_FALSE(midi.IsPlaying());
 
-    MidiOutHandle plugIn;
-    EXPECT_EQ(MidiOutOpen16(plugIn, VstDevice), MidiNoDevice);
     SetLogFile({});
     for (const char* line : {"FluidSynth Device initialization failed", "FluidSynth Device 2 initialization failed"})
         EXPECT_TRUE(Contents(path).contains(line)) << line;

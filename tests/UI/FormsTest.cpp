@@ -33,6 +33,10 @@
 #include "UI/Dialogs/Program/TaskDlg.h"
 #include "UI/Dialogs/Recognition/RecognitionDlg.h"
 #include "UI/Dialogs/Recognition/SummaryAfterRecogDlg.h"
+#include "UI/Dialogs/Sound/FluidSynthPlaybackSetupWidget.h"
+#include "UI/Dialogs/Sound/MidiDeviceDialog.h"
+#include "UI/Dialogs/Sound/MidiMetronomeDialog.h"
+#include "UI/Dialogs/Sound/VstPluginsManageWidget.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Staves/StaffPropDlg.h"
 #include "UI/Dialogs/Staves/TemplateNameDialogs.h"
@@ -53,6 +57,8 @@
 #include "UI/Dialogs/WholeScore/FormatScoreDlg.h"
 #include "UI/Dialogs/WholeScore/GotoDlg.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
+#include "UI/Jukebox/JukeboxDialog.h"
+#include "UI/Jukebox/JukeboxFloating.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
@@ -116,6 +122,14 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},
             {"CMidiConsole", [] { return std::make_unique<CMidiConsole>(); }},
+            {"CFluidSynthSoundfontsLibraryDlg", [] { return std::make_unique<CFluidSynthSoundfontsLibraryDlg>(); }},
+            {"CJukeboxDialog", [] { return std::make_unique<CJukeboxDialog>(); }},
+            {"CJukeboxFloating", [] { return std::make_unique<CJukeboxFloating>(); }},
+            {"CMidiMetronomeDialog", [] { return std::make_unique<CMidiMetronomeDialog>(); }},
+            {"CVstPlaybackSetupDialog", [] { return std::make_unique<CVstPlaybackSetupDialog>(); }},
+            {"CMidiDeviceDlg", [] { return std::make_unique<CMidiDeviceDialog>(); }},
+            {"CFluidSynthPlaybackSetupWidget", [] { return std::make_unique<CMidiDeviceDialog>(); }},
+            {"CNativePluginsManagerWidget", [] { return std::make_unique<CMidiDeviceDialog>(); }},
             {"CMidiPlayRangeDialog", [] { return std::make_unique<CMidiPlayRangeDialog>(); }},
             {"CVXMiniConsole", [] { return std::make_unique<CVXMiniConsole>(); }},
             {"CNewEmfDlg", [] { return std::make_unique<CNewEmfDlg>(); }},

@@ -4,6 +4,7 @@
 #include "MIDI/NativeSounds/FluidSynthDevice.h"
 #include "MIDI/NativeSounds/FluidSynthLibrary.h"
 #include "MIDI/NativeSounds/FluidSynthStores.h"
+#include "MIDI/NativeSounds/Vst/VstDevice.h"
 #include "MIDI/Timer/MidiLock.h"
 #include "MIDI/Timer/Timer16.h"
 
@@ -48,11 +49,11 @@ MidiResult NativeOutOpen(CNativeSoundsDevice*& opened, uint32_t number)
 {
     if (number >= NativeDeviceCount)
         return MidiBadDevice;
-    if (number == VstDevice) {
-        VX_LOG(Error) << Names[number].log << " initialization failed: there is no plug-in host";
-        return MidiNoDevice;
-    }
-    auto device = std::make_unique<CFluidSynthDevice>(number, FluidSynthProperties[number]);
+    std::unique_ptr<CNativeSoundsDevice> device;
+    if (number == VstDevice)
+        device = std::make_unique<CVstDevice>();
+    else
+        device = std::make_unique<CFluidSynthDevice>(number, FluidSynthProperties[number]);
     if (!device->Open()) {
         VX_LOG(Error) << Names[number].log << " initialization failed";
         return MidiOpenFailed;

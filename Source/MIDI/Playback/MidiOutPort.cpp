@@ -7,6 +7,7 @@
 #include "MIDI/Timer/Timer16.h"
 
 #include <algorithm>
+#include <map>
 
 namespace vx {
 
@@ -43,8 +44,12 @@ std::vector<CMidiOutPort> EnumerateMidiOutPorts()
 {
     const int deviceCount = std::min<int>(MidiOutGetNumDevs16(), SequencerPortCount - 1);
     std::vector<CMidiOutPort> ports;
-    for (int device = CMidiOutPort::Mapper; device < deviceCount; ++device)
-        ports.emplace_back(device);
+    std::map<std::string, int> namesakes; // ports are remembered by their names, so these must differ
+    for (int device = CMidiOutPort::Mapper; device < deviceCount; ++device) {
+        std::string& name = ports.emplace_back(device).caps.name;
+        if (const int count = ++namesakes[name]; count > 1 && !name.empty())
+            name += " (" + std::to_string(count) + ")";
+    }
     return ports;
 }
 

@@ -49,9 +49,12 @@ void StartSoundSystem()
     GetMidiOutputManager();
 }
 
+// A plug-in wants to be loaded by the GUI thread, so it comes first.
 void OpenSoundDevicesAhead()
 {
-    opening = std::async(std::launch::async, EnableSound16, GetMidiOutputManager().GetPortMask());
+    const uint32_t mask = GetMidiOutputManager().GetPortMask();
+    EnableSound16(mask & CMidiOutPort(VstDevice).MaskBit());
+    opening = std::async(std::launch::async, EnableSound16, mask);
 }
 
 void StopSoundSystem()

@@ -132,9 +132,6 @@ CTrPlayCtrls::CTrPlayCtrls(CMidi& model, mixer::Channel shown, const StripWidths
     MakeComboTextTransparent(*cbPartName);
     for (int number = 1; number <= ChannelCount; ++number)
         cbChan->addItem(QString::number(number));
-    for (const CMidiOutPort& port : GetMidiOutputManager().GetPorts())
-        if (port.deviceNumber != CMidiOutPort::Mapper)
-            cbPort->addItem(QChar('A' + port.deviceNumber), port.Index());
     FillTranspositions(*cbTransp);
 
     LayOutStrip(*this,
@@ -270,6 +267,9 @@ void CTrPlayCtrls::RefreshNames()
 
 void CTrPlayCtrls::RefreshPorts()
 {
+    const std::vector<CMidiOutPort>& ports = GetMidiOutputManager().GetPorts();
+    for (size_t index = cbPort->count() + 1; index < ports.size(); ++index) // the mapper is not listed
+        cbPort->addItem(QChar('A' + ports[index].deviceNumber), ports[index].Index());
     const auto& items = static_cast<QStandardItemModel&>(*cbPort->model());
     for (int row = 0; row < cbPort->count(); ++row) {
         const CMidiOutPort* port = GetMidiOutputManager().GetPort(cbPort->itemData(row).toInt());
