@@ -2,6 +2,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/OcrTexts.h"
 
 namespace vx {
@@ -42,15 +43,20 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
 
 void CLocMgrSet::DropDynamicsInWords()
 {
-    for (const LineResult& line : TextLines())
-        for (const SymbolResult& word : line)
+    for (const LineResult& line : TextLines()) {
+        const bool isVerse = ReadsLikeVerse(line);
+        for (const SymbolResult& word : line) {
+            const int letters = CountLetters(word.Recognized);
+            const bool isSyllable = isVerse && letters > 1 && LookupExpression(word.Recognized) == nullptr;
             for (CDynamicSymbol* const mark : dynamics.all) {
                 CRect met = word.rect;
-                if (mark == &dynamics.fp || CountCharacters(word.Recognized) <= mark->Letters())
+                if (mark == &dynamics.fp || (letters <= mark->Letters() && !isSyllable))
                     continue;
                 if (const int index = mark->FindIntersecting(met); index >= 0)
                     mark->RemoveAt(index);
             }
+        }
+    }
 }
 
 CTextOcr& CLocMgrSet::ShortReader() const

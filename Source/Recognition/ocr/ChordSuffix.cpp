@@ -6,6 +6,10 @@ namespace vx {
 
 namespace {
 
+constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
+    {" ", ""}, {"l", "1"}, {"I", "1"}, {"%", "b"}, {"?", "7"}, {"Cc", "C"}, {"¢", "C"}, {"€", "C"},
+};
+
 struct QualityForm
 {
     const char* read;
@@ -101,10 +105,8 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
     if (word == "DA" || word == "All")
         return false;
     CString text = word;
-    text.ReplaceAll(" ", "");
-    text.ReplaceChar('l', '1');
-    text.ReplaceChar('I', '1');
-    text.ReplaceChar('%', 'b');
+    for (const auto& [read, printed] : ChordMisreadings)
+        text.ReplaceAll(read, printed);
     return ChordNameReader(static_cast<const char*>(text)).Read(chord);
 }
 

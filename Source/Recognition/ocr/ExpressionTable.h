@@ -1,8 +1,8 @@
 #pragma once
 
-namespace vx {
+#include "Recognition/ocr/OcrResults.h"
 
-class CString;
+namespace vx {
 
 /// A word or a phrase that the score has an element for.
 struct ExpressionRow
@@ -27,5 +27,8 @@ struct ExpressionRow
 
 /// Overlooks the marks of unread glyphs, and then also punctuation. Null for any other text.
 const ExpressionRow* LookupExpression(const CString& text);
+
+/// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
+bool ReadsLikeVerse(const LineResult& words);
 
 } // namespace vx

@@ -87,7 +87,7 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
         piece.rect.left = piece.rect.right;
         piece.rect.right += CountCharacters(piece.Recognized) * characterWidth;
         rest = rest.MidFrom(piece.Recognized.GetLength());
-        if (piece.Recognized != " ")
+        if (piece.Recognized != " " && piece.Recognized.LeadingRunIn(OcrMarks) != piece.Recognized)
             pieces.push_back(piece);
     }
 }

@@ -21,7 +21,6 @@ constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
 
 constexpr int LongestPhrase = 5;      // words of an expression
 constexpr int WidestGapInText = 2;    // heights of the line's tallest word
-constexpr int FewestWordsOfVerse = 5; // among so many, "rit" and "fine" are sung
 constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
@@ -40,14 +39,6 @@ bool IsItalicLine(const LineResult& words)
 {
     const auto isItalic = [](const SymbolResult& word) { return word.iItalic > CountCharacters(word.Recognized) / 2; };
     return std::count_if(words.begin(), words.end(), isItalic) > int(words.size()) / 2;
-}
-
-bool ReadsLikeVerse(const LineResult& words)
-{
-    const auto isOrdinary = [](const SymbolResult& word) {
-        return CountLetters(word.Recognized) > 1 && LookupExpression(word.Recognized) == nullptr;
-    };
-    return std::count_if(words.begin(), words.end(), isOrdinary) >= FewestWordsOfVerse;
 }
 
 bool IsTooShortForVerse(const LineResult& words)

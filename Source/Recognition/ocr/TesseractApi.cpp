@@ -2,13 +2,13 @@
 
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Log.h"
-#include "Recognition/ocr/VXPix.h"
 #include "Recognition/page/RectGeometry.h"
 
 #include <tesseract/baseapi.h>
 #include <tesseract/resultiterator.h>
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 
 extern "C" void omp_set_max_active_levels(int levels);
@@ -28,6 +28,9 @@ using tesseract::TessBaseAPI;
 
 constexpr const char* Languages = "eng+deu";
 constexpr int WhiteFrame = 5; // pixels; the library overlooks what touches the edge of its image
+
+// Per cent. Scraps of music are read as letters too, but with less.
+constexpr double LeastMeanConfidence = 58, LeastLoneConfidence = 75;
 
 std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::OcrEngineMode mode)
 {
@@ -69,6 +72,20 @@ XYWHRect BoxAround(const XYWHRect& a, const XYWHRect& b)
     return RectToXYWH(BoundsOf(RectFromXYWH(a), RectFromXYWH(b)));
 }
 
+/// Of all words from there on, each by its length.
+double MeanConfidence(tesseract::ResultIterator word)
+{
+    double sum = 0;
+    size_t letters = 0;
+    for (bool more = !word.Empty(RIL_WORD); more; more = word.Next(RIL_WORD)) {
+        const std::unique_ptr<const char[]> text(word.GetUTF8Text(RIL_WORD));
+        const size_t length = text != nullptr ? std::strlen(text.get()) : 0;
+        sum += length * word.Confidence(RIL_WORD);
+        letters += length;
+    }
+    return sum / std::max<size_t>(letters, 1);
+}
+
 /// Only the older recogniser knows.
 bool IsItalicWord(const tesseract::ResultIterator& word)
 {
@@ -100,7 +117,7 @@ void LayoutAnalysisAPI::SetImage(const OcrPageImages& page, const CRect& rect)
 {
     XYWHRect shown = RectToXYWH(rect);
     shown.Inflate(borderX + WhiteFrame, borderY + WhiteFrame);
-    const VXPix crop = rect.IsEmpty() ? nullptr : CropWithMargin(page, shown, WhiteFrame);
+    const VXPix crop = rect.IsEmpty() ? nullptr : CropWithMargin(page, shown, WhiteFrame, hidden.get());
     pApi = crop != nullptr ? ApiOfThread() : nullptr;
     if (pApi == nullptr)
         return;
@@ -156,17 +173,21 @@ void RecognitionAPI::RecognizeSymbolsInto(OcrResults& target)
 
 void RecognitionAPI::CollectWordsAndSymbols(OcrResults& target, tesseract::ResultIterator& word) const
 {
+    const bool keepsAll = !dropsDoubtful || MeanConfidence(word) >= LeastMeanConfidence;
     int line = 0;
     XYWHRect lineBox;
     for (bool more = !word.Empty(RIL_WORD); more; more = word.Next(RIL_WORD)) {
-        const XYWHRect box = RectToXYWH(BoxOnPage(word, RIL_WORD));
-        if (!Encloses(region, RectFromXYWH(box)))
+        // The box of a word takes in whatever reaches towards it from the next line, so only its middle can tell.
+        SymbolResult result = ResultAt(word, RIL_WORD, 0);
+        if (!region.Contains(result.rect.Center()) || (!keepsAll && word.Confidence(RIL_WORD) < LeastLoneConfidence))
             continue;
+        result.rect.IntersectWith(region);
+        const XYWHRect box = RectToXYWH(result.rect);
         const bool goesOn = line > 0 && StandSideBySide(lineBox, box);
         lineBox = goesOn ? BoxAround(lineBox, box) : box;
         line += !goesOn;
 
-        SymbolResult result = ResultAt(word, RIL_WORD, line);
+        result.Line = line;
         result.iItalic *= result.Recognized.GetLength();
         result.Recognized.TrimStart();
         result.Recognized.TrimEnd();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Recognition/XYWHRect.h"
 #include "Recognition/ocr/OcrPageImages.h"
 #include "Recognition/ocr/OcrResults.h"
+#include "Recognition/ocr/VXPix.h"
 
 namespace tesseract {
 class PageIterator;
@@ -53,6 +53,7 @@ class LayoutAnalysisAPI : public BaseAPI
 public:
     /// How much of the page around a rectangle the library is shown.
     void SetBorders(int x, int y) { borderX = x, borderY = y; }
+    void Hide(VXPix mask) { hidden = std::move(mask); } ///< in the images that are set from now on
     void SetImage(const OcrPageImages& page, const CRect& rect);
 
     std::vector<XYWHRect> TextLineBoxes();   ///< those that lie inside the rectangle
@@ -66,6 +67,7 @@ protected:
     CRect region;
 
 private:
+    VXPix hidden;
     CPoint origin; ///< of the library's image
     int borderX = 5, borderY = 5;
 };
@@ -80,6 +82,8 @@ public:
     void RecognizeInto(OcrResults& target);
     /// Reads the image, and appends all its symbols.
     void RecognizeSymbolsInto(OcrResults& target);
+
+    bool dropsDoubtful = false; ///< RecognizeInto leaves out doubtful words, unless they stand among sure ones
 
 private:
     void CollectWordsAndSymbols(OcrResults& target, tesseract::ResultIterator& word) const;

@@ -19,9 +19,13 @@ void CTesseractOcr::RecognizePage(const OcrPageImages& page, const StaffTable& s
     if (page.bitmap == nullptr)
         return;
     CollectTextRegions({page.bitmap->width, page.bitmap->height}, staves);
+    api.Hide(MaskOfMusic(page, staves));
+    api.dropsDoubtful = true;
     for (const CRect& region : regions)
         if (!progress.IsProgressCancelled())
             ReadBlockLines(page, region);
+    api.dropsDoubtful = false;
+    api.Hide(nullptr);
     api.Clear();
 }
 
@@ -71,10 +75,12 @@ void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect)
     api.SetImage(page, rect);
     const std::vector<XYWHRect> lines = api.MergedTextLines();
 
+    // Each is read across the whole rectangle: a letter that stands alone, such as a chord, is not found as a line.
     api.SetPageSegMode(PageSegMode::Block);
-    for (XYWHRect line : lines) {
-        line.Inflate(RoomAroundLine, RoomAroundLine);
-        api.SetImage(page, RectFromXYWH(line));
+    for (const XYWHRect& line : lines) {
+        int RoomAroundLine = atoi(getenv("ROOM")); api.SetBorders(5,0);
+        api.SetImage(page, {rect.left, line.y - RoomAroundLine, rect.right, line.Bottom() + RoomAroundLine});
+        api.SetBorders(5,5);
         CollectLine();
     }
 }

@@ -3,14 +3,60 @@
 #include "ImageEditor/ToolkitImage.h"
 #include "Recognition/ocr/OcrPageImages.h"
 #include "Recognition/page/RunLengthImage.h"
+#include "Recognition/staves/StaffTable.h"
 
 #include <leptonica/allheaders.h>
 
 namespace vx {
 
+namespace {
+
+constexpr int Diagonally = 8; // how pixels are connected
+
+// In spaces
+constexpr int WidestWord = 8;      // of letters that touch each other
+constexpr double TallestExtender = 0.4;
+constexpr int TallestLetter = 9;
+constexpr double ThickestArc = 0.3; // its ink, spread over its width
+
+void MarkStaffLines(Pix& seeds, const StaffRecord& staff)
+{
+    for (int x = staff.xStart; x <= staff.xEnd; x += staff.space) {
+        const StaffSegment lines = StaffLinesAt(staff, x);
+        pixRasterop(&seeds, x, lines.Top(), staff.space, lines.Height() + 1, PIX_SET, nullptr, 0, 0);
+    }
+}
+
+bool IsTooLargeForText(Pix& glyph, int space)
+{
+    const int width = pixGetWidth(&glyph), height = pixGetHeight(&glyph);
+    if (height <= TallestExtender * space)
+        return false;
+    int ink = 0;
+    pixCountPixels(&glyph, &ink, nullptr);
+    return width > WidestWord * space || height > TallestLetter * space ||
+           (width > 2 * space && width > 2 * height && ink < ThickestArc * space * width);
+}
+
+void MarkLargeGlyphs(Pix& mask, Pix& ink, int space)
+{
+    Pixa* glyphs = nullptr;
+    Boxa* boxes = pixConnComp(&ink, &glyphs, Diagonally);
+    for (int i = 0; boxes != nullptr && i < boxaGetCount(boxes); ++i) {
+        int x, y, width, height;
+        boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
+        if (const VXPix glyph(pixaGetPix(glyphs, i, L_CLONE)); IsTooLargeForText(*glyph, space))
+            pixRasterop(&mask, x, y, width, height, PIX_PAINT, glyph.get(), 0, 0);
+    }
+    boxaDestroy(&boxes);
+    pixaDestroy(&glyphs);
+}
+
+} // namespace
+
 void PixDeleter::operator()(Pix* pix) const { pixDestroy(&pix); }
 
-VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame)
+VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame, Pix* hidden)
 {
     if (page.bitmap == nullptr)
         return nullptr;
@@ -36,7 +82,26 @@ VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame)
             else if ((source[x / 8] & (0x80 >> x % 8)) == 0)
                 l_setDataBit(row, x - box.x);
     }
+    if (hidden != nullptr)
+        pixPaintThroughMask(crop.get(), hidden, -box.x, -box.y, isGrey ? 255 : 0);
     return crop;
+}
+
+VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& table)
+{
+    if (page.bitmap == nullptr || table.staves.empty())
+        return nullptr;
+    const VXPix ink = CropWithMargin({page.bitmap}, {0, 0, page.bitmap->width, page.bitmap->height}, 0);
+    VXPix mask(ink != nullptr ? pixCreateTemplate(ink.get()) : nullptr);
+    if (mask == nullptr)
+        return nullptr;
+    for (const StaffRecord& staff : table.staves)
+        MarkStaffLines(*mask, staff);
+    pixSeedfillBinary(mask.get(), mask.get(), ink.get(), Diagonally);
+    pixSubtract(ink.get(), ink.get(), mask.get());
+    MarkLargeGlyphs(*mask, *ink, table[0].space);
+    // In grey, the ink has a rim.
+    return page.grey != nullptr ? VXPix(pixDilateBrick(nullptr, mask.get(), 3, 3)) : std::move(mask);
 }
 
 } // namespace vx

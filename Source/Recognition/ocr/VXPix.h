@@ -9,6 +9,7 @@ struct Pix;
 namespace vx {
 
 struct OcrPageImages;
+struct StaffTable;
 
 struct PixDeleter
 {
@@ -18,7 +19,11 @@ struct PixDeleter
 using VXPix = std::unique_ptr<Pix, PixDeleter>;
 
 /// A part of the page, in grey if the page has it, inside a white frame of that width. What lies off the page is white,
-/// too. Null when nothing of the page is left.
-VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame);
+/// too, and so is what a mask hides. Null when nothing of the page is left.
+VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame, Pix* hidden = nullptr);
+
+/// A mask as large as the page, of the ink that cannot be text: all that hangs on the staves, and the slurs, beams and
+/// brackets beside them. Null without a page.
+VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& staves);
 
 } // namespace vx

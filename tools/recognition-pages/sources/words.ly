@@ -10,7 +10,7 @@ melody = \relative c'' {
   g4 a b c | c b a2 | a4 f a c | b2 g | \break
   g4 b b e | c a f2 | bes4 d c bes | b2 g | \break
   g4 b c e | c a a2 | g4 c d c | c1 \bar "||"
-  \tweak self-alignment-X #RIGHT \tweak break-visibility #end-of-line-visible \mark \markup \small \italic "D.C."
+  \tweak self-alignment-X #RIGHT \tweak break-visibility #end-of-line-visible \mark \markup \normalsize \bold "D.C."
 }
 lower = \relative c { \clef bass c1 a d g, e'2_\markup \italic "cresc." e f1 bes, g c a g c }
 first = \lyricmode { Down the qui -- et val -- ley road, sil -- ver wa -- ters wan -- der
