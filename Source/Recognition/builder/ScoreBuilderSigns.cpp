@@ -139,6 +139,9 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
 int CScoreBuilder::AddLyricLine(int cursor, int y)
 {
     RecogStaff& staff = staffLayout.at(cursors[cursor].system).staves.at(cursors[cursor].staff);
+    if (staff.lyricLineCount > 0 && std::abs(y - staff.lastLyricY) < staff.Space())
+        return staff.lyricLineCount - 1; // one line, read in two pieces
+
     // All measures of the line get the height, because its first bar may go when the part is finished.
     CMeasure* measure = staff.lyricLineCount == 0 ? MeasureAt(cursor, staff.rect.left).measure : nullptr;
     for (; measure != nullptr;

@@ -139,7 +139,7 @@ public:
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText(CProgressInterface& progress);
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
-    void DropDynamicsInWords();                   ///< the letters p, f and m look like them
+    void DropDynamicsInWords();                   ///< and trills: many letters look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;
 

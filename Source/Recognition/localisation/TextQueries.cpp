@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include "Recognition/ocr/ExpressionTable.h"
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
 
 namespace vx {
@@ -12,6 +13,15 @@ namespace {
 // Per mille
 constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is music, whatever was read there
 constexpr int LeastOverlapWithLine = 400;  // of the smaller one
+
+constexpr size_t FewestSureChords = 3;
+constexpr int LongestMisreadTrill = 3; // letters
+
+void RemoveFirstAt(CLocMgr& symbols, CRect rect)
+{
+    if (const int index = symbols.FindIntersecting(rect); index >= 0)
+        symbols.RemoveAt(index);
+}
 
 } // namespace
 
@@ -44,17 +54,16 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
 void CLocMgrSet::DropDynamicsInWords()
 {
     for (const LineResult& line : TextLines()) {
-        const bool isVerse = ReadsLikeVerse(line);
+        const bool isSurelyText = ReadsLikeVerse(line) || (line.size() >= FewestSureChords && ReadsLikeChords(line));
         for (const SymbolResult& word : line) {
             const int letters = CountLetters(word.Recognized);
-            const bool isSyllable = isVerse && letters > 1 && LookupExpression(word.Recognized) == nullptr;
-            for (CDynamicSymbol* const mark : dynamics.all) {
-                CRect met = word.rect;
-                if (mark == &dynamics.fp || (letters <= mark->Letters() && !isSyllable))
-                    continue;
-                if (const int index = mark->FindIntersecting(met); index >= 0)
-                    mark->RemoveAt(index);
-            }
+            const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
+                                    LookupExpression(word.Recognized) == nullptr;
+            for (CDynamicSymbol* const mark : dynamics.all)
+                if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters()))
+                    RemoveFirstAt(*mark, word.rect);
+            if (isSureWord || (letters > LongestMisreadTrill && word.Recognized.Find("tr") != 0))
+                RemoveFirstAt(trills, word.rect);
         }
     }
 }

@@ -7,8 +7,6 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
 
-#include <algorithm>
-
 namespace vx {
 
 namespace {
@@ -16,7 +14,6 @@ namespace {
 using Row = ExpressionRow;
 
 constexpr bool ExactCase = true, AnyCase = false;
-constexpr int FewestWordsOfVerse = 5;
 
 /// The kinds of CDynaSymbolChunk
 enum : int
@@ -127,14 +124,6 @@ const ExpressionRow* LookupExpression(const CString& read)
     for (const char* punctuation : {".", "-", ",", "_"})
         text.ReplaceAll(punctuation, "");
     return FindExpressionRow(text);
-}
-
-bool ReadsLikeVerse(const LineResult& words)
-{
-    const auto isOrdinary = [](const SymbolResult& word) {
-        return CountLetters(word.Recognized) > 1 && LookupExpression(word.Recognized) == nullptr;
-    };
-    return std::count_if(words.begin(), words.end(), isOrdinary) >= FewestWordsOfVerse;
 }
 
 } // namespace vx

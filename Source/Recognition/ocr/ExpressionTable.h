@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Recognition/ocr/OcrResults.h"
-
 namespace vx {
+
+class CString;
 
 /// A word or a phrase that the score has an element for.
 struct ExpressionRow
@@ -27,8 +27,5 @@ struct ExpressionRow
 
 /// Overlooks the marks of unread glyphs, and then also punctuation. Null for any other text.
 const ExpressionRow* LookupExpression(const CString& text);
-
-/// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
-bool ReadsLikeVerse(const LineResult& words);
 
 } // namespace vx

@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -22,18 +23,13 @@ constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
 constexpr int LongestPhrase = 5;      // words of an expression
 constexpr int WidestGapInText = 2;    // heights of the line's tallest word
 constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
+constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
 // Appearances of a chord symbol
 constexpr int AsInDocument = 0, NameOnly = 1 + setting::ChordNameOnly;
-
-bool IsChordName(const CString& text)
-{
-    CGuitarChunkData chord;
-    return InterpretChordSuffix(text, chord);
-}
 
 bool IsItalicLine(const LineResult& words)
 {
@@ -47,6 +43,14 @@ bool IsTooShortForVerse(const LineResult& words)
     for (const SymbolResult& word : words)
         text += word.Recognized + " ";
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
+}
+
+bool HasHyphenBetweenSyllables(const SymbolList& pieces)
+{
+    for (size_t i = 1; i + 1 < pieces.size(); ++i)
+        if (pieces[i].Recognized == "-" && CountSingable({pieces[i - 1], pieces[i + 1]}) == 2)
+            return true;
+    return false;
 }
 
 /// Neighbouring words of a line.
@@ -79,23 +83,20 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 
 void COcrInterpreter::InterpretLine(const Line& line)
 {
-    if (!symbols.options.suppressChordSymbols)
-        InterpretChordSymbols(line);
+    const bool hasChords = !symbols.options.suppressChordSymbols && InterpretChordSymbols(line);
     const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
     if (!isSung && InterpretExpressionPhrases(line))
         return;
-    if (symbols.options.suppressLyrics || !InterpretLyrics(line))
-        InterpretTexts(line);
+    if (hasChords || symbols.options.suppressLyrics || !InterpretLyrics(line))
+        InterpretTexts(line, hasChords);
 }
 
 // Chord symbols
 
-void COcrInterpreter::InterpretChordSymbols(const Line& line)
+bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 {
-    const auto names = std::count_if(line.words.begin(), line.words.end(),
-                                     [](const SymbolResult& word) { return IsChordName(word.Recognized); });
-    if (names <= int(line.words.size()) / 2 || !builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
-        return;
+    if (!ReadsLikeChords(line.words) || !builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
+        return false;
     for (SymbolResult& word : line.words) {
         CGuitarChunkData chord;
         if (BelongsToDiagram(word)) {
@@ -107,6 +108,7 @@ void COcrInterpreter::InterpretChordSymbols(const Line& line)
             word.bInserted = true;
         }
     }
+    return true;
 }
 
 /// A word above a diagram becomes its name; one that lies on it was none.
@@ -201,10 +203,6 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 {
     if (!StandsWhereLyricsDo(line) || IsTooShortForVerse(line.words))
         return false;
-    if (std::all_of(line.words.begin(), line.words.end(),
-                    [](const SymbolResult& word) { return CountLetters(word.Recognized) == 0; }))
-        return true;
-
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
         const CString& text = word.Recognized;
@@ -212,22 +210,30 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
             text.FindAnyOf(NeverSung) < 0 && !(text.GetLength() > 2 && IsChordName(text)))
             CutIntoSyllables(word, pieces);
     }
-    if (pieces.size() > 1)
-        PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
-    return pieces.size() != 1;
+
+    // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
+    const int staff = builder.CursorStaffIndex(OnLinesStaff);
+    const bool isSung = sungStaves.count(staff) > 0 || HasHyphenBetweenSyllables(pieces);
+    if (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables))
+        return false;
+    PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
+    sungStaves.insert(staff);
+    return true;
 }
 
 // What is left
 
-void COcrInterpreter::InterpretTexts(const Line& line)
+void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
 {
     builder.SetCursorToStaffAt(OnLinesStaff, line.anchorY);
-    const auto add = [&](Phrase phrase, bool endsLine) {
+    const auto add = [&](Phrase phrase) {
         phrase.text.ReplaceAll("~", "");
         phrase.text.TrimStart();
         phrase.text.TrimEnd();
-        const int length = endsLine ? CountLettersAndDigits(phrase.text) : CountCharacters(phrase.text);
-        if (!InterpretExpression(phrase.text, phrase.box) && CountLetters(phrase.text) > 0 && length > 1)
+        // Among chords, a letter and a digit are a chord that has no form here.
+        const bool isText = HasWord(phrase.text) ||
+                            (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 && CountLettersAndDigits(phrase.text) > 1);
+        if (!InterpretExpression(phrase.text, phrase.box) && isText)
             builder.AddText(OnLinesStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
     };
 
@@ -240,10 +246,10 @@ void COcrInterpreter::InterpretTexts(const Line& line)
             (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
             continue;
         if (!phrase.text.IsEmpty() && word.rect.left - phrase.box.right > WidestGapInText * tallest)
-            add(std::exchange(phrase, {}), false);
+            add(std::exchange(phrase, {}));
         phrase.Add(word);
     }
-    add(phrase, true);
+    add(phrase);
 }
 
 } // namespace vx

@@ -2,6 +2,8 @@
 
 #include "Recognition/ocr/OcrResults.h"
 
+#include <set>
+
 namespace vx {
 
 class CLocMgrSet;
@@ -27,18 +29,19 @@ private:
     };
 
     void InterpretLine(const Line& line);
-    void InterpretChordSymbols(const Line& line);
+    bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool InterpretExpressionPhrases(const Line& line);        ///< true when they are the whole line
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     void AddExpression(const ExpressionRow& expression, CRect box);
     bool InterpretLyrics(const Line& line);
-    void InterpretTexts(const Line& line);
+    void InterpretTexts(const Line& line, bool amongChords);
 
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool BelongsToDiagram(SymbolResult& word);
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
+    std::set<int> sungStaves; ///< those that have had lyrics, by their place in their system
 };
 
 } // namespace vx

@@ -280,8 +280,13 @@ void OcrWordCorrector::CorrectText(CString& verse) const
         const bool isWhole = word.front() != '|' && word.back() != '|';
         if (!isWhole || Lookup(plain, AnySyllables, false) != NotFound)
             return;
-        if (const int id = FindCorrection(plain, int(word.size() - plain.size()) + 1); id != NotFound)
-            word = words[id];
+        const int syllables = int(word.size() - plain.size()) + 1;
+        std::vector<int> forms;
+        if (FindCorrection(plain, syllables) == NotFound || Lookup(plain, syllables, false, &forms) == NotFound)
+            return;
+        // Names come first in the list: "moon" is not to become "Moon".
+        const auto same = std::find_if(forms.begin(), forms.end(), [&](int id) { return plainWords[id] == plain; });
+        word = words[same != forms.end() ? *same : forms.front()];
     });
 }
 

@@ -10,7 +10,9 @@ using tesseract_ocr::PageSegMode;
 
 namespace {
 
-constexpr int RoomAroundLine = 10; // pixels; the library's boxes of lines leave out accents and dots
+constexpr int Border = 5; // pixels
+constexpr int RoomAroundLine = 3; // pixels; with more, the next verse looks in
+constexpr double LowestLine = 0.04; // inches; specks and hyphens are taken for lines too
 
 } // namespace
 
@@ -71,22 +73,25 @@ void CTesseractOcr::CollectTextRegions(CSize page, const StaffTable& table)
 
 void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect)
 {
+    api.SetBorders(Border, Border);
     api.SetPageSegMode(PageSegMode::SparseText);
     api.SetImage(page, rect);
     const std::vector<XYWHRect> lines = api.MergedTextLines();
 
     // Each is read across the whole rectangle: a letter that stands alone, such as a chord, is not found as a line.
+    api.SetBorders(Border, 0);
     api.SetPageSegMode(PageSegMode::Block);
     for (const XYWHRect& line : lines) {
-        int RoomAroundLine = atoi(getenv("ROOM")); api.SetBorders(5,0);
+        if (line.height < LowestLine * page.resolution)
+            continue;
         api.SetImage(page, {rect.left, line.y - RoomAroundLine, rect.right, line.Bottom() + RoomAroundLine});
-        api.SetBorders(5,5);
         CollectLine();
     }
 }
 
 void CTesseractOcr::ReadSymbols(const OcrPageImages& page, const CRect& rect, PageSegMode mode)
 {
+    api.SetBorders(Border, Border);
     api.SetPageSegMode(mode);
     api.SetImage(page, rect);
     api.RecognizeSymbolsInto(results);
