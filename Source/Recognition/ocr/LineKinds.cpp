@@ -18,8 +18,8 @@ constexpr int ShortestWord = 3;
 bool IsSingable(const SymbolResult& piece)
 {
     const CString& text = piece.Recognized;
-    const bool hasVowel = text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 ||
-                          text.Find("ü") >= 0;
+    const bool hasVowel =
+        text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 || text.Find("ü") >= 0;
     return hasVowel && CountCharacters(text) > 1 && CountLetters(text) == CountLettersAndDigits(text);
 }
 

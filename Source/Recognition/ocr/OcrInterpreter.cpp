@@ -20,9 +20,9 @@ namespace {
 // Cursors of the builder
 constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
 
-constexpr int LongestPhrase = 5;      // words of an expression
-constexpr int WidestGapInText = 2;    // heights of the line's tallest word
-constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
+constexpr int LongestPhrase = 5;   // words of an expression
+constexpr int WidestGapInText = 2; // heights of the line's tallest word
+constexpr int ShortestVerse = 6;   // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
@@ -231,8 +231,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
         phrase.text.TrimStart();
         phrase.text.TrimEnd();
         // Among chords, a letter and a digit are a chord that has no form here.
-        const bool isText = HasWord(phrase.text) ||
-                            (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 && CountLettersAndDigits(phrase.text) > 1);
+        const bool isText = HasWord(phrase.text) || (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
+                                                     CountLettersAndDigits(phrase.text) > 1);
         if (!InterpretExpression(phrase.text, phrase.box) && isText)
             builder.AddText(OnLinesStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
     };

@@ -29,7 +29,7 @@ private:
     };
 
     void InterpretLine(const Line& line);
-    bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
+    bool InterpretChordSymbols(const Line& line);             ///< false for a line of other words
     bool InterpretExpressionPhrases(const Line& line);        ///< true when they are the whole line
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     void AddExpression(const ExpressionRow& expression, CRect box);

@@ -54,6 +54,13 @@ bool IsWrittenInCapitals(const std::string& word)
     return small == 0 || small < std::count_if(word.begin(), word.end(), IsCapitalLetter);
 }
 
+/// With one letter changed, nearly every foreign word would be some name or abbreviation.
+bool HasCapitalsOf(const std::string& read, const std::string& word)
+{
+    return std::equal(read.begin(), read.end(), word.begin(),
+                      [](char a, char b) { return !(IsSmallLetter(a) && IsCapitalLetter(b)); });
+}
+
 std::string WithoutSyllableMarks(std::string word)
 {
     word.erase(std::remove(word.begin(), word.end(), '|'), word.end());
@@ -220,7 +227,10 @@ int OcrWordCorrector::LookupConfusions(std::string& text, int syllables) const
         for (size_t at = text.find(read); at != Nowhere; at = text.find(read, at + 1))
             for (auto row = first; row != behind; ++row) {
                 const std::string changed = std::string(text).replace(at, read.size(), row->second);
-                if (const int id = Lookup(changed, syllables, true); id != NotFound)
+                std::vector<int> candidates;
+                const int id = Lookup(changed, syllables, true, &candidates);
+                if (std::any_of(candidates.begin(), candidates.end(),
+                                [&](int candidate) { return HasCapitalsOf(changed, plainWords[candidate]); }))
                     return text = changed, id;
             }
         first = behind;

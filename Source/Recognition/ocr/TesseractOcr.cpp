@@ -10,8 +10,8 @@ using tesseract_ocr::PageSegMode;
 
 namespace {
 
-constexpr int Border = 5; // pixels
-constexpr int RoomAroundLine = 3; // pixels; with more, the next verse looks in
+constexpr int Border = 5;           // pixels
+constexpr int RoomAroundLine = 3;   // pixels; with more, the next verse looks in
 constexpr double LowestLine = 0.04; // inches; specks and hyphens are taken for lines too
 
 } // namespace

@@ -14,7 +14,7 @@ namespace {
 constexpr int Diagonally = 8; // how pixels are connected
 
 // In spaces
-constexpr int WidestWord = 8;      // of letters that touch each other
+constexpr int WidestWord = 8; // of letters that touch each other
 constexpr double TallestExtender = 0.4;
 constexpr int TallestLetter = 9;
 constexpr double ThickestArc = 0.3; // its ink, spread over its width
