@@ -1,5 +1,6 @@
 #include "App/Vexmora4App.h"
 
+#include "App/ImageViewCommands.h"
 #include "App/MainFrame.h"
 #include "App/RecoveryChain.h"
 #include "App/Startup.h"
@@ -14,8 +15,10 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Threads/UiLanguage.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "ImageEditor/Editor/ImageView.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Scanning/ScannerDeviceManager.h"
 #include "MIDI/Playback/MidiPlayback.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Instruments/InstrumentNames.h"
@@ -45,6 +48,7 @@ namespace {
 
 constexpr MenuBarId MainWindowResource = 128;
 constexpr MenuBarId ScoreWindowResource = 129;
+constexpr MenuBarId ImageWindowResource = 130;
 constexpr MenuBarId MidiWindowResource = 20753;
 constexpr TextId Congratulations = 57349;
 constexpr int RecentFileCount = 4;
@@ -79,6 +83,8 @@ CVexmora4App::~CVexmora4App()
     CloseAllDocuments();
     DeleteJukebox();
     StopSoundSystem();
+    if ((modeFlags & mode::ScannerAvailable) != 0)
+        CScannerDeviceManager::Instance().WaitPendingTask();
     frame.reset();
     scoreClipboard.reset();
     Shell() = {};
@@ -126,6 +132,8 @@ bool CVexmora4App::InitInstance()
     frame->ShowMainWindow();
     splash.finish(frame.get());
 
+    if (IsScannerAvailable())
+        modeFlags |= mode::ScannerAvailable;
     recovery = std::make_unique<RecoveryChain>();
     PostTask([this] { BeginWork(); });
     PostQueuedOpenRequests();
@@ -201,6 +209,8 @@ void CVexmora4App::RegisterTemplates()
                                       CMidiBaseFrame::ClassRecord(), CMidiOverView::ClassRecord());
     AddTemplate<CMultiExtDocTemplate>(window_kind::PianoRoll, MidiWindowResource, CVexmora4Doc::ClassRecord(),
                                       CMidiFrame::ClassRecord(), CMidiPianoRoll::ClassRecord());
+    AddTemplate<CMultiExtDocTemplate>(window_kind::Image, ImageWindowResource, CImageDoc::ClassRecord(),
+                                      CImageFrame::ClassRecord(), CImageView::ClassRecord());
 }
 
 void CVexmora4App::AddCommandClasses()
@@ -218,6 +228,8 @@ void CVexmora4App::AddCommandClasses()
                                                   &CMidiControllersView::RegisterCommands,
                                                   &CMidiOverView::RegisterCommands,
                                               });
+    registrations.insert(registrations.end(), {&CVexmora4App::RegisterScanCommands, &CImageDoc::RegisterCommands,
+                                               &CImageView::RegisterCommands, &RegisterImageViewProgramCommands});
 }
 
 bool CVexmora4App::CreateMainWindow()

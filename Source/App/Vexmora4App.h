@@ -23,6 +23,7 @@ class MidiClipboard;
 enum class MidiViewKind;
 class ScoreClipboard;
 class RecoveryChain;
+struct ToolkitImage;
 
 /// The program: its settings, its main window and its kinds of documents. There is one, on the stack of `main`.
 class CVexmora4App : public CWinApp, public IPropertiesOwner
@@ -75,6 +76,7 @@ public:
     static void RegisterCommands();
     void OnFileNew() override;
     CDocument* NewDocument(uint32_t kind, uint32_t modeBits); ///< Null when none came of it.
+    bool RecogniseImageFile(const CString& path); ///< The user may add other files. Returns whether a score came of it.
     void OnFileOpen() override;
     void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
 
@@ -104,6 +106,12 @@ private:
     void OpenWithFilter(int32_t filter);
     void SetMidiFormat(uint32_t settingId, int32_t format);
     void OnResetToFactorySettings();
+
+    // Scanning: Vexmora4AppScanning.cpp. Each of the two ways on takes out the pages that it has brought to safety.
+    static void RegisterScanCommands();
+    void OnAcquire();
+    void SaveScannedPagesAndRecognise(std::vector<ToolkitImage>& pages);
+    void OpenScannedPagesInImageEditor(std::vector<ToolkitImage>& pages); ///< In as many documents as they need.
 
     CString fileArgument;
     std::unique_ptr<ScoreClipboard> scoreClipboard;

@@ -10,6 +10,7 @@
 #include "Framework/Document/DocTemplate.h"
 #include "Framework/Threads/UiLanguage.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "ImageEditor/ImageSettings.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
@@ -57,8 +58,7 @@ void CVexmora4App::RegisterCommands()
             {commands::Recognition, [](App* app) { app->NewDocument(window_kind::Score, mode::Recognize); }},
             {commands::Open, &App::OnFileOpen},
             {commands::BrowseForScore, [](App* app) { app->OpenWithFilter(OpenAnyFile); }},
-            {commands::OpenImage, [](App* app) { app->OpenWithFilter(OpenImageFile); },
-             needsWindow(window_kind::Image)},
+            {commands::OpenImage, [](App* app) { app->OpenWithFilter(OpenImageFile); }},
             {commands::ImportMidiFile,
              [](App* app) {
                  app->modeFlags |= mode::ConvertOpenedMidi;
@@ -91,6 +91,12 @@ CDocument* CVexmora4App::NewDocument(uint32_t kind, uint32_t modeBits)
     CDocument* document = GetTemplateByMask(kind)->OpenDocumentFile({}, true);
     TakeMode(modeBits); // also when no document came to take them
     return document;
+}
+
+bool CVexmora4App::RecogniseImageFile(const CString& path)
+{
+    recognitionStartImage = path;
+    return NewDocument(window_kind::Score, mode::Recognize) != nullptr;
 }
 
 void CVexmora4App::OnFileOpen()

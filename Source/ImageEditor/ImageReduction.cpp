@@ -1,11 +1,11 @@
 #include "ImageEditor/ImageReduction.h"
 
-#include "ImageEditor/BitRow.h"
 #include "ImageEditor/ImageConversion.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <numeric>
 
 namespace vx {
 namespace {
@@ -37,43 +37,62 @@ void Halve(ToolkitImage& grey, const ToolkitImage& bilevel)
     }
 }
 
+/// Adds how dark each pixel of a row is, from 0 to 255, to the sum of its column.
+void AddDarkness(std::vector<uint32_t>& sums, const ToolkitImage& image, int y)
+{
+    const uint8_t* row = ImageRow(image, y);
+    const int width = ImageWidth(image);
+    if (ImageBitCount(image) == 8) {
+        std::transform(row, row + width, sums.begin(), sums.begin(),
+                       [](uint8_t grey, uint32_t sum) { return sum + 255 - grey; });
+        return;
+    }
+    for (int first = 0; first < width; first += 8)
+        if (const int byte = row[first / 8]; byte != 0) // most are paper
+            for (int bit = 0; bit < 8; ++bit)
+                sums[first + bit] += 255 * (byte >> (7 - bit) & 1);
+}
+
+void Average(ToolkitImage& grey, const ToolkitImage& source)
+{
+    const int width = ImageWidth(grey), height = ImageHeight(grey);
+    // Where the part of each pixel starts; when the picture grows, neighbours share a source pixel.
+    const auto startOf = [](int i, int from, int to) { return int(int64_t(i) * from / to); };
+    std::vector<int> columns(width + 1);
+    for (int x = 0; x <= width; ++x)
+        columns[x] = startOf(x, ImageWidth(source), width);
+    std::vector<uint32_t> sums(ImageWidth(source) + 7); // with the bits that fill up a bilevel row
+    for (int y = 0; y < height; ++y) {
+        const int top = startOf(y, ImageHeight(source), height);
+        const int bottom = std::max(top + 1, startOf(y + 1, ImageHeight(source), height));
+        std::fill(sums.begin(), sums.end(), 0);
+        for (int row = top; row < bottom; ++row)
+            AddDarkness(sums, source, row);
+        uint8_t* to = ImageRow(grey, y);
+        for (int x = 0; x < width; ++x) {
+            const int left = columns[x], right = std::max(left + 1, columns[x + 1]);
+            const uint64_t darkness = std::accumulate(&sums[left], &sums[right], uint64_t(0));
+            to[x] =
+                darkness == 0 ? 255 : uint8_t(255 - int(double(darkness) / (double(bottom - top) * (right - left))));
+        }
+    }
+}
+
 } // namespace
 
-int ReduceToGrey(ToolkitImage& destination, const ToolkitImage& bilevel, int width, int height)
+int ReduceToGrey(ToolkitImage& destination, const ToolkitImage& source, int width, int height)
 {
-    if (ImageBitCount(bilevel) != 1)
+    const PixelType type = ImageType(source);
+    if (type != PixelType::Bilevel && type != PixelType::Grey)
         return ImageNotSupported;
-    const int sourceWidth = ImageWidth(bilevel), sourceHeight = ImageHeight(bilevel);
     ToolkitImage grey;
     if (const int result = CreateImage(grey, height, width, PixelType::Grey); result != ImageOk)
         return result;
-    CopyImageResolution(grey, bilevel);
-    if (width == sourceWidth / 2 && height == sourceHeight / 2) {
-        Halve(grey, bilevel);
-        destination = std::move(grey);
-        return ImageOk;
-    }
-
-    // Where the part of each pixel starts; when the picture grows, neighbours share a source pixel.
-    const auto startOf = [](int i, int source, int target) { return int(int64_t(i) * source / target); };
-    std::vector<int> columns(width + 1), set(width);
-    for (int x = 0; x <= width; ++x)
-        columns[x] = startOf(x, sourceWidth, width);
-    for (int y = 0; y < height; ++y) {
-        const int top = startOf(y, sourceHeight, height);
-        const int bottom = std::max(top + 1, startOf(y + 1, sourceHeight, height));
-        std::fill(set.begin(), set.end(), 0);
-        for (int row = top; row < bottom; ++row) {
-            const uint8_t* from = ImageRow(bilevel, row);
-            for (int x = 0; x < width; ++x)
-                set[x] += CountBits(from, columns[x], std::max(columns[x] + 1, columns[x + 1]));
-        }
-        uint8_t* to = ImageRow(grey, y);
-        for (int x = 0; x < width; ++x) {
-            const int64_t area = int64_t(bottom - top) * std::max(1, columns[x + 1] - columns[x]);
-            to[x] = uint8_t(255 - 255 * int64_t(set[x]) / area);
-        }
-    }
+    CopyImageResolution(grey, source);
+    if (type == PixelType::Bilevel && width == ImageWidth(source) / 2 && height == ImageHeight(source) / 2)
+        Halve(grey, source);
+    else
+        Average(grey, source);
     destination = std::move(grey);
     return ImageOk;
 }
@@ -81,7 +100,7 @@ int ReduceToGrey(ToolkitImage& destination, const ToolkitImage& bilevel, int wid
 ToolkitImage ReduceToBilevel(const ToolkitImage& bilevel, int width, int height, int threshold)
 {
     ToolkitImage reduced;
-    if (ReduceToGrey(reduced, bilevel, width, height) == ImageOk)
+    if (ImageBitCount(bilevel) == 1 && ReduceToGrey(reduced, bilevel, width, height) == ImageOk)
         ConvertToBilevel(reduced, threshold);
     return ImageBitCount(reduced) == 1 ? std::move(reduced) : ToolkitImage();
 }

@@ -1,5 +1,8 @@
 #include "ImageEditor/ImageSettings.h"
 
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/IO/PropertiesOwner.h"
 #include "Framework/IO/SettingTable.h"
 
 namespace vx {
@@ -8,13 +11,14 @@ namespace {
 
 using namespace app_setting;
 
-constexpr SettingDefault ImageSettings[] = {
+constexpr SettingDefault Defaults[] = {
     {ImageSizeUnit, 0},
     {ImageTool, 1},
     {ImagePenWidth, 1},
     {ImagePenColour, 0u},
-    {ImageSelectionMode, 0xCC0020u},
-    {ScanOptions, 0x196u},
+    {ImageSelectionMode, OpaqueSelection},
+    {ScanOptions,
+     ScanDeskews | ScanPreviewsAutomatically | ScanFindsArea | ScanFindsResolution | ScanTakesSeveralPages},
     {ScanResolution, 300},
     {ScanBrightness, -25},
     {SelectScannerFirst, true},
@@ -24,8 +28,29 @@ constexpr SettingDefault ImageSettings[] = {
     {ScannerDescription, ""},
 };
 
+struct DefaultSettings : IPropertiesOwner
+{
+    DefaultSettings()
+    {
+        CreateMainMap(false);
+        DeclareImageSettings(*this, false);
+    }
+};
+
 } // namespace
 
-void DeclareImageSettings(IPropertiesOwner& program) { DeclareSettings(program, ImageSettings, true); }
+void DeclareImageSettings(IPropertiesOwner& program, bool areKept)
+{
+    DeclareSettings(program, Defaults, areKept);
+    program.DeclareString(ImageFolder, areKept, StandardFolderFilePath({}, StandardFolder::Documents));
+}
+
+IPropertiesOwner& ImageSettings()
+{
+    if (IPropertiesOwner* settings = GetModuleState().settings)
+        return *settings;
+    static DefaultSettings defaults;
+    return defaults;
+}
 
 } // namespace vx

@@ -205,7 +205,7 @@ void DeclareMainMap(IPropertiesOwner& program, bool areKept)
     DeclareRun(program, FirstTempoWord, TempoWordBeats, areKept);
     for (const uint32_t id : {MainWindowGeometry, MiniConsoleGeometry, SymbolSelectorState})
         program.DeclareBinary(id, areKept, {});
-    for (const uint32_t id : {ScoreFolder, MidiFolder, ImageFolder})
+    for (const uint32_t id : {ScoreFolder, MidiFolder})
         program.DeclareString(id, areKept, StandardFolderFilePath({}, StandardFolder::Documents));
     program.DeclareString(RecognitionFolder, areKept,
                           StandardFolderFilePath(StringTableText(SampleFolderName), StandardFolder::Documents));

@@ -138,7 +138,6 @@ enum OpenDialogFilterChoice : int32_t
 constexpr uint32_t LastScoreFile = 265;
 constexpr uint32_t ScoreFolder = 266;
 constexpr uint32_t MidiFolder = 267;
-constexpr uint32_t ImageFolder = 268;
 constexpr uint32_t RecognitionFolder = 269;
 constexpr uint32_t PageSetupType = 1536;
 constexpr uint32_t LastAutosaveNumber = 1537;

@@ -1041,6 +1041,72 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CImageDoc</name>
+    <message>
+        <source>%1 has more than %2 pages. Only the first %2 are open, and they can only be saved under another name.</source>
+        <translation>%1 hat mehr als %2 Seiten. Nur die ersten %2 sind geöffnet, und sie lassen sich nur unter einem anderen Namen speichern.</translation>
+    </message>
+</context>
+<context>
+    <name>CImageInfoDlg</name>
+    <message>
+        <source>Image Info</source>
+        <translation>Bildinformation</translation>
+    </message>
+    <message>
+        <source>Title:</source>
+        <translation>Titel:</translation>
+    </message>
+    <message>
+        <source>Page:</source>
+        <translation>Seite:</translation>
+    </message>
+    <message>
+        <source>Type:</source>
+        <translation>Typ:</translation>
+    </message>
+    <message>
+        <source>Folder:</source>
+        <translation>Ordner:</translation>
+    </message>
+    <message>
+        <source>Width:</source>
+        <translation>Breite:</translation>
+    </message>
+    <message>
+        <source>Height:</source>
+        <translation>Höhe:</translation>
+    </message>
+    <message>
+        <source>Bits Per Pixel:</source>
+        <translation>Bits pro Pixel:</translation>
+    </message>
+    <message>
+        <source>Horizontal Resolution:</source>
+        <translation>Waagerechte Auflösung:</translation>
+    </message>
+    <message>
+        <source>Vertical Resolution:</source>
+        <translation>Senkrechte Auflösung:</translation>
+    </message>
+    <message>
+        <source>Unit</source>
+        <translation>Einheit</translation>
+    </message>
+    <message>
+        <source>Pixel</source>
+        <translation>Pixel</translation>
+    </message>
+    <message>
+        <source>Inch</source>
+        <translation>Zoll</translation>
+    </message>
+    <message>
+        <source>Milimeter</source>
+        <translation>Millimeter</translation>
+    </message>
+</context>
+<context>
     <name>CInstrumentTemplatesDlg</name>
     <message>
         <source>Instrument Templates</source>
@@ -1890,6 +1956,25 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CPostScanDlg</name>
+    <message>
+        <source>Scan</source>
+        <translation>Scannen</translation>
+    </message>
+    <message>
+        <source>Save As and Begin Recognition</source>
+        <translation>Speichern und Erkennung starten</translation>
+    </message>
+    <message>
+        <source>Open Pages in Image Editor</source>
+        <translation>Seiten im Bildeditor öffnen</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
     <name>CProgressDlg</name>
     <message>
         <source>Please wait</source>
@@ -2178,6 +2263,106 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <message>
         <source>NOTE: Saving a template will overwrite any existing template with the same name.</source>
         <translation>HINWEIS: Eine vorhandene Vorlage gleichen Namens wird überschrieben.</translation>
+    </message>
+</context>
+<context>
+    <name>CScanDlg</name>
+    <message>
+        <source>Scan</source>
+        <translation>Scannen</translation>
+    </message>
+    <message>
+        <source>Scanner</source>
+        <translation>Scanner</translation>
+    </message>
+    <message>
+        <source>Resolution</source>
+        <translation>Auflösung</translation>
+    </message>
+    <message>
+        <source>Automatic</source>
+        <translation>Automatisch</translation>
+    </message>
+    <message>
+        <source>Cropping</source>
+        <translation>Ausschnitt</translation>
+    </message>
+    <message>
+        <source>Preview</source>
+        <translation>Vorschau</translation>
+    </message>
+    <message>
+        <source>Device</source>
+        <translation>Gerät</translation>
+    </message>
+    <message>
+        <source>Select Scanner</source>
+        <translation>Scanner auswählen</translation>
+    </message>
+    <message>
+        <source>Reset to Default</source>
+        <translation>Auf Standard zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Image processing</source>
+        <translation>Bildbearbeitung</translation>
+    </message>
+    <message>
+        <source>Deskew</source>
+        <translation>Gerade richten</translation>
+    </message>
+    <message>
+        <source>Invert</source>
+        <translation>Invertieren</translation>
+    </message>
+    <message>
+        <source>Final Scan</source>
+        <translation>Seite scannen</translation>
+    </message>
+    <message>
+        <source>Selecting device...</source>
+        <translation>Gerät wird ausgewählt...</translation>
+    </message>
+    <message>
+        <source>Place next page into scanner.
+Number of pages scanned: %1</source>
+        <translation>Legen Sie die nächste Seite in den Scanner.
+Gescannte Seiten: %1</translation>
+    </message>
+    <message>
+        <source>Next Page</source>
+        <translation>Nächste Seite</translation>
+    </message>
+    <message>
+        <source>Finish</source>
+        <translation>Fertig</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
+    <name>CScanSelectSourceDlg</name>
+    <message>
+        <source>Select Source</source>
+        <translation>Quelle auswählen</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Aktualisieren</translation>
+    </message>
+    <message>
+        <source>Refreshing device list.</source>
+        <translation>Geräteliste wird aktualisiert.</translation>
+    </message>
+    <message>
+        <source>Device list refreshed</source>
+        <translation>Geräteliste aktualisiert</translation>
+    </message>
+    <message>
+        <source>No scanner was found</source>
+        <translation>Es wurde kein Scanner gefunden</translation>
     </message>
 </context>
 <context>
@@ -11916,6 +12101,12 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
         <source>VST &amp;Playback Setup...</source>
         <translation>VST-Wiedergabe e&amp;inrichten...</translation>
     </message>
+    <message>
+        <source>Scan interface is not available.
+Please choose Vexmora&apos;s interface in File &gt; Scan Music &gt; Select Scanner...</source>
+        <translation>Der Dialog des Scanners ist nicht verfügbar.
+Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>
@@ -12066,6 +12257,65 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     <message>
         <source>The template could not be saved in %1.</source>
         <translation>Die Vorlage konnte nicht in %1 gespeichert werden.</translation>
+    </message>
+</context>
+<context>
+    <name>vx::CScannerSignals</name>
+    <message>
+        <source>The paper is jammed.</source>
+        <translation>Das Papier hat sich gestaut.</translation>
+    </message>
+    <message>
+        <source>There is no paper in the feeder.</source>
+        <translation>Im Einzug liegt kein Papier.</translation>
+    </message>
+    <message>
+        <source>The scanner&apos;s cover is open.</source>
+        <translation>Der Deckel des Scanners ist offen.</translation>
+    </message>
+    <message>
+        <source>The scanner is busy.</source>
+        <translation>Der Scanner ist beschäftigt.</translation>
+    </message>
+    <message>
+        <source>You are not allowed to use this scanner.</source>
+        <translation>Sie dürfen diesen Scanner nicht benutzen.</translation>
+    </message>
+    <message>
+        <source>The page is too large. Try a lower resolution.</source>
+        <translation>Die Seite ist zu groß. Versuchen Sie eine geringere Auflösung.</translation>
+    </message>
+    <message>
+        <source>The page could not be read from the scanner.</source>
+        <translation>Die Seite konnte nicht vom Scanner gelesen werden.</translation>
+    </message>
+    <message>
+        <source>Device is ready</source>
+        <translation>Das Gerät ist bereit</translation>
+    </message>
+    <message>
+        <source>Failed to connect to device</source>
+        <translation>Keine Verbindung zum Gerät</translation>
+    </message>
+    <message>
+        <source>Device not found</source>
+        <translation>Gerät nicht gefunden</translation>
+    </message>
+    <message>
+        <source>Scanning...</source>
+        <translation>Scannen...</translation>
+    </message>
+    <message>
+        <source>Scanning completed</source>
+        <translation>Scannen abgeschlossen</translation>
+    </message>
+    <message>
+        <source>Scanning cancelled</source>
+        <translation>Scannen abgebrochen</translation>
+    </message>
+    <message>
+        <source>Scanning failed</source>
+        <translation>Scannen fehlgeschlagen</translation>
     </message>
 </context>
 <context>

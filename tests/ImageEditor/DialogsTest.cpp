@@ -4,8 +4,13 @@
 #include "Framework/Windows/VXQtPaintFrame.h"
 #include "ImageEditor/Dialogs/RotateDlg.h"
 #include "ImageEditor/Dialogs/ThresholdDlg.h"
+#include "ImageEditor/Editor/ImageInfoDlg.h"
 #include "ImageEditor/Pdf/PdfDialogs.h"
 #include "ImageEditor/PreviewWnd.h"
+#include "ImageEditor/Scanning/PostScanDlg.h"
+#include "ImageEditor/Scanning/ScanDlg.h"
+#include "ImageEditor/Scanning/ScanSelectSourceDlg.h"
+#include "ImageEditor/Scanning/VirtualScanners.h"
 #include "ImageEditor/ZoomWnd.h"
 
 #include <QDialogButtonBox>
@@ -19,12 +24,45 @@ using ImageDialogs = AppTest;
 
 TEST_F(ImageDialogs, EveryFormIsWhole)
 {
+    const VirtualScanners scanners;
+    StoreSelectedScanner({"test:0", "Scanner", ""});
     CheckForms("ImageEditor",
-               {{"CPDFtoTIFFDlg", [] { return std::make_unique<CPDFtoTIFFDlg>("a.pdf", "a.tif"); }},
+               {{"CImageInfoDlg", [] { return std::make_unique<CImageInfoDlg>(NewBilevelImage(9, 9), "/a/b.tif", 1); }},
+                {"CPostScanDlg", [] { return std::make_unique<CPostScanDlg>(); }},
+                {"CScanDlg", [] { return std::make_unique<CScanDlg>(); }},
+                {"CScanSelectSourceDlg", [] { return std::make_unique<CScanSelectSourceDlg>(); }},
+                {"CPDFtoTIFFDlg", [] { return std::make_unique<CPDFtoTIFFDlg>("a.pdf", "a.tif"); }},
                 {"CPdfToTiffFileExistDlg", [] { return std::make_unique<CPdfToTiffFileExistDlg>("a.tif"); }},
                 {"CRotateDlg", [] { return std::make_unique<CRotateDlg>(); }},
                 {"CThresholdDlg", [] { return std::make_unique<CThresholdDlg>(); }},
                 {"CZoomWnd", [] { return std::make_unique<CZoomWnd>(); }}});
+}
+
+TEST_F(ImageDialogs, TheInfoTellsTheSizeInEachUnit)
+{
+    const struct
+    {
+        int resolutionField;
+        const char* unitButton;
+        const char* expected;
+    } cases[] = {
+        {300 * 39, "radioButtonPixel", "Chorale TIF /scans 2400 pixels 3300 300 dpi"},
+        {300 * 39, "radioButtonInch", "Chorale TIF /scans 8.0 inches 11.0 300 dpi"},
+        {11811, "radioButtonMilimeter", "Chorale TIF /scans 203 mm 279 12 dpmm"},
+        {0, "radioButtonInch", "Chorale TIF /scans 2400 pixels 3300 0 dpi"},
+    };
+    for (const auto& [resolutionField, unitButton, expected] : cases) {
+        ToolkitImage page = NewBilevelImage(3300, 2400);
+        page.Header().xPixelsPerMeter = page.Header().yPixelsPerMeter = resolutionField;
+        CImageInfoDlg dialog(page, "/scans/Chorale.tif", 1);
+        ASSERT_TRUE(dialog.CreateForm());
+        dialog.GetWidget()->findChild<QRadioButton*>(QLatin1String(unitButton))->click();
+        QStringList shown;
+        for (const char* name : {"labelTitle", "labelType", "labelFolder", "labelWidth", "labelWidthUnit",
+                                 "labelHeight", "labelVerticalResolution", "labelVerticalResolutionUnit"})
+            shown << dialog.GetWidget()->findChild<QLabel*>(QLatin1String(name))->text();
+        EXPECT_EQ(shown.join(QLatin1Char(' ')).toStdString(), expected);
+    }
 }
 
 TEST_F(ImageDialogs, RotatingExpandsThePageUnlessToldToClip)

@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/SaveFileDialog.h"
 
+#include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
@@ -67,6 +68,12 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
         return path;
     }
     return {};
+}
+
+bool MayWriteInstead(const QString& path, const QString& chosenPath)
+{
+    return !QFileInfo::exists(path) || QFileInfo(path) == QFileInfo(chosenPath) ||
+           AgreesToReplace(QApplication::activeWindow(), path);
 }
 
 } // namespace vx

@@ -13,4 +13,7 @@ namespace vx {
 QString AskSavePath(QWidget* parent, const QString& caption, const QString& startPath, const QStringList& filters,
                     QString* selectedFilter = nullptr);
 
+/// For a caller that writes to another path than the user has chosen: asks him before that replaces a file.
+bool MayWriteInstead(const QString& path, const QString& chosenPath);
+
 } // namespace vx

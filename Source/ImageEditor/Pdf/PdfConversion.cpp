@@ -106,6 +106,8 @@ bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressI
     return converted;
 }
 
+CString WithTiffExtension(const CString& path) { return PathDirectoryPart(path, true) + FileTitleOf(path) + ".tif"; }
+
 bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
 {
     if (QFileInfo::exists(tiffPath.ToQString())) {

@@ -9,6 +9,9 @@ class CProgressInterface;
 // PDF files are read by a program of its own, pdf2img64, which lies beside ours: a file that makes it crash or hang
 // costs the user no work.
 
+/// The path with ".tif" in place of its extension: where the pages of a PDF file go.
+CString WithTiffExtension(const CString& path);
+
 /// Makes a TIFF file of grey pages at 350 dpi, behind a progress dialog; asks first when the file is there already.
 /// Returns whether there is now a file to use. The user has been told of a failure. GUI thread only.
 bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath);

@@ -2,6 +2,7 @@
 
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
+#include "ImageEditor/Editor/ImageInfoDlg.h"
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
@@ -136,6 +137,12 @@ ViewCommand ControllerCommand(CommandId command, Controller which)
         [=](ScoreContext& editing) { return editing.GetShownController() == which; });
 }
 
+void ShowPageImageInfo(ScoreContext& editing)
+{
+    const PageImage& image = *editing.GetPageImageInfo();
+    ShowImageFileInfo(image.path, image.page);
+}
+
 } // namespace
 
 void RegisterDisplayCommands()
@@ -145,6 +152,8 @@ void RegisterDisplayCommands()
         {
             PageCommand(commands::PreviousPage, -1),
             PageCommand(commands::NextPage, +1),
+            EditCommand(commands::ImageInformation, &ShowPageImageInfo,
+                        [](ScoreContext& editing) { return editing.GetPageImageInfo() != nullptr; }),
             ViewModeCommand(commands::ViewHorizontal, CScore::HorizontalView),
             ViewModeCommand(commands::ViewVertical, CScore::VerticalView),
             ViewModeCommand(commands::ViewFacing, CScore::FacingView),

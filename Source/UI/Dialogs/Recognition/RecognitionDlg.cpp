@@ -30,8 +30,6 @@ constexpr TextId CannotSavePages = 24680;
 constexpr TextId CompressedBitmap = 63057;
 constexpr TextId EditConvertedPagesQuestion = 63069;
 
-CString WithTiffExtension(const CString& path) { return PathDirectoryPart(path, true) + FileTitleOf(path) + ".tif"; }
-
 CString RecognitionText(const char* text) { return QCoreApplication::translate("CRecognitionDlg", text); }
 
 } // namespace

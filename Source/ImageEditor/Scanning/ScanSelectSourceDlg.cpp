@@ -1,0 +1,98 @@
+#include "ImageEditor/Scanning/ScanSelectSourceDlg.h"
+
+#include "Framework/IO/PropertiesOwner.h"
+#include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Scanning/ScannerDeviceManager.h"
+#include "ImageEditor/Scanning/TrailingDots.h"
+#include "forms/ui_CScanSelectSourceDlg.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int StatusLabel = 1094;
+constexpr int DotsTimer = 8;
+constexpr int GreyBitsPerPixel = 8;
+
+} // namespace
+
+CScanSelectSourceDlg::CScanSelectSourceDlg(CWnd* parentWindow) : CDialog(parentWindow)
+{
+    SetForm<Ui::CScanSelectSourceDlg>(*this, [this](Ui::CScanSelectSourceDlg& form) {
+        list = form.listWidget;
+        refreshButton = form.btnRefresh;
+        connect(refreshButton, &QPushButton::clicked, this, &CScanSelectSourceDlg::StartRefresh);
+    });
+}
+
+void CScanSelectSourceDlg::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    StartTimer(DotsTimer, DotsInterval);
+    const CScannerDeviceManager& scanners = CScannerDeviceManager::Instance();
+    if (const CScannerSignals* scanner = scanners.GetSignals())
+        connect(scanner, &CScannerSignals::deviceListRefreshed, this, &CScanSelectSourceDlg::OnRefreshed);
+    if (scanners.IsDeviceListStale())
+        StartRefresh();
+    FillDeviceList();
+}
+
+void CScanSelectSourceDlg::StartRefresh()
+{
+    SetDialogItemText(StatusLabel,
+                      CString(QCoreApplication::translate("CScanSelectSourceDlg", "Refreshing device list.")));
+    refreshButton->setEnabled(false);
+    CScannerDeviceManager::Instance().RefreshDeviceList();
+}
+
+void CScanSelectSourceDlg::OnRefreshed()
+{
+    if (GetWidget() == nullptr)
+        return;
+    FillDeviceList();
+    const CString status = list->count() > 0
+                               ? QCoreApplication::translate("CScanSelectSourceDlg", "Device list refreshed")
+                               : QCoreApplication::translate("CScanSelectSourceDlg", "No scanner was found");
+    SetDialogItemText(StatusLabel, status);
+    refreshButton->setEnabled(true);
+}
+
+void CScanSelectSourceDlg::FillDeviceList()
+{
+    const CScannerDeviceManager& scanners = CScannerDeviceManager::Instance();
+    // The user may have chosen one already while the list was being refreshed.
+    const QListWidgetItem* chosen = list->selectedItems().value(0);
+    CString selectedId =
+        chosen != nullptr ? CString(chosen->data(Qt::UserRole).toString()) : scanners.GetConnectedDeviceId();
+    if (selectedId.IsEmpty())
+        selectedId = LoadSelectedScanner().id;
+
+    list->clear();
+    for (const ScannerDeviceInfo& device : scanners.GetDeviceList()) {
+        auto* item = new QListWidgetItem(device.name.ToQString(), list);
+        item->setData(Qt::UserRole, device.id.ToQString());
+        item->setToolTip(device.description.ToQString());
+        if (device.id == selectedId)
+            list->setCurrentItem(item);
+    }
+}
+
+void CScanSelectSourceDlg::OnOK()
+{
+    if (const QListWidgetItem* item = list->selectedItems().value(0, list->item(0)))
+        StoreSelectedScanner({item->data(Qt::UserRole).toString(), item->text(), item->toolTip()});
+    CDialog::OnOK();
+}
+
+void CScanSelectSourceDlg::OnTimer(uint32_t)
+{
+    SetDialogItemText(StatusLabel, AnimateTrailingDots(GetDialogItemText(StatusLabel)));
+}
+
+bool SelectScanner(CWnd* parentWindow)
+{
+    ImageSettings().SetInt(app_setting::ScanBitsPerPixel, GreyBitsPerPixel);
+    return CScanSelectSourceDlg(parentWindow).RunModal() == answer::Ok;
+}
+
+} // namespace vx

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ImageEditor/Scanning/SaneDevice.h"
+#include "ImageEditor/Scanning/ScannerDeviceManager.h"
+#include "ImageEditor/Scanning/ScannerDeviceManagerPimplSane.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace vx {
+
+/// While it lives, the program scans with the real SANE library and these of its drivers: "pnm" reads a file, "test"
+/// draws patterns and fails as it is told.
+class VirtualScanners
+{
+public:
+    explicit VirtualScanners(const char* drivers = "test\npnm\n")
+    {
+        // Always the same folder: SANE asks for it only once in a process.
+        const QDir folder(QDir::tempPath());
+        QFile list(folder.filePath(QStringLiteral("dll.conf")));
+        list.open(QIODevice::WriteOnly);
+        list.write(drivers);
+        list.close();
+        qputenv("SANE_CONFIG_DIR", folder.path().toLocal8Bit());
+
+        CScannerDeviceManager::Instance().WaitPendingTask();
+        auto started = std::make_unique<Service>();
+        service = started.get();
+        CScannerDeviceManager::Instance().SetImplementation(std::move(started));
+    }
+    ~VirtualScanners() { CScannerDeviceManager::Instance().WaitPendingTask(); }
+
+    CScannerDeviceManagerPimpl& GetService() const { return *service; }
+    SaneDevice& GetDevice() const { return *service->device; } ///< The one that is connected.
+
+private:
+    struct Service : CScannerDeviceManagerPimplSane
+    {
+        using CScannerDeviceManagerPimplSane::device;
+    };
+
+    Service* service;
+};
+
+} // namespace vx
