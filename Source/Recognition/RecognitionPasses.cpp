@@ -72,7 +72,9 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
+        {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
+        {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };

@@ -4,6 +4,7 @@
 #include "ImageEditor/ImageFiles.h"
 #include "PageRun.h"
 #include "Painting.h"
+#include "SpannerReading.h"
 
 #include <QDir>
 #include <QGuiApplication>
@@ -16,12 +17,14 @@ using namespace vx;
 namespace {
 
 const char* const Usage =
-    R"(usage: recognition-check [--show] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
+    R"(usage: recognition-check [--show] [--spanners] [--turn DEGREES] [--paint FOLDER [--pass NAME]] FILE-OR-FOLDER...
 
 Prints for each page the staves, systems, barlines, their kinds, the clefs, key and time signatures, and the notes,
 rests and other symbols that were found, and that NAME.bars, .signs, .notes and .symbols beside it expect.
 NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
   --show    also prints what was found, system by system and staff by staff
+  --spanners  prints instead the ties, slurs, hairpins, endings and tuplets of the finished score, against NAME.spanners;
+            with --show, those that are missing (-) or invented (+)
   --turn    turns the pages first
   --paint   writes a picture of what each pass has found into the folder
   --pass    paints only that pass
@@ -30,6 +33,7 @@ NAME.HOW.tif is a degraded copy of NAME.tif and has the same expectation.
 struct Options
 {
     bool show = false;
+    bool spanners = false;
     double turn = 0;
     QString paintFolder;
     QString pass;
@@ -43,6 +47,8 @@ Options ParseArguments(QStringList arguments)
         const QString argument = arguments.takeFirst();
         if (argument == u"--show")
             options.show = true;
+        else if (argument == u"--spanners")
+            options.spanners = true;
         else if (argument == u"--turn" && !arguments.isEmpty())
             options.turn = arguments.takeFirst().toDouble();
         else if (argument == u"--paint" && !arguments.isEmpty())
@@ -89,12 +95,18 @@ PageReading ReadFile(const QFileInfo& file, const Options& options)
     return all;
 }
 
-void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
+void PrintHeadings(const std::vector<const char*>& headings)
+{
+    std::printf("%-32s", "right/expected +invented");
+    for (const char* heading : headings)
+        std::printf(" %12s", heading);
+    std::printf("\n");
+}
+
+void PrintTallies(const std::string& name, const std::vector<Tally>& tallies, bool inPercent)
 {
     std::printf("%-32s", name.c_str());
-    for (const Tally& tally :
-         {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times, score.notes,
-          score.values, score.accidentals, score.dots, score.marks, score.rests, score.symbols}) {
+    for (const Tally& tally : tallies) {
         if (inPercent)
             std::printf(" %10.1f %%", tally.Percent());
         else
@@ -102,6 +114,33 @@ void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
                         tally.invented > 0 ? ("+" + std::to_string(tally.invented)).c_str() : "");
     }
     std::printf("\n");
+}
+
+void PrintScore(const std::string& name, const PageScore& score, bool inPercent)
+{
+    PrintTallies(name,
+                 {score.staves, score.systems, score.barlines, score.kinds, score.clefs, score.keys, score.times,
+                  score.notes, score.values, score.accidentals, score.dots, score.marks, score.rests, score.symbols},
+                 inPercent);
+}
+
+const char* GroupOf(const QFileInfo& file) { return file.baseName() == file.completeBaseName() ? "clean" : "degraded"; }
+
+void CheckSpanners(const Options& options)
+{
+    PrintHeadings({SpannerKinds.begin(), SpannerKinds.end()});
+    std::map<std::string, SpannerScore> totals;
+    for (const QFileInfo& file : options.files) {
+        const SpannerScore score =
+            SpannerScore::Of(ExpectedSpanners(file.dir().filePath(file.baseName()).toStdString()),
+                             RecognizedSpanners(file.filePath().toStdString()));
+        PrintTallies(file.fileName().toStdString(), score.tallies, false);
+        if (options.show)
+            std::fputs(score.mistakes.c_str(), stdout);
+        totals[GroupOf(file)] += score;
+    }
+    for (const auto& [name, total] : totals)
+        PrintTallies(name, total.tallies, false);
 }
 
 } // namespace
@@ -118,11 +157,11 @@ int main(int argc, char** argv)
     if (!options.paintFolder.isEmpty())
         QDir().mkpath(options.paintFolder);
 
-    std::printf("%-32s", "right/expected +invented");
-    for (const char* heading : {"staves", "systems", "barlines", "kinds", "clefs", "keys", "times", "notes", "lengths",
-                                "accidentals", "dots", "marks", "rests", "symbols"})
-        std::printf(" %12s", heading);
-    std::printf("\n");
+    if (options.spanners)
+        return CheckSpanners(options), 0;
+
+    PrintHeadings({"staves", "systems", "barlines", "kinds", "clefs", "keys", "times", "notes", "lengths",
+                   "accidentals", "dots", "marks", "rests", "symbols"});
     std::map<std::string, PageScore> totals;
     for (const QFileInfo& file : options.files) {
         const PageReading found = ReadFile(file, options),
@@ -133,7 +172,7 @@ int main(int argc, char** argv)
             std::fputs((found.BarsText() + found.SignsText() + found.NotesText() + found.SymbolsText()).c_str(),
                        stdout);
         if (!expected.systems.empty())
-            totals[file.baseName() == file.completeBaseName() ? "clean" : "degraded"] += score;
+            totals[GroupOf(file)] += score;
     }
     for (const auto& [name, total] : totals)
         PrintScore(name, total, true);

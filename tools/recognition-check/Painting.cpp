@@ -159,6 +159,36 @@ void PaintSymbols(QPainter& painter, const CPageRecognizer& recognizer)
         paint(symbol.rect, symbol.name);
 }
 
+/// Arcs from their ends to their apex: red when they were traced from it, green when they were looked for between two
+/// heads. Hairpins blue, endings orange, tuplets magenta, or grey while they are not used.
+void PaintLongSymbols(QPainter& painter, const CPageRecognizer& recognizer)
+{
+    const CLongSymbolRecognizer& found = recognizer.Symbols().longSymbols;
+    for (const CArcheInfo& arc : found.Arcs()) {
+        if (arc.IsHairpin()) {
+            Mark(painter, arc.apexRect, Qt::blue);
+            continue;
+        }
+        painter.setPen(QPen(arc.betweenNotes ? Qt::darkGreen : Qt::red, 2));
+        const int y = arc.apexRect.Center().y;
+        const QPoint points[] = {
+            arc.start.ToQPoint(), {arc.apexRect.left, y}, {arc.apexRect.right, y}, arc.end.ToQPoint()};
+        painter.drawPolyline(points, int(std::size(points)));
+        painter.drawEllipse(points[0], 4, 4);
+        painter.drawEllipse(points[3], 4, 4);
+    }
+    for (const CEnding& ending : found.Endings()) {
+        Mark(painter, ending.rect, QColor(255, 140, 0));
+        Label(painter, ending.rect.left, ending.rect.top, "bits " + std::to_string(ending.numbers), Qt::red);
+    }
+    for (size_t i = 0; i < found.Tuplets().size(); ++i) {
+        const CTuplet& tuplet = found.Tuplets()[i];
+        Mark(painter, tuplet.total, found.IsUsableTuplet(i) ? Qt::magenta : Qt::gray);
+        if (found.IsUsableTuplet(i))
+            Label(painter, tuplet.total.left, tuplet.total.top, std::to_string(tuplet.number), Qt::darkMagenta);
+    }
+}
+
 /// What is left of the page, in black.
 void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
 {
@@ -169,10 +199,19 @@ void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
 }
 
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},     {"strokes", PaintStrokes},       {"clefs", PaintSignatures},
-    {"times", PaintSignatures},  {"signatures", PaintSignatures}, {"keys", PaintSignatures},
-    {"barlines", PaintBarlines}, {"beam traces", PaintStems},     {"heads", PaintNotes},
-    {"grace notes", PaintNotes}, {"erasing", PaintErased},        {"leftovers", PaintSymbols},
+    {"staves", PaintStaves},
+    {"strokes", PaintStrokes},
+    {"clefs", PaintSignatures},
+    {"times", PaintSignatures},
+    {"signatures", PaintSignatures},
+    {"keys", PaintSignatures},
+    {"barlines", PaintBarlines},
+    {"beam traces", PaintStems},
+    {"heads", PaintNotes},
+    {"grace notes", PaintNotes},
+    {"erasing", PaintErased},
+    {"leftovers", PaintSymbols},
+    {"long symbols", PaintLongSymbols},
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/builder/RecogArc.h"
 #include "Recognition/builder/RecogLayout.h"
 #include "Recognition/builder/RecogSummary.h"
 #include "Score/Files/RecordTags.h"
@@ -52,16 +53,6 @@ struct PageImage;
 struct StaffRange;
 struct StaffRecord;
 struct StaffTable;
-
-/// A tie or a slur on the page.
-struct RecogArc
-{
-    CPoint start; ///< its left end
-    CPoint end;
-    CRect apexRect;  ///< the piece of its stroke where it is level
-    CRect innerRect; ///< between its ends and its apex
-    bool convexDown = false;
-};
 
 /// Turns what was found on a page into the objects of a score, which must be that of a document of its own:
 ///
@@ -192,7 +183,8 @@ public:
     CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo); ///< widens the rectangle to the left
     CTrillChunkData* AddTrill(int cursor, const CRect& rect);
     /// A rectangle that stands on its head says that the bracket is below the notes.
-    CTupletChunkData* AddTuplet(int cursor, const CRect& rect, int number);
+    /// A doubtful one is hidden, until finishing the part shows or removes it.
+    CTupletChunkData* AddTuplet(int cursor, const CRect& rect, int number, bool doubtful = false);
     CLongPedalChunkData* AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns);
     CSlurChunkData* AddSlur(int cursor, const RecogArc& arc);
     /// The rivals are other arcs that may end at the same chords. At the end of a system a tie may lack a note, which

@@ -2,8 +2,10 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 
+#include "Recognition/page/RectGeometry.h"
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -28,6 +30,7 @@ namespace vx {
 namespace {
 
 constexpr int LastPosition = MeasureWidth - 1;
+constexpr int FarthestFromSlur = 2;            // spaces, from its end to the middle of its note
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
 
 template <class Spanner>
@@ -64,6 +67,41 @@ bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>
         const RecogRect other = event->GetRecogRect();
         return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left);
     });
+}
+
+/// The event with a stem whose middle is nearest to a column; null when a slur that ends there cannot mean any.
+const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& events, int x, int space)
+{
+    const CVerticalEventChunk* nearest = nullptr;
+    int least = FarthestFromSlur * space;
+    for (const CVerticalEventChunk* event : events)
+        if (const int distance = std::abs(event->GetRecogRect().rect.Center().x - x);
+            distance < least && !event->CollectStems().empty())
+            nearest = event, least = distance;
+    return nearest;
+}
+
+/// Whether an arc from one note to another at the same position passes over notes of their own voice. Such notes can
+/// only be of another voice if that has a note at one of the ends too, and all their stems point the other way.
+bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
+{
+    const CRect from = start.GetVerticalEvent()->GetRecogRect().rect, to = end.GetVerticalEvent()->GetRecogRect().rect;
+    const bool hasStem = start.GetStem()->GetDurationCode() > duration::Whole;
+    bool skips = false, hasSecondVoice = false;
+    for (const CVerticalEventChunk* event : events) {
+        const CRect rect = event->GetRecogRect().rect;
+        if (event == start.GetVerticalEvent() || event == end.GetVerticalEvent() || event->IsGrace())
+            continue;
+        if (OverlapsHorizontally(rect, from) || OverlapsHorizontally(rect, to))
+            hasSecondVoice = true;
+        else if (from.right < rect.left && rect.right < to.left)
+            for (const CStemChunk* stem : event->CollectStems()) {
+                if (hasStem && stem->IsStemDown() == start.GetStem()->IsStemDown())
+                    return true;
+                skips = true;
+            }
+    }
+    return skips && !hasSecondVoice;
 }
 
 } // namespace
@@ -156,7 +194,7 @@ void CScoreBuilder::CloseOssiaPassages()
 
 // Tuplets
 
-CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number)
+CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number, bool doubtful)
 {
     const Place left = MeasureAt(cursor, rect.left), right = MeasureAt(cursor, rect.right);
     if (!left || !right || (number != 3 && ProgramSettings().GetBool(app_setting::OnlyTriplets)))
@@ -177,6 +215,7 @@ CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int nu
     CTupletChunkData& tuplet = AddToStaffOf(*measure, std::make_unique<CTupletChunkData>(NextId()));
     AddMarkers(tuplet, *measure, start, *measure, std::max(start, end));
     tuplet.SetTupletFromCount(number);
+    tuplet.SetHidden(doubtful);
     if (rect.bottom < rect.top)
         for (const auto side : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet.SetParam(side, HeightAt(0));
@@ -192,9 +231,19 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
     // Its markers must enclose the events, which stand at the left edges of the heads.
     const int space = CursorStaff(cursor).Space();
     const int left = arc.start.x - space, right = arc.end.x + space / 4;
-    const Place start = MeasureAt(cursor, left), end = MeasureAt(cursor, right);
+    const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents(cursor);
+    const auto markerAt = [&](int x, const CVerticalEventChunk* chord, int side) -> vx::MeasurePosition {
+        if (chord != nullptr)
+            return {chord->GetMeasure(), chord->GetPosition() + side};
+        const Place place = MeasureAt(cursor, x);
+        return {place.measure, MeasurePosition(place)};
+    };
+    const CVerticalEventChunk *first = ChordAt(events, arc.start.x - space / 4, space),
+                              *last = ChordAt(events, arc.end.x + space / 4, space);
+    const auto start = markerAt(left, first != last ? first : nullptr, -1),
+               end = markerAt(right, first != last ? last : nullptr, 1);
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
-    AddMarkers(slur, *start.measure, MeasurePosition(start), *end.measure, MeasurePosition(end));
+    AddMarkers(slur, *start.measure, start.position, *end.measure, end.position);
 
     const int apexX = (arc.apexRect.left + arc.apexRect.right) / 2;
     const int apex = HeightOfRow(cursor, arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
@@ -222,9 +271,11 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         (arc.start.x + arc.end.x < head.left + head.right ? start : end) = nullptr;
     }
     const auto keyOf = [](const CNoteChunk* note) { return note->GetVerticalEvent()->GetBarPositionKey(); };
+    const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents(cursor);
     const CNoteChunk* either = start != nullptr ? start : end;
-    const bool isTie = start && end ? start->GetPosition() == end->GetPosition() && keyOf(start) < keyOf(end)
-                                    : either && IsOutermost(*either, CollectVerticalEvents(cursor), either == start);
+    const bool isTie = start && end ? start->GetPosition() == end->GetPosition() && keyOf(start) < keyOf(end) &&
+                                          !SkipsNotes(*start, *end, events)
+                                    : either && IsOutermost(*either, events, either == start);
     if (!isTie)
         return false;
 

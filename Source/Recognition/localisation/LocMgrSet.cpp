@@ -12,6 +12,7 @@ void CLocMgrSet::ResetPage()
         manager->RemoveAll();
     arpeggios.Reset();
     singleDigits.Clear();
+    longSymbols.ClearAll();
     eraser.Detach();
     staffData.clear();
     thinStemPage = false;

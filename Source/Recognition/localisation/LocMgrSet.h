@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/beams/LocMgrBeam.h"
+#include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/OctaveLineRecogniser.h"
 #include "Recognition/localisation/RecognitionOptions.h"
 #include "Recognition/localisation/SmallManagers.h"
@@ -114,8 +115,9 @@ public:
     trevakin::Image EraseLocatedSymbols();
     /// Returns the glyphs of the erased page that are still unexplained.
     std::vector<XYWHRect> ResolveSymbolConflicts(const CProgressInterface& progress);
-    void AddFingerings();
+    void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
+    void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
     bool GuitarSymbolAt(CRect& rect) const;
@@ -124,7 +126,8 @@ public:
 
     /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
     bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
-    void AddGuitarSymbol(int staff, const CRect& rect); ///< unless it is there already
+    void AddGuitarSymbol(int staff, const CRect& rect);            ///< unless it is there already
+    bool IsClaimedByNoteOrRest(CPoint first, CPoint second) const; ///< both lie at one of their fermatas
 
     // Beams that are at least so wide
     bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
@@ -168,6 +171,7 @@ public:
     CPedalStar pedalStar{*this};
     ArpeggioCollector arpeggios{*this};
     SingleDigitList singleDigits{*this};
+    CLongSymbolRecognizer longSymbols{*this};
 
     CPageEraser eraser;
 

@@ -7,6 +7,8 @@
 #include "Recognition/notes/StemErasing.h"
 #include "Recognition/page/RegionFill.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace {
@@ -91,8 +93,42 @@ void CLocMgrSet::AddFingerings()
 {
     if (options.suppressFingerings)
         return;
-    for (const SingleDigitList::Digit& digit : singleDigits.Digits())
-        fingerings.Add(NearestStaff(RectFromXYWH(digit.box))->staffIndex, RectFromXYWH(digit.box), digit.value);
+    for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
+        const CRect rect = RectFromXYWH(digit.box);
+        if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect); !tuplet || tuplet->kind == CTuplet::OverBeam)
+            fingerings.Add(NearestStaff(rect)->staffIndex, rect, digit.value);
+    }
+}
+
+/// A tuplet has one number for its beam. Where there are several, they are fingers.
+void CLocMgrSet::DropFingeringsOnArcs()
+{
+    const auto nearestStem = [&](CPoint point) {
+        std::pair<int, int> nearest(-1, -1); // its staff and its index
+        double least = HUGE_VAL;
+        for (const auto& staff : staffData)
+            for (int index = 0; index < staff->StemCount(); ++index)
+                for (const CLocNote& note : staff->stems[index].notes)
+                    if (const CPoint head = note.headRect.Center();
+                        std::hypot(head.x - point.x, head.y - point.y) < least)
+                        nearest = {staff->staffIndex, index}, least = std::hypot(head.x - point.x, head.y - point.y);
+        return nearest;
+    };
+    std::vector<std::pair<int, int>> stems;
+    for (int i = 0; i < fingerings.GetCount(); ++i)
+        stems.push_back(nearestStem(fingerings.GetAt(i).rect.Center()));
+
+    for (const CLocBeamPage& beam : beams.Beams()) {
+        std::vector<CRect> digits;
+        for (int i = 0; i < fingerings.GetCount(); ++i)
+            if (beam.HasStem(stems[i].first, stems[i].second))
+                digits.push_back(fingerings.GetAt(i).rect);
+        if (digits.size() >= 2)
+            for (const CRect& digit : digits)
+                longSymbols.RemoveBeamGroupTupletAt(digit);
+    }
+    fingerings.RemoveIf(
+        [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.FindUsableTupletAt(finger.rect); });
     fingerings.Complete();
 }
 

@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/notes/StemAttachments.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Score/Chords/GuchLibrary.h"
 
@@ -60,6 +61,12 @@ bool CLocMgrSet::IsDynamicOrPedalText(CRect& rect, int letters) const
         return mark != &dynamics.fp && letters <= mark->Letters() && mark->HasIntersecting(rect);
     };
     return isThere(&pedalPed) || isThere(&pedalStar) || std::any_of(dynamics.all.begin(), dynamics.all.end(), isThere);
+}
+
+bool CLocMgrSet::IsClaimedByNoteOrRest(CPoint first, CPoint second) const
+{
+    const auto claims = [&](const auto& staff) { return StaffMarksContainPoints(*staff, first, second); };
+    return std::any_of(staffData.begin(), staffData.end(), claims) || rests.ContainsPoints(first, second);
 }
 
 } // namespace vx

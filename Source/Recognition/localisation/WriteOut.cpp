@@ -18,6 +18,7 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     arpeggios.AttachToChords(builder, cursor);
     for (CDynamicSymbol* mark : dynamics.all)
         mark->EmitAll(builder, cursor);
+    longSymbols.HandOverAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
     write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,

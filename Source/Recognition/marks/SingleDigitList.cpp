@@ -31,14 +31,19 @@ bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
         SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
         IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))
         return false;
+    const int value = Read(box);
+    if (value >= 0)
+        digits.push_back({box, value});
+    return value >= 0;
+}
+
+int SingleDigitList::Read(const XYWHRect& box) const
+{
     const int fourSides = 6 * box.height + 2; // the network sees half as much again as the digit
     XYWHRect square{box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};
     set.ClipToPage(square);
     const int code = set.engine->RecognizeSingleDigit(square).code;
-    if (!trevakin::IsDigitCode(code))
-        return false;
-    digits.push_back({box, code - trevakin::SymbolCode::Digit0});
-    return true;
+    return trevakin::IsDigitCode(code) ? code - trevakin::SymbolCode::Digit0 : -1;
 }
 
 bool SingleDigitList::CoveredByText(const XYWHRect& box) const

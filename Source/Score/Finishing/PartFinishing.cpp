@@ -5,8 +5,10 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -20,6 +22,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 
@@ -63,6 +66,7 @@ public:
         for (const auto& staff : manager.GetStaves()) {
             RebindTies(*staff);
             staff->RefreshTrillsAndTuplets(transaction);
+            SettleDoubtfulTuplets(*staff);
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();
@@ -170,6 +174,28 @@ private:
             if (CNoteChunk* start = half.end != nullptr ? half.end->FindTieSource() : half.start)
                 start->TieToTargetWithUndo(transaction, false, half.below);
         ScorePass(transaction, staff).RepairTies();
+    }
+
+    /// They are hidden so far, since their numbers may be fingers. Those stay that help their measures to add up.
+    void SettleDoubtfulTuplets(CStaff& staff)
+    {
+        std::vector<CTupletChunkData*> doubtful;
+        for (const auto& spanner : staff.GetSpanners())
+            if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
+                doubtful.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+        for (CTupletChunkData* tuplet : doubtful) {
+            CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
+            const int actual = tuplet->GetActualCount(), normal = tuplet->GetNormalCount();
+            const auto misfitWith = [&](int normalCount) {
+                tuplet->SetRatio(actual, normalCount, tuplet->GetText());
+                measure.UpdateTiming();
+                return std::abs(measure.GetContentLength() - measure.GetMeasureLength());
+            };
+            if (const int without = misfitWith(actual); misfitWith(normal) < without)
+                tuplet->SetHidden(false);
+            else
+                tuplet->DeleteWithUndo(transaction);
+        }
     }
 
     void JoinPianoStaves()

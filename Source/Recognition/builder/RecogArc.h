@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Framework/Core/Geometry.h"
+
+namespace vx {
+
+/// A tie or a slur on the page.
+struct RecogArc
+{
+    CPoint start; ///< its left end
+    CPoint end;
+    CRect apexRect;  ///< the piece of its stroke where it is level
+    CRect innerRect; ///< between its ends and its apex
+    bool convexDown = false;
+};
+
+} // namespace vx

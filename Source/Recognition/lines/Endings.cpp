@@ -1,0 +1,174 @@
+// An ending is a thin level line above a staff, with a long hook at one end at least, and its numbers under its start.
+
+#include "Recognition/lines/LongSymbolRecognizer.h"
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/ThinLines.h"
+#include "Recognition/localisation/LocMgrSet.h"
+
+namespace vx {
+
+namespace {
+
+constexpr double ThickestEndingLine = 0.9; // beams
+constexpr int NarrowestEnding = 5;         // widths of a head
+constexpr double ShortestEndingHook = 1.5; // spaces
+constexpr double LowestNumber = 0.8;       // spaces
+constexpr int WidestGapInNumbers = 2;      // spaces
+constexpr int LeastInkOfSecondLine = 450;  // per mille
+
+bool IsClearOfStaff(const StaffGauge& staff, CPoint point)
+{
+    return point.y > staff.BottomAt(point.x) + staff.space || point.y < staff.TopAt(point.x) - staff.space;
+}
+
+/// Whether it keeps its distance from the staff, as the arms of a slur do not.
+bool IsLevel(const StaffGauge& staff, const ArcSegment& line, const CRect& seed)
+{
+    const auto height = [&](CPoint point) { return staff.TopAt(point.x) - point.y; };
+    return std::abs(height(line.from) - height(seed.Center())) <= staff.beam &&
+           std::abs(height(line.to) - height(seed.Center())) <= staff.beam;
+}
+
+double MeanThickness(const StaffGauge& staff, const CRect& seed)
+{
+    int sum = 0;
+    for (int x = seed.left; x < seed.right; ++x)
+        sum += std::min(staff.image.ColumnRunAt(x, seed.top).Length(), staff.beam);
+    return double(sum) / seed.Width();
+}
+
+/// Whether it is a ledger line or a beam.
+bool CrossesNotes(const StaffGauge& staff, const CRect& line)
+{
+    for (int index = std::max(staff.index - 1, 0); index <= std::min(staff.index + 1, staff.set.StaffCount() - 1);
+         ++index)
+        for (const CLocStem& stem : staff.set.StaffData(index).stems)
+            if (!stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, line))
+                return true;
+    return false;
+}
+
+/// The longest stroke down from an end of the line, in the columns from there in a direction.
+int HookLength(const StaffGauge& staff, CPoint end, int dx)
+{
+    int longest = 0;
+    for (int i = 0; i < staff.noteWidth / 2; ++i) {
+        Run run = staff.image.ColumnRunAt(end.x + i * dx, end.y + 1);
+        if (!run.black && run.end < end.y + staff.beam)
+            run = staff.image.ColumnRunAt(end.x + i * dx, run.end);
+        if (run.black)
+            longest = std::max(longest, run.end - std::max(end.y, run.start));
+    }
+    return longest;
+}
+
+/// Whether it is the top of a frame, or of a table.
+bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
+{
+    const int window = (3 * staff.space + 1) / 2, step = (window + 1) / 2;
+    for (int y = rect.bottom - 1; y >= rect.Center().y; --y) {
+        int length = 0;
+        while (rect.left + length + window < rect.right &&
+               staff.image.BlackPerMille({rect.left + length, y, window, 2}) >= LeastInkOfSecondLine)
+            length += step;
+        if (3 * length >= rect.Width() && staff.set.StavesOverlapping({rect.left, y, length, 2}).empty())
+            return true;
+    }
+    return false;
+}
+
+/// What lies under the line and right of the hook.
+CRect NumbersBox(const StaffGauge& staff, CRect box)
+{
+    box.bottom = std::min(box.bottom + box.Height() / 2, staff.TopAt(box.Center().x) - 1);
+    const Profile rows = staff.image.Rows(box);
+    const int ofLine = std::min((rows.max + rows.mean) / 2, box.Width() / 2);
+    int row = box.Height() / 2;
+    while (row > 0 && rows[row] <= ofLine)
+        --row;
+    box.top += row;
+
+    const Profile columns = staff.image.Columns(box);
+    const int ofHook = std::min((columns.max + columns.mean) / 2, box.Height() / 2);
+    int column = 0;
+    while (column < box.Width() / 2 && columns[column] >= ofHook)
+        ++column;
+    box.left += column;
+    box.Shrink(1, 1);
+    return box;
+}
+
+/// A heavy digit that has run into its dot is no character that an engine knows, but it can still be told from the
+/// other digits.
+int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
+{
+    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty())
+        return -1;
+    const char first = symbol.Recognized[0];
+    if (first == '*')
+        return staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect);
+    return first == 'I' || first == 'l' ? 1 : first - '0';
+}
+
+std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)
+{
+    const CRect box = NumbersBox(staff, ending);
+    CTextOcr& reader = staff.set.ShortReader();
+    reader.RecognizeBlock(staff.set.pageImages, box);
+
+    SymbolList symbols = reader.SymbolResults();
+    for (const SingleDigitList::Digit& digit : staff.set.singleDigits.Digits())
+        if (SymbolResult symbol{RectFromXYWH(digit.box), std::to_string(digit.value).c_str(), {}};
+            MostlyOverlaps(symbol.rect, box))
+            symbols.push_back(symbol);
+    std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
+
+    const int reach = WidestGapInNumbers * staff.space;
+    int numbers = 0, edge = box.left;
+    for (const SymbolResult& symbol : symbols)
+        if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach)
+            if (const int number = NumberOf(staff, symbol); number >= 1 && number <= 8) {
+                numbers |= 1 << (number - 1);
+                edge = symbol.rect.right;
+            }
+    return std::uint8_t(numbers);
+}
+
+} // namespace
+
+bool CLongSymbolRecognizer::FindEnding(const StaffGauge& scanned, const CRect& seed)
+{
+    const std::optional<StaffGauge> owner =
+        seed.top > scanned.BottomAt(seed.left) ? scanned.Neighbour(1, seed.left) : scanned;
+    if (!owner || !IsClearOfStaff(scanned, seed.Center()) || !IsClearOfStaff(*owner, seed.Center()))
+        return false;
+    const StaffGauge& staff = *owner;
+    const double thickness = MeanThickness(staff, seed);
+    if (thickness >= ThickestEndingLine * staff.beam)
+        return false;
+
+    const ArcSegment line = ExtendBracketLine(staff, seed, true);
+    CRect rect(line.from.x, seed.top, line.to.x, seed.top + std::max(1, int(thickness + 0.5)));
+    const int highest = std::min({line.from.y, seed.top, line.to.y});
+    const std::optional<StaffGauge> above = staff.Neighbour(-1, rect.left);
+    const auto isKnown = [&](const CEnding& ending) { return MostlyOverlaps(ending.rect, rect); };
+    if (highest < seed.top - staff.beam || !IsLevel(staff, line, seed) ||
+        (above && highest < above->BottomAt(rect.left)) || rect.Width() < NarrowestEnding * staff.noteWidth ||
+        std::any_of(endings.begin(), endings.end(), isKnown) || CrossesNotes(staff, rect))
+        return false;
+
+    const int startHook = HookLength(staff, line.from, 1), endHook = HookLength(staff, line.to - CSize(1, 0), -1);
+    rect.bottom = rect.top + std::max(startHook, endHook);
+    CEnding ending{staff.index, rect, 0, startHook >= ShortestEndingHook * staff.space,
+                   endHook >= ShortestEndingHook * staff.space};
+    CRect diagram = rect;
+    if (!(ending.hasStartHook || ending.hasEndHook) || staff.TopAt(rect.left) < rect.bottom ||
+        (set.GuitarSymbolAt(diagram) && Encloses(diagram, rect)) || HasSecondLine(staff, rect))
+        return false;
+    if (ending.hasStartHook)
+        ending.numbers = ReadEndingNumbers(staff, rect);
+    endings.push_back(ending);
+    return true;
+}
+
+} // namespace vx

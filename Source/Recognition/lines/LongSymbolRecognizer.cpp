@@ -1,0 +1,174 @@
+// Needs the notes and beams, the digits that stand alone, and the page as it was printed. Erases nothing.
+
+#include "Recognition/lines/LongSymbolRecognizer.h"
+
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr int StaffHeightsAround = 2;    // are searched where no other staff is near
+constexpr int NearestEndsOfTwoArcs = 10; // pixels; opposite arcs that are closer make a loop, as in a letter
+
+/// The rows that belong to a staff: up to the middle of the gaps above and below it.
+CRect RegionOf(const StaffGauge& staff)
+{
+    const StaffTable& table = staff.set.Staves();
+    const StaffRecord& record = table[staff.index];
+    const int x = record.xStart, around = StaffHeightsAround * staff.height;
+    CRect region(x, staff.TopAt(x) - around, record.xEnd, staff.BottomAt(x) + around);
+    if (staff.index > 0 && record.sideGroupFlags == 0)
+        region.top = (StaffGauge(staff.set, staff.index - 1).BottomAt(x) + staff.TopAt(x)) / 2;
+    if (staff.index + 1 < table.Count() && table[staff.index + 1].sideGroupFlags == 0)
+        region.bottom = (staff.BottomAt(x) + StaffGauge(staff.set, staff.index + 1).TopAt(x)) / 2;
+    return staff.image.Clipped(region);
+}
+
+bool MakeLoop(const CArcheInfo& a, const CArcheInfo& b)
+{
+    const auto areNear = [](CPoint p, CPoint q) { return std::hypot(p.x - q.x, p.y - q.y) < NearestEndsOfTwoArcs; };
+    return areNear(a.start, b.start) || areNear(a.end, b.end);
+}
+
+bool LiesInBowl(const CArcheInfo& arc, const CArcheInfo& bowl)
+{
+    return arc.apexRect.bottom < bowl.apexRect.bottom && bowl.start.x < arc.apexRect.left &&
+           arc.apexRect.right < bowl.end.x;
+}
+
+} // namespace
+
+void CLongSymbolRecognizer::FindOnPage()
+{
+    apexesByRow.assign(set.PageHeight(), {});
+    if (set.options.tuplets)
+        FindBeamGroupTuplets();
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaffGauge staff(set, index);
+        ScanStaffForSeeds(staff, RegionOf(staff));
+        FindNoteheadTies(staff);
+    }
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaffGauge staff(set, index);
+        FollowThinStrokes(staff, RegionOf(staff));
+    }
+    DropStrayArcs();
+    RemoveArcPairs();
+    if (set.options.tuplets)
+        CompleteTuplets();
+}
+
+void CLongSymbolRecognizer::CompleteTuplets()
+{
+    FindBracketsByNumbers();
+    for (CTuplet& tuplet : tuplets)
+        if (!tuplet.HasBothParts())
+            tuplet.CompleteFromOneSide(StaffGauge(set, tuplet.staff));
+    DropArcsInBrackets();
+    const auto isTuplet = [&](const CArcheInfo& arc) { return !arc.IsHairpin() && ArcAsTuplet(arc); };
+    arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isTuplet), arcs.end());
+    FindBareNumbers();
+}
+
+void CLongSymbolRecognizer::ClearAll()
+{
+    arcs.clear();
+    tuplets.clear();
+    endings.clear();
+    apexesByRow.clear();
+}
+
+// Seeds
+
+void CLongSymbolRecognizer::ScanStaffForSeeds(const StaffGauge& staff, const CRect& region)
+{
+    const auto scanRow = [&](int y, Pass pass) {
+        staff.image.ForEachBlackRunOfRow(y, region.left, region.right, [&](const Run& run) {
+            if (run.Length() > staff.noteWidth)
+                DispatchSeed(staff, {run.start, y, run.end, y}, pass);
+        });
+    };
+    for (int y = region.top; y < region.bottom; ++y)
+        scanRow(y, Downward);
+    for (int y = region.bottom - 1; y > region.top; --y)
+        scanRow(y, Upward);
+}
+
+void CLongSymbolRecognizer::DispatchSeed(const StaffGauge& staff, const CRect& seed, Pass pass)
+{
+    if (staff.IsOnLine(seed.Center()) || IsInKnownApex(seed))
+        return;
+    if (!staff.Holds(seed.Center())) {
+        if (pass == Downward)
+            FindEnding(staff, seed);
+        if (pass == Downward && set.options.tuplets)
+            FindBracket(staff, seed);
+        if (FindHairpin(staff, seed, CArcheInfo::Crescendo) || FindHairpin(staff, seed, CArcheInfo::Decrescendo))
+            return;
+    }
+    FindArc(staff, seed, pass);
+}
+
+bool CLongSymbolRecognizer::IsInKnownApex(const CRect& seed) const
+{
+    const std::vector<Interval>& apexes = apexesByRow[seed.top];
+    return std::any_of(apexes.begin(), apexes.end(),
+                       [&](Interval apex) { return apex.first <= seed.right && seed.left <= apex.last; });
+}
+
+void CLongSymbolRecognizer::NoteApex(const CRect& apex)
+{
+    for (int y = std::max(apex.top, 0); y <= std::min(apex.bottom, set.PageHeight() - 1); ++y)
+        apexesByRow[y].push_back({apex.left, apex.right});
+}
+
+void CLongSymbolRecognizer::AddArc(const CArcheInfo& arc)
+{
+    arcs.push_back(arc);
+    NoteApex(arc.apexRect);
+}
+
+// What only looks like arcs
+
+void CLongSymbolRecognizer::RemoveArcPairs()
+{
+    std::vector<bool> dropped(arcs.size());
+    for (size_t i = 0; i < arcs.size(); ++i) {
+        const CArcheInfo& arc = arcs[i];
+        if (dropped[i] || arc.IsHairpin())
+            continue;
+        // Above the first staff there are no notes that it could hang under: it is a part of the title.
+        const bool isInTitle =
+            arc.staff == 0 && arc.convexDown && arc.apexRect.bottom < StaffGauge(set, 0).TopAt(arc.apexRect.left);
+        for (size_t k = i + 1; k < arcs.size() && !dropped[i]; ++k)
+            if (const CArcheInfo& other = arcs[k]; !dropped[k] && !other.IsHairpin() &&
+                                                   other.convexDown != arc.convexDown &&
+                                                   (isInTitle ? LiesInBowl(other, arc) : MakeLoop(arc, other)))
+                dropped[k] = true, dropped[i] = !isInTitle;
+        dropped[i] = dropped[i] || isInTitle;
+    }
+    for (size_t i = arcs.size(); i-- > 0;)
+        if (dropped[i])
+            arcs.erase(arcs.begin() + i);
+}
+
+void CLongSymbolRecognizer::DropArcsInBrackets()
+{
+    for (const CTuplet& tuplet : tuplets) {
+        if (!tuplet.HasBothParts() || tuplet.kind != CTuplet::Bracket)
+            continue;
+        const auto isPartOfIt = [&](const CArcheInfo& arc) {
+            const CRect& apex = arc.apexRect;
+            const int shared =
+                std::max(RectIntersectionArea(apex, tuplet.leftPart), RectIntersectionArea(apex, tuplet.rightPart));
+            return PerMille(shared, apex.Width() * apex.Height()) >= 500;
+        };
+        arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isPartOfIt), arcs.end());
+    }
+}
+
+} // namespace vx

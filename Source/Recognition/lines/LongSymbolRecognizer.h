@@ -1,0 +1,113 @@
+#pragma once
+
+#include "Recognition/lines/ArcheInfo.h"
+#include "Recognition/lines/Tuplet.h"
+#include "Recognition/page/RunLengthImage.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CLocMgrSet;
+struct ThinStroke;
+
+/// The bracket over the bars of a first or second ending.
+struct CEnding
+{
+    int staff = 0;            ///< the one below it
+    CRect rect;               ///< from the line down to the end of the longer hook
+    std::uint8_t numbers = 0; ///< bit k - 1 stands for ending k; none when no number was read
+    bool hasStartHook = false;
+    bool hasEndHook = false;
+};
+
+/// Finds the symbols that stretch over a distance: slurs, ties, hairpins, tuplets and endings. The page's CLocMgrSet
+/// owns it, and runs it on the page as it was printed when the notes are known.
+///
+/// Most finders start from a *seed*: a black run in a row that is longer than a head is wide. As a rectangle it has no
+/// height.
+class CLongSymbolRecognizer
+{
+public:
+    explicit CLongSymbolRecognizer(CLocMgrSet& set) : set(set) {}
+
+    void FindOnPage();
+    void ClearAll();
+
+    const std::vector<CArcheInfo>& Arcs() const { return arcs; } ///< with the hairpins
+    const std::vector<CTuplet>& Tuplets() const { return tuplets; }
+    const std::vector<CEnding>& Endings() const { return endings; }
+
+    // Into the score: LongSymbolHandOver.cpp
+    void HandOverAll(CScoreBuilder& builder, int cursor);
+    bool IsUsableTuplet(size_t index) const;                     ///< it will go there
+    const CTuplet* FindUsableTupletAt(const CRect& digit) const; ///< whose number that is; null when there is none
+    void RemoveBeamGroupTupletAt(const CRect& digit);            ///< unless the digit is italic
+
+private:
+    /// The rows are scanned twice. From above one meets the apex of an arc that bulges upwards first, from below that
+    /// of one that bulges downwards. The value is the step from row to row, and so the way that the arms go.
+    enum Pass
+    {
+        Downward = 1,
+        Upward = -1
+    };
+
+    // The page and its seeds: LongSymbolRecognizer.cpp
+    void ScanStaffForSeeds(const StaffGauge& staff, const CRect& region);
+    void DispatchSeed(const StaffGauge& staff, const CRect& seed, Pass pass);
+    bool IsInKnownApex(const CRect& seed) const;
+    void NoteApex(const CRect& apex);
+    void AddArc(const CArcheInfo& arc);
+    void CompleteTuplets();
+    void RemoveArcPairs();
+    void DropArcsInBrackets();
+
+    // Slurs and ties: ArcTracing.cpp, NoteheadTies.cpp
+    bool FindArc(const StaffGauge& staff, const CRect& seed, Pass pass);
+    bool TraceOuterArc(const StaffGauge& staff, const CRect& seed, Pass pass);
+    bool TraceInnerArc(const StaffGauge& staff, const CRect& seed, Pass pass);
+    bool MergesWithExisting(const CArcheInfo& arc);
+    bool JoinsInnerArc(const StaffGauge& staff, const CArcheInfo& arc);
+    bool OfferAsPedalBracket(const CRect& rect, int staff);
+    void FindNoteheadTies(const StaffGauge& staff);
+    void FindTieBetween(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right, Pass pass);
+
+    // What has no seed: StrokeSymbols.cpp
+    void FollowThinStrokes(const StaffGauge& staff, const CRect& region);
+    void AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke);
+    void AddOrCompleteHairpin(const CArcheInfo& hairpin);
+    void DropStrayArcs();
+
+    // Hairpins.cpp, Endings.cpp
+    bool FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
+    bool FindEnding(const StaffGauge& staff, const CRect& seed);
+
+    // TupletFinders.cpp
+    void FindBeamGroupTuplets();
+    void FindBracket(const StaffGauge& staff, const CRect& seed);
+    void FindBracketsByNumbers();
+    void FindHalfBracketNextTo(const CRect& digit, int value, int direction);
+    void AddOrCompleteTuplet(const StaffGauge& staff, const CTuplet& candidate);
+    bool ArcAsTuplet(const CArcheInfo& arc);
+    void FindBareNumbers();
+    const CTuplet* ValidTupletAt(const CRect& rect) const;
+    bool IsInTuplet(const CRect& rect) const; ///< it is a piece of a bracket
+
+    // LongSymbolHandOver.cpp
+    bool IsToBeSkipped(const CArcheInfo& arc) const;
+    bool IsDuplicateHairpin(const CArcheInfo& hairpin) const;
+    bool IsDuplicateTuplet(size_t index) const;
+    bool LiesBetweenTies(const CArcheInfo& arc) const;
+    std::vector<const RecogArc*> RivalsOf(const CArcheInfo& arc) const;
+    bool MeetsLongPedal(CRect rect) const;
+
+    CLocMgrSet& set;
+    std::vector<CArcheInfo> arcs;
+    std::vector<CTuplet> tuplets;
+    std::vector<CEnding> endings;
+    std::vector<std::vector<Interval>> apexesByRow; ///< the columns of those that have been found
+};
+
+} // namespace vx

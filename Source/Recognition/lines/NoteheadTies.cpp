@@ -1,0 +1,201 @@
+// Short ties have no run that is long enough for a seed. They are looked for between heads at the same position, and
+// confirmed by a network.
+
+#include "Recognition/lines/ArcStrokes.h"
+#include "Recognition/lines/LongSymbolRecognizer.h"
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+namespace vx {
+
+namespace {
+
+/// Tests the runs above or below two heads for being the apex of a tie between them.
+class TieSearch
+{
+public:
+    TieSearch(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right, int dy)
+        : staff(staff), image(staff.image), left(left), right(right), dy(dy)
+    {}
+
+    CRect Area() const
+    {
+        const int reach = (3 * staff.space + 1) / 2;
+        return image.Clipped({left.CentreX(), dy > 0 ? left.y - reach : left.CentreY() + 1, right.CentreX() + 1,
+                              (dy > 0 ? right.CentreY() : right.Bottom() + reach) + 1});
+    }
+
+    /// None either for a tie that an earlier run has given.
+    std::optional<CArcheInfo> TieFromRun(const Run& run, int y)
+    {
+        const auto isThin = [&](int x) { return image.ColumnRunAt(x, y).Length() < staff.thickestStroke; };
+        if (run.Length() < (staff.space + 1) / 2 || !isThin(run.start) || !isThin(run.end - 1))
+            return std::nullopt;
+        const std::pair ends(TraceTieEnd({run.start, y}, -1), TraceTieEnd({run.end - 1, y}, 1));
+        if (!AcceptTie(run, y, ends.first, ends.second) || std::count(found.begin(), found.end(), ends) > 0)
+            return std::nullopt;
+        found.push_back(ends);
+
+        CArcheInfo tie;
+        tie.kind = CArcheInfo::Tie;
+        tie.betweenNotes = true;
+        tie.convexDown = dy < 0;
+        tie.apexRect = ApexRect(staff, {run.start, y, run.end, y}, dy);
+        std::tie(tie.start, tie.end) = ends;
+        tie.UpdateInnerRect();
+        tie.staff = staff.StaffForSymbol(-dy, {tie.apexRect.left, tie.apexRect.Center().y});
+        return tie;
+    }
+
+private:
+    struct Column
+    {
+        int x;
+        Interval rows;
+    };
+
+    Interval RowsAt(CPoint point) const
+    {
+        const Run run = image.ColumnRunAt(point.x, point.y);
+        return {run.start, run.end - 1};
+    }
+    bool IsOnLine(const Column& column) const { return staff.TouchesStaffLine(column.rows, column.x) >= 0; }
+    int InnerEdge(const Column& column) const { return dy > 0 ? column.rows.last : column.rows.first; }
+    CPoint EndAt(const Column& column) const { return {column.x, InnerEdge(column)}; }
+
+    CPoint TraceTieEnd(CPoint from, int dx)
+    {
+        const int lookBack = std::max(3, (2 * staff.space + 5) / 10);
+        GrowingStroke stroke(image, from.x, RowsAt(from), dx);
+        history.assign(1, {stroke.x, stroke.Rows()});
+        bool wasOnLine = IsOnLine(history.back());
+        while (stroke.Step()) {
+            if (wasOnLine)
+                stroke.KeepOnlyOuterRun(dy); // or it would run along the line
+            if (stroke.Thickness() >= staff.thickestStroke && !JumpPastLine(stroke))
+                break;
+            const Column column{stroke.x, stroke.Rows()};
+            const bool onLine = IsOnLine(column);
+            if (onLine && wasOnLine && (InnerEdge(history.back()) - InnerEdge(column)) * dy >= staff.line)
+                break; // only the line is left
+
+            const auto earlier = std::find_if(history.rbegin(), history.rend(),
+                                              [&](const Column& each) { return (column.x - each.x) * dx >= lookBack; });
+            if (earlier != history.rend() && (column.rows.first - earlier->rows.first) * dy <= 0 &&
+                (column.rows.last - earlier->rows.last) * dy <= 0)
+                return EndAt(*earlier); // it goes no further away from the apex
+            history.push_back(column);
+            wasOnLine = onLine;
+        }
+        return EndAt(history.back());
+    }
+
+    /// Where the tie and a staff line are thick together, goes on to where they are thin again.
+    bool JumpPastLine(GrowingStroke& stroke) const
+    {
+        for (int steps = (staff.space + 1) / 2; steps > 0 && stroke.Step(); --steps)
+            if (stroke.Thickness() < staff.thickestStroke && IsOnLine({stroke.x, stroke.Rows()}))
+                return true;
+        return false;
+    }
+
+    bool AcceptTie(const Run& run, int y, CPoint start, CPoint end) const
+    {
+        const int shortestArm = (2 * staff.space + 5) / 10;
+        if (end.x - start.x > staff.height || start.x < left.x || end.x >= right.Right() ||
+            run.start - start.x < shortestArm || end.x - (run.end - 1) < shortestArm)
+            return false;
+        const int drop = std::min((start.y - y) * dy, (end.y - y) * dy);
+        const auto [top, bottom] = std::minmax({start.y, end.y, y});
+        if (drop < staff.space / 5 || IsInHead({(start.x + end.x) / 2, (top + bottom) / 2}))
+            return false;
+        return drop >= staff.space / 4 || !IsOnLine({start.x, RowsAt(start)}) || !IsOnLine({end.x, RowsAt(end)});
+    }
+
+    bool IsInHead(CPoint point) const
+    {
+        for (int index = 0; index < staff.set.StaffCount(); ++index)
+            for (const CLocStem& stem : staff.set.StaffData(index).stems)
+                for (const CLocNote& note : stem.notes)
+                    if (note.headRect.Contains(point))
+                        return true;
+        return false;
+    }
+
+    const StaffGauge& staff;
+    const CRunLengthImage& image;
+    const XYWHRect left;
+    const XYWHRect right;
+    const int dy;
+    std::vector<Column> history;
+    std::vector<std::pair<CPoint, CPoint>> found;
+};
+
+bool NetworkSeesTie(const StaffGauge& staff, const CArcheInfo& tie)
+{
+    const CPoint centre = tie.innerRect.Center();
+    const XYWHRect square{centre.x - staff.height / 2, centre.y - staff.height / 2, staff.height, staff.height};
+    return staff.set.engine != nullptr && staff.set.IsInsidePage(square) &&
+           staff.set.engine->RecognizeShortTie(square).code ==
+               (tie.convexDown ? trevakin::SymbolCode::TieBelow : trevakin::SymbolCode::TieAbove);
+}
+
+/// The nearest head right of a head that has its position; null when there is none within the reach of a short tie.
+const CLocNote* PartnerOf(const StaffGauge& staff, const std::vector<CLocStem*>& stems, size_t stem,
+                          const CLocNote& head)
+{
+    while (stem-- > 0)
+        for (const CLocNote& note : stems[stem]->notes)
+            if (note.position == head.position &&
+                std::abs(head.headRect.right - 1 - note.headRect.left) <= staff.space + staff.height)
+                return &note;
+    return nullptr;
+}
+
+} // namespace
+
+void CLongSymbolRecognizer::FindNoteheadTies(const StaffGauge& staff)
+{
+    const auto search = [&](const CRect& left, const CRect& right) {
+        for (const Pass pass : {Downward, Upward})
+            FindTieBetween(staff, RectToXYWH(left), RectToXYWH(right), pass);
+    };
+    std::vector<CLocStem*> stems = set.StaffData(staff.index).StemOrder(); // from right to left
+    stems.erase(std::remove_if(stems.begin(), stems.end(), [](const CLocStem* stem) { return stem->notes.IsEmpty(); }),
+                stems.end());
+    if (stems.empty())
+        return;
+    for (size_t stem = stems.size(); stem-- > 0;)
+        for (const CLocNote& note : stems[stem]->notes)
+            if (const CLocNote* partner = PartnerOf(staff, stems, stem, note))
+                search(note.headRect, partner->headRect);
+
+    // Ties from the line before, and into the next one
+    for (const CLocNote& note : stems.back()->notes)
+        search(note.headRect.Moved({-staff.height, 0}), note.headRect);
+    for (const CLocNote& note : stems.front()->notes)
+        search(note.headRect, note.headRect.Moved({staff.height, 0}));
+}
+
+void CLongSymbolRecognizer::FindTieBetween(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right,
+                                           Pass pass)
+{
+    TieSearch search(staff, left, right, pass);
+    const CRect area = search.Area();
+    const auto isKnown = [&](const CArcheInfo& tie) {
+        return std::any_of(arcs.begin(), arcs.end(),
+                           [&](const CArcheInfo& arc) { return MostlyOverlaps(arc.innerRect, tie.innerRect); });
+    };
+    for (int y = pass == Downward ? area.top : area.bottom - 1; area.top <= y && y < area.bottom; y += pass)
+        staff.image.ForEachBlackRunOfRow(y, area.left, area.right, [&](const Run& run) {
+            if (run.start < area.left || run.end > area.right)
+                return;
+            if (const std::optional<CArcheInfo> tie = search.TieFromRun(run, y);
+                tie && !isKnown(*tie) && NetworkSeesTie(staff, *tie))
+                AddArc(*tie);
+        });
+}
+
+} // namespace vx

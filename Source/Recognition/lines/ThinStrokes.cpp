@@ -1,0 +1,247 @@
+#include "Recognition/lines/ThinStrokes.h"
+
+#include "Recognition/lines/StaffGauge.h"
+
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+using Point = ThinStroke::Point;
+
+// In spaces
+constexpr double ThickestStroke = 0.42; // a beam is thicker
+constexpr double CourseLength = 0.7;    // the last piece of a stroke, which tells where it goes on
+constexpr double WidestBreak = 0.45;    // in the print
+constexpr double WidestCover = 1.2;     // a stem or a barline
+constexpr double LongestOnLine = 2;     // where a staff line holds all of it
+constexpr double NarrowestStroke = 1;
+constexpr int StartsInSpace = 4;
+
+constexpr double SteepestSlope = 2.5;
+constexpr int ColumnsToConfirm = 3; // behind something that has hidden it
+
+/// A straight line through the last points of a stroke.
+struct Course
+{
+    double YAt(int column) const { return y + slope * (column - x); }
+
+    double x = 0;
+    double y = 0;
+    double slope = 0;
+};
+
+Course CourseOf(const std::vector<Point>& points, size_t count)
+{
+    count = std::min(count, points.size());
+    const auto first = points.end() - count;
+    Course course;
+    for (auto point = first; point != points.end(); ++point)
+        course.x += double(point->x) / count, course.y += point->y / count;
+    double spread = 0, rise = 0;
+    for (auto point = first; point != points.end(); ++point)
+        spread += std::pow(point->x - course.x, 2), rise += (point->x - course.x) * (point->y - course.y);
+    course.slope = spread > 0 ? rise / spread : 0;
+    return course;
+}
+
+class StrokeFollower
+{
+public:
+    StrokeFollower(const StaffGauge& staff, const CRect& region)
+        : staff(staff), image(staff.image), region(region), visited(image.Width()),
+          courseLength(std::max(4, int(CourseLength * staff.space)))
+    {}
+
+    std::vector<ThinStroke> FindAll()
+    {
+        std::vector<ThinStroke> strokes;
+        for (int x = region.left; x < region.right; x += std::max(1, staff.space / StartsInSpace))
+            image.ForEachBlackRunOfColumn(x, region.top, region.bottom, [&](const Run& run) {
+                if (!IsFree(x, run, 1) || IsVisited(x, run))
+                    return;
+                if (ThinStroke stroke = FollowBothWays(x, run); stroke.Width() >= NarrowestStroke * staff.space)
+                    strokes.push_back(std::move(stroke));
+            });
+        return strokes;
+    }
+
+private:
+    enum class Column
+    {
+        Free,    ///< the stroke alone
+        Joined,  ///< with a line, or with another thin stroke
+        OnLine,  ///< a staff line, which may hold it
+        Covered, ///< something thick
+        Empty
+    };
+
+    static double MiddleOf(const Run& run) { return (run.start + run.end - 1) / 2.; }
+    bool IsOnLine(int x, const Run& run) const { return staff.TouchesStaffLine({run.start, run.end - 1}, x) >= 0; }
+    bool IsFree(int x, const Run& run, double slope) const
+    {
+        return run.black && run.Length() <= ThickestStroke * staff.space * std::hypot(1, slope) && !IsOnLine(x, run);
+    }
+    bool IsVisited(int x, const Run& run) const
+    {
+        return std::count(visited[x].begin(), visited[x].end(), run.start) > 0;
+    }
+
+    /// The black run of a column that is nearest to a row; a white one when there is none within the reach.
+    Run RunNear(int x, double y, double reach) const
+    {
+        const Run run = image.ColumnRunAt(x, int(std::lround(y)));
+        if (run.black || run.Length() == 0)
+            return run;
+        const double above = y - (run.start - 1), below = run.end - y;
+        return std::min(above, below) > reach ? run : image.ColumnRunAt(x, above < below ? run.start - 1 : run.end);
+    }
+
+    ThinStroke FollowBothWays(int x, const Run& start)
+    {
+        ThinStroke stroke{{{x, MiddleOf(start)}}, 0};
+        lengths.assign(1, start.Length());
+
+        // A few columns on both sides give it its first direction.
+        for (const int dx : {-1, 1}) {
+            Run run = start;
+            for (int step = 1; step <= 2; ++step) {
+                run = RunNear(x + step * dx, MiddleOf(run), run.Length() / 2. + 1);
+                if (!IsFree(x + step * dx, run, 1) || std::abs(run.Length() - start.Length()) > 2)
+                    return {{stroke.points.front()}, 0};
+                stroke.points.push_back({x + step * dx, MiddleOf(run)});
+            }
+        }
+        std::sort(stroke.points.begin(), stroke.points.end(), [](Point a, Point b) { return a.x < b.x; });
+        Follow(stroke.points, 1, start.Length());
+        std::reverse(stroke.points.begin(), stroke.points.end());
+        Follow(stroke.points, -1, start.Length());
+        std::reverse(stroke.points.begin(), stroke.points.end());
+
+        std::nth_element(lengths.begin(), lengths.begin() + lengths.size() / 2, lengths.end());
+        stroke.thickness = lengths[lengths.size() / 2];
+        for (const Point& point : stroke.points)
+            visited[point.x].push_back(image.ColumnRunAt(point.x, int(std::lround(point.y))).start);
+        return stroke;
+    }
+
+    /// Appends the points up to the end of the stroke. The thickness is that of its last columns.
+    void Follow(std::vector<Point>& points, int dx, double thickness)
+    {
+        size_t confirmed = points.size();
+        int empty = 0, covered = 0, onLine = 0;
+        for (int x = points.back().x + dx; x >= 0 && x < image.Width(); x += dx) {
+            const Course course = CourseOf(points, courseLength);
+            const int unseen = std::abs(x - points.back().x) - 1;
+            const double tolerance = (1.2 + staff.space / 40. + unseen / 6.) * std::hypot(1, course.slope);
+            double y = course.YAt(x);
+            const Run run = RunNear(x, y, tolerance);
+            const Column column = Classify(x, run, course.slope, thickness, tolerance, y);
+            if (column == Column::Free || column == Column::Joined) {
+                const bool goesOn = confirmed == points.size() && unseen == 0;
+                points.push_back({x, y});
+                if (column == Column::Free) {
+                    thickness += (run.Length() - thickness) / 4;
+                    lengths.push_back(int(run.Length() / std::hypot(1, course.slope) + 0.5));
+                }
+                const bool isSteady = points.size() >= confirmed + ColumnsToConfirm &&
+                                      std::abs(x - points[points.size() - ColumnsToConfirm].x) < ColumnsToConfirm;
+                if (goesOn || isSteady)
+                    confirmed = points.size(), empty = covered = onLine = 0;
+            }
+            else
+                ++(column == Column::Empty ? empty : column == Column::Covered ? covered : onLine);
+            if (empty > WidestBreak * staff.space || covered > WidestCover * staff.space ||
+                onLine > LongestOnLine * staff.space || (empty > 1 && covered + onLine > 2 * empty + staff.line) ||
+                std::abs(course.slope) > SteepestSlope)
+                break;
+        }
+        points.resize(confirmed);
+    }
+
+    /// Moves the expected row to where the stroke is seen.
+    Column Classify(int x, const Run& run, double slope, double thickness, double tolerance, double& y) const
+    {
+        if (!run.black)
+            return Column::Empty;
+        const bool onLine = IsOnLine(x, run);
+        if (onLine && run.Length() <= staff.line + 1)
+            return Column::OnLine;
+        if (!onLine && run.Length() <= thickness + 2 && IsFree(x, run, slope)) {
+            if (std::abs(MiddleOf(run) - y) > tolerance)
+                return Column::Empty;
+            y = MiddleOf(run);
+            return Column::Free;
+        }
+        if (run.Length() > 2 * thickness + staff.line + 1)
+            return Column::Covered;
+
+        // One of the two edges is its own.
+        const double upper = run.start + (thickness - 1) / 2, lower = run.end - (thickness + 1) / 2;
+        const double nearer = std::abs(upper - y) < std::abs(lower - y) ? upper : lower;
+        if (std::abs(nearer - y) > tolerance)
+            return Column::Covered;
+        y = nearer;
+        return Column::Joined;
+    }
+
+    const StaffGauge& staff;
+    const CRunLengthImage& image;
+    const CRect region;
+    std::vector<std::vector<int>> visited; ///< for each column, the starts of the runs that a stroke has taken
+    const int courseLength;
+    std::vector<int> lengths; ///< the thickness in each free column of the stroke that is being followed
+};
+
+} // namespace
+
+ArcSegment ThinStroke::Chord() const
+{
+    const auto rounded = [](Point point) { return CPoint(point.x, int(std::lround(point.y))); };
+    return {rounded(points.front()), rounded(points.back())};
+}
+
+double ThinStroke::Bulge() const
+{
+    const Point first = points.front(), last = points.back();
+    const double slope = (last.y - first.y) / std::max(1, last.x - first.x);
+    double bulge = 0;
+    for (const Point& point : points)
+        if (const double off = point.y - first.y - slope * (point.x - first.x); std::abs(off) > std::abs(bulge))
+            bulge = off;
+    return bulge / std::hypot(1, slope);
+}
+
+double ThinStroke::Dent() const
+{
+    const double side = Bulge() > 0 ? 1 : -1;
+    const auto beyond = [side](Point point, Point from, Point to) {
+        const double slope = (to.y - from.y) / (to.x - from.x);
+        return side * (point.y - from.y - slope * (point.x - from.x)) / std::hypot(1, slope);
+    };
+    std::vector<size_t> hull;
+    for (size_t i = 0; i < points.size(); ++i) {
+        while (hull.size() >= 2 && beyond(points[hull.back()], points[hull[hull.size() - 2]], points[i]) <= 0)
+            hull.pop_back();
+        hull.push_back(i);
+    }
+    double dent = 0;
+    for (size_t k = 1; k < hull.size(); ++k)
+        for (size_t i = hull[k - 1] + 1; i < hull[k]; ++i)
+            dent = std::max(dent, -beyond(points[i], points[hull[k - 1]], points[hull[k]]));
+    return dent;
+}
+
+bool ThinStroke::Passes(CPoint point, int tolerance) const
+{
+    const auto near = std::lower_bound(points.begin(), points.end(), point.x, [](Point a, int x) { return a.x < x; });
+    return near != points.end() && point.x >= points.front().x && std::abs(near->y - point.y) <= tolerance;
+}
+
+std::vector<ThinStroke> FindThinStrokes(const StaffGauge& staff, const CRect& region)
+{
+    return StrokeFollower(staff, region).FindAll();
+}
+
+} // namespace vx

@@ -1,0 +1,89 @@
+#include "Recognition/lines/TupletNotes.h"
+
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Score/ScoreUnits.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr double FarthestFromMiddle = 0.9; // spaces, of a number from that of its notes
+
+struct Sound
+{
+    int Middle() const { return (columns.first + columns.end) / 2; }
+
+    Span columns;
+    int length = 0;
+};
+using Voice = std::vector<Sound>;
+
+/// All chords and rests of a staff from left to right, of several in one column the shortest; then those of its upper
+/// voice, and those of its lower one.
+std::array<Voice, 3> VoicesOf(const StaffGauge& staff)
+{
+    std::array<Voice, 3> voices;
+    auto& [all, upper, lower] = voices;
+    for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
+        if (!stem.notes.IsEmpty()) {
+            all.push_back({{stem.notesRect.left, stem.notesRect.right},
+                           DurationLength(stem.DurationCode(stem.FreeEnd()), stem.dots)});
+            (stem.pointsDown ? lower : upper).push_back(all.back());
+        }
+    for (int i = 0; i < staff.set.rests.GetCount(); ++i)
+        if (const auto& rest = staff.set.rests.GetAt(i); rest.staff == staff.index)
+            for (Voice& voice : voices)
+                voice.push_back({{rest.rect.left, rest.rect.right}, DurationLength(rest.value, 0)});
+
+    for (Voice& voice : voices) {
+        std::sort(voice.begin(), voice.end(), [](auto& a, auto& b) { return a.Middle() < b.Middle(); });
+        for (size_t i = voice.size(); i-- > 1;)
+            if (voice[i].Middle() < voice[i - 1].columns.end)
+                voice.erase(voice.begin() + (voice[i].length < voice[i - 1].length ? i - 1 : i));
+    }
+    return voices;
+}
+
+bool IsTupletOf(Voice::const_iterator first, Voice::const_iterator end, int number)
+{
+    int sum = 0;
+    for (auto sound = first; sound != end; ++sound)
+        sum += sound->length;
+    for (int code = duration::Half; code <= duration::HundredTwentyEighth; ++code)
+        if (sum == number * DurationLength(code, 0))
+            return end - first >= 2;
+    return false;
+}
+
+} // namespace
+
+bool MayBeTuplet(const StaffGauge& staff, Span columns, int number)
+{
+    for (const Voice& voice : VoicesOf(staff)) {
+        const auto from = [&](int x) {
+            return std::find_if(voice.begin(), voice.end(), [x](const Sound& sound) { return sound.Middle() >= x; });
+        };
+        const auto first = from(columns.first), end = std::max(first, from(columns.end));
+        if (end - first == number || IsTupletOf(first, end, number))
+            return true;
+    }
+    return false;
+}
+
+std::optional<Span> TupletAround(const StaffGauge& staff, int x, int number)
+{
+    const std::array<Voice, 3> voices = VoicesOf(staff);
+    for (const int count : {number, number - 1, number + 1})
+        for (const Voice& voice : voices)
+            for (auto first = voice.begin(); voice.end() - first >= count; ++first)
+                if (const Span columns{first->columns.first, first[count - 1].columns.end};
+                    std::abs((columns.first + columns.end) / 2 - x) <= FarthestFromMiddle * staff.space &&
+                    IsTupletOf(first, first + count, number))
+                    return columns;
+    return std::nullopt;
+}
+
+} // namespace vx
