@@ -1,9 +1,10 @@
 # Shared by ./run and ./check: installs missing packages, then configures and builds one preset.
 # Sourced from the project's root.
 
+# install_missing_packages [LIST]
 install_missing_packages() {
     local wanted missing as_root=()
-    wanted=$(grep -v '^#' packages.txt)
+    wanted=$(grep -v '^#' "${1:-packages.txt}")
     # A package counts as there only when it is fully installed.
     missing=$(comm -23 <(sort <<<"$wanted") \
         <(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' $wanted 2>/dev/null | sed -n 's/^ii //p' | sort -u))

@@ -3,7 +3,6 @@
 #include "Parallel.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <iostream>
 
 using namespace vx;
@@ -15,6 +14,7 @@ constexpr char Usage[] =
     R"(ocr-training train FOLDER THREADS REMARK   paints glyphs, learns from them, writes the tables and a report
 ocr-training sheet LABEL OUT.png           shows the samples of a class such as a, _A, sq or (music), and how the
                                            built-in tables read them
+ocr-training frets OUT.png                 makes tests/data/recognition/frets.png
 )";
 
 constexpr int CharacterRounds = 4, DigitRounds = 20;
@@ -42,6 +42,9 @@ try {
     }
     else if (arguments.size() == 3 && arguments[0] == "sheet") {
         WriteSheet(BuiltInOcrModels(), PaintCharacters(1, CheckingSeed), arguments[1], arguments[2]);
+    }
+    else if (arguments.size() == 2 && arguments[0] == "frets") {
+        WriteFretSheet(PaintDigits(1, CheckingSeed), arguments[1]);
     }
     else {
         std::cerr << Usage;

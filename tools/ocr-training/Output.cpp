@@ -9,6 +9,7 @@
 #include <fstream>
 #include <iomanip>
 #include <sstream>
+#include <stdexcept>
 
 namespace vx::training {
 
@@ -21,6 +22,20 @@ void Save(const std::string& file, const std::string& text)
 {
     if (!(std::ofstream(file) << text << std::flush))
         throw std::runtime_error("cannot write " + file);
+}
+
+void Save(const std::string& file, const QImage& picture)
+{
+    if (!picture.save(QString::fromStdString(file)))
+        throw std::runtime_error("cannot write " + file);
+}
+
+void Draw(QImage& sheet, CPoint place, const CImage& glyph, const QColor& colour)
+{
+    for (int y = 0; y < glyph.Height(); ++y)
+        for (int x = 0; x < glyph.Width(); ++x)
+            if (glyph.GetPixel(x, y))
+                sheet.setPixelColor(place.x + x, place.y + y, colour);
 }
 
 class Table
@@ -204,14 +219,25 @@ void WriteSheet(const OcrModels& models, const Samples& characters, const std::s
         if (place.y >= Height)
             break;
         const bool isRight = Read(models, tree, sample) == (sample.IsCharacter() ? label : "");
-        for (int y = 0; y < glyph.Height(); ++y)
-            for (int x = 0; x < glyph.Width(); ++x)
-                if (glyph.GetPixel(x, y))
-                    sheet.setPixelColor(place.x + x, place.y + y, isRight ? Qt::black : Qt::red);
+        Draw(sheet, place, glyph, isRight ? Qt::black : Qt::red);
         place.x += glyph.Width() + Gap;
     }
-    if (!sheet.save(QString::fromStdString(file)))
-        throw std::runtime_error("cannot write " + file);
+    Save(file, sheet);
+}
+
+void WriteFretSheet(const Samples& digits, const std::string& file)
+{
+    constexpr int Side = 64, Margin = 4, Rows = 30;
+    QImage sheet(DigitModel::Digits * Side, Rows * Side, QImage::Format_RGB32);
+    sheet.fill(Qt::white);
+    for (int digit = 0; digit < DigitModel::Digits; ++digit) {
+        Samples own;
+        std::copy_if(digits.begin(), digits.end(), std::back_inserter(own),
+                     [&](const Sample& sample) { return sample.face->heldOut && sample.label[0] == DigitChar(digit); });
+        for (int row = 0; row < Rows; ++row)
+            Draw(sheet, {digit * Side + Margin, row * Side + Margin}, *own[row * own.size() / Rows].image, Qt::black);
+    }
+    Save(file, sheet.convertToFormat(QImage::Format_Mono));
 }
 
 } // namespace vx::training

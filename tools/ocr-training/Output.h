@@ -15,4 +15,7 @@ void WriteReport(const OcrModels& models, const Samples& characters, const Sampl
 /// A picture of the samples of one class. Those that the models do not read right are red.
 void WriteSheet(const OcrModels& models, const Samples& characters, const std::string& label, const std::string& file);
 
+/// A picture for the tests: fret numbers in held-out faces, a column for each digit, each in a square of 64 pixels.
+void WriteFretSheet(const Samples& digits, const std::string& file);
+
 } // namespace vx::training

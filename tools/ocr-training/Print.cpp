@@ -12,6 +12,7 @@ constexpr int Margin = 8;                     // pixels
 constexpr double MostTurn = 1.5 * M_PI / 180; // radians
 constexpr double MostShear = 0.03, MostStretch = 0.08;
 constexpr double MostBend = 0.025, MostBoldness = 0.06; // ems
+constexpr double MostBlot = 2;                          // pixels
 constexpr double MostRaggedness = 0.02;                 // the share of the pixels along the edges that are flipped
 
 /// A gentle bend across a glyph, in ems.
@@ -97,14 +98,17 @@ CImage Print::Scan() const
 {
     const CRect all = InScan(extent);
     Canvas canvas(all.right + Margin, all.bottom + Margin, 0);
-    // Old plates print heavy stems beside fine hairlines.
-    const double boldness = random.Chance(0.3) ? random.Between(0, MostBoldness) * size : 0;
-    for (int side = boldness > 0 ? -1 : 1; side <= 1; ++side) {
-        Transform place = Placement();
-        place.e += side * boldness / 2;
-        for (const Outline& shape : shapes)
-            canvas.Fill(shape, place);
-    }
+    // Old plates print heavy stems beside fine hairlines; too much ink makes both heavier.
+    const double wider = random.Chance(0.35) ? random.Between(0, MostBoldness) * size : 0;
+    const double higher = random.Chance(0.4) ? std::min(wider, MostBlot) : 0;
+    for (int x = wider > 0 ? -1 : 1; x <= 1; ++x)
+        for (int y = higher > 0 ? -1 : 1; y <= 1; y += 2) {
+            Transform place = Placement();
+            place.e += x * wider / 2;
+            place.f += y * higher / 2;
+            for (const Outline& shape : shapes)
+                canvas.Fill(shape, place);
+        }
     const trevakin::Image page = canvas.Scan(ChosenWear(size, random), random);
 
     const double raggedness = random.Between(0, MostRaggedness);

@@ -5,8 +5,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
-#include "Recognition/neural/SymbolCodes.h"
-#include "Recognition/neural/Trevakin.h"
+#include "Recognition/ocr/TextOcr.h"
 
 #include <cstdlib>
 #include <optional>
@@ -86,6 +85,13 @@ std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect
     return chains;
 }
 
+bool IsEight(const CLocMgrSet& set, const CRect& glyph)
+{
+    CTextOcr& reader = set.ShortReader();
+    reader.RecognizeWord(set.pageImages, glyph);
+    return !reader.SymbolResults().empty() && reader.SymbolResults().front().Recognized[0] == '8';
+}
+
 /// The 8 before the first dash, with or without letters behind it.
 std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRect>& components, const CRect& dash,
                                     int space)
@@ -97,7 +103,7 @@ std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRe
                                glyph.bottom <= around.bottom && glyph.top < dash.bottom + space / 2 &&
                                glyph.bottom > dash.top - space / 2;
         if (isInReach && glyph.Height() >= LowestEight * space && glyph.Height() <= HighestEight * space &&
-            set.engine->RecognizeCharacter(RectToXYWH(glyph))->code == trevakin::CodeOfCharacter('8'))
+            IsEight(set, glyph))
             return glyph;
     }
     return std::nullopt;

@@ -1,12 +1,11 @@
-// Needs the barlines. Looks along each line of a tablature for ink on both sides of it, and reads that as a digit.
+// Needs the barlines. Looks along each line of a tablature for ink on both sides of it, and has the text engine read
+// that as a digit.
 
 #include "Recognition/notes/TabNumberRecognizer.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
-#include "Recognition/neural/ImageOperations.h"
-#include "Recognition/neural/LearnedNet.h"
-#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/ocr/TextOcr.h"
 #include "Score/ScoreUnits.h"
 
 #include <cstdlib>
@@ -15,10 +14,8 @@ namespace vx {
 
 namespace {
 
-constexpr int NoDigit = -1;
 constexpr double LowestDigit = 0.5, HighestDigit = 1.2, NarrowestDigit = 0.15; // line spacings
 constexpr double WidthOfClef = 2.5; // line spacings from the start of the staff: the letters TAB pass for digits
-constexpr float LeastMargin = 0.3F; // of the network's best digit over the second
 
 /// The ink around one line of a tablature, between two barlines.
 class LineBand
@@ -81,34 +78,11 @@ public:
         return {columns.first, y - above + 1, columns.end, y + below};
     }
 
-    int ReadDigit(const CRect& box, const trevakin::LearnedNet& network) const
-    {
-        trevakin::Image digit = trevakin::CreateImage(box.Width(), box.Height(), trevakin::ImageType::Grey);
-        trevakin::FillImageRect(digit, trevakin::ImageExtent(digit), 255);
-        const bool isCrossed = IsLineAt(box.left - 1) && IsLineAt(box.right) && !IsLineBroken(box);
-        for (int x = box.left; x < box.right; ++x)
-            image.ForEachBlackRunOfColumn(x, box.top, box.bottom, [&](const Run& run) {
-                if (!isCrossed || !IsLine(run, x))
-                    trevakin::FillImageRect(digit, {x - box.left, run.start - box.top, 1, run.Length()}, 0);
-            });
-        const trevakin::SymbolData answer = network.Classify(digit, trevakin::ImageExtent(digit));
-        return answer.margin >= LeastMargin ? answer.code - trevakin::SymbolCode::Digit0 : NoDigit;
-    }
-
 private:
     int LineY(int x) const { return StaffLineY(StaffLinesAt(staff, x), line); }
     bool IsLine(const Run& run, int x) const
     {
         return run.Length() <= thickness && std::abs(run.Middle() - LineY(x)) <= thickness / 2 + 1;
-    }
-    bool IsLineAt(int x) const { return image.BlackCount(CRect(x, LineY(x) - 1, x + 1, LineY(x) + 2)) > 0; }
-    /// Most print leaves the line out behind a number.
-    bool IsLineBroken(const CRect& box) const
-    {
-        for (int x = box.left; x < box.right; ++x)
-            if (!IsLineAt(x))
-                return true;
-        return false;
     }
 
     const CRunLengthImage& image;
@@ -139,24 +113,23 @@ void TabNumberRecognizer::Run(const BarlineTable& barlines)
 
 void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
 {
-    trevakin::LearnedNet network(trevakin::NetId::NetDigits);
-    network.Load();
     const LineBand band(set.Image(), set.Staves()[staff], line);
     for (const Span& columns : band.FindDigitColumns(left, right)) {
         const CRect box = band.RefineNumberBox(columns);
         if (box.Width() == 0 || set.timeSignatures.HasElementAt(box))
             continue;
-        if (const int digit = band.ReadDigit(box, network); digit != NoDigit)
+        if (const int digit = set.ShortReader().RecognizeNumber(set.pageImages, box); digit >= 0)
             AddDigit(staff, line, box, digit);
     }
 }
 
-/// One that closely follows a 1 makes a number with it.
+/// One that closely follows a 1 makes a number with it. A 1 without serifs is narrower than the gap beside it.
 void TabNumberRecognizer::AddDigit(int staff, int line, const CRect& box, int digit)
 {
     auto* last = records.empty() ? nullptr : static_cast<Number*>(records.back().get());
     if (last != nullptr && last->value == 1 && last->staff == staff && last->line == line &&
-        box.left >= last->rect.right && box.left - last->rect.right < std::max(box.Width(), last->rect.Width())) {
+        box.left >= last->rect.right &&
+        box.left - last->rect.right < std::max({box.Width(), last->rect.Width(), 2 * box.Height() / 3})) {
         last->rect.right = box.right;
         last->value = 10 + digit;
     }

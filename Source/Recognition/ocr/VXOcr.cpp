@@ -46,12 +46,9 @@ std::vector<CRect> CollectTextRegions(const CRect& page, const StaffTable& table
                              std::max(upper.Last().x, lower.Last().x), lower.First().Top());
     }
     regions.emplace_back(0, std::max(last.First().Bottom(), last.Last().Bottom()), page.right, page.bottom);
-    const auto isEmpty = [&](CRect& region) {
-        return region.IsEmpty() || !region.IntersectWith(page) || region.IsEmpty();
-    };
-    std::vector<CRect> onPage;
+    std::vector<CRect> onPage; // between staves that stand side by side there is none
     for (CRect region : regions)
-        if (!isEmpty(region))
+        if (!region.IsEmpty() && region.IntersectWith(page))
             onPage.push_back(region);
     return onPage;
 }

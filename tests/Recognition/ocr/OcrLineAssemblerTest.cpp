@@ -1,0 +1,126 @@
+#include "Recognition/ocr/OcrLineAssembler.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/NeuralOverlay.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+namespace vx {
+namespace {
+
+/// Sets a line as the classifier would read it: each character has the box of its letter in the print and the text in
+/// the same place of the reading. A "*" there is a rejected glyph.
+void SetLine(SymbolList& symbols, const std::string& print, const std::string& reading, CPoint start)
+{
+    CPoint pen = start;
+    for (size_t i = 0; i < print.size(); ++i) {
+        const auto is = [&](const char* set) { return std::strchr(set, print[i]) != nullptr; };
+        const int top = is("aceomnrsuvwxzgpqy") ? -20 : is("-") ? -12 : is(".,_") ? -4 : -30;
+        const int bottom = is("gjpqy") ? 10 : is(",") ? 5 : is("-") ? -8 : is("'`") ? (is("`") ? -26 : -19) : 0;
+        const int width = is("iljI") ? 8 : is(".,'`") ? 7 : 18;
+        if (print[i] != ' ')
+            symbols.push_back({{pen.x, pen.y + top, pen.x + width, pen.y + bottom},
+                               CString(reading[i], 1),
+                               {},
+                               reading[i] == '*' ? SymbolGroup::Rejected : SymbolGroup::Recognized});
+        pen.x += width + 2;
+    }
+}
+
+std::string TextOf(const OcrResults& results)
+{
+    std::string text;
+    for (const LineResult& line : results.lines)
+        for (const SymbolResult& word : line)
+            text += word.Recognized.ToStdString() + (&word == &line.back() ? "|" : " ");
+    return text;
+}
+
+TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
+{
+    const struct
+    {
+        const char *print, *reading, *words;
+    } cases[] = {
+        {"the Sun over Peru", "the sun over peru", "the Sun over Peru|"},
+        {"Cmaj7 Am C", "cmaj7 Am c", "Cmaj7 Am C|"},
+        {"hea - ven _ on", "hea - ven - on", "hea - ven _ on|"},
+        {"sing, it's done.", "sing' it's done.", "sing, it's done.|"},
+        {"the ` end", "the . end", "the end|"},
+        {"Bar 20 II all l", "Bar 2o Il all l", "Bar 20 II all l|"},
+        {"the wide ocean", "the *ide oc*an", "the @ide ocan|"},
+        {"den Haus o Flub", "den H\x8Aus \x9A Flu\xA7", "den Häus ö Fluß|"},
+        {". - - .", ". - - .", ""},
+    };
+    for (const auto& test : cases) {
+        CCharRecognizer recognizer;
+        SetLine(recognizer.results.symbols, test.print, test.reading, {50, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), test.words);
+    }
+}
+
+TEST(OcrLineAssembler, KeepsVersesApartAndMakesNoWordTwice)
+{
+    CCharRecognizer recognizer;
+    SetLine(recognizer.results.symbols, "the lower hill", "the lower hill", {40, 145});
+    SetLine(recognizer.results.symbols, "a gypsy sang", "a gypsy sang", {50, 100});
+    recognizer.results.symbols.push_back(recognizer.results.symbols.back());
+    COcrLineAssembler(recognizer).Run();
+    SetLine(recognizer.results.symbols, "The End", "The End", {10, 300});
+    COcrLineAssembler(recognizer).Run();
+
+    EXPECT_EQ(TextOf(recognizer.results), "a gypsy sang|the lower hill|The End|");
+    ASSERT_EQ(recognizer.results.lineInfos.size(), 3u);
+    const LineInfo& last = recognizer.results.lineInfos[2];
+    EXPECT_EQ(last.nLine, recognizer.results.lines[2][0].Line);
+    EXPECT_EQ(last.AnchorPoint, CPoint(10, 270));
+    EXPECT_EQ(last.lineHeight, 30);
+}
+
+TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
+{
+    const XYWHRect first{50, 80, 18, 20}, both{50, 80, 38, 20}, beside{200, 80, 18, 20};
+    const struct
+    {
+        const char* reading;
+        XYWHRect box;
+        char character;
+        float best, second;
+        const char* merged;
+        int marks = 0;
+    } cases[] = {
+        {"cn", first, 'e', 0.9F, 0.01F, "en"},
+        {"cn", first, 'e', 0.9F, 0.05F, "cn"},
+        {"cn", first, 'e', 0.02F, 0.01F, "*n"},
+        {"cn", first, 'm', 0.99F, 0.001F, "cn"},
+        {"*n", first, 'm', 0.99F, 0.001F, "mn"},
+        {"*n", first, '_', 0.5F, 0.45F, "-n"},
+        {"*n", first, '#', 1, 0, "*n"},
+        {"sn", first, 'S', 1, 0, "sn"},
+        {"\x9Fn", first, 'u', 1, 0, "\x9Fn"},
+        {"rn", both, 'm', 0.95F, 0.04F, "m"},
+        {"rn", beside, 'A', 0.95F, 0, "rn\x80", trevakin::RankedSymbol::TwoDots},
+        {"rn", beside, 'A', 0.4F, 0, "rn"},
+        {"rn", {200, 99, 1, 1}, '.', 1, 0, "rn"},
+        {"rn", {55, 95, 4, 4}, '.', 1, 0, "rn"},
+    };
+    for (const auto& test : cases) {
+        SymbolList symbols;
+        SetLine(symbols, "nn", test.reading, {50, 100});
+        const trevakin::ComplexSymbolData symbol{test.box,
+                                                 {{trevakin::CodeOfCharacter(test.character), test.best, test.marks},
+                                                  {trevakin::SymbolCode::None, test.second}}};
+        MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(symbol)});
+        RemoveStrayPunctuation(symbols);
+        std::string merged;
+        for (const SymbolResult& result : symbols)
+            merged += result.Recognized;
+        EXPECT_EQ(merged, test.merged) << "case " << &test - cases;
+    }
+}
+
+} // namespace
+} // namespace vx
