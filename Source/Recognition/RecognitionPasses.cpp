@@ -4,11 +4,13 @@
 #include "Recognition/PageRecognizer.h"
 #include "Recognition/detection/LeftoverGlyphPass.h"
 #include "Recognition/detection/ObjectClassifier.h"
+#include "Recognition/marks/ChordDiagramFinder.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
+#include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/SignatureScans.h"
 
@@ -54,9 +56,11 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
+        {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
         {"dynamics", [&] { ClassifyPageObjects(symbols, progress); }},
         {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
+        {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},
         {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},

@@ -7,6 +7,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -51,23 +52,47 @@ std::string ListVerse(const CStaff& staff, int verse)
     return isSung ? std::to_string(staff.GetIndex() + 1) + ":" + text : "";
 }
 
+void ListChord(const std::string& place, const CGuitarChunkData& chord, WordListing& listing)
+{
+    listing.chords.push_back(place + chord.BuildChordName(false).ToStdString());
+    listing.diagrams.push_back(DiagramText(chord));
+}
+
 void ListMeasure(const CMeasure& measure, WordListing& listing)
 {
     const std::string place = PlaceOf(measure);
     for (const auto& chunk : measure.GetChunks())
         if (const auto* chord = dynamic_cast<const CGuitarChordChunk*>(chunk.get()))
-            listing.chords.push_back(place + chord->GetChord().BuildChordName(false).ToStdString());
+            ListChord(place, chord->GetChord(), listing);
+        else if (dynamic_cast<const CLongPedalStepChunk*>(chunk.get()) != nullptr)
+            listing.expressions.push_back(place + "pedal");
         else if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
             listing.texts.push_back(place + QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString());
         else if (ExpressionNames.count(chunk->tag) > 0 && !chunk->IsHidden())
             listing.expressions.push_back(place + ExpressionNames.at(chunk->tag) + " " +
                                           std::to_string(static_cast<const CSimpleMeasureChunk&>(*chunk).GetKind()));
-    if (measure.GetStaff().GetIndex() == 0)
-        for (const auto& jump : measure.GetSystem().GetEndBarline()->GetJumps())
+    if (measure.GetStaff().GetIndex() > 0)
+        return;
+    if (const int bars = measure.GetSystem().GetMultiRestCount(); bars > 0)
+        listing.expressions.push_back(place + "rest " + std::to_string(bars));
+    for (const auto& jump : measure.GetSystem().GetEndBarline()->GetJumps())
             listing.expressions.push_back(place + "jump " + std::to_string(jump->GetKind()));
 }
 
 } // namespace
+
+std::string DiagramText(const CGuitarChunkData& chord)
+{
+    std::string frets, barres;
+    for (size_t string = 0; string < chord.GetStringCount(); ++string) {
+        const auto [row, mark] = chord.GetStringFret(string);
+        frets += mark == CGuitarChunkData::Finger ? std::to_string(row) : mark == CGuitarChunkData::Muted ? "x" : "-";
+        if (const auto barre = chord.GetBarre(string))
+            barres += " " + std::to_string(barre->row) + ":" + std::to_string(string + 1) + "-" +
+                      std::to_string(barre->lastString + 1);
+    }
+    return frets + barres;
+}
 
 WordListing WordListing::Of(const CScore& score)
 {
@@ -91,7 +116,7 @@ std::string WordListing::AsText() const
     std::string text;
     for (const std::string& verse : verses)
         text += "verse " + verse + "\n";
-    for (const auto& [name, list] : {std::pair("chords", &chords), {"texts", &texts}, {"expressions", &expressions}}) {
+    for (const auto& [name, list] : {std::pair("chords", &chords), {"diagrams", &diagrams}, {"texts", &texts}, {"expressions", &expressions}}) {
         text += name;
         for (const std::string& item : *list)
             text += " [" + item + "]";

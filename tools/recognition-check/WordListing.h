@@ -6,6 +6,10 @@
 namespace vx {
 
 class CScore;
+struct CGuitarChunkData;
+
+/// The rows of its strings, and its barres by row and strings: "x13331 1:2-6".
+std::string DiagramText(const CGuitarChunkData& chord);
 
 /// All that has come into a score from words, staff by staff of its first part. Staves and bars count from 1.
 struct WordListing
@@ -20,6 +24,7 @@ struct WordListing
     std::vector<std::string> chords;
     std::vector<std::string> texts;
     std::vector<std::string> expressions; ///< by their kinds, such as "jump 11"
+    std::vector<std::string> diagrams; ///< for each chord
 };
 
 } // namespace vx

@@ -37,7 +37,9 @@ void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<
     const int index = FindIntersecting(met);
     Record& pedal = index >= 0 ? PedalAt(index) : Append<Record>(staff, rect);
     pedal.rect.UnionWith(rect);
-    pedal.marks.insert(pedal.marks.end(), marks.begin(), marks.end());
+    for (const int mark : marks)
+        if (std::count(pedal.marks.begin(), pedal.marks.end(), mark) == 0)
+            pedal.marks.push_back(mark);
 }
 
 // Into the score

@@ -35,7 +35,7 @@ bool CLocMgrSet::FindGuitarChordAt(const CRect& word, const CString& text, CScor
         CGuitarChunkData named = chord.diagram;
         if (FindLibraryChordByName(chord.diagram, builder.GuitarChordLibrary().GetChords(), text.ToStdString()))
             return true;
-        if (word.Center().y < grid.top && InterpretChordSuffix(text, named))
+        if (word.bottom <= grid.top && InterpretChordSuffix(text, named))
             chord.diagram = named;
         return true;
     }

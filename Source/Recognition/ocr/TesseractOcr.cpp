@@ -31,6 +31,16 @@ void CTesseractOcr::RecognizePage(const OcrPageImages& page, const StaffTable& s
     api.Clear();
 }
 
+void CTesseractOcr::RecognizeBlock(const OcrPageImages& page, const CRect& rect)
+{
+    const size_t before = results.symbols.size();
+    ReadBlockLines(page, rect);
+    if (results.symbols.size() == before) { // a digit that stands alone is not found as a line
+        api.SetImage(page, rect);
+        CollectLine();
+    }
+}
+
 void CTesseractOcr::RecognizeWord(const OcrPageImages& page, const CRect& rect)
 {
     ReadSymbols(page, rect, PageSegMode::Word);

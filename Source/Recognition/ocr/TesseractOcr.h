@@ -15,7 +15,7 @@ public:
     {}
 
     void RecognizePage(const OcrPageImages& page, const StaffTable& staves, CProgressInterface& progress) override;
-    void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override { ReadBlockLines(page, rect); }
+    void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
     void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override;
     std::string Dump() override;

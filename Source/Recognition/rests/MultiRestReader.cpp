@@ -1,0 +1,162 @@
+#include "Recognition/rests/MultiRestReader.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+namespace vx {
+
+namespace {
+
+// How well each of the three pieces must look, and all together; 1 is perfect.
+constexpr double LeastOpening = 0.33, LeastBody = 0.4, LeastClosing = 0.5, LeastWhole = 0.47;
+constexpr double WeightOfBody = 0.4, WeightOfStroke = 0.3;
+constexpr int ShortestBar = 2; // spaces; two stems with a head between them are less
+
+constexpr int UnreadCount = 2;
+constexpr int LongestCount = 3;          // digits
+constexpr int LeastStaffLinePerMille = 900; // black, of a row
+constexpr int RoomAroundNumber = 5;      // pixels
+
+/// Also of the letters that the engines take the heavy digits of music for; -1 for any other character.
+int DigitValue(char character)
+{
+    constexpr std::pair<char, int> Misreadings[] = {{'B', 9}, {'I', 1}, {'l', 1}, {'t', 1}, {'O', 0}, {'o', 0}, {'g', 3}, {'T', 7}};
+    for (const auto& [letter, digit] : Misreadings)
+        if (character == letter)
+            return digit;
+    return character >= '0' && character <= '9' ? character - '0' : -1;
+}
+
+} // namespace
+
+void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff) {
+        CMultiRestReader reader(set, staff);
+        for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, barlines[staff], bar); ++bar)
+            if (reader.TryCandidate(*zones)) {
+                set.multiMeasureRests.Add(staff, reader.bar, reader.count);
+                set.trash.AddRect(staff, reader.bar);
+                set.trash.AddRect(staff, reader.numberBox);
+                set.RemoveStemsUnder(staff, reader.bar);
+            }
+    }
+}
+
+CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
+    : set(set), image(set.Image()), staff(set.Staves()[index]),
+      lineThickness(staff.lineSum / std::max(staff.LineCount(), 1))
+{}
+
+bool CMultiRestReader::TryCandidate(const SearchZones& measure)
+{
+    lines = StaffLinesAt(staff, measure.staff.Center().x);
+    if (lines.lineCount != 5 || !VerifyShape(measure.staff))
+        return false;
+    ReadCount(measure);
+    return true;
+}
+
+// Its shape. Each step moves the right side of the bar behind what it has looked at.
+
+bool CMultiRestReader::StartsAtSecondLine(const Run& run) const
+{
+    return std::abs(run.start - lines.lineY[1]) <= lineThickness;
+}
+
+bool CMultiRestReader::EndsAtFourthLine(const Run& run, int more) const
+{
+    return run.end >= lines.lineY[3] - lineThickness && run.end <= lines.lineY[3] + lineThickness + more;
+}
+
+bool CMultiRestReader::VerifyShape(const CRect& measure)
+{
+    for (bar = {0, lines.lineY[1], measure.left, lines.lineY[3]}; bar.right <= measure.right;) {
+        const double opening = StrokeStretch(measure.right);
+        const double body = opening < LeastOpening ? 0 : MeasureBody(measure.right);
+        const double closing = body < LeastBody ? 0 : MeasureClosingStroke(measure.right);
+        if (closing >= LeastClosing && WeightOfBody * body + WeightOfStroke * (opening + closing) >= LeastWhole &&
+            bar.Width() >= ShortestBar * staff.space)
+            return true;
+    }
+    return false;
+}
+
+/// Finds the next opening stroke. Returns its share of all the ink that stands there.
+double CMultiRestReader::StrokeStretch(int lastColumn)
+{
+    const auto isStroke = [this](int x) {
+        const Run run = RunAt(x);
+        return run.black && StartsAtSecondLine(run) && EndsAtFourthLine(run, 2);
+    };
+    const int from = bar.right;
+    int first = from;
+    while (first <= lastColumn && !isStroke(first))
+        ++first;
+    bar.left = first;
+    bar.right = first + 1;
+    if (first > lastColumn)
+        return 0;
+    while (bar.left > from && RunAt(bar.left - 1).black && RunAt(bar.left - 1).Length() > lineThickness + 1)
+        --bar.left;
+    while (bar.right <= lastColumn && isStroke(bar.right))
+        ++bar.right;
+    return double(bar.right - first) / bar.Width();
+}
+
+/// Returns the share of the columns that are those of a thick bar.
+double CMultiRestReader::MeasureBody(int lastColumn)
+{
+    const int second = lines.lineY[1], middle = lines.lineY[2], fourth = lines.lineY[3];
+    int good = 0, all = 0;
+    for (; bar.right < lastColumn; ++bar.right, ++all) {
+        const Run run = RunAt(bar.right);
+        if (run.black && run.Length() <= lineThickness + 2)
+            return 0;
+        if (!run.black || (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
+            break;
+        good += run.start >= (second + middle) / 2 - lineThickness && run.end <= (middle + fourth) / 2 + lineThickness &&
+                run.Length() >= 3 * staff.lineSum / lines.lineCount;
+    }
+    return double(good) / std::max(all, 1);
+}
+
+/// Returns the share of its columns' ends that lie on their lines.
+double CMultiRestReader::MeasureClosingStroke(int lastColumn)
+{
+    int ends = 0, columns = 0;
+    for (; bar.right <= lastColumn; ++bar.right, ++columns) {
+        const Run run = RunAt(bar.right);
+        if (!run.black || run.Length() <= lineThickness + 2)
+            break;
+        ends += StartsAtSecondLine(run) + EndsAtFourthLine(run);
+    }
+    return ends / 2.0 / std::max(columns, 1);
+}
+
+// Its number
+
+void CMultiRestReader::ReadCount(const SearchZones& measure)
+{
+    const int half = std::max(bar.Width() / 4, 2 * staff.space), middle = bar.Center().x;
+    CRect& box = numberBox = image.Clipped({middle - half, measure.staff.top, middle + half, lines.Top()});
+    const auto blackInRow = [&](int y) { return image.BlackPerMille({box.left, y, box.Width(), 1}); };
+    while (box.top > measure.above.top && blackInRow(box.top - 1) > 0)
+        --box.top;
+    while (box.bottom > box.top && blackInRow(box.bottom - 1) >= LeastStaffLinePerMille)
+        --box.bottom;
+    box.top = std::max(0, box.top - RoomAroundNumber);
+
+    CTextOcr& reader = set.ShortReader();
+    reader.RecognizeBlock(set.pageImages, box);
+    count = 0;
+    int digits = 0;
+    for (const SymbolResult& symbol : reader.SymbolResults()) {
+        const int read = DigitValue(symbol.Recognized[0]), digit = read >= 0 ? read : DigitValue(symbol.Alternative[0]);
+        if (digit >= 0 && ++digits <= LongestCount)
+            count = 10 * count + digit;
+    }
+    if (count == 0)
+        count = UnreadCount;
+}
+
+} // namespace vx

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Recognition/staves/BarlineTable.h"
+#include "Recognition/staves/StaffZones.h"
+
+namespace vx {
+
+class CLocMgrSet;
+
+/// Looks for the rest of several bars in the measures of one staff: a thick bar on the middle line between two upright
+/// strokes, with its number above the staff.
+class CMultiRestReader
+{
+public:
+    CMultiRestReader(const CLocMgrSet& set, int staff);
+
+    bool TryCandidate(const SearchZones& measure);
+
+    // Of the one that was found last
+    CRect bar;
+    CRect numberBox;
+    int count = 0; ///< 2 when the number could not be read
+
+private:
+    bool VerifyShape(const CRect& measure);
+    double StrokeStretch(int lastColumn);
+    double MeasureBody(int lastColumn);
+    double MeasureClosingStroke(int lastColumn);
+    void ReadCount(const SearchZones& measure);
+
+    Run RunAt(int x) const { return image.ColumnRunAt(x, lines.lineY[2]); }
+    bool StartsAtSecondLine(const Run& run) const;
+    bool EndsAtFourthLine(const Run& run, int more = 0) const;
+
+    const CLocMgrSet& set;
+    const CRunLengthImage& image;
+    const StaffRecord& staff;
+    const int lineThickness;
+    StaffSegment lines;
+};
+
+/// Leaves them in their manager. Their ink is marked as explained, so that no half rest and no fingering is made of it.
+void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines);
+
+} // namespace vx

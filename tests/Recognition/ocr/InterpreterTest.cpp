@@ -1,0 +1,188 @@
+// Words that are put on a page by hand, as the engines deliver them.
+
+#include "Recognition/ocr/OcrInterpreter.h"
+
+#include "Framework/GuiTest.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/ChordSuffix.h"
+#include "Recognition/ocr/LyricCorrection.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/SystemManager.h"
+#include "WordListing.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(ChordNames, AreReadWithTheirUsualMistakes)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Cmaj7", "CM7"},   {"F#m7(b5)", "F#m7(b5)"}, {"Bbm'", "Bbm7"},   {"Gadd9)", "G(add9)"}, {"Eb/G", "Eb/G"},
+        {"D/F#", "D/F#"},   {"C/", "C"},              {"Cl1", "C11"},     {"c7", "C7"},          {"A%", "Ab"},
+        {"E1n", "Em"},      {"Co", "Cdim"},           {"C+", "Caug"},     {"C7+5", "C7+5"},      {"Gsus4", "Gsus4"},
+        {"Dm?", "Dm7"},     {"DA", nullptr},          {"All", nullptr},   {"Al", nullptr},       {"Am7x", nullptr},
+        {"H7", nullptr},    {"", nullptr},            {"Gadd9", nullptr}, {"C7(b9)(#5)", nullptr},
+    };
+    for (const auto& [word, name] : cases) {
+        CGuitarChunkData chord;
+        ASSERT_EQ(InterpretChordSuffix(word, chord), name != nullptr) << word;
+        if (name != nullptr) {
+            EXPECT_STREQ(chord.BuildChordName(false), name);
+        }
+    }
+}
+
+/// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. It has two bars of four notes.
+class Interpreter : public GuiTest
+{
+protected:
+    static constexpr int Notes = 8, FirstNote = 200, NoteDistance = 250, LetterWidth = 20;
+
+    Interpreter()
+    {
+        table.staves = {page.Staff(100, 2100, 200), page.Staff(100, 2100, 1200)};
+        table[0].flags = StaffLink::Below;
+        page.Runs();
+        set.SetUpStaffGeometry();
+        builder.BeginPart();
+        builder.BeginPage({}, {}, 300);
+        builder.BuildSystems(table);
+        for (int staff = 0; builder.SetCursorToStaff(0, staff); ++staff) {
+            builder.SplitBarAt(0, 1000);
+            for (int x = FirstNote; x < FirstNote + Notes * NoteDistance; x += NoteDistance) {
+                builder.AddStem(0, x, duration::Quarter, 0, true, nullptr);
+                builder.AddNoteToStem(MiddlePosition, AccidentalCode::None, 0, {x, 230, x + 24, 250});
+            }
+        }
+    }
+
+    /// Each field between two bars stands at the next note, its first word in the middle of it.
+    void Print(int y, const std::string& fields)
+    {
+        LineResult& line = lines.emplace_back();
+        std::istringstream notes(fields);
+        std::string field;
+        for (int note = FirstNote + 12; std::getline(notes, field, '|'); note += NoteDistance) {
+            std::istringstream words(field);
+            int x = 0;
+            for (std::string text; words >> text; x = line.back().rect.right + LetterWidth) {
+                const int width = int(text.size()) * LetterWidth;
+                x = x != 0 ? x : note - width / 2;
+                line.push_back({{x, y, x + width, y + 30}, text, "", SymbolGroup::Recognized, int(lines.size())});
+            }
+        }
+        infos.push_back({int(lines.size()), 0, BoundsOfLine(line), SymbolGroup::Recognized, {-1, -1}, 30});
+    }
+
+    WordListing Interpret(const OcrWordCorrector* dictionary = nullptr)
+    {
+        COcrInterpreter(builder, set).Interpret(lines, infos);
+        builder.EndPage();
+        CorrectLyrics(*document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0), dictionary);
+        return WordListing::Of(document.GetScore());
+    }
+
+    DrawnPage page{2400, 1600};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+    CScoreDocument document;
+    CScoreBuilder builder{document.GetScore()};
+    std::vector<LineResult> lines;
+    std::vector<LineInfo> infos;
+};
+
+TEST_F(Interpreter, ChordsNeedAMajorityAndGetTheirDiagrams)
+{
+    Print(60, "A tale | of old | | | C");
+    Print(140, "C | | A5 | | G7 | | Am");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 G7", "1.2 Am"));
+    EXPECT_THAT(score.diagrams, ElementsAre("x32010", "320001", "x02210"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A tale", "1.1 of old", "1.1 A5"));
+}
+
+TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
+{
+    set.dynamics.p.AddRect(0, {FirstNote, 300, FirstNote + 24, 330});
+    Print(120, "ALLEGRO molto | | poco rit. | | a tempo | | | D.C. al Fine");
+    Print(300, "p | mf | cre-s~c | | F | dim,");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.expressions,
+                testing::UnorderedElementsAre("1.1 tempo 5", "1.1 accelerando 9", "1.2 tempo 9", "1.2 jump 3",
+                                              "1.1 dynamic 7", "1.1 crescendo 1", "1.2 crescendo 2"));
+    EXPECT_THAT(score.texts, ElementsAre("1.1 molto"));
+    EXPECT_THAT(score.verses, IsEmpty());
+}
+
+TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
+{
+    OcrWordCorrector dictionary;
+    dictionary.AddWord("heav|en");
+    Print(320, "My | spi - | rit | finds | so | fine | a | ho*me");
+    Print(380, "hcav - - | | en _ | | to the | sk~y ___________ | | 4");
+    const WordListing score = Interpret(&dictionary);
+
+    EXPECT_THAT(score.verses,
+                ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ _"));
+    EXPECT_THAT(score.expressions, IsEmpty());
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
+TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
+{
+    Print(300, "4 | 2 | l | r7 | 5- | Sp | 1O");
+    Print(360, "poco a poco | | | sempre");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, IsEmpty());
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("2.1 poco a poco", "2.1 sempre"));
+}
+
+TEST_F(Interpreter, ThereAreEightVersesAtMostAndNoneFarAway)
+{
+    for (int verse = 0; verse < 9; ++verse)
+        Print(500 + 50 * verse, "al - | le - | lu - | ia");
+    Print(1300, "no | more | than | five | short | words");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::AllOf(testing::SizeIs(8), testing::Each("1: al- le- lu- ia |")));
+    EXPECT_THAT(score.texts, testing::Contains("2.1 more"));
+}
+
+TEST_F(Interpreter, TheUserChoosesWhereLyricsStandAndWhatIsLeftOut)
+{
+    set.options.lyricsOutsideSystems = set.options.suppressChordSymbols = true;
+    Print(140, "C | G7");
+    Print(540, "too | far | from | the | first | staff");
+    Print(1300, "A - | men");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("2: A- men . . |"));
+    EXPECT_THAT(score.chords, IsEmpty());
+}
+
+TEST_F(Interpreter, SuppressedLyricsStayText)
+{
+    set.options.suppressLyrics = true;
+    Print(320, "sing - ing | loud");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, IsEmpty());
+    EXPECT_THAT(score.texts, testing::Not(IsEmpty()));
+}
+
+} // namespace
+} // namespace vx

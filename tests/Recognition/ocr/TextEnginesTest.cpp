@@ -1,0 +1,177 @@
+#include "Framework/GuiTest.h"
+#include "PageRun.h"
+#include "Recognition/DrawnPage.h"
+#include "Recognition/RecognizedScore.h"
+#include "Recognition/ocr/TesseractOcr.h"
+#include "Score/ProgramSettings.h"
+#include "WordListing.h"
+
+#include <QRegularExpression>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr CRect Title{900, 60, 1600, 160}; // of the page "words"
+
+class TextEngine : public GuiTest
+{
+protected:
+    ~TextEngine() override { Choose(TextEngineKind::Own); }
+    static void Choose(TextEngineKind kind) { ProgramSettings().SetInt(app_setting::TextEngine, int(kind)); }
+
+    const ToolkitImage words = TestPage("words");
+    const OcrPageImages page{&words.Header()};
+};
+
+std::string TextOf(const SymbolList& results)
+{
+    std::string text;
+    for (const SymbolResult& result : results)
+        text += result.Recognized;
+    return text;
+}
+
+TEST_F(TextEngine, ReadingsAddUpAndNumberTheirLinesOn)
+{
+    Choose(TextEngineKind::TesseractLegacy); // whose data Debian does not have
+    const auto engine = CreateTextOcr(nullptr);
+    engine->RecognizeBlock(page, Title);
+    engine->RecognizeBlock(page, {-50, -50, 2000, 160});
+
+    ASSERT_EQ(engine->LineResults().size(), 2u);
+    const LineResult &first = engine->LineResults()[0], &second = engine->LineResults()[1];
+    EXPECT_EQ(TextOf(first), "TheEveningRiver");
+    EXPECT_EQ(BoundsOfLine(second), BoundsOfLine(first));
+    EXPECT_EQ(second[0].Line, 2);
+    EXPECT_EQ(second[0].sLine, 102);
+    EXPECT_EQ(engine->LineInfos().at(1).nLine, 2);
+    EXPECT_NEAR(engine->LineInfos()[0].lineHeight, 50, 8);
+    EXPECT_THAT(engine->Dump(), testing::HasSubstr("\tRecognized: Evening \tAlternative:  \tGroup: 1 \tLine: 2 "));
+}
+
+TEST_F(TextEngine, TesseractReadsNumbersOfSeveralDigits)
+{
+    const ToolkitImage rests = TestPage("diagrams");
+    CTesseractOcr engine(TesseractDataPath(), nullptr, true);
+
+    EXPECT_EQ(engine.RecognizeNumber({&rests.Header()}, {70, 910, 125, 955}), 35);
+    EXPECT_EQ(engine.RecognizeNumber(page, Title), -1);
+}
+
+TEST_F(TextEngine, WithoutDataOrPageOrInkNothingIsRead)
+{
+    const auto expectNothing = [](CTextOcr& engine, const OcrPageImages& images, const CRect& rect) {
+        engine.RecognizeBlock(images, rect);
+        engine.RecognizeWord(images, rect);
+        EXPECT_EQ(engine.RecognizeNumber(images, rect), -1);
+        EXPECT_THAT(engine.Dump(), testing::EndsWith("Lines info[0]:\nLines results[0]:\nSymbols results[0]:\n\n"));
+    };
+    for (const TextEngineKind kind : {TextEngineKind::Own, TextEngineKind::Tesseract, TextEngineKind(-5)}) {
+        Choose(kind);
+        expectNothing(*CreateTextOcr(nullptr), {}, Title);
+        for (const CRect& rect : {CRect(), CRect(1600, 160, 900, 60), CRect(3000, 0, 3200, 90), CRect(-90, -90, -20, -20)})
+            expectNothing(*CreateTextOcr(nullptr), page, rect);
+    }
+    CTesseractOcr withoutData("/nowhere", nullptr, false);
+    expectNothing(withoutData, page, Title);
+    Choose(TextEngineKind::None);
+    expectNothing(*CreateTextOcr(nullptr), page, Title);
+}
+
+TEST(OcrResults, AReadingLosesEmptySymbolsTheirWordsAndFragments)
+{
+    const auto at = [](int left, int right, const char* text, int line, int group = SymbolGroup::Recognized) {
+        return SymbolResult{{left, 50 * line, right, 50 * line + 30}, text, "", group, line};
+    };
+    OcrResults reading;
+    reading.symbols = {at(0, 20, "a", 3), at(0, 30, "M", 1, SymbolGroup::SecondReading), at(18, 32, "l", 1),
+                       at(40, 60, "e", 1), at(9, 9, "x", 2)};
+    reading.words = {at(0, 20, "a", 3), at(9, 9, "x", 2), at(0, 60, "Me", 1)};
+    reading.CompleteLines();
+
+    EXPECT_EQ(TextOf(reading.symbols), "Mea");
+    ASSERT_EQ(reading.lines.size(), 2u);
+    EXPECT_EQ(TextOf(reading.lines[0]), "Me");
+    EXPECT_EQ(reading.MaxLineNumber(), 3);
+}
+
+// The whole way, from the page to its score
+
+const char* const Verses[] = {
+    "1: Down the qui- et | val- ley road, | sil- ver wa- ters | wan- der | past the mill and | through the fields, | "
+    "where the wil- lows | whis- per | songs of sum- mer | long a- go, | till the day is | done.",
+    "1: Night will bring a | fine white moon, | shin- ing on the | mead- ow, | and my spi- rit | finds its rest, | "
+    "far be- yond the | moun- tain; | morn- ing comes with | gold- en light, | call- ing me back | home.",
+};
+
+class WordsPage : public TextEngine, public testing::WithParamInterface<TextEngineKind>
+{
+protected:
+    static WordListing Recognize(const char* name)
+    {
+        Choose(GetParam());
+        return WordListing::Of(RecognizedScore({{{"", {TestPageFile(name)}}}}).score);
+    }
+
+    /// Without punctuation; a note without a syllable has an empty one.
+    static QStringList Syllables(const std::string& verse)
+    {
+        return QString::fromStdString(verse).remove(QRegularExpression(QStringLiteral("[^A-Za-z |]"))).split(u' ');
+    }
+
+    /// Of the syllables, those that are right and stand in their verse and bar.
+    static int PercentRight(const WordListing& score)
+    {
+        int right = 0, all = 0;
+        for (size_t verse = 0; verse < std::size(Verses); ++verse) {
+            const QStringList printed = Syllables(Verses[verse]).join(u' ').split(u'|'),
+                              read = Syllables(score.verses.at(verse)).join(u' ').split(u'|');
+            for (int bar = 0; bar < printed.size(); ++bar)
+                for (const QString& syllable : printed[bar].split(u' ', Qt::SkipEmptyParts))
+                    ++all, right += read.value(bar).split(u' ').contains(syllable);
+        }
+        return 100 * right / all;
+    }
+};
+
+TEST_P(WordsPage, EverythingStandsInItsPlaceAndOnlyOnce)
+{
+    const WordListing score = Recognize("words");
+
+    ASSERT_EQ(score.verses.size(), 2u);
+    EXPECT_GE(PercentRight(score), 90) << score.AsText();
+    for (size_t verse = 0; verse < 2; ++verse) { // one syllable on each note
+        EXPECT_EQ(Syllables(score.verses[verse]).size(), Syllables(Verses[verse]).size());
+        EXPECT_THAT(score.verses[verse], testing::Not(testing::HasSubstr(" . ")));
+    }
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 Am", "1.3 Dm7", "1.4 G7", "1.5 Em", "1.6 F", "1.7 Bb", "1.8 G",
+                                          "1.9 CM7", "1.10 F/A", "1.11 Gsus4", "1.12 C"));
+    EXPECT_THAT(score.texts, ElementsAre("1.2 The Evening River", "1.2 Grüße vom Fluß so schön"));
+    EXPECT_THAT(score.expressions, ElementsAre("1.12 jump 11", "2.5 crescendo 1"));
+}
+
+TEST_P(WordsPage, MostIsReadThroughNoiseAndSkew)
+{
+    const WordListing score = Recognize("words.tilt-noise");
+
+    ASSERT_EQ(score.verses.size(), 2u);
+    EXPECT_GE(PercentRight(score), 80) << score.AsText();
+    EXPECT_GE(score.chords.size(), 10u) << score.AsText();
+}
+
+INSTANTIATE_TEST_SUITE_P(Engines, WordsPage, testing::Values(TextEngineKind::Own, TextEngineKind::Tesseract),
+                         [](const auto& test) { return test.param == TextEngineKind::Own ? "Own" : "Tesseract"; });
+
+TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
+{
+    ProgramSettings().SetBool(app_setting::RecognizeText, false);
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {TestPageFile("words")}}}}).score);
+    ProgramSettings().SetBool(app_setting::RecognizeText, true);
+
+    EXPECT_TRUE(score.verses.empty() && score.chords.empty() && score.texts.empty()) << score.AsText();
+}
+
+} // namespace
+} // namespace vx

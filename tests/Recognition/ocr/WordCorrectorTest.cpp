@@ -1,0 +1,87 @@
+#include "Recognition/ocr/OcrWordCorrector.h"
+
+#include "Recognition/ocr/OcrTexts.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+OcrWordCorrector SmallDictionary()
+{
+    OcrWordCorrector dictionary;
+    for (const char* word : {"Barth", "Moon", "and", "ball", "bell", "city", "eity", "hel|lo", "mod|ern", "moon", "schön"})
+        dictionary.AddWord(word);
+    return dictionary;
+}
+
+TEST(WordCorrector, FreeTextKeepsItsCapitals)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Hcllo, (modem) 1234", "Hello, (modern) 1234"},
+        {"h@llo H*LLO H@LLO", "hello HELLO HeLLO"},
+        {"b@ll b$ll", "ball ball"},        // the first letter that makes a word
+        {"mo*on m*o*on", "moon moon"},     // specks
+        {"h@l@o", "h@l@o"},                // too many marks for its length
+        {"mo@e@n sch@n", "modern sch@n"},  // half a character is no letter
+        {"a* l", "a* l"},
+        {"''und''", "\"and\""},
+        {"Bartn bartn", "Barth bartn"},    // no name is made of a word
+    };
+    const OcrWordCorrector dictionary = SmallDictionary();
+    for (const auto& [read, meant] : cases) {
+        CString text = read;
+        dictionary.CorrectWord(text);
+        EXPECT_STREQ(text, meant);
+    }
+}
+
+TEST(WordCorrector, LyricsTakeTheDictionarysFormAndKeepTheirSyllables)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Hcl|lo, mo|dem ", "hel|lo, mod|ern "},
+        {"hcllo bc|ll ", "hcllo bc|ll "},
+        {"ci|ty ", "ci|ty "},
+        {"m@on M@on ", "moon Moon "},
+        {"and hcllo|", "and hcllo|"},
+    };
+    const OcrWordCorrector dictionary = SmallDictionary();
+    for (const auto& [read, meant] : cases) {
+        CString verse = read;
+        dictionary.CorrectText(verse);
+        EXPECT_STREQ(verse, meant);
+    }
+}
+
+TEST(WordCorrector, FindsEndsOfWordsAndVariantsOfMarks)
+{
+    EXPECT_EQ(FindWordEnd("word) next", 0), 4);
+    EXPECT_EQ(FindWordEnd("a)b c", 0), 3);
+    EXPECT_EQ(FindWordEnd("f(x", 0), -1);
+    EXPECT_EQ(FindWordEnd("x (y", 2), 2);
+    EXPECT_THAT(MakeMarkVariants("a*b@c"), testing::ElementsAre("a*b@c", "a*bc", "ab@c", "abc"));
+
+    CString blanked = "a~b*@^*c$d", removed = blanked;
+    ReplaceOcrMarks(blanked, true);
+    ReplaceOcrMarks(removed, false);
+    EXPECT_STREQ(blanked, "a b c d");
+    EXPECT_STREQ(removed, "abcd");
+}
+
+TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
+{
+    CString english = "rnorning ri@er Evcning", german = "Grüßc schöu Mut@er", unchanged = english;
+    OcrWordCorrector missing;
+    missing.LoadDictionary(":/dictionaries/none.dic");
+    missing.CorrectWord(unchanged);
+    EXPECT_EQ(unchanged, english);
+
+    GetWordCorrector(0)->CorrectWord(english);
+    GetWordCorrector(1)->CorrectWord(german);
+    EXPECT_THAT(english.ToStdString(), testing::MatchesRegex("rnorning ri[a-z]er Evening"));
+    EXPECT_STREQ(german, "Grüße schöu Mutter");
+    EXPECT_EQ(GetWordCorrector(2), nullptr);
+}
+
+} // namespace
+} // namespace vx
