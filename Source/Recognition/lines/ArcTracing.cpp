@@ -3,6 +3,7 @@
 #include "Recognition/lines/ArcStrokes.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/PedalLineTracker.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>
@@ -289,6 +290,15 @@ bool CLongSymbolRecognizer::JoinsInnerArc(const StaffGauge& staff, const CArcheI
 }
 
 /// Whether a flat shape under the notes is a part of a pedal line.
-bool CLongSymbolRecognizer::OfferAsPedalBracket(const CRect& rect, int /*staff*/) { return MeetsLongPedal(rect); }
+bool CLongSymbolRecognizer::OfferAsPedalBracket(const CRect& rect, int staff)
+{
+    if (MeetsLongPedal(rect))
+        return true;
+    CPedalLineTracker tracker(set.StaffData(staff).context);
+    if (!tracker.Detect(rect))
+        return false;
+    set.longPedals.AddPedal(staff, tracker.box, tracker.gaps);
+    return true;
+}
 
 } // namespace vx

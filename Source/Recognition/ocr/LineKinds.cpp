@@ -12,15 +12,19 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestSyllablesOfVerse = 6;
+constexpr int FewestSyllablesOfVerse = 6, FewestSyllablesWithHyphen = 2;
 constexpr int ShortestWord = 3;
 
-bool IsSingable(const SymbolResult& piece)
+bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
+
+/// A single letter counts only before a hyphen.
+bool IsSingable(const SymbolList& pieces, size_t i)
 {
-    const CString& text = piece.Recognized;
+    const CString& text = pieces[i].Recognized;
     const bool hasVowel =
         text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 || text.Find("ü") >= 0;
-    return hasVowel && CountCharacters(text) > 1 && CountLetters(text) == CountLettersAndDigits(text);
+    return hasVowel && (CountCharacters(text) > 1 || IsHyphenAt(pieces, i + 1)) &&
+           CountLetters(text) == CountLettersAndDigits(text);
 }
 
 } // namespace
@@ -39,18 +43,32 @@ bool ReadsLikeChords(const LineResult& words)
 
 int CountSingable(const SymbolList& pieces)
 {
-    const auto isSyllable = [](const SymbolResult& piece) { return CountLettersAndDigits(piece.Recognized) > 0; };
-    const int singable = int(std::count_if(pieces.begin(), pieces.end(), IsSingable));
-    return 2 * singable >= std::count_if(pieces.begin(), pieces.end(), isSyllable) ? singable : 0;
+    int singable = 0, syllables = 0;
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        singable += IsSingable(pieces, i);
+        syllables += CountLettersAndDigits(pieces[i].Recognized) > 0;
+    }
+    return 2 * singable >= syllables ? singable : 0;
+}
+
+bool HasHyphenBetweenSyllables(const SymbolList& pieces)
+{
+    for (size_t i = 1; i + 1 < pieces.size(); ++i)
+        if (IsHyphenAt(pieces, i) && IsSingable(pieces, i - 1) && IsSingable(pieces, i + 1))
+            return true;
+    return false;
 }
 
 bool ReadsLikeVerse(const LineResult& words)
 {
     SymbolList pieces;
     for (const SymbolResult& word : words)
-        if (LookupExpression(word.Recognized) == nullptr)
-            CutIntoSyllables(word, pieces);
-    return CountSingable(pieces) >= FewestSyllablesOfVerse;
+        CutIntoSyllables(word, pieces);
+    const auto expressions = std::count_if(words.begin(), words.end(), [](const SymbolResult& word) {
+        return LookupExpression(word.Recognized) != nullptr;
+    });
+    const int needed = HasHyphenBetweenSyllables(pieces) ? FewestSyllablesWithHyphen : FewestSyllablesOfVerse;
+    return CountSingable(pieces) - expressions >= needed;
 }
 
 bool HasWord(const CString& text)

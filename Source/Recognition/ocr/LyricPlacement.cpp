@@ -4,6 +4,7 @@
 #include "Recognition/ocr/OcrTexts.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 
+#include <algorithm>
 #include <climits>
 
 namespace vx {
@@ -11,6 +12,13 @@ namespace vx {
 namespace {
 
 constexpr const char* SyllableBreaks = "-_ ";
+
+/// Numbers of verses and fingerings have none.
+bool HasLetter(const CString& text)
+{
+    const QString characters = text.ToQString();
+    return std::any_of(characters.begin(), characters.end(), [](QChar character) { return character.isLetter(); });
+}
 
 /// Goes along the notes of a staff with the pieces of one verse, from left to right.
 class VerseWriter
@@ -97,7 +105,7 @@ void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, in
     VerseWriter writer(builder.CollectVerticalEvents(cursor), builder.AddLyricLine(cursor, y));
     const auto isHyphen = [&](size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; };
     for (size_t i = 0; i < pieces.size(); ++i)
-        if (!isHyphen(i))
+        if (pieces[i].Recognized == "_" || HasLetter(pieces[i].Recognized))
             writer.Write(pieces[i], isHyphen(i + 1) ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord);
 }
 

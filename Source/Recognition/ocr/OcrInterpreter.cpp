@@ -45,14 +45,6 @@ bool IsTooShortForVerse(const LineResult& words)
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
 }
 
-bool HasHyphenBetweenSyllables(const SymbolList& pieces)
-{
-    for (size_t i = 1; i + 1 < pieces.size(); ++i)
-        if (pieces[i].Recognized == "-" && CountSingable({pieces[i - 1], pieces[i + 1]}) == 2)
-            return true;
-    return false;
-}
-
 /// Neighbouring words of a line.
 struct Phrase
 {

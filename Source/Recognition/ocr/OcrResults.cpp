@@ -91,6 +91,8 @@ void OcrResults::BuildLineInfosFromNumberedSymbols()
         }
         symbol.sLine = SortedLineBase + symbol.Line;
     }
+    for (SymbolResult& word : words)
+        word.sLine = SortedLineBase + word.Line;
     lineInfos.clear();
     for (const TextLineState& state : states)
         lineInfos.push_back(InfoOfLine(state));

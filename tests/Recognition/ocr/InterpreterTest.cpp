@@ -136,7 +136,7 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     const WordListing score = Interpret(&dictionary);
 
     EXPECT_THAT(score.verses,
-                ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ _"));
+                ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
 }

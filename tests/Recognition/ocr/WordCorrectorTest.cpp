@@ -70,7 +70,7 @@ TEST(WordCorrector, FindsEndsOfWordsAndVariantsOfMarks)
 
 TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
 {
-    CString english = "rnorning ri@er Evcning", german = "Grüßc schöu Mut@er", unchanged = english;
+    CString english = "mcadow wh@sper Evcning", german = "Grüßc Schwest@r", unchanged = english;
     OcrWordCorrector missing;
     missing.LoadDictionary(":/dictionaries/none.dic");
     missing.CorrectWord(unchanged);
@@ -78,8 +78,8 @@ TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
 
     GetWordCorrector(0)->CorrectWord(english);
     GetWordCorrector(1)->CorrectWord(german);
-    EXPECT_THAT(english.ToStdString(), testing::MatchesRegex("rnorning ri[a-z]er Evening"));
-    EXPECT_STREQ(german, "Grüße schöu Mutter");
+    EXPECT_STREQ(english, "meadow whisper Evening");
+    EXPECT_STREQ(german, "Grüße Schwester");
     EXPECT_EQ(GetWordCorrector(2), nullptr);
 }
 
