@@ -76,7 +76,7 @@ void ListMeasure(const CMeasure& measure, WordListing& listing)
     if (const int bars = measure.GetSystem().GetMultiRestCount(); bars > 0)
         listing.expressions.push_back(place + "rest " + std::to_string(bars));
     for (const auto& jump : measure.GetSystem().GetEndBarline()->GetJumps())
-            listing.expressions.push_back(place + "jump " + std::to_string(jump->GetKind()));
+        listing.expressions.push_back(place + "jump " + std::to_string(jump->GetKind()));
 }
 
 } // namespace
@@ -116,7 +116,8 @@ std::string WordListing::AsText() const
     std::string text;
     for (const std::string& verse : verses)
         text += "verse " + verse + "\n";
-    for (const auto& [name, list] : {std::pair("chords", &chords), {"diagrams", &diagrams}, {"texts", &texts}, {"expressions", &expressions}}) {
+    for (const auto& [name, list] :
+         {std::pair("chords", &chords), {"diagrams", &diagrams}, {"texts", &texts}, {"expressions", &expressions}}) {
         text += name;
         for (const std::string& item : *list)
             text += " [" + item + "]";

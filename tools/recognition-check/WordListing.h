@@ -24,7 +24,7 @@ struct WordListing
     std::vector<std::string> chords;
     std::vector<std::string> texts;
     std::vector<std::string> expressions; ///< by their kinds, such as "jump 11"
-    std::vector<std::string> diagrams; ///< for each chord
+    std::vector<std::string> diagrams;    ///< for each chord
 };
 
 } // namespace vx

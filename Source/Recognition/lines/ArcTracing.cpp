@@ -2,8 +2,8 @@
 
 #include "Recognition/lines/ArcStrokes.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
-#include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/PedalLineTracker.h"
+#include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>

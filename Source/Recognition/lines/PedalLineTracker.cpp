@@ -4,9 +4,10 @@ namespace vx {
 
 namespace {
 
-constexpr double ThickestLine = 2.5;  // staff lines
-constexpr int LengthOfSureLine = 4;   // spaces
-constexpr int WidestNotch = 3;        // spaces
+constexpr double ThickestLine = 2.5; // staff lines
+constexpr int LengthOfSureLine = 4;  // spaces
+constexpr int WidestNotch = 3;       // spaces
+constexpr int SteepestLine = 30;     // columns for each row
 constexpr double LeastCoverage = 0.875;
 constexpr double LeastStraightnessOfRest = 0.2; // of a piece behind a notch
 
@@ -18,7 +19,7 @@ CPedalLineTracker::CPedalLineTracker(const StaveParams& staff)
 
 double CPedalLineTracker::Segment::Coverage() const
 {
-    return 0.5 * straightness + 0.25 * (left != End::Odd) + 0.25 * (right != End::Odd);
+    return 0.5 * straightness + 0.25 * (left.end != End::Odd) + 0.25 * (right.end != End::Odd);
 }
 
 bool CPedalLineTracker::Detect(const CRect& candidate)
@@ -32,12 +33,13 @@ bool CPedalLineTracker::Detect(const CRect& candidate)
     Extend(first, -1);
     Extend(first, +1);
     std::sort(gaps.begin(), gaps.end());
-    return first.left != End::Plain || first.right != End::Plain;
+    return first.left.end != End::Plain || first.right.end != End::Plain;
 }
 
 bool CPedalLineTracker::BelowStaff(CPoint point) const
 {
-    return point.x >= staff.record->xStart && point.x <= staff.record->xEnd && point.y > staff.LinesAt(point.x).Bottom();
+    return point.x >= staff.record->xStart && point.x <= staff.record->xEnd &&
+           point.y > staff.LinesAt(point.x).Bottom();
 }
 
 CPedalLineTracker::Segment CPedalLineTracker::MeasureSegment(CPoint near) const
@@ -48,79 +50,74 @@ CPedalLineTracker::Segment CPedalLineTracker::MeasureSegment(CPoint near) const
     if (!across.black)
         return {};
 
+    // On a scan the line wanders from row to row.
+    const StrokeEnds ends = image.TraceHorizontalStroke({near.x, across.start, near.x + 1, across.end}, 0);
     Segment segment;
-    segment.line = {near.x, across.start, near.x, across.end};
-    int longest = 0;
-    for (int y = across.start; y < across.end; ++y) {
-        const Run along = image.RowRunAt(near.x, y);
-        segment.line.left = std::min(segment.line.left, along.start);
-        segment.line.right = std::max(segment.line.right, along.end);
-        if (along.Length() > longest)
-            longest = along.Length(), segment.row = y;
-    }
+    segment.left.last = ends.first;
+    segment.right.last = {ends.last.x - 1, ends.last.y};
     int thin = 0;
-    for (int x = segment.line.left; x < segment.line.right; ++x) {
-        const Run run = image.ColumnRunAt(x, segment.row);
-        thin += run.black && run.Length() <= tolerance;
-    }
+    Run line = image.ColumnRunAt(ends.first.x, ends.first.y);
+    for (int x = ends.first.x; x < ends.last.x && line.black; line = RunBeside(++x, line))
+        if (line.Length() <= tolerance)
+            ++thin, segment.box.UnionWith({x, line.start, x + 1, line.end});
     segment.straightness = std::min(1.0, double(thin) / (LengthOfSureLine * staff.Space()));
-    segment.box = segment.line;
-    segment.left = ProbeEnd(segment, -1);
-    segment.right = ProbeEnd(segment, +1);
+    if (segment.box.Height() > tolerance + segment.box.Width() / SteepestLine)
+        return {};
+    ProbeEnd(segment, -1);
+    ProbeEnd(segment, +1);
     return segment;
 }
 
-/// Follows the ink beyond the end of the line from column to column. A hook or a notch becomes a part of the box.
-CPedalLineTracker::End CPedalLineTracker::ProbeEnd(Segment& segment, int direction) const
+Run CPedalLineTracker::RunBeside(int x, const Run& run) const
 {
-    const Run along = image.RowRunAt(segment.line.Center().x, segment.row);
-    const int edge = direction < 0 ? along.start : along.end - 1;
-    const Run gap = image.RowRunAt(edge + direction, segment.row);
-    const int behindGap = direction < 0 ? gap.start - 1 : gap.end;
+    Run lowest;
+    image.ForEachBlackRunOfColumn(x, run.start - 1, run.end + 1, [&](const Run& met) { lowest = met; });
+    return lowest;
+}
+
+/// Follows the ink at the end of the line from column to column. A hook or a notch becomes a part of the box.
+void CPedalLineTracker::ProbeEnd(Segment& segment, int direction) const
+{
+    Segment::Side& side = direction < 0 ? segment.left : segment.right;
+    const auto [edge, row] = side.last;
 
     // A hook stands on the last columns of the line itself.
-    int top = segment.line.top, bottom = segment.line.bottom;
-    for (int inside = 0; inside < tolerance; ++inside)
-        if (const Run run = image.ColumnRunAt(edge - inside * direction, segment.row); run.black)
-            top = std::min(top, run.start), bottom = std::max(bottom, run.end);
-
-    Run last = image.ColumnRunAt(edge, segment.row);
-    int x = edge;
-    for (; x != behindGap && std::abs(x - edge) <= WidestNotch * staff.Space(); x += direction) {
-        Run next;
-        image.ForEachBlackRunOfColumn(x + direction, last.start - 1, last.end + 1, [&](const Run& run) { next = run; });
-        if (!next.black)
-            break;
-        last = next;
-        top = std::min(top, last.start);
-        bottom = std::max(bottom, last.end);
+    int x = edge - direction * tolerance;
+    Run run = image.ColumnRunAt(x, row);
+    int top = run.start, bottom = run.end;
+    bool hasRisen = false, isDownAgain = false;
+    while (run.black && !isDownAgain && std::abs(x - edge) <= WidestNotch * staff.Space()) {
+        top = std::min(top, run.start);
+        bottom = std::max(bottom, run.end);
+        hasRisen |= run.end < row - staff.Space() / 4;
+        isDownAgain = hasRisen && run.start >= row - tolerance && run.Length() <= tolerance && run.end >= row;
+        if (run = RunBeside(x + direction, run); run.black)
+            x += direction;
     }
 
-    const bool rises = segment.line.top - top > tolerance, goesOn = std::abs(x - edge) >= tolerance;
-    if (bottom > segment.line.bottom + tolerance / 2)
-        return End::Odd;
-    const End end = !rises           ? (goesOn ? End::Odd : End::Plain)
-                    : x == behindGap ? End::Notch
-                                     : (goesOn ? End::Odd : End::Hook);
-    if (end == End::Notch || end == End::Hook)
-        segment.box.UnionWith({x, top, x + 1, segment.line.bottom});
-    return end;
+    const bool rises = row - top > std::max(tolerance, staff.Space() / 2), goesOn = (x - edge) * direction >= tolerance;
+    side.reach = x;
+    side.end = bottom > row + tolerance ? End::Odd
+               : rises && isDownAgain   ? End::Notch
+               : goesOn                 ? End::Odd
+               : rises                  ? End::Hook
+                                        : End::Plain;
+    if (side.end == End::Notch || side.end == End::Hook)
+        segment.box.UnionWith({x, top, x + 1, row + 1});
 }
 
 void CPedalLineTracker::Extend(Segment segment, int direction)
 {
-    while (segment.EndAt(direction) == End::Notch) {
-        const int edge = direction < 0 ? segment.line.left : segment.line.right;
-        const Run beyond = image.RowRunAt(direction < 0 ? segment.box.left : segment.box.right - 1, segment.row);
-        const CPoint middle(beyond.Middle(), segment.row);
-        const Segment next = MeasureSegment(middle);
-        const int facing = direction < 0 ? next.line.right : next.line.left;
-        if (!beyond.black || !BelowStaff(middle) || next.straightness <= LeastStraightnessOfRest ||
-            (facing - edge) * direction <= 0)
+    while (segment.Towards(direction).end == End::Notch) {
+        const Segment::Side side = segment.Towards(direction);
+        const CPoint beyond(side.reach + direction * tolerance, side.last.y);
+        segment = MeasureSegment(beyond);
+        const int facing = segment.Towards(-direction).last.x;
+        if (!BelowStaff(beyond) || segment.straightness <= LeastStraightnessOfRest ||
+            (facing - side.last.x) * direction <= 0)
             return;
-        gaps.push_back((edge + facing) / 2);
-        box.UnionWith(next.box);
-        segment = next;
+        gaps.push_back((side.last.x + facing + 1) / 2);
+        box.UnionWith(segment.box);
     }
 }
 

@@ -27,19 +27,24 @@ private:
     /// What lies between two notches or ends.
     struct Segment
     {
-        End& EndAt(int direction) { return direction < 0 ? left : right; }
+        struct Side
+        {
+            CPoint last; ///< pixel of the line
+            End end = End::Odd;
+            int reach = 0; ///< the column where its hook ends, or where the line goes on behind its notch
+        };
+        const Side& Towards(int direction) const { return direction < 0 ? left : right; }
         double Coverage() const;
 
-        CRect line; ///< without its hooks
-        int row = 0;
+        Side left, right;
         double straightness = 0; ///< 1 from four spaces of a thin line on
-        CRect box;               ///< with them, and with the notches at its ends
-        End left = End::Odd, right = End::Odd;
+        CRect box;               ///< with its hooks, and with the notches at its ends
     };
 
     bool BelowStaff(CPoint point) const;
     Segment MeasureSegment(CPoint near) const;
-    End ProbeEnd(Segment& segment, int direction) const;
+    Run RunBeside(int x, const Run& run) const; ///< the black one of that column that touches it, if any
+    void ProbeEnd(Segment& segment, int direction) const;
     void Extend(Segment segment, int direction);
 
     const StaveParams& staff;

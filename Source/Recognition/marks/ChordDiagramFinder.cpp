@@ -78,7 +78,8 @@ private:
         const int left = band.left + piece.first;
         const StrokeEnds ends = image.TraceVerticalStroke({left, band.top, left + piece.Length(), lowestRow}, u);
         const int top = ends.first.y, bottom = ends.last.y, reach = 4 * u;
-        const Profile around = image.Columns({left - reach, top - u / 2, left + piece.Length() + reach, bottom + u / 2});
+        const Profile around =
+            image.Columns({left - reach, top - u / 2, left + piece.Length() + reach, bottom + u / 2});
         const Span own{reach, reach + piece.Length()};
         const Span whole = around.Widened(own, around.Max(own) - (around.Max(own) + 8) / 16 + 1);
         return {left - reach + whole.first, top, whole.Length(), bottom - top};
@@ -176,7 +177,9 @@ private:
 
     bool MayBeString() const
     {
-        const auto isWithinGrid = [&](const XYWHRect& string) { return string.y > top - u && string.Bottom() < bottom + u; };
+        const auto isWithinGrid = [&](const XYWHRect& string) {
+            return string.y > top - u && string.Bottom() < bottom + u;
+        };
         return Distance() >= s - std::max(u, s / 2) &&
                (Distance() >= 2 * s || ErrorOf(next) < u || VerticalOverlap(Next(), Last()) > 0 ||
                 (gaps >= 2 && isWithinGrid(Last()) && isWithinGrid(Next())));

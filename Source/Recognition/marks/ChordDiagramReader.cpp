@@ -24,9 +24,11 @@ int UsualDistance(const GridLines& lines, int u, int space)
         if (i > 1 && 2 * (CentreOf(lines[i]) - CentreOf(lines[i - 2])) < 3 * space)
             clusters.Add(CentreOf(lines[i]) - CentreOf(lines[i - 2]));
     }
-    return std::max_element(clusters.all.begin(), clusters.all.end(), [](const auto& a, const auto& b) {
-               return std::pair(a.members, a.value) < std::pair(b.members, b.value);
-           })->value;
+    return std::max_element(clusters.all.begin(), clusters.all.end(),
+                            [](const auto& a, const auto& b) {
+                                return std::pair(a.members, a.value) < std::pair(b.members, b.value);
+                            })
+        ->value;
 }
 
 /// Rows of dots and marks pass for lines, and faint lines are missed. There must be three lines at least.
@@ -205,7 +207,8 @@ private:
 
     void ReadMarkAbove(size_t string)
     {
-        const CRect region = image.Clipped({strings[string].first - u, nutTop - u - spacing, strings[string].end + u, nutTop});
+        const CRect region =
+            image.Clipped({strings[string].first - u, nutTop - u - spacing, strings[string].end + u, nutTop});
         const Profile rows = image.Rows(region);
         const int touching = rows.Size() - 1 - rows.LastBelow(1);
         if (touching > u)
@@ -243,7 +246,8 @@ private:
     /// An empty grid is a table.
     bool HasAnyMark() const
     {
-        return std::any_of(diagram.chord.strings.begin(), diagram.chord.strings.end(), [](auto entry) { return entry != 0; });
+        return std::any_of(diagram.chord.strings.begin(), diagram.chord.strings.end(),
+                           [](auto entry) { return entry != 0; });
     }
 
     // The barre
@@ -253,7 +257,8 @@ private:
     {
         for (size_t row = 1; row < frets.size(); ++row) {
             const auto leadsOn = [&](size_t string) {
-                const CRect cell(strings[string].end, frets[row - 1].end + 1, strings[string + 1].first, frets[row].first - 1);
+                const CRect cell(strings[string].end, frets[row - 1].end + 1, strings[string + 1].first,
+                                 frets[row].first - 1);
                 return !cell.IsEmpty() && image.ColumnProfile(cell).min > 1;
             };
             for (size_t first = 0, last = 0; first < strings.size(); first = ++last) {
@@ -292,7 +297,8 @@ private:
     {
         for (;; x += direction) {
             Run next;
-            image.ForEachBlackRunOfColumn(x + direction, run.start - 1, run.end + 1, [&](const Run& met) { next = met; });
+            image.ForEachBlackRunOfColumn(x + direction, run.start - 1, run.end + 1,
+                                          [&](const Run& met) { next = met; });
             if (!next.black || next.start >= nutTop || x < box.left - spacing || x > box.right + spacing)
                 return {x, run.end};
             run = next;

@@ -14,8 +14,8 @@ struct ChordDiagram
     CGuitarChunkData chord;
 };
 
-/// Reads the grid in a box above a staff, whose strings stand about so far apart: the finger dots, the marks of open and
-/// muted strings, and a barre. Nothing when it is no chord diagram.
+/// Reads the grid in a box above a staff, whose strings stand about so far apart: the finger dots, the marks of open
+/// and muted strings, and a barre. Nothing when it is no chord diagram.
 std::optional<ChordDiagram> ReadChordDiagram(const CRunLengthImage& image, const StaffTable& staves, int staff,
                                              const CRect& box, int spacing);
 

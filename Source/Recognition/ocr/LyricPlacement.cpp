@@ -91,10 +91,13 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
     SymbolResult piece = word;
     piece.rect.right = piece.rect.left;
     while (!rest.IsEmpty()) {
-        piece.Recognized = rest.Left(std::max(rest.LeadingRunNotIn(SyllableBreaks).GetLength(), 1));
+        const bool isExtender = rest[0] == '_'; // a long one is read as several
+        const CString run = isExtender ? rest.LeadingRunIn("_") : rest.LeadingRunNotIn(SyllableBreaks);
+        const CString taken = run.IsEmpty() ? rest.Left(1) : run;
+        piece.Recognized = isExtender ? CString("_") : taken;
         piece.rect.left = piece.rect.right;
-        piece.rect.right += CountCharacters(piece.Recognized) * characterWidth;
-        rest = rest.MidFrom(piece.Recognized.GetLength());
+        piece.rect.right += CountCharacters(taken) * characterWidth;
+        rest = rest.MidFrom(taken.GetLength());
         if (piece.Recognized != " " && piece.Recognized.LeadingRunIn(OcrMarks) != piece.Recognized)
             pieces.push_back(piece);
     }

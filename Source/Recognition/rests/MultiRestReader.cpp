@@ -12,14 +12,15 @@ constexpr double WeightOfBody = 0.4, WeightOfStroke = 0.3;
 constexpr int ShortestBar = 2; // spaces; two stems with a head between them are less
 
 constexpr int UnreadCount = 2;
-constexpr int LongestCount = 3;          // digits
+constexpr int LongestCount = 3;             // digits
 constexpr int LeastStaffLinePerMille = 900; // black, of a row
-constexpr int RoomAroundNumber = 5;      // pixels
+constexpr int RoomAroundNumber = 5;         // pixels
 
 /// Also of the letters that the engines take the heavy digits of music for; -1 for any other character.
 int DigitValue(char character)
 {
-    constexpr std::pair<char, int> Misreadings[] = {{'B', 9}, {'I', 1}, {'l', 1}, {'t', 1}, {'O', 0}, {'o', 0}, {'g', 3}, {'T', 7}};
+    constexpr std::pair<char, int> Misreadings[] = {{'B', 9}, {'I', 1}, {'l', 1}, {'t', 1},
+                                                    {'O', 0}, {'o', 0}, {'g', 3}, {'T', 7}};
     for (const auto& [letter, digit] : Misreadings)
         if (character == letter)
             return digit;
@@ -114,8 +115,8 @@ double CMultiRestReader::MeasureBody(int lastColumn)
             return 0;
         if (!run.black || (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
             break;
-        good += run.start >= (second + middle) / 2 - lineThickness && run.end <= (middle + fourth) / 2 + lineThickness &&
-                run.Length() >= 3 * staff.lineSum / lines.lineCount;
+        good += run.start >= (second + middle) / 2 - lineThickness &&
+                run.end <= (middle + fourth) / 2 + lineThickness && run.Length() >= 3 * staff.lineSum / lines.lineCount;
     }
     return double(good) / std::max(all, 1);
 }

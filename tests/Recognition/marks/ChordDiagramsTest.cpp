@@ -43,10 +43,11 @@ TEST_F(DiagramsPage, BecomesChordsLongRestsAndOnePedalLine)
     EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 G", "1.3 Am", "1.4 F", "1.5 D7", "1.6 E"));
     EXPECT_EQ(score.diagrams.at(3), "133211 1:1-6");
     EXPECT_THAT(score.texts, testing::IsEmpty());
-    EXPECT_THAT(score.expressions, ElementsAre("1.8 rest 2", "1.10 rest 7", "1.12 rest 16", "1.14 pedal", "1.15 pedal", "1.16 pedal", "1.17 pedal"));
+    EXPECT_THAT(score.expressions, ElementsAre("1.8 rest 2", "1.10 rest 7", "1.12 rest 16", "1.14 pedal", "1.15 pedal",
+                                               "1.16 pedal", "1.17 pedal"));
     const auto& spanners = result.Part().GetStaff(0)->GetSpanners();
-    ASSERT_EQ(spanners.size(), 1u);
-    EXPECT_EQ(spanners[0]->tag, tags::PedalLine);
+    const auto isPedal = [](const auto& line) { return line->tag == tags::PedalLine; };
+    EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), isPedal), 1);
     EXPECT_EQ(result.Part().GetSystems().back()->GetBarNumber(), 39);
 }
 

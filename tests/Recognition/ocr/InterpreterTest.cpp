@@ -28,11 +28,18 @@ using testing::IsEmpty;
 TEST(ChordNames, AreReadWithTheirUsualMistakes)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"Cmaj7", "CM7"},   {"F#m7(b5)", "F#m7(b5)"}, {"Bbm'", "Bbm7"},   {"Gadd9)", "G(add9)"}, {"Eb/G", "Eb/G"},
-        {"D/F#", "D/F#"},   {"C/", "C"},              {"Cl1", "C11"},     {"c7", "C7"},          {"A%", "Ab"},
-        {"E1n", "Em"},      {"Co", "Cdim"},           {"C+", "Caug"},     {"C7+5", "C7+5"},      {"Gsus4", "Gsus4"},
-        {"Dm?", "Dm7"},     {"DA", nullptr},          {"All", nullptr},   {"Al", nullptr},       {"Am7x", nullptr},
-        {"H7", nullptr},    {"", nullptr},            {"Gadd9", nullptr}, {"C7(b9)(#5)", nullptr},
+        {"Cmaj7", "CM7"},   {"F#m7(b5)", "F#m7(b5)"},
+        {"Bbm'", "Bbm7"},   {"Gadd9)", "G(add9)"},
+        {"Eb/G", "Eb/G"},   {"D/F#", "D/F#"},
+        {"C/", "C"},        {"Cl1", "C11"},
+        {"c7", "C7"},       {"A%", "Ab"},
+        {"E1n", "Em"},      {"Co", "Cdim"},
+        {"C+", "Caug"},     {"C7+5", "C7+5"},
+        {"Gsus4", "Gsus4"}, {"Dm?", "Dm7"},
+        {"DA", nullptr},    {"All", nullptr},
+        {"Al", nullptr},    {"Am7x", nullptr},
+        {"H7", nullptr},    {"", nullptr},
+        {"Gadd9", nullptr}, {"C7(b9)(#5)", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
@@ -135,8 +142,7 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     Print(380, "hcav - - | | en _ | | to the | sk~y ___________ | | 4");
     const WordListing score = Interpret(&dictionary);
 
-    EXPECT_THAT(score.verses,
-                ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ ."));
+    EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
 }

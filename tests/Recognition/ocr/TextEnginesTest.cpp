@@ -71,7 +71,8 @@ TEST_F(TextEngine, WithoutDataOrPageOrInkNothingIsRead)
     for (const TextEngineKind kind : {TextEngineKind::Own, TextEngineKind::Tesseract, TextEngineKind(-5)}) {
         Choose(kind);
         expectNothing(*CreateTextOcr(nullptr), {}, Title);
-        for (const CRect& rect : {CRect(), CRect(1600, 160, 900, 60), CRect(3000, 0, 3200, 90), CRect(-90, -90, -20, -20)})
+        for (const CRect& rect :
+             {CRect(), CRect(1600, 160, 900, 60), CRect(3000, 0, 3200, 90), CRect(-90, -90, -20, -20)})
             expectNothing(*CreateTextOcr(nullptr), page, rect);
     }
     CTesseractOcr withoutData("/nowhere", nullptr, false);

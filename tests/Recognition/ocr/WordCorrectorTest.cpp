@@ -10,7 +10,8 @@ namespace {
 OcrWordCorrector SmallDictionary()
 {
     OcrWordCorrector dictionary;
-    for (const char* word : {"Barth", "Moon", "and", "ball", "bell", "city", "eity", "hel|lo", "mod|ern", "moon", "schön"})
+    for (const char* word :
+         {"Barth", "Moon", "and", "ball", "bell", "city", "eity", "hel|lo", "mod|ern", "moon", "schön"})
         dictionary.AddWord(word);
     return dictionary;
 }
@@ -20,13 +21,13 @@ TEST(WordCorrector, FreeTextKeepsItsCapitals)
     const std::pair<const char*, const char*> cases[] = {
         {"Hcllo, (modem) 1234", "Hello, (modern) 1234"},
         {"h@llo H*LLO H@LLO", "hello HELLO HeLLO"},
-        {"b@ll b$ll", "ball ball"},        // the first letter that makes a word
-        {"mo*on m*o*on", "moon moon"},     // specks
-        {"h@l@o", "h@l@o"},                // too many marks for its length
-        {"mo@e@n sch@n", "modern sch@n"},  // half a character is no letter
+        {"b@ll b$ll", "ball ball"},       // the first letter that makes a word
+        {"mo*on m*o*on", "moon moon"},    // specks
+        {"h@l@o", "h@l@o"},               // too many marks for its length
+        {"mo@e@n sch@n", "modern sch@n"}, // half a character is no letter
         {"a* l", "a* l"},
         {"''und''", "\"and\""},
-        {"Bartn bartn", "Barth bartn"},    // no name is made of a word
+        {"Bartn bartn", "Barth bartn"}, // no name is made of a word
     };
     const OcrWordCorrector dictionary = SmallDictionary();
     for (const auto& [read, meant] : cases) {
