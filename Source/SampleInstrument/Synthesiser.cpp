@@ -13,7 +13,7 @@ constexpr int EveryKey = -1;
 constexpr int NoKey = -2;
 constexpr float AttackSeconds = 0.005f;
 constexpr float ReleaseSeconds = 0.06f;
-constexpr float VoiceLevel = 0.25f; // leaves room for a chord
+constexpr float VoiceLevel = 0.5f; // leaves room for a chord
 constexpr float BendRange = 2;      // semitones
 
 enum Status

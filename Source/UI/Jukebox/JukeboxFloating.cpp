@@ -51,6 +51,7 @@ void CJukeboxFloating::Play()
     if (!CreateForm())
         return;
     ShowWindow(show::Show);
+    widget->activateWindow(); // a tool window does not get the keys by itself
     GetJukebox().AddListenerAndPlay(this);
 }
 

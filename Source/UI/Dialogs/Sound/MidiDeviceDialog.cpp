@@ -53,8 +53,9 @@ void CMidiDeviceDialog::PrepareForm(Ui::CMidiDeviceDlg& made)
 
     connect(form->btnRefresh, &QPushButton::clicked, this, &CMidiDeviceDialog::FillPortList);
     connect(form->listOutput, &QListWidget::itemSelectionChanged, this, &CMidiDeviceDialog::UpdateSettingsPage);
-    connect(form->buttonBox->button(QDialogButtonBox::Apply), &QPushButton::clicked, this,
-            &CMidiDeviceDialog::ApplySettings);
+    QPushButton* apply = form->buttonBox->button(QDialogButtonBox::Apply);
+    apply->setDefault(true);
+    connect(apply, &QPushButton::clicked, this, &CMidiDeviceDialog::ApplySettings);
 }
 
 void CMidiDeviceDialog::ExchangeData(DataExchangeContext& exchange)
