@@ -27,25 +27,25 @@ CVstEditorWnd::CVstEditorWnd(CVstEffect& effect) : effect(effect)
     });
 }
 
-CVstEditorWnd::~CVstEditorWnd() { effect.CloseEditor(); }
+CVstEditorWnd::~CVstEditorWnd() { effect.GetEditor().Close(); }
 
 bool CVstEditorWnd::AttachEditor()
 {
-    const std::optional<QSize> size = effect.GetEditorSize();
-    if (!size || !HasX11Windows() || !CreateForm())
+    const std::optional<QRect> rect = effect.GetEditor().GetRect();
+    if (!rect || !HasX11Windows() || !CreateForm())
         return false;
     RouteQtEvents({QEvent::Show, QEvent::Hide});
     widget->setWindowTitle(QString::fromStdString(effect.GetEffectName()));
     widget->move(FirstEditorPlace);
-    ResizeClient(*size);
+    ResizeClient(rect->size());
 
     const WId window = widget->winId();
     QGuiApplication::sync(); // the plug-in has a connection of its own to the display, which must know the window
-    effect.OpenEditor(window, [this](QSize wanted) {
+    effect.GetEditor().Open(window, [this](QSize wanted) {
         QMetaObject::invokeMethod(
             this, [this, wanted] { ResizeClient(wanted); }, Qt::QueuedConnection);
     });
-    ResizeClient(effect.GetEditorSize().value_or(*size)); // many know it only now
+    ResizeClient(effect.GetEditor().GetRect().value_or(*rect).size()); // many know it only now
     return true;
 }
 
@@ -65,7 +65,7 @@ void CVstEditorWnd::OnShowWindow(bool shown, uint32_t reason)
         StopTimer(EditorIdleTimer);
 }
 
-void CVstEditorWnd::OnTimer(uint32_t) { effect.IdleEditor(); }
+void CVstEditorWnd::OnTimer(uint32_t) { effect.GetEditor().Idle(); }
 
 void CVstEditorWnd::OnClose() { ShowWindow(show::Hide); }
 

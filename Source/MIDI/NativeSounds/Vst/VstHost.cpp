@@ -127,7 +127,7 @@ intptr_t VstHostCallback(VxPlugin* descriptor, int32_t opcode, int32_t index, in
     case VxHostGetTime:
         return reinterpret_cast<intptr_t>(&host->GetEngine().GetTimeInfo());
     case VxHostSizeWindow:
-        return effect != nullptr && effect->ResizeEditor({index, static_cast<int>(value)});
+        return effect != nullptr && effect->GetEditor().Resize({index, static_cast<int>(value)});
     case VxHostGetSampleRate:
         return AudioSampleRate;
     case VxHostGetBlockSize:

@@ -56,8 +56,14 @@ int CVstOutWaveDevice::CountBusyBuffers() const
 
 void CVstOutWaveDevice::WaveOutProc(uint32_t message, void* instance, const WaveHeader* header)
 {
-    for (Buffer& buffer : static_cast<CVstOutWaveDevice*>(instance)->buffers) {
-        if (message == WaveOutDone && &buffer.header == header)
+    if (message == WaveOutDone)
+        static_cast<CVstOutWaveDevice*>(instance)->OnDone(header);
+}
+
+void CVstOutWaveDevice::OnDone(const WaveHeader* header)
+{
+    for (Buffer& buffer : buffers) {
+        if (&buffer.header == header)
             buffer.queued = false;
     }
 }

@@ -36,6 +36,7 @@ private:
     };
 
     static void WaveOutProc(uint32_t message, void* instance, const WaveHeader* header);
+    void OnDone(const WaveHeader* header);
 
     std::array<Buffer, BufferCount> buffers;
     std::vector<int16_t> converted;

@@ -47,7 +47,7 @@ void CVstEffect::CVstBuffers::Clear(int frames)
 }
 
 CVstEffect::CVstEffect(VxPlugin& descriptor)
-    : descriptor(descriptor), inputs(descriptor.inputCount), outputs(std::max(descriptor.outputCount, 1))
+    : descriptor(descriptor), inputs(descriptor.inputCount), outputs(std::max(descriptor.outputCount, 1)), editor(descriptor)
 {
     const std::lock_guard<std::mutex> lock(effectMapMutex);
     vstEffectMap[&descriptor] = this;
@@ -55,7 +55,7 @@ CVstEffect::CVstEffect(VxPlugin& descriptor)
 
 CVstEffect::~CVstEffect()
 {
-    CloseEditor();
+    editor.Close();
     if (running)
         Suspend();
     {
@@ -101,7 +101,7 @@ std::array<const float*, 2> CVstEffect::Process(VxEventList& events, int frames)
 {
     inputs.Clear(frames);
     outputs.Clear(frames);
-    Dispatch(VxPluginProcessEvents, 0, 0, &events);
+    ProcessEvents(events);
     GetProcessFunction(descriptor)(&descriptor, inputs.pointers.data(), outputs.pointers.data(), frames);
     if (bypassed)
         outputs.Clear(frames);
@@ -114,42 +114,51 @@ void CVstEffect::Automate(int index, float value)
         bypassParameter = index;
     if (index < 0 || index != bypassParameter)
         return;
-    std::string word = BypassWord;
-    if (Dispatch(VxPluginCanDo, 0, 0, word.data()) == 1)
-        Dispatch(VxPluginSetBypass, 0, value == 1);
+    if (CanBypass())
+        SetBypass(value == 1);
     else
         bypassed = value == 1;
 }
 
+bool CVstEffect::CanBypass() const
+{
+    std::string word = BypassWord;
+    return Dispatch(VxPluginCanDo, 0, 0, word.data()) == 1;
+}
+
 // The editor
 
-std::optional<QSize> CVstEffect::GetEditorSize() const
+void CVstEditor::Dispatch(int32_t opcode, void* pointer) const { descriptor.dispatch(&descriptor, opcode, 0, 0, pointer, 0); }
+
+std::optional<QRect> CVstEditor::GetRect() const
 {
     VxEditorRect* rect = nullptr;
     if ((descriptor.flags & VxPluginHasEditor) != 0)
-        Dispatch(VxPluginGetEditorRect, 0, 0, &rect);
-    return rect == nullptr ? std::nullopt : std::optional(QSize(rect->right - rect->left, rect->bottom - rect->top));
+        Dispatch(VxPluginGetEditorRect, &rect);
+    if (rect == nullptr)
+        return std::nullopt;
+    return QRect(rect->left, rect->top, rect->right - rect->left, rect->bottom - rect->top);
 }
 
-CVstEffect::Resizer CVstEffect::ExchangeResizer(Resizer newResizer)
+CVstEditor::Resizer CVstEditor::ExchangeResizer(Resizer newResizer)
 {
     const std::lock_guard<std::mutex> lock(resizerMutex);
     return std::exchange(resizer, std::move(newResizer));
 }
 
-void CVstEffect::OpenEditor(uintptr_t nativeWindow, Resizer resizeWindow)
+void CVstEditor::Open(uintptr_t nativeWindow, Resizer resizeWindow)
 {
     ExchangeResizer(std::move(resizeWindow));
-    Dispatch(VxPluginOpenEditor, 0, 0, reinterpret_cast<void*>(nativeWindow));
+    Dispatch(VxPluginOpenEditor, reinterpret_cast<void*>(nativeWindow));
 }
 
-void CVstEffect::CloseEditor()
+void CVstEditor::Close()
 {
     if (ExchangeResizer(nullptr))
         Dispatch(VxPluginCloseEditor);
 }
 
-bool CVstEffect::ResizeEditor(QSize size)
+bool CVstEditor::Resize(QSize size)
 {
     const std::lock_guard<std::mutex> lock(resizerMutex);
     if (resizer)

@@ -2,7 +2,7 @@
 
 #include "MIDI/NativeSounds/Vst/PluginInterface.h"
 
-#include <QSize>
+#include <QRect>
 
 #include <array>
 #include <atomic>
@@ -14,6 +14,28 @@
 #include <vector>
 
 namespace vx {
+
+/// The panel that a plug-in draws into a window of ours. Only Resize may be called by other threads than the GUI's.
+class CVstEditor
+{
+public:
+    explicit CVstEditor(VxPlugin& descriptor) : descriptor(descriptor) {}
+
+    std::optional<QRect> GetRect() const; ///< nothing when the plug-in has no editor
+    using Resizer = std::function<void(QSize size)>;
+    void Open(uintptr_t nativeWindow, Resizer resizeWindow);
+    void Idle() { Dispatch(VxPluginEditorIdle); }
+    void Close();
+    bool Resize(QSize size); ///< false while it is not open
+
+private:
+    void Dispatch(int32_t opcode, void* pointer = nullptr) const;
+    Resizer ExchangeResizer(Resizer newResizer);
+
+    VxPlugin& descriptor;
+    std::mutex resizerMutex;
+    Resizer resizer; ///< empty while it is closed
+};
 
 /// One instance of a plug-in. It is opened by Open and closed when it goes; its library must outlive it.
 ///
@@ -46,13 +68,7 @@ public:
     /// The user has changed a parameter in the editor. That matters only for the one called "Bypass".
     void Automate(int index, float value);
 
-    // The editor
-    std::optional<QSize> GetEditorSize() const; ///< nothing when it has none
-    using Resizer = std::function<void(QSize size)>;
-    void OpenEditor(uintptr_t nativeWindow, Resizer resizeWindow);
-    void IdleEditor() { Dispatch(VxPluginEditorIdle); }
-    void CloseEditor();
-    bool ResizeEditor(QSize size); ///< false while it is not open
+    CVstEditor& GetEditor() { return editor; }
 
 private:
     /// Silent buffers, and the row of pointers to them that a plug-in takes.
@@ -68,7 +84,9 @@ private:
     intptr_t Dispatch(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr,
                       float number = 0) const;
     std::string AskForText(int32_t opcode, int32_t index) const;
-    Resizer ExchangeResizer(Resizer newResizer);
+    void ProcessEvents(VxEventList& events) { Dispatch(VxPluginProcessEvents, 0, 0, &events); }
+    bool CanBypass() const;
+    void SetBypass(bool on) { Dispatch(VxPluginSetBypass, 0, on); }
 
     VxPlugin& descriptor;
     CVstBuffers inputs;
@@ -76,8 +94,7 @@ private:
     bool running = false;
     std::atomic<int> bypassParameter = -1;
     std::atomic<bool> bypassed = false; ///< by the host, for a plug-in that cannot do it itself
-    std::mutex resizerMutex;
-    Resizer resizer; ///< empty while the editor is closed
+    CVstEditor editor;
 };
 
 /// A plug-in's file in memory, with its one instance.
