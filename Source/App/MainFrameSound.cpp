@@ -6,6 +6,7 @@
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiHint.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/NativeSounds/NativeSoundsPlayer.h"
 #include "MIDI/NativeSounds/Vst/VstDevice.h"

@@ -14,7 +14,7 @@ constexpr int NoKey = -2;
 constexpr float AttackSeconds = 0.005f;
 constexpr float ReleaseSeconds = 0.06f;
 constexpr float VoiceLevel = 0.5f; // leaves room for a chord
-constexpr float BendRange = 2;      // semitones
+constexpr float BendRange = 2;     // semitones
 
 enum Status
 {

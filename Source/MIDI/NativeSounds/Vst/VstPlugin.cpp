@@ -47,7 +47,8 @@ void CVstEffect::CVstBuffers::Clear(int frames)
 }
 
 CVstEffect::CVstEffect(VxPlugin& descriptor)
-    : descriptor(descriptor), inputs(descriptor.inputCount), outputs(std::max(descriptor.outputCount, 1)), editor(descriptor)
+    : descriptor(descriptor), inputs(descriptor.inputCount), outputs(std::max(descriptor.outputCount, 1)),
+      editor(descriptor)
 {
     const std::lock_guard<std::mutex> lock(effectMapMutex);
     vstEffectMap[&descriptor] = this;
@@ -128,7 +129,10 @@ bool CVstEffect::CanBypass() const
 
 // The editor
 
-void CVstEditor::Dispatch(int32_t opcode, void* pointer) const { descriptor.dispatch(&descriptor, opcode, 0, 0, pointer, 0); }
+void CVstEditor::Dispatch(int32_t opcode, void* pointer) const
+{
+    descriptor.dispatch(&descriptor, opcode, 0, 0, pointer, 0);
+}
 
 std::optional<QRect> CVstEditor::GetRect() const
 {
