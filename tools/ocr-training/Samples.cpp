@@ -38,6 +38,8 @@ constexpr std::string_view LooseSymbols =
 constexpr double StaffSpace = 300.0 / 1760; // in its ems
 constexpr char AccidentalsFont[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 
+constexpr size_t CommonLetterCount = 21; // of SmallLetters, which are ordered by how common they are
+
 bool IsIn(std::u32string_view characters, char32_t character) { return characters.find(character) != characters.npos; }
 
 const Outline& GlyphOf(const std::string& font, char32_t character)
@@ -84,6 +86,8 @@ public:
         for (int i = 0; i < 4; ++i)
             PaintTouchingLetters();
         PaintHalfLetter();
+        for (int i = 0; i < 2; ++i)
+            PaintCrackedLetter();
         PaintAccent();
         for (int i = 0; i < 8; ++i)
             PaintMusic();
@@ -151,15 +155,15 @@ private:
         static constexpr std::u32string_view Usual[] = {U"rn", U"ll", U"ff", U"fi", U"tt"};
         std::u32string pair(random.Pick(Usual));
         if (random.Chance(0.8)) {
-            pair[0] = random.Pick(random.Chance(0.2) ? Capitals : SmallLetters.substr(0, 21));
-            pair[1] = random.Pick(SmallLetters.substr(0, 21));
+            pair[0] = random.Pick(random.Chance(0.2) ? Capitals : SmallLetters.substr(0, CommonLetterCount));
+            pair[1] = random.Pick(SmallLetters.substr(0, CommonLetterCount));
         }
         const Outline &first = GlyphOf(face.file, pair[0]), &second = GlyphOf(face.file, pair[1]);
         Print print(size, random);
         print.Add(first);
         print.Add(second, {first.box.right - second.box.left - random.Between(0, face.italic ? 0.1 : 0.03), 0});
         const CBlob blob = LargestBlob(print.Scan());
-        if (blob.width > 0.85 * size * print.Extent().Width())
+        if (blob.width > WholeGlyphSize * size * print.Extent().Width())
             Add(blob.image, BrokenText);
     }
 
@@ -172,6 +176,19 @@ private:
         (random.Chance(0.5) ? half.left : half.right) = half.Center().x;
         if (!half.IsEmpty())
             Add(std::make_shared<CImage>(scan.GetSubImage(half)), BrokenText);
+    }
+
+    /// Its pieces have to be rejected, so that they are tried together.
+    void PaintCrackedLetter()
+    {
+        Print print(size, random);
+        print.Add(GlyphOf(face.file, random.Pick(std::u32string_view(U"mnuadoe"))));
+        CImage scan = print.Scan();
+        const CRect box = InkBox(scan);
+        SetImageBits(scan.GetImage(), box.left + int(box.Width() * random.Between(0.35, 0.65)), 0, 1, scan.Height(), false);
+        for (const CBlob& piece : ExtractBlobs(scan))
+            if (2 * piece.height > box.Height() && 3 * piece.width < 2 * box.Width())
+                Add(piece.image, BrokenText);
     }
 
     void PaintAccent()
@@ -189,7 +206,7 @@ private:
         switch (random.Below(10)) {
         case 0: { // a slur
             const double length = s * random.Between(2, 12), rise = length * random.Between(-0.3, 0.3);
-            const double height = s * random.Between(0.4, 1.4) * (random.Chance(0.5) ? 1 : -1);
+            const double side = random.Chance(0.5) ? 1 : -1, height = side * s * random.Between(0.4, 1.4);
             print.Add(Outline::Crescent({0, 0}, {length, rise}, height, 2 * thickness));
             break;
         }
@@ -222,7 +239,14 @@ private:
         default:
             print.Add(MusicGlyph(random.Pick(LooseSymbols)));
         }
-        Add(LargestBlob(print.Scan()).image, MusicScrap);
+        const CBlob scrap = LargestBlob(print.Scan());
+        Add(scrap.image, MusicScrap);
+
+        // What is wide and rejected is cut up and tried again.
+        if (const int width = random.Whole(8, 30); scrap.width >= 2 * width) {
+            const int left = random.Below(scrap.width - width);
+            Add(std::make_shared<CImage>(scrap.image->GetSubImage({left, 0, left + width, scrap.height})), MusicScrap);
+        }
     }
 
     /// The box is a little off, as those of the tablature reader are.
@@ -287,7 +311,7 @@ private:
 void RemoveDoubles(Samples& samples)
 {
     const auto rarity = [](const Sample& sample) {
-        return sample.label.size() == 1 ? SmallLetters.substr(0, 26).find(sample.label[0]) : SmallLetters.npos;
+        return sample.label.size() == 1 ? SmallLetters.find(sample.label[0]) : SmallLetters.npos;
     };
     std::map<decltype(Sample::features), size_t> places;
     Samples kept;
