@@ -185,7 +185,8 @@ private:
         print.Add(GlyphOf(face.file, random.Pick(std::u32string_view(U"mnuadoe"))));
         CImage scan = print.Scan();
         const CRect box = InkBox(scan);
-        SetImageBits(scan.GetImage(), box.left + int(box.Width() * random.Between(0.35, 0.65)), 0, 1, scan.Height(), false);
+        SetImageBits(scan.GetImage(), box.left + int(box.Width() * random.Between(0.35, 0.65)), 0, 1, scan.Height(),
+                     false);
         for (const CBlob& piece : ExtractBlobs(scan))
             if (2 * piece.height > box.Height() && 3 * piece.width < 2 * box.Width())
                 Add(piece.image, BrokenText);
