@@ -57,7 +57,11 @@ protected:
 
     CVexmora4View& View() const { return static_cast<CVexmora4View&>(*app->GetActiveView()); }
     ScoreContext& Context() const { return *View().GetContext(); }
-    QWidget& Canvas() const { return *static_cast<QAbstractScrollArea*>(View().GetWidget())->viewport(); }
+    QWidget& Canvas() const
+    {
+        const CWnd* window = viewUnderMouse ? viewUnderMouse.Get() : app->GetActiveView();
+        return *static_cast<QAbstractScrollArea*>(window->GetWidget())->viewport();
+    }
     QImage Shown() const { return Canvas().grab().toImage(); }
 
     // The score
@@ -176,6 +180,7 @@ protected:
         ReleaseMouse(to, button);
     }
 
+    WndPointer viewUnderMouse; ///< Null for the active one.
     Qt::MouseButtons heldButtons;
     Qt::KeyboardModifiers heldKeys;
 

@@ -19,6 +19,7 @@ namespace {
 constexpr ColorRef LitEventColour = 0x00FF00;
 constexpr ColorRef SelectedEventOutline = 0x0000FF;
 constexpr int SelectedEventOutlineWidth = 2;
+constexpr int ThinnestEvent = 2; // pixels
 constexpr int SmallestOutlinedEvent = 4; // pixels; the white line would leave nothing of a smaller one
 
 void DrawRepeatSign(CDC& dc, const CRect& area)
@@ -96,7 +97,7 @@ void CMidiRect::Draw(CDC& dc, MidiScales scales, bool outlined) const
 {
     CRect area = GetPixels(scales);
     area.right = std::max(area.right - (next == nullptr ? 1 : -1), area.left + 1); // pieces join, neighbours do not
-    area.bottom = std::max(area.bottom, area.top + 1);
+    area.bottom = std::max(area.bottom, area.top + ThinnestEvent);
     FillPixels(dc, area, GetColour());
 
     const bool selected = IsSelected();

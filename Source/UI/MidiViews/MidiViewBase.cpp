@@ -263,8 +263,8 @@ void CMidiViewBase::UpdateExtents()
 
 void CMidiViewBase::OnSize(uint32_t kind, int width, int height)
 {
-    CMidiScrView::OnSize(kind, width, height);
     UpdateExtents();
+    CMidiScrView::OnSize(kind, width, height);
     if (CMidiFrame* frame = FindPairedFrame())
         frame->SyncScrollToOtherPane(*this);
 }
