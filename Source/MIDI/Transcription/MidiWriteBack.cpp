@@ -20,6 +20,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "MIDI/Operations/MidiAtomOperation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +45,40 @@ rhythm::Time RoundToShortest(double time)
 }
 
 bool IsFree(const CMidiNote& note) { return !note.IsDerived() && note.GetGeneratingGroup() == nullptr; }
+
+/// Takes notes that the score no longer has off their track's list of released ones. Its undo puts them there again,
+/// which matters when the track has been deleted and made anew meanwhile.
+class COpMidiReleaseEnd : public CMidiAtomOperation
+{
+public:
+    COpMidiReleaseEnd(const MidiIdPath& path, std::vector<int32_t> noteIds, bool ends = true)
+        : path(path), noteIds(std::move(noteIds)), ends(ends)
+    {}
+
+    std::unique_ptr<CAtomOperation> CreateInverse() const override
+    {
+        return std::make_unique<COpMidiReleaseEnd>(path, noteIds, !ends);
+    }
+
+private:
+    bool ApplyTo(CMidi& midi) override
+    {
+        CMidiTrack* track = path.FindTrack(midi);
+        if (track == nullptr)
+            return false;
+        for (const int32_t id : noteIds) {
+            if (ends)
+                track->releasedNotes.erase(id);
+            else
+                track->releasedNotes.insert(id);
+        }
+        return true;
+    }
+
+    const MidiIdPath path;
+    const std::vector<int32_t> noteIds;
+    const bool ends;
+};
 
 /// One measure of the score, and what has become of its notes in the MIDI model.
 class MeasureRewriter
@@ -92,6 +127,22 @@ public:
             RestoreBeam(beam);
         if (needsSpacing || measure.CountVerticalEvents() != eventCount)
             measure.GetSystem().Respace(transaction);
+    }
+
+    /// Last of all: the edited notes make way for those that are derived from the new notation.
+    void DropFreeNotes()
+    {
+        std::deque<MidiEventWatch> edited; // each deletion lets the model follow the score, and takes a whole tie chain
+        for (CMidiNote* note : source.CollectNotes()) {
+            if (IsFree(*note))
+                edited.emplace_back(*note);
+        }
+        for (const MidiEventWatch& note : edited) {
+            if (note.GetEvent() != nullptr)
+                note.GetEvent()->DeleteWithUndo(transaction);
+        }
+        if (!releasedIds.empty())
+            transaction.Run<COpMidiReleaseEnd>(MidiIdPath::To(source.GetTrack()), releasedIds);
     }
 
 private:
@@ -224,6 +275,8 @@ private:
         for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
             if (const auto* head = dynamic_cast<const CNoteChunk*>(note))
                 links.oldNotations.emplace(head->GetId(), OldNotation(*head));
+            if (source.GetTrack().releasedNotes.count(note->GetId()) != 0)
+                releasedIds.push_back(note->GetId());
             if (note->GetPartner() != nullptr)
                 notes.push_back(static_cast<const CMidiNote*>(note->GetPartner()));
         }
@@ -264,6 +317,7 @@ private:
     std::vector<CDurationChunk*> going;
     std::vector<CLongChunkData*> goingTuplets;
     std::vector<BeamedStretch> beams;
+    std::vector<int32_t> releasedIds; ///< Of the notes that go.
     bool needsSpacing = false;
 };
 
@@ -322,12 +376,8 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
         rewriter.Tidy();
     TieAcrossBarLines(transaction, links);
 
-    for (const CMidiMeasure* measure : work) {
-        for (CMidiNote* note : measure->CollectNotes()) {
-            if (IsFree(*note))
-                note->DeleteWithUndo(transaction);
-        }
-    }
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.DropFreeNotes();
 }
 
 void ConvertTrackMeasuresToScore(CMidiTrack& track, CEditTransaction& transaction)

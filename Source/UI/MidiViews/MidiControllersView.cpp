@@ -41,6 +41,7 @@ int CMidiControllersView::OnCreate(CreateRecord& record)
 {
     if (CMidiViewBase::OnCreate(record) == -1 || !selector.CreateInView(*this))
         return -1;
+    ShowScrollBar(1, false); // the row always fits
     selector.PlaceAt(GetHeaderWidth(), GetRulerHeight());
     QObject::connect(selector.GetComboBox(), qOverload<int>(&QComboBox::currentIndexChanged), GetWidget(),
                      [this] { OnControllerChanged(); });
