@@ -214,6 +214,7 @@ int main(int argc, char** argv)
         return 1;
     application.SetInt(app_setting::StartCount, 1);
     application.SetPageBool(app_setting::ShowTaskWindow, false);
+    application.SetBool(app_setting::ExplainMidiToScore, false);
     application.SetBool(app_setting::OfferUserGuide, false);
     application.SetBool(app_setting::OfferQuickKeysMap, false);
     const ComposedFile file({QStringLiteral("--staves=24"), QStringLiteral("--bars=210")});

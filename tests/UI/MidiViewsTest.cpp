@@ -3,8 +3,8 @@
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Events/MidiParamControls.h"
 #include "MIDI/LogDevices.h"
-#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "MIDI/MidiSettings.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 
 #include <QCheckBox>
 #include <QListWidget>

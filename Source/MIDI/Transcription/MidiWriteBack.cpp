@@ -7,6 +7,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/MidiAtomOperation.h"
 #include "MIDI/Transcription/MeasureNotator.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -20,7 +21,6 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
-#include "MIDI/Operations/MidiAtomOperation.h"
 
 #include <algorithm>
 #include <cmath>

@@ -19,7 +19,7 @@ namespace {
 constexpr ColorRef LitEventColour = 0x00FF00;
 constexpr ColorRef SelectedEventOutline = 0x0000FF;
 constexpr int SelectedEventOutlineWidth = 2;
-constexpr int ThinnestEvent = 2; // pixels
+constexpr int ThinnestEvent = 2;         // pixels
 constexpr int SmallestOutlinedEvent = 4; // pixels; the white line would leave nothing of a smaller one
 
 void DrawRepeatSign(CDC& dc, const CRect& area)

@@ -7,6 +7,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "UI/Jukebox/Jukebox.h"
 #include "UI/MidiViews/MidiBaseFrame.h"
 #include "UI/MidiViews/MidiViewBase.h"
 #include "UI/MidiViews/MidiViewCommands.h"
@@ -229,7 +230,7 @@ void CMidiViewBase::OnLeftButtonDown(uint32_t, CPoint point)
         tracking = isInPlot ? Tracking::RubberBand : Tracking::None;
     else if (hover.IsOnBoundary())
         tracking = Tracking::Boundary;
-    else if (isShuttleOn && point.x > GetHeaderWidth())
+    else if (isShuttleOn && point.x > GetHeaderWidth() && !IsJukeboxPlaying())
         BeginShuttle(point);
     else if (isInPlot && IsNotatedMode())
         tracking = Tracking::RubberBand;
