@@ -105,6 +105,20 @@ TEST_F(ImageEditorTest, TheRightButtonMovesACopyAndTransparentOnesAddTheirInk)
     EXPECT_EQ(CountBits(ImageRow(Page(), 120), 0, 601), 120);
 }
 
+TEST_F(ImageEditorTest, ASecondWindowSharesTheFloatingSelection)
+{
+    OpenImage(MakeBook(1));
+    Drag({20, 20}, {60, 60});
+    Drag({40, 40}, {73, 106});
+    const CImageView* first = &View();
+    Run(commands::NewWindow);
+    ASSERT_NE(&View(), first);
+    Run(commands::Zoom50);
+    EXPECT_EQ(ShownAt(110, 160), QColor(Qt::black));
+    Drag({15, 15}, {15, 15});
+    EXPECT_TRUE(IsInk(190, 290));
+}
+
 TEST_F(ImageEditorTest, SelectAllTakesTheLastRowAndColumnToo)
 {
     OpenImage(MakeBook(1));

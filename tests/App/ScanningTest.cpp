@@ -254,10 +254,19 @@ TEST_F(ScanningTest, TheFrameOnThePreviewIsFoundDraggedAndDrawnAnew)
         EXPECT_EQ(preview.selectionFrame, CRect(60, 40, 170, 120));
         Find<QCheckBox>(window, "croppingBox").click();
         EXPECT_TRUE(preview.selectionFrame.IsNull());
-        Press(QDialogButtonBox::Cancel)(window);
+        Click("cancelButton")(window);
     };
     replies = {LayOnScanner(), Click("previewButton"), AfterPreview(work)};
     Run(commands::Scan);
+    EXPECT_EQ(CountWindows(), 0);
+}
+
+TEST_F(ScanningTest, AScannerThatIsGoneLeadsToTheListAndThenToAMessage)
+{
+    StartWith("test:7", 0);
+    replies = {InDialog("CScanSelectSourceDlg", Press(QDialogButtonBox::Cancel)), Answer("OK"), FinalScan(), Answer("Cancel")};
+    Run(commands::Scan);
+    EXPECT_THAT(messages, ElementsAre(QLatin1String("Scanner not ready."), QLatin1String("Scanner not ready.")));
     EXPECT_EQ(CountWindows(), 0);
 }
 
@@ -266,10 +275,9 @@ TEST_F(ScanningTest, TheFirstScanAsksForTheScannerAndAnEmptyListSaysSo)
     const auto statusIs = [](const char* text) {
         return [=](QWidget& window) { return Find<QLabel>(window, "status").text() == QLatin1String(text); };
     };
-    Start();
-    replies = {When(statusIs("Device list refreshed"), Press(QDialogButtonBox::Ok)),
-               When([](QWidget& window) { return window.inherits("QMessageBox"); }, Answer("OK")), // it has no file
-               Press(QDialogButtonBox::Cancel)};
+    StartWith("");
+    app->SetBool(app_setting::SelectScannerFirst, true);
+    replies = {When(statusIs("Device list refreshed"), Press(QDialogButtonBox::Ok)), InDialog("CScanDlg", Click("cancelButton"))};
     Run(commands::Scan);
     EXPECT_EQ(LoadSelectedScanner().id, "pnm:0");
 

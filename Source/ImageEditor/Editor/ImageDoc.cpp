@@ -120,7 +120,7 @@ void CImageDoc::SwapCurrentPage(ToolkitImage& from, ToolkitImage& to)
     if (from.IsEmpty())
         return;
     if (std::exchange(isUndoFromBeforeSelection, false))
-        selectionImage = {}; // it is its lifting or pasting that is undone
+        SetSelectionImage({}); // it is its lifting or pasting that is undone
     to = std::exchange(CurrentPage(), std::exchange(from, {}));
     OnPageChanged();
 }

@@ -79,7 +79,7 @@ public:
     // The floating selection is a piece that was lifted or pasted. It is no part of the page until it is dropped.
 
     bool HasFloatingSelection() const { return !selectionImage.IsEmpty(); }
-    ToolkitImage CopySelectionForPage() const; ///< In the depth of the current page; empty without a selection.
+    const ToolkitImage& GetSelectionImage(); ///< In the depth of the current page; empty without a selection.
     CPoint GetSelectionPlace() const { return selectionPlace; }
     bool IsSelectionTransparent() const { return isTransparent && IsCurrentPageBilevel(); }
 
@@ -99,6 +99,7 @@ public:
 
 private:
     ToolkitImage& CurrentPage() { return pages[size_t(currentPage)]; }
+    void SetSelectionImage(ToolkitImage image);
     bool SaveUndo();
     bool SaveUndoForSelection();
     void SwapCurrentPage(ToolkitImage& from, ToolkitImage& to);
@@ -123,6 +124,7 @@ private:
     ToolkitImage undoImage;
     ToolkitImage redoImage;
     ToolkitImage selectionImage;
+    ToolkitImage selectionInOtherDepth; ///< Made when a page first needs it.
     CPoint selectionPlace;
     /// The undo image is the page from before the selection came: lifting, moving and dropping are one step.
     bool isUndoFromBeforeSelection = false;

@@ -84,8 +84,9 @@ void CImageDoc::ClearContents()
     pages.clear();
     currentPage = 0;
     overlongFile.Clear();
-    for (ToolkitImage* image : {&selectionImage, &undoImage, &redoImage})
-        *image = {};
+    undoImage = {};
+    redoImage = {};
+    SetSelectionImage({});
 }
 
 bool CImageDoc::OnOpenDocument(const CString& openPath)

@@ -134,11 +134,12 @@ bool CImageDoc::Crop(const CRect& area)
     if (pages.empty())
         return false;
     const PleaseWait wait;
-    ToolkitImage kept = HasFloatingSelection() ? CopySelectionForPage() : CopyArea(CurrentPage(), area);
+    const ToolkitImage& floating = GetSelectionImage();
+    ToolkitImage kept = floating.IsEmpty() ? CopyArea(CurrentPage(), area) : CopyArea(floating, BoundsOf(floating));
     if (kept.IsEmpty() || !SaveUndoForSelection())
         return false;
     CurrentPage() = std::move(kept);
-    selectionImage = {};
+    SetSelectionImage({});
     OnPageChanged();
     return true;
 }
@@ -146,12 +147,19 @@ bool CImageDoc::Crop(const CRect& area)
 // The floating selection
 
 /// The selection itself keeps its depth: it may go on to a page that has another one.
-ToolkitImage CImageDoc::CopySelectionForPage() const
+const ToolkitImage& CImageDoc::GetSelectionImage()
 {
-    ToolkitImage copy;
-    if (CopyImage(copy, selectionImage) != ImageOk || !MatchDepth(copy, *GetCurrentPageImage()))
-        return {};
-    return copy;
+    if (!HasFloatingSelection() || IsBilevel(selectionImage) == IsCurrentPageBilevel())
+        return selectionImage;
+    if (ToolkitImage copy; selectionInOtherDepth.IsEmpty() && CopyImage(copy, selectionImage) == ImageOk && MatchDepth(copy, CurrentPage()))
+        selectionInOtherDepth = std::move(copy);
+    return selectionInOtherDepth;
+}
+
+void CImageDoc::SetSelectionImage(ToolkitImage image)
+{
+    selectionImage = std::move(image);
+    selectionInOtherDepth = {};
 }
 
 bool CImageDoc::LiftSelection(const CRect& area, bool erase)
@@ -159,7 +167,7 @@ bool CImageDoc::LiftSelection(const CRect& area, bool erase)
     ToolkitImage piece = pages.empty() ? ToolkitImage() : CopyArea(CurrentPage(), area);
     if (piece.IsEmpty() || !SaveUndoForSelection())
         return false;
-    selectionImage = std::move(piece);
+    SetSelectionImage(std::move(piece));
     selectionPlace = {std::max(area.left, 0), std::max(area.top, 0)};
     if (erase)
         WhitenArea(CurrentPage(), area);
@@ -175,19 +183,21 @@ void CImageDoc::MoveSelection(CPoint place)
 
 void CImageDoc::DropSelection()
 {
-    const ToolkitImage piece = CopySelectionForPage();
+    const ToolkitImage& piece = GetSelectionImage();
     if (piece.IsEmpty() || !SaveUndoForSelection())
         return;
     const PleaseWait wait;
     PasteImage(CurrentPage(), piece, selectionPlace, IsSelectionTransparent());
-    selectionImage = {};
+    SetSelectionImage({});
     OnPageChanged();
 }
 
 void CImageDoc::DiscardSelection()
 {
-    if (!std::exchange(selectionImage, {}).IsEmpty())
-        NotifyAllViews(nullptr, PixelsChanged);
+    if (!HasFloatingSelection())
+        return;
+    SetSelectionImage({});
+    NotifyAllViews(nullptr, PixelsChanged);
 }
 
 // The clipboard. Its pictures are taken as images: as pixmaps they would have four bytes for each pixel.
@@ -216,7 +226,7 @@ bool CImageDoc::PasteFromClipboard(CPoint place)
     if (!PreparePage(piece) || !SaveUndoForSelection())
         return false;
     CopyImageResolution(piece, CurrentPage());
-    selectionImage = std::move(piece);
+    SetSelectionImage(std::move(piece));
     selectionPlace = place;
     tool = ImageTool::Select;
     NotifyAllViews(nullptr, PixelsChanged);

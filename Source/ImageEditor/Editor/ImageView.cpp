@@ -131,7 +131,7 @@ void CImageView::OnDocumentUpdate(CView*, int64_t hint, CObject*)
         return FollowFloatingSelection();
 
     const CImageDoc& document = GetImageDocument();
-    const bool wasFloating = !floatingImage.IsEmpty();
+    const bool wasFloating = floatingPicture.GetSize() != CSize();
     if (hint != CImageDoc::ToolChanged)
         UpdatePictures();
     if (hint == CImageDoc::ToolChanged || hint == CImageDoc::OtherPage)
@@ -148,10 +148,9 @@ void CImageView::OnDocumentUpdate(CView*, int64_t hint, CObject*)
 
 void CImageView::UpdatePictures()
 {
-    const CImageDoc& document = GetImageDocument();
+    CImageDoc& document = GetImageDocument();
     pagePicture.Update(*document.GetCurrentPageImage(), GetZoom());
-    floatingImage = document.CopySelectionForPage();
-    floatingPicture.Update(floatingImage, GetZoom());
+    floatingPicture.Update(document.GetSelectionImage(), GetZoom());
     SetScrollSizes(pagePicture.GetSize());
 }
 
@@ -227,13 +226,13 @@ void CImageView::OnDraw(CDC& context)
     if (!HasPage())
         return;
 
-    const CImageDoc& document = GetImageDocument();
+    CImageDoc& document = GetImageDocument();
     pagePicture.Draw(painter, *document.GetCurrentPageImage(), {}, needed);
-    if (!floatingImage.IsEmpty()) {
+    if (document.HasFloatingSelection()) {
         painter.save();
         if (document.IsSelectionTransparent())
             painter.setCompositionMode(QPainter::CompositionMode_Multiply);
-        floatingPicture.Draw(painter, floatingImage, ToView(document.GetSelectionPlace()), needed);
+        floatingPicture.Draw(painter, document.GetSelectionImage(), ToView(document.GetSelectionPlace()), needed);
         painter.restore();
     }
     DrawToolFeedback(painter, needed);

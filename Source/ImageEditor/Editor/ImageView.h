@@ -107,9 +107,8 @@ private:
     bool wasConversionOffered = false;
 
     SelectionTracker tracker;
-    ToolkitImage floatingImage; ///< The document's floating selection as it would be dropped on this page.
     ZoomedPicture floatingPicture;
-    CPoint movingOrigin; ///< Where that was when its move began, in page pixels.
+    CPoint movingOrigin; ///< Where the floating selection was when its move began, in page pixels.
     CPoint pressedAt;    ///< In view pixels.
     Stroke stroke;       ///< What is being drawn with line, brush or deskew tool, in page pixels.
 };

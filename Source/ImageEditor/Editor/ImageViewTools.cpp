@@ -58,6 +58,8 @@ void CImageView::OnMouseMove(uint32_t flags, CPoint point)
     CScrollView::OnMouseMove(flags, point);
     if (!HasPage())
         return;
+    if ((flags & (held::LeftButton | held::RightButton)) == 0)
+        OnLeftButtonUp(flags, point); // a menu or a dialog may have got the release
     if (!tracker.IsTracking() && stroke.points.empty())
         return ShowPosition(ToPage(PointerInView(point)));
     AutoScroll(point);
@@ -85,7 +87,7 @@ bool CImageView::OnCursorRequest(CWnd*, int, uint32_t)
     switch (HasPage() ? GetImageDocument().GetTool() : ImageTool::None) {
     case ImageTool::Select:
         if (const Hit hit = tracker.HitTest(PointerInView(mousePosition));
-            hit == Hit::Inside || floatingImage.IsEmpty())
+            hit == Hit::Inside || !GetImageDocument().HasFloatingSelection())
             cursor = SelectionTracker::CursorOf(hit);
         break;
     case ImageTool::Line:

@@ -1,4 +1,5 @@
 #include "Framework/AppTest.h"
+#include "Framework/ModalWindows.h"
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/Scanning/VirtualScanners.h"
 
@@ -130,6 +131,16 @@ TEST_F(Sane, OneHandOverServesOneScanWhichCanBeCancelledInMidPage)
     service.MarshalForThread();
     EXPECT_EQ(ImageHeight(service.Scan()), 1181);
     EXPECT_FALSE(service.WasCancelled());
+}
+
+TEST_F(Sane, TheProgressDialogCancelsASlowScan)
+{
+    Apply(ScannerColourMode::Greyscale, 8, 1200);
+    ASSERT_TRUE(scanners.GetDevice().SetNumber("read-limit", 1)); // 89 million reads of one byte
+    const WhenModal user([](QWidget& window) { window.close(); });
+    EXPECT_TRUE(manager.ScanImage().IsEmpty());
+    EXPECT_TRUE(manager.WasScanCancelled());
+    EXPECT_TRUE(manager.GetFailureReason().IsEmpty());
 }
 
 TEST_F(Sane, ADeviceThatIsNotThereLeavesTheConnectedOne)
