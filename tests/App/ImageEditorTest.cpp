@@ -7,6 +7,7 @@
 
 #include <QAbstractScrollArea>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QPrintDialog>
 #include <QSlider>
 

@@ -264,7 +264,8 @@ TEST_F(ScanningTest, TheFrameOnThePreviewIsFoundDraggedAndDrawnAnew)
 TEST_F(ScanningTest, AScannerThatIsGoneLeadsToTheListAndThenToAMessage)
 {
     StartWith("test:7", 0);
-    replies = {InDialog("CScanSelectSourceDlg", Press(QDialogButtonBox::Cancel)), Answer("OK"), FinalScan(), Answer("Cancel")};
+    replies = {InDialog("CScanSelectSourceDlg", Press(QDialogButtonBox::Cancel)), Answer("OK"), FinalScan(),
+               Answer("Cancel")};
     Run(commands::Scan);
     EXPECT_THAT(messages, ElementsAre(QLatin1String("Scanner not ready."), QLatin1String("Scanner not ready.")));
     EXPECT_EQ(CountWindows(), 0);
@@ -277,7 +278,8 @@ TEST_F(ScanningTest, TheFirstScanAsksForTheScannerAndAnEmptyListSaysSo)
     };
     StartWith("");
     app->SetBool(app_setting::SelectScannerFirst, true);
-    replies = {When(statusIs("Device list refreshed"), Press(QDialogButtonBox::Ok)), InDialog("CScanDlg", Click("cancelButton"))};
+    replies = {When(statusIs("Device list refreshed"), Press(QDialogButtonBox::Ok)),
+               InDialog("CScanDlg", Click("cancelButton"))};
     Run(commands::Scan);
     EXPECT_EQ(LoadSelectedScanner().id, "pnm:0");
 

@@ -151,7 +151,8 @@ const ToolkitImage& CImageDoc::GetSelectionImage()
 {
     if (!HasFloatingSelection() || IsBilevel(selectionImage) == IsCurrentPageBilevel())
         return selectionImage;
-    if (ToolkitImage copy; selectionInOtherDepth.IsEmpty() && CopyImage(copy, selectionImage) == ImageOk && MatchDepth(copy, CurrentPage()))
+    if (ToolkitImage copy; selectionInOtherDepth.IsEmpty() && CopyImage(copy, selectionImage) == ImageOk &&
+                           MatchDepth(copy, CurrentPage()))
         selectionInOtherDepth = std::move(copy);
     return selectionInOtherDepth;
 }
