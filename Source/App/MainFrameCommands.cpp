@@ -3,6 +3,7 @@
 #include "App/MainFrame.h"
 #include "App/Manuals.h"
 #include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
@@ -40,6 +41,7 @@ void CMainFrame::RegisterCommands()
         {
             {commands::TabbedView, &CMainFrame::OnTabbedView,
              [](CMainFrame* frame, CCmdUI* ui) { ui->SetChecked(frame->area->IsTabbedView()); }},
+            {commands::ScoreStructure, [](CMainFrame*) { CVexmora4Doc::EditScoreStructure(); }},
             {commands::TaskWindow, &CMainFrame::OnTaskWindow},
             {commands::OfferUserGuide, &CMainFrame::OfferUserGuide},
             {commands::FocusToolSearch, &CMainFrame::OnFocusToolSearch},

@@ -131,6 +131,8 @@ bool CVexmora4Doc::OnNewDocument()
         return NewDrumPatternDocument();
     if (TheApp().TakeMode(mode::FromMidi))
         return NewScoreFromMidi();
+    if (TheApp().TakeMode(mode::FromScoreStructure))
+        return NewScoreFromStructure();
     return NewScore();
 }
 

@@ -70,6 +70,7 @@ public:
     // New documents. The application's mode flags say what kind.
 
     bool OnNewDocument() override;
+    static void EditScoreStructure(); ///< Makes new scores out of the open ones: Vexmora4DocStructure.cpp.
     bool InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart);
 
     // Opening: Vexmora4DocOpen.cpp
@@ -108,6 +109,7 @@ private:
     void BecomeScoreDocument(); ///< When the score is complete.
     bool NewScore();
     bool NewScoreFromMidi();
+    bool NewScoreFromStructure();
     bool NewMidiDocument();
     bool Retrieve(const CString& autosavePath);
     bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp

@@ -2366,6 +2366,108 @@ Gescannte Seiten: %1</translation>
     </message>
 </context>
 <context>
+    <name>CScrStrucDlg</name>
+    <message>
+        <source>Score Structure</source>
+        <translation>Partituraufbau</translation>
+    </message>
+    <message>
+        <source>ENF Documents</source>
+        <translation>ENF-Dokumente</translation>
+    </message>
+    <message>
+        <source>Score Parts</source>
+        <translation>Partiturteile</translation>
+    </message>
+    <message>
+        <source>Parts</source>
+        <translation>Notenzeilen</translation>
+    </message>
+    <message>
+        <source>Voices</source>
+        <translation>Stimmen</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Hinzufügen</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Entfernen</translation>
+    </message>
+    <message>
+        <source>Duplicate</source>
+        <translation>Duplizieren</translation>
+    </message>
+    <message>
+        <source>Reset</source>
+        <translation>Zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Arrange</source>
+        <translation>Anordnen</translation>
+    </message>
+    <message>
+        <source>Merge</source>
+        <translation>Vereinigen</translation>
+    </message>
+    <message>
+        <source>Join</source>
+        <translation>Anhängen</translation>
+    </message>
+    <message>
+        <source>Show Voices</source>
+        <translation>Stimmen zeigen</translation>
+    </message>
+    <message>
+        <source>Drag &amp; drop to reorder o reconnect. | %1 + Click or Shift + Click for multiselection. | Right click for other functions menu.</source>
+        <translation>Ziehen ordnet um oder verbindet neu. | %1 + Klick oder Umschalt + Klick wählt mehrere. | Rechtsklick zeigt weitere Befehle.</translation>
+    </message>
+    <message>
+        <source>Apply to New</source>
+        <translation>Neu erzeugen</translation>
+    </message>
+    <message>
+        <source>Ctrl</source>
+        <translation>Strg</translation>
+    </message>
+    <message>
+        <source>Document</source>
+        <translation>Dokument</translation>
+    </message>
+    <message>
+        <source>Score Part</source>
+        <translation>Partiturteil</translation>
+    </message>
+    <message>
+        <source>Part</source>
+        <translation>Notenzeile</translation>
+    </message>
+    <message>
+        <source>Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>Insert</source>
+        <translation>Einfügen</translation>
+    </message>
+    <message>
+        <source>Properties</source>
+        <translation>Eigenschaften</translation>
+    </message>
+</context>
+<context>
+    <name>CScrStrucInfoDlg</name>
+    <message>
+        <source>Item Properties</source>
+        <translation>Eigenschaften des Elements</translation>
+    </message>
+    <message>
+        <source>Name:</source>
+        <translation>Name:</translation>
+    </message>
+</context>
+<context>
     <name>CSelectAutoDrumPtrn</name>
     <message>
         <source>Automatic Drum Track</source>
@@ -12106,6 +12208,12 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
 Please choose Vexmora&apos;s interface in File &gt; Scan Music &gt; Select Scanner...</source>
         <translation>Der Dialog des Scanners ist nicht verfügbar.
 Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translation>
+    </message>
+    <message>
+        <source>These scores could not be made:
+%1</source>
+        <translation>Diese Partituren konnten nicht erzeugt werden:
+%1</translation>
     </message>
 </context>
 <context>

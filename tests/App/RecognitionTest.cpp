@@ -71,10 +71,16 @@ TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForThe
                Click("beginButton"),
                [&](QWidget& window) {
                    report = Find<QLabel>(window, "summaryLabel").text();
-                   Click("openButton")(window);
+                   Click("superSystemButton")(window);
+               },
+               [](QWidget& window) {
+                   EXPECT_EQ(Find<QComboBox>(window, "comboBoxControllingSystem").currentIndex(), 1);
+                   Press(QDialogButtonBox::Cancel)(window);
                }};
+    app->SetPageBool(app_setting::ExplainSuperSystem, false);
     Run(commands::Recognition);
 
+    EXPECT_TRUE(replies.empty());
     ASSERT_EQ(CountWindows(), 1);
     CVexmora4Doc& document = *ActiveDocument();
     ASSERT_EQ(document.GetScore().GetParts().size(), 2u);

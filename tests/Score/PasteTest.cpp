@@ -153,6 +153,7 @@ TEST_F(PasteTest, ACopyIsTrimmedAndItsStaffPastedWhole)
     BuildPart(2, 1);
     PasteContext context;
     context.options.structureCopy = true;
+    context.options.keepsBars = true;
     Copy().GetSystemManager().GetStaff(0)->PasteInto(building, Staff(1), 0, context);
 
     ASSERT_EQ(Manager().GetSystemCount(), 3);

@@ -40,6 +40,8 @@
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Staves/StaffPropDlg.h"
 #include "UI/Dialogs/Staves/TemplateNameDialogs.h"
+#include "UI/Dialogs/Structure/ScrStrucDlg.h"
+#include "UI/Dialogs/Structure/ScrStrucInfoDlg.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
 #include "UI/Dialogs/Symbols/ExpressionDlg.h"
@@ -99,6 +101,8 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CFormatScoreDlg", [] { return std::make_unique<CFormatScoreDlg>(CFormatScoreDlg::Present()); }},
             {"CGotoDlg", [] { return std::make_unique<CGotoDlg>(); }},
             {"CInstrumentTemplatesDlg", [] { return std::make_unique<CInstrumentTemplatesDialog>(); }},
+            {"CScrStrucDlg", [] { return std::make_unique<CScrStrucDlg>(ScrStrucLayout()); }},
+            {"CScrStrucInfoDlg", [] { return std::make_unique<CScrStrucInfoDlg>(); }},
             {"CAltEndRepDlg", [] { return std::make_unique<CAltEndRepDlg>(); }},
             {"CArpeggioPropDlg", [] { return std::make_unique<CArpeggioPropDlg>(); }},
             {"CBarlinePropertiesDlg", [] { return std::make_unique<CBarlinePropertiesDlg>(); }},

@@ -139,7 +139,7 @@ TEST_F(WholeScore, FittingToThePageGivesTheOptimalScaleFromBothDialogs)
     CheckRows({
         {"optimal",
          [&] {
-             Use(FormatScore, {Click("checkBoxScaleScore"), Click("btnFindOptimal"), Ok});
+             Use(FormatScore, {Click("checkBoxScaleScore"), Click("btnFingOptimal"), Ok});
          },
          isHalved},
         {"fit", [&] { Use(FormatScore, {Click("btnFitToPage")}); }, isFitted},
@@ -163,13 +163,13 @@ TEST_F(WholeScore, GoToBeginsWithTheKindAskedForOrUsedLast)
         return [=](QWidget& window) { EXPECT_TRUE(Find<QAbstractButton>(window, button).isChecked()) << button; };
     };
     app->goToField = 2;
-    Use(GoTo, {isChosen("radioButton2"), Enter("spinBox", "99"), Click("radioButton3"), Click("radioButton2"), Ok});
+    Use(GoTo, {isChosen("radioButton2"), Enter("scrollBar1", "99"), Click("radioButton3"), Click("radioButton2"), Ok});
     EXPECT_EQ(Context().GetPageIndex(), 2);
-    Use(GoTo, {isChosen("radioButton2"), Click("radioButton3"), Enter("spinBox", "5"), Ok});
+    Use(GoTo, {isChosen("radioButton2"), Click("radioButton3"), Enter("scrollBar1", "5"), Ok});
     EXPECT_EQ(Context().GetCurrentSystemLine().FirstBar().GetIndex(), 3);
 
     const ScoreContext& first = Context();
-    Use(GoTo, {isChosen("radioButton3"), Click("radioButton2"), Enter("spinBox", "2"), Click("checkBox1"), Ok});
+    Use(GoTo, {isChosen("radioButton3"), Click("radioButton2"), Enter("scrollBar1", "2"), Click("checkBox1"), Ok});
     EXPECT_EQ(CountWindows(), 2);
     EXPECT_EQ(std::pair(first.GetPageIndex(), Context().GetPageIndex()), std::pair(0, 1));
 }

@@ -182,12 +182,14 @@ private:
     }
 
     /// In whole bars a note keeps its place on the staff. Pasted at a position it keeps its sound, whatever the clef
-    /// and the key are there.
+    /// and the key are there; so it does in a whole staff, which may have lost the voice that had its accidental.
     CNoteChunk& PasteHead(const CNoteChunk& source, CStemChunk& stem)
     {
-        const bool keepsSound = !context.options.barPaste && !context.options.structureCopy &&
-                                !measure.GetStaff().IsPercussion() && !source.GetMeasure()->GetStaff().IsPercussion();
         int32_t position = OnExistingStaff(source.GetPosition());
+        // The clefs of the neighbours may not be there yet.
+        const bool isVisitor = context.options.structureCopy && (position & PositionFlags) != PositionOnOwnStaff;
+        const bool keepsSound = !context.options.barPaste && !isVisitor && !measure.GetStaff().IsPercussion() &&
+                                !source.GetMeasure()->GetStaff().IsPercussion();
         if (keepsSound) {
             const CClefChunk& clef = stem.GetVerticalEvent()->GetClefForStaff(position);
             position += source.GetStoredDiatonicStep() - clef.PositionToStep(position & ~PositionFlags);
@@ -213,8 +215,10 @@ private:
     int32_t OnExistingStaff(int32_t notePosition) const
     {
         const int32_t staff = notePosition & PositionFlags;
-        const bool isMissing = (staff == PositionOnStaffAbove && measure.GetPrevStaffMeasure() == nullptr) ||
-                               (staff == PositionOnStaffBelow && measure.GetNextStaffMeasure() == nullptr);
+        const PasteOptions& options = context.options;
+        const bool isMissing =
+            (staff == PositionOnStaffAbove && (options.lacksStaffAbove || measure.GetPrevStaffMeasure() == nullptr)) ||
+            (staff == PositionOnStaffBelow && (options.lacksStaffBelow || measure.GetNextStaffMeasure() == nullptr));
         return isMissing ? (notePosition & ~PositionFlags) | PositionOnOwnStaff : notePosition;
     }
 

@@ -47,6 +47,35 @@ void PasteBarline(CEditTransaction& transaction, const CBarlineChunk& source, CB
         target.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam, source.GetRepeatCount());
 }
 
+/// Where one piece of music follows another, a single barline ends the first and begins the second.
+void PasteOpeningBarline(CEditTransaction& transaction, const CBarlineChunk& source, CBarlineChunk& target)
+{
+    using Barline = CBarlineChunk;
+    const Barline::Kind ending = target.GetKind();
+    const bool closesEnding = target.ClosesEnding();
+    PasteBarline(transaction, source, target);
+    if (target.GetPrecedingBar() == nullptr)
+        return;
+    const Barline::Kind both = ending == Barline::EndRepeat ? Barline::EndAndStartRepeat
+                               : ending == Barline::Double  ? Barline::DoubleStartRepeat
+                               : ending == Barline::Final   ? Barline::FinalStartRepeat
+                                                            : Barline::StartRepeat;
+    target.SetParamWithUndo(transaction, Barline::KindParam, source.OpensRepeat() ? both : ending);
+    target.SetEndingClosedWithUndo(transaction, closesEnding);
+}
+
+void PasteShapeOfBar(CEditTransaction& transaction, const CSystem& from, CSystem& to)
+{
+    to.ResizeWithUndo(transaction, from.GetNominalWidth());
+    CopyParams(transaction, from, to,
+               {CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent, CSystem::LineSpacing,
+                CSystem::FollowMetre});
+    PasteTimeSignature(transaction, from, to);
+    if (from.IsFirstInPart())
+        PasteOpeningBarline(transaction, *from.GetStartBarline(), *to.GetStartBarline());
+    PasteBarline(transaction, *from.GetEndBarline(), *to.GetEndBarline());
+}
+
 void CopyIdentity(CEditTransaction& transaction, const CStaff& source, CStaff& target, int instrument)
 {
     target.SetTemplateWithUndo(transaction, instrument);
@@ -309,29 +338,22 @@ void CStaff::PasteInto(CEditTransaction& transaction, CStaff& target, int barInd
 {
     CSystemManager& bars = *target.manager;
     barIndex = std::clamp(barIndex, 0, bars.GetSystemCount());
-    const bool shapesBars = context.options.structureCopy && context.options.firstStructureStaff;
+    const PasteOptions& options = context.options;
     const CSystemManager::UpdatePause pause(bars);
     for (CMeasure* measure : measures) {
         const CSystem& from = measure->GetSystem();
         const int toIndex = barIndex + from.GetIndex();
         const bool isNew = toIndex >= bars.GetSystemCount();
-        CSystem& to = isNew ? *bars.InsertSystemWithUndo(transaction, toIndex, true) : *bars.GetSystem(toIndex);
-        if (isNew || shapesBars) {
-            to.ResizeWithUndo(transaction, from.GetNominalWidth());
-            CopyParams(transaction, from, to, {CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent});
-        }
-        CopyParams(transaction, from, to, {CSystem::LineSpacing});
-        PasteTimeSignature(transaction, from, to);
+        CSystem& to = isNew ? *bars.InsertSystemWithUndo(transaction, toIndex, false) : *bars.GetSystem(toIndex);
+        if (isNew || !options.keepsBars)
+            PasteShapeOfBar(transaction, from, to);
         measure->PasteInto(transaction, *to.GetMeasure(target.index), 0, context);
     }
-    for (int i = 0; i <= static_cast<int>(measures.size()); ++i) {
-        const auto barline = [i](const CSystemManager& part, int first) -> CBarlineChunk& {
-            return *(i == 0 ? part.GetSystem(first)->GetStartBarline()
-                            : part.GetSystem(first + i - 1)->GetEndBarline());
-        };
-        PasteBarline(transaction, barline(*manager, 0), barline(bars, barIndex));
-    }
     PasteSpanners(transaction, *this, target, context);
+    if (options.continuesStaff) {
+        target.GetMeasure(barIndex)->RemoveRedundantClefs(transaction);
+        return;
+    }
     CopyIdentity(transaction, *this, target, MapIndex(context.instrumentMap, instrumentIndex));
     CopyMixerSettings(*this, target);
 }

@@ -19,7 +19,11 @@ struct PasteOptions
 
     // When a score is put together from the staves of others
     bool structureCopy = false;
-    bool firstStructureStaff = false; ///< The first staff of a part also gives the bars their widths and indents.
+    bool continuesStaff = false; ///< The staff has its names and its instrument from the music before.
+    bool keepsBars = false;      ///< Another staff has given them their widths, metres and barlines.
+    // The staff beside it is another one than in the source: notes that stood there come to their own staff.
+    bool lacksStaffAbove = false;
+    bool lacksStaffBelow = false;
 
     /// Whether clefs, keys, metres and the sizes of staves come with the notes.
     bool CarriesSignatures() const { return structureCopy || (barPaste && insertBars); }

@@ -107,6 +107,7 @@ void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIn
     const ScoreUpdates::Pause pause(copy.GetScore());
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
+    const CStaff::Kind kind = kept->GetKind();
     // As ordinary staves they go one by one, and none takes the wanted one along as its ossia.
     for (const auto& staff : manager.GetStaves())
         staff->SetKind(CStaff::Normal);
@@ -114,6 +115,7 @@ void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIn
     while (manager.GetStaffCount() > 1)
         manager.GetStaff(kept->GetIndex() == 0 ? 1 : 0)->DeleteWithUndo(transaction);
     kept->SetBracketing(bracketing);
+    kept->SetKind(kind); // The sizes of an ossia are not those of a staff.
 }
 
 void ScoreClipboard::ExpandMultiBarRests()

@@ -38,7 +38,7 @@ class SystemTemplateList
 {
 public:
     static constexpr size_t Capacity = 20;
-    static constexpr size_t MostStaves = 3; ///< Larger templates are not offered.
+    static constexpr size_t MostStaves = 3; ///< Of a part that the user makes: larger templates are not offered.
 
     SystemTemplateList(); ///< Reads the program's own templates.
 

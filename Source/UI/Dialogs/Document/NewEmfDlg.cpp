@@ -67,6 +67,7 @@ CNewEmfDlg::CNewEmfDlg(CWnd* parentWindow) : CDialog(parentWindow)
     SetHeightPolicy(Size::Fixed);
     SetForm<Ui::CNewEmfDlg>(*this, [this](Ui::CNewEmfDlg& made) {
         form = &made;
+        form->stavesPerSystemSpinBox->setMaximum(int(SystemTemplateList::MostStaves));
         connect(form->systemTypeComboBox, qOverload<int>(&QComboBox::currentIndexChanged), this,
                 &CNewEmfDlg::OnSelChangeScoreType);
         connect(form->pageSetupPushButton, &QPushButton::clicked, this, &CNewEmfDlg::OnPageSetup);

@@ -173,7 +173,9 @@ void CBracketDlg::OnDrawItem(uint32_t, DrawItemRecord* item)
     for (const GroupMark& mark : marks)
         DrawGroupMark(painter, row, mark, entry.flags, isSelected);
 
-    painter.setFont(form->listWidget->font());
+    QFont font = form->listWidget->font();
+    font.setPixelSize(RowHeight / 2);
+    painter.setFont(font);
     painter.drawText(QRect(row.left(), row.top(), NumberEnd, row.height()), Qt::AlignRight | Qt::AlignVCenter,
                      QString::number(item->itemIndex + 1));
     painter.drawText(row.adjusted(NameStart, 0, -20, 0), Qt::AlignVCenter, entry.staff->GetName().ToQString());

@@ -61,7 +61,7 @@ void CFormatScoreDlg::Connect(Ui::CFormatScoreDlg& made)
     for (QCheckBox* box : {form->checkBoxScaleScore, form->checkBoxNumOfMeasures, form->checkBoxSetupIndents,
                            form->checkBoxSetupSpacing})
         connect(box, &QCheckBox::toggled, this, &CFormatScoreDlg::OnCheck);
-    connect(form->btnFindOptimal, &QPushButton::clicked, this, &CFormatScoreDlg::OnFindOptimal);
+    connect(form->btnFingOptimal, &QPushButton::clicked, this, &CFormatScoreDlg::OnFindOptimal);
     connect(form->btnOpenPageSetup, &QPushButton::clicked, this, &CFormatScoreDlg::OnOpenPageSetup);
     connect(form->btnFitToPage, &QPushButton::clicked, this, [this] { EndWithResult(FitToPage); });
 }
@@ -97,7 +97,7 @@ void CFormatScoreDlg::OnCheck()
         for (QWidget* control : group)
             control->setEnabled(box->isChecked());
     };
-    enable(form->checkBoxScaleScore, {form->spinBoxScale, form->labelPercent, form->btnFindOptimal});
+    enable(form->checkBoxScaleScore, {form->spinBoxScale, form->labelPercent, form->btnFingOptimal});
     enable(form->checkBoxNumOfMeasures, {form->spinBoxMeasures});
     enable(form->checkBoxSetupIndents, {form->labelIndent, form->lineEditIndent, form->labelUnitIndent});
     enable(form->checkBoxSetupSpacing,

@@ -57,8 +57,8 @@ void CGotoDlg::OnInitDialog()
     CDialog::OnInitDialog();
     SetButtonChecked(FirstKindButton + kind, true);
     ShowNumber();
-    form->spinBox->setFocus();
-    form->spinBox->selectAll();
+    form->scrollBar1->setFocus();
+    form->scrollBar1->selectAll();
 }
 
 void CGotoDlg::OnKindClicked(Kind clicked)
@@ -73,8 +73,8 @@ void CGotoDlg::ShowNumber()
     const Number& number = numbers[kind];
     form->label2->setText(QStringLiteral("%1 ... %2").arg(number.minimum).arg(number.maximum));
     // Any number may be typed: one outside the range means its nearer end.
-    form->spinBox->setRange(std::min(number.minimum, 0), INT16_MAX + number.maximum);
-    form->spinBox->setValue(number.value);
+    form->scrollBar1->setRange(std::min(number.minimum, 0), INT16_MAX + number.maximum);
+    form->scrollBar1->setValue(number.value);
     connector.row = kind;
     form->frame->update();
 }
@@ -82,8 +82,8 @@ void CGotoDlg::ShowNumber()
 void CGotoDlg::StoreNumber()
 {
     Number& number = numbers[kind];
-    form->spinBox->interpretText();
-    number.value = std::min(std::max(form->spinBox->value(), number.minimum), number.maximum);
+    form->scrollBar1->interpretText();
+    number.value = std::min(std::max(form->scrollBar1->value(), number.minimum), number.maximum);
 }
 
 void CGotoDlg::OnOK()

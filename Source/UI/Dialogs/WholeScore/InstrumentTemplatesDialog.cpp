@@ -91,9 +91,9 @@ void CInstrumentTemplatesDialog::Connect(Ui::CInstrumentTemplatesDlg& made)
     form = &made;
     form->colorsFrame->SetPaintWindow(&colours);
     for (int semitones = MostTransposition; semitones >= -MostTransposition; --semitones)
-        form->transpositionEditor->addItem(QString::number(semitones));
+        form->hiddenCmb7->addItem(QString::number(semitones));
     for (QWidget* editor :
-         std::vector<QWidget*>{form->textEditor, form->programEditor, form->drumEditor, form->transpositionEditor})
+         std::vector<QWidget*>{form->hiddenEdt2, form->hiddenCmb2, form->hiddenCmb9, form->hiddenCmb7})
         editor->hide();
     form->listWidget->viewport()->installEventFilter(this);
     connect(form->listWidget->verticalScrollBar(), &QScrollBar::valueChanged, form->colorsFrame,
@@ -125,8 +125,8 @@ void CInstrumentTemplatesDialog::ShowTable()
     for (const InstrumentEntry& entry : table.entries)
         list.SetItemHeight(list.AddItem(entry.name), form->listWidget->fontMetrics().height() + 2 * CellMargin);
     list.SetCurrentRow(current > 0 && current < table.GetCount() ? current : 0);
-    ListSounds(*form->programEditor, table.instrumentNameSet);
-    ListSounds(*form->drumEditor, table.drumNameSet);
+    ListSounds(*form->hiddenCmb2, table.instrumentNameSet);
+    ListSounds(*form->hiddenCmb9, table.drumNameSet);
     UpdateControls();
 }
 
@@ -292,10 +292,10 @@ QWidget* CInstrumentTemplatesDialog::GetEditor(Cell cell) const
 {
     const bool isPercussion = table.GetEntry(cell.row).percussion;
     if (cell.column == InstrumentColumn)
-        return isPercussion ? form->drumEditor : form->programEditor;
+        return isPercussion ? form->hiddenCmb9 : form->hiddenCmb2;
     if (cell.column == TranspositionColumn)
-        return isPercussion ? nullptr : form->transpositionEditor;
-    return form->textEditor;
+        return isPercussion ? nullptr : form->hiddenCmb7;
+    return form->hiddenEdt2;
 }
 
 void CInstrumentTemplatesDialog::BeginEdit(Cell cell)
@@ -309,10 +309,10 @@ void CInstrumentTemplatesDialog::BeginEdit(Cell cell)
                                                                  : MostTransposition - entry.transposition);
     }
     else {
-        form->textEditor->setMaxLength(
+        form->hiddenEdt2->setMaxLength(
             int(cell.column == NameColumn ? InstrumentEntry::LongestName : InstrumentEntry::LongestAbbreviation));
-        form->textEditor->setText(GetCellText(cell).ToQString());
-        form->textEditor->selectAll();
+        form->hiddenEdt2->setText(GetCellText(cell).ToQString());
+        form->hiddenEdt2->selectAll();
     }
     list.SetCurrentRow(cell.row);
     list.EnsureVisible(cell.row);
@@ -333,9 +333,9 @@ void CInstrumentTemplatesDialog::CommitOpenEdit()
     const auto* choices = qobject_cast<QComboBox*>(GetEditor(*editedCell));
     const int chosen = choices != nullptr ? choices->currentIndex() : -1; // none for a value that it does not offer
     if (editedCell->column == NameColumn)
-        entry.name = CutTo(form->textEditor->text(), InstrumentEntry::LongestName);
+        entry.name = CutTo(form->hiddenEdt2->text(), InstrumentEntry::LongestName);
     else if (editedCell->column == AbbreviationColumn)
-        entry.abbreviation = CutTo(form->textEditor->text(), InstrumentEntry::LongestAbbreviation);
+        entry.abbreviation = CutTo(form->hiddenEdt2->text(), InstrumentEntry::LongestAbbreviation);
     else if (editedCell->column == InstrumentColumn && chosen >= 0)
         entry.program = int16_t(chosen);
     else if (chosen >= 0)

@@ -1,0 +1,77 @@
+// New scores out of the parts, staves and voices of the open ones.
+
+#include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Document/DocTemplate.h"
+#include "Score/Structure/ScrStrucSourceMap.h"
+#include "UI/Dialogs/Structure/ScrStrucDlg.h"
+
+#include <QScopedValueRollback>
+#include <QStringList>
+
+namespace vx {
+
+namespace {
+
+using StructureResult = CScoreStructure4::Result;
+
+/// What the new document is to become, while it is made.
+struct StructureOrder
+{
+    CScoreStructure4& structure;
+    const CScrStrucDoc& record;
+    StructureResult result = StructureResult::Failed;
+};
+StructureOrder* currentOrder = nullptr;
+
+/// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
+QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
+{
+    const QScopedValueRollback<bool> busy(TheApp().isBusy, true);
+    CScoreStructure4 structure;
+    QStringList failed;
+    for (const CScrStrucDoc& record : records) {
+        StructureOrder order = {structure, record};
+        const QScopedValueRollback<StructureOrder*> current(currentOrder, &order);
+        if (TheApp().NewDocument(window_kind::Score, mode::FromScoreStructure) != nullptr)
+            continue;
+        if (order.result == StructureResult::Cancelled)
+            break;
+        failed.append(record.name.ToQString());
+    }
+    return failed;
+}
+
+} // namespace
+
+void CVexmora4Doc::EditScoreStructure()
+{
+    ScrStrucSourceMap sources;
+    for (CDocument* each : TheApp().GetTemplateByMask(window_kind::Score)->GetDocuments()) {
+        if (auto* document = DynamicDowncast<CVexmora4Doc>(each); document != nullptr && document->IsScoreDocument()) {
+            document->EndTyping();
+            sources.ReadDocument(*document, document->GetTitle());
+        }
+    }
+    CScrStrucDlg dialog(sources.GetSnapshot());
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    const QStringList failed = CreateDocuments(sources.BuildStructure(dialog.GetLayout()));
+    TheApp().UpdateAllDocuments();
+    if (!failed.isEmpty())
+        MessageBoxText(CString(QObject::tr("These scores could not be made:\n%1").arg(failed.join(QLatin1Char('\n')))),
+                       box::Warning);
+}
+
+bool CVexmora4Doc::NewScoreFromStructure()
+{
+    currentOrder->result = currentOrder->structure.FillNewDocument(*this, currentOrder->record);
+    if (currentOrder->result != StructureResult::Built)
+        return false;
+    BecomeScoreDocument();
+    SetModified(true);
+    return true;
+}
+
+} // namespace vx

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+class CProgressInterface;
+class CScore;
+class CScoreDocument;
+class CStaff;
+
+/// One staff that is to be made, of the staves of open scores one after the other.
+struct CScrStrucPart
+{
+    struct Segment
+    {
+        const CStaff* staff = nullptr; ///< Null when it has no content.
+        std::vector<int> voices;       ///< Those that are kept, from 0.
+    };
+    std::vector<Segment> segments;
+    CString name; ///< When it is empty, the staff has that of its first source.
+};
+
+struct CScrStrucScorePart
+{
+    CString name;
+    const CPart* model = nullptr; ///< Says whether title and composer are shown. May be null.
+    std::vector<CScrStrucPart> parts;
+};
+
+struct CScrStrucDoc
+{
+    CString name;
+    const CScore* model = nullptr; ///< Gives the title, the composer, the tempo and the text styles. May be null.
+    std::vector<CScrStrucScorePart> scoreParts;
+};
+
+/// Builds new scores out of the staves of open ones. It works on copies of their parts, so the sources are only read;
+/// none of them may change or go while it lives.
+class CScoreStructure4
+{
+public:
+    enum class Result
+    {
+        Built,
+        Failed,
+        Cancelled
+    };
+
+    CScoreStructure4();
+    ~CScoreStructure4();
+
+    /// Fills the empty score of a new document, behind a progress dialog. Unless it is built, the document is of no
+    /// use. It fails for a source that is in the middle of an edit.
+    Result FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record);
+
+private:
+    class PartBuilder;
+
+    bool PrepareSources(const CScrStrucDoc& record);
+    bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
+ CProgressInterface& progress) const;
+    CStaff& GetCopyOf(const CStaff& source) const;
+
+    /// Each has one part, laid out for the pages of new scores. They serve all documents that are built.
+    std::map<const CPart*, std::unique_ptr<CScoreDocument>> copies;
+};
+
+} // namespace vx

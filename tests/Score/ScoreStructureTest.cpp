@@ -1,0 +1,312 @@
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/Part.h"
+#include "Score/ScoreDocument.h"
+#include "Score/ScoreFiles.h"
+#include "Score/ShortScore.h"
+#include "Score/Structure/ScrStrucSourceMap.h"
+#include "Score/WithFonts.h"
+
+#include <QScopedValueRollback>
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+#include <random>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+using Layout = ScrStrucLayout;
+using testing::ElementsAre;
+
+/// All that stands in some bars of a staff, with its place.
+std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int barCount)
+{
+    std::vector<std::string> lines;
+    for (int bar = 0; bar < barCount; ++bar) {
+        std::multiset<std::string> elements;
+        for (const auto& chunk : staff.GetMeasure(firstBar + bar)->GetChunks()) {
+            if (chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent)
+                continue;
+            std::string text = std::to_string(chunk->GetPosition()) + " " + std::to_string(chunk->tag);
+            if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get())) {
+                for (const CDurationChunk* voice : event->CollectVoices())
+                    text += " " + ListChord(*voice) + (voice->HasBeam() ? "=" : "");
+                for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse)
+                    text += event->GetLyric(verse).text.ToStdString();
+            }
+            elements.insert(std::to_string(bar) + ": " + text);
+        }
+        lines.insert(lines.end(), elements.begin(), elements.end());
+    }
+    return lines;
+}
+
+class ScoreStructure : public WithFonts, public testing::Test
+{
+protected:
+    struct Staff
+    {
+        const char* name;
+        const char* music;
+    };
+
+    /// A document with one part, whose staves have the treble clef.
+    CSystemManager& AddSource(const char* title, int barCount, const std::vector<Staff>& staves)
+    {
+        CScoreDocument& document = *sources.emplace_back(std::make_unique<CScoreDocument>());
+        CEditTransaction& edit = document.GetTransaction();
+        CPart& part = *document.GetScore().InsertPartWithUndo(edit, 0);
+        part.name = title;
+        CSystemManager& bars = part.GetSystemManager();
+        while (bars.GetSystemCount() < barCount)
+            bars.InsertSystemWithUndo(edit, bars.GetSystemCount(), false);
+        while (bars.GetStaffCount() < int(staves.size()))
+            bars.InsertStaffWithUndo(edit, CStaff::Normal, bars.GetStaffCount());
+        for (int i = 0; i < int(staves.size()); ++i) {
+            bars.GetStaff(i)->SetAllMeasuresVisibleWithUndo(edit, true);
+            bars.GetStaff(i)->SetName(staves[i].name);
+            bars.GetStaff(i)->GetMeasure(0)->SetStartClefWithUndo(edit, CClefChunk::Treble);
+            if (staves[i].music != nullptr)
+                WriteShortScore(edit, bars, i, staves[i].music);
+        }
+        return bars;
+    }
+
+    void Read()
+    {
+        for (const auto& source : sources)
+            map.ReadDocument(*source, "score");
+        layout = map.GetSnapshot();
+        layout.visibleColumns = Layout::ColumnCount;
+        layout.Arrange();
+    }
+
+    /// By their places from the top.
+    void Select(int column, const std::vector<int>& boxes)
+    {
+        layout.ClearSelection();
+        for (const int box : boxes)
+            layout.At(layout.GetByRows(column).at(box)).isSelected = true;
+    }
+    void Remove(int column, const std::vector<int>& boxes)
+    {
+        Select(column, boxes);
+        layout.RemoveSelected();
+    }
+    void JoinAll()
+    {
+        std::vector<int> all(sources.size());
+        std::iota(all.begin(), all.end(), 0);
+        Select(Layout::Documents, all);
+        layout.MergeSelected();
+        Select(Layout::ScoreParts, all);
+        layout.JoinSelected();
+    }
+
+    std::vector<std::string> List(int column) const
+    {
+        std::vector<std::string> boxes;
+        for (const Layout::Location box : layout.GetByRows(column))
+            boxes.push_back(std::to_string(layout.At(box).row) + " " + layout.At(box).GetJoinedName().ToStdString());
+        return boxes;
+    }
+
+    /// Returns the first part of the first document.
+    CSystemManager& Build()
+    {
+        EXPECT_FALSE(layout.Validate() || layout.CheckVoiceSources(map.GetSnapshot()));
+        built.clear();
+        CScoreStructure4 structure;
+        for (const CScrStrucDoc& record : map.BuildStructure(layout)) {
+            LoadedScore& made = built.emplace_back(LoadedScore{std::make_unique<CScoreDocument>(), {}, 0});
+            EXPECT_EQ(structure.FillNewDocument(*made.document, record), CScoreStructure4::Result::Built);
+            EXPECT_EQ(made.document->GetHistory().UndoCount(), 0u);
+            EXPECT_EQ(LoadScore(SaveScore(made)).result, ScoreLoadResult::Loaded);
+        }
+        return built.at(0).document->GetScore().GetParts().front()->GetSystemManager();
+    }
+
+    void CheckSoundness() const
+    {
+        for (int column = 0; column < Layout::ColumnCount; ++column) {
+            std::set<int> ids;
+            for (const ScrStrucItem& box : layout.GetBoxes(column)) {
+                ASSERT_TRUE(ids.insert(box.id).second && box.row >= 0);
+                ASSERT_EQ(box.names.size(), box.sources.size());
+                ASSERT_TRUE(box.parent == ScrStrucItem::None || layout.FindParent(column, box) != nullptr);
+            }
+        }
+    }
+
+    const QScopedValueRollback<bool> withoutDialog{CProgressInterface::runJobsWithoutDialog, true};
+    std::vector<std::unique_ptr<CScoreDocument>> sources;
+    std::vector<LoadedScore> built;
+    ScrStrucSourceMap map;
+    Layout layout;
+};
+
+TEST_F(ScoreStructure, BoxesMakeRoomMoveAndAreArranged)
+{
+    AddSource("I", 1, {{"tacet", nullptr}, {"Flute", "1:72 & 1:67"}, {"Oboe", "1:64"}});
+    Read();
+    EXPECT_THAT(List(Layout::Parts), ElementsAre("0 tacet", "1 Flute", "3 Oboe"));
+    EXPECT_THAT(List(Layout::ScoreParts), ElementsAre("1 I"));
+
+    layout.AddBox(Layout::Parts, 0);
+    EXPECT_THAT(List(Layout::Parts), ElementsAre("0 ", "1 tacet", "2 Flute", "3 Oboe"));
+    EXPECT_EQ(layout.Validate()->fault, Layout::Fault::TooManyChildren);
+    EXPECT_FALSE(layout.MoveSelection(Layout::Parts, -1));
+    layout.RemoveSelected();
+
+    Select(Layout::Parts, {1, 2});
+    EXPECT_TRUE(layout.MoveSelection(Layout::Parts, -5));
+    layout.visibleColumns = Layout::Voices;
+    layout.Arrange();
+    EXPECT_THAT(List(Layout::Parts), ElementsAre("0 Flute", "1 Oboe", "2 tacet"));
+
+    Select(Layout::ScoreParts, {0});
+    layout.DuplicateSelected();
+    EXPECT_EQ(layout.GetBoxes(Layout::Voices).size(), 6u);
+    EXPECT_EQ(layout.Validate()->fault, Layout::Fault::NoParent);
+    Remove(Layout::ScoreParts, {0, 1});
+    EXPECT_EQ(layout.Validate()->fault, Layout::Fault::NoChild);
+    EXPECT_TRUE(layout.GetBoxes(Layout::Voices).empty());
+}
+
+TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
+{
+    AddSource("I", 1, {{"Violin", "1:76"}, {"Violin", "1:72"}});
+    AddSource("II", 1, {{"Violin", "1:77"}, {"Violin", "1:74 & 1:69"}, {"Cello", "1:62"}});
+    AddSource("III", 1, {{"Cello", "1:60"}, {"Violin", "1:79"}, {"Violin", "1:71"}});
+    Read();
+    JoinAll();
+    EXPECT_THAT(List(Layout::Parts),
+                ElementsAre("0 Violin / Violin / Violin", "4 Violin / Violin / Violin", "9 --- / Cello / Cello"));
+
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(bars.GetPart().name, "I / II / III");
+    EXPECT_EQ(ListShortScore(bars, 0), "1:76 | 1:77 | 1:79");
+    EXPECT_EQ(ListShortScore(bars, 1), "1:72 | 1:74 & 1:69 | 1:71");
+    EXPECT_EQ(ListShortScore(bars, 2), " | 1:62 | 1:60");
+    EXPECT_FALSE(bars.GetStaff(2)->GetMeasure(0)->IsVisible());
+    EXPECT_NE(bars.GetStaff(2)->GetMeasure(0)->GetStartClef(), nullptr);
+}
+
+TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
+{
+    CSystemManager& first = AddSource("I", 1, {{"Flute", "1:77"}, {"Oboe", "1:65"}});
+    CSystemManager& second = AddSource("II", 1, {{"Flute", "1:77"}, {"Oboe", "1:65"}});
+    first.GetStaff(0)->GetMeasure(0)->SetKeySignatureWithUndo(sources[0]->GetTransaction(), 1, false);
+    first.GetStaff(0)->SetInstrumentIndex(7);
+    first.GetLastSystem()->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    second.GetFirstSystem()->GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Read();
+    JoinAll();
+
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "1:78 | 1:77");
+    EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->GetKeySignature()->GetKeyValue(), 0);
+    EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->FindClefAtStart(), nullptr);
+    EXPECT_EQ(bars.GetStaff(0)->GetInstrumentIndex(), 7);
+    EXPECT_EQ(bars.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::EndAndStartRepeat);
+}
+
+TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Choir", "2:72 2:66 & 2:66 2:60"}, {"Bass", "1:60"}});
+    // The sharp of the second voice also holds for the last note of the first.
+    const std::vector<CVerticalEventChunk*> events = source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents();
+    events[1]->GetVoiceChunk(0)->GetFirstNote()->SetParamWithUndo(sources[0]->GetTransaction(),
+        CNoteBaseChunk::AccidentalParam, CNoteChunk::NoAccidental);
+    ASSERT_EQ(ListShortScore(source, 0), "2:72 2:66 & 2:66 2:60");
+    Read();
+    Remove(Layout::Voices, {1, 2});
+    Select(Layout::Voices, {0});
+    layout.DuplicateSelected();
+    layout.ConnectSelection(Layout::Voices, layout.GetBoxes(Layout::Parts)[1].id);
+
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "2:72 2:66");
+    EXPECT_EQ(ListShortScore(bars, 1), ListShortScore(bars, 0));
+    EXPECT_EQ(bars.GetStaff(1)->GetName(), "Bass");
+}
+
+TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)
+{
+    for (const char* listing : {"elements.txt", "rhythms.txt", "duet.txt"}) {
+        SCOPED_TRACE(listing);
+        sources.clear();
+        map = {};
+        for (int movement = 0; movement < 2; ++movement) {
+            CScore& score = sources.emplace_back(LoadScore(ComposeScore(QLatin1String(listing))).document)->GetScore();
+            while (score.GetParts().size() > 1)
+                score.RemovePartAt(1);
+            score.GetParts().front()->ExpandMultiRests(sources.back()->GetTransaction());
+        }
+        Read();
+        JoinAll();
+
+        const CSystemManager& source = sources[0]->GetScore().GetParts().front()->GetSystemManager();
+        const CSystemManager& bars = Build();
+        const int length = source.GetSystemCount();
+        ASSERT_EQ(std::pair(bars.GetStaffCount(), bars.GetSystemCount()), std::pair(source.GetStaffCount(), 2 * length));
+        for (const auto& staff : source.GetStaves()) {
+            const CStaff& made = *bars.GetStaff(staff->GetIndex());
+            EXPECT_EQ(made.GetInstrumentEntry(), staff->GetInstrumentEntry());
+            EXPECT_EQ(made.GetSpanners().size(), 2 * staff->GetSpanners().size());
+            for (const int first : {0, length}) {
+                EXPECT_EQ(ListContents(made, first, length), ListContents(*staff, 0, length));
+                EXPECT_EQ(made.GetMeasure(first)->GetParam(CMeasure::LineSpacing),
+                          staff->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+            }
+        }
+    }
+}
+
+TEST_F(ScoreStructure, RandomEditsLeaveItSoundAndWhatPassesCanBeBuilt)
+{
+    AddSource("I", 2, {{"Violin", "1:76 | 1:74"}, {"Piano", "1:72 & 1:67 | 1:60"}});
+    AddSource("II", 1, {{"Piano", "1:60"}});
+    AddSource("III", 3, {{"Violin", "1:76"}, {"Violin", nullptr}, {"Piano", "1:64 & 1:60"}});
+    Read();
+    std::mt19937 random(qEnvironmentVariableIntValue("RANDOM_SEED"));
+    const auto below = [&](size_t count) { return int(random() % count); };
+    int builds = 0;
+    for (int edit = 0; edit < 10000 && !HasFailure(); ++edit) {
+        SCOPED_TRACE(edit);
+        if (edit % 20 == 0)
+            layout = map.GetSnapshot();
+        layout.visibleColumns = Layout::Voices + below(2);
+        const int column = below(layout.visibleColumns);
+        const size_t count = layout.GetBoxes(column).size();
+        const size_t parents = column > 0 ? layout.GetBoxes(column - 1).size() : 0;
+        Select(column, count > 0 ? std::vector{below(count), below(count)} : std::vector<int>());
+        const std::function<void()> edits[] = {
+            [&] { layout.AddBox(column, below(12)); },
+            [&] { layout.RemoveSelected(); },
+            [&] { layout.DuplicateSelected(); },
+            [&] { layout.MoveSelection(column, below(9) - 4); },
+            [&] { layout.MergeSelected(); },
+            [&] { column == Layout::ScoreParts ? layout.JoinSelected() : layout.Arrange(); },
+            [&] { layout.ConnectSelection(column, parents > 0 ? layout.GetBoxes(column - 1)[below(parents)].id : -1); },
+        };
+        edits[below(std::size(edits))]();
+        CheckSoundness();
+        if (edit % 4 == 0 && !layout.GetBoxes(Layout::Documents).empty() && !layout.Validate() &&
+            !layout.CheckVoiceSources(map.GetSnapshot())) {
+            Build();
+            ++builds;
+        }
+    }
+    EXPECT_GT(builds, 100);
+}
+
+} // namespace
+
+} // namespace vx
