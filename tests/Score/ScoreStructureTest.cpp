@@ -222,8 +222,8 @@ TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
     CSystemManager& source = AddSource("I", 1, {{"Choir", "2:72 2:66 & 2:66 2:60"}, {"Bass", "1:60"}});
     // The sharp of the second voice also holds for the last note of the first.
     const std::vector<CVerticalEventChunk*> events = source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents();
-    events[1]->GetVoiceChunk(0)->GetFirstNote()->SetParamWithUndo(sources[0]->GetTransaction(),
-        CNoteBaseChunk::AccidentalParam, CNoteChunk::NoAccidental);
+    events[1]->GetVoiceChunk(0)->GetFirstNote()->SetParamWithUndo(
+        sources[0]->GetTransaction(), CNoteBaseChunk::AccidentalParam, CNoteChunk::NoAccidental);
     ASSERT_EQ(ListShortScore(source, 0), "2:72 2:66 & 2:66 2:60");
     Read();
     Remove(Layout::Voices, {1, 2});
@@ -255,7 +255,8 @@ TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)
         const CSystemManager& source = sources[0]->GetScore().GetParts().front()->GetSystemManager();
         const CSystemManager& bars = Build();
         const int length = source.GetSystemCount();
-        ASSERT_EQ(std::pair(bars.GetStaffCount(), bars.GetSystemCount()), std::pair(source.GetStaffCount(), 2 * length));
+        ASSERT_EQ(std::pair(bars.GetStaffCount(), bars.GetSystemCount()),
+                  std::pair(source.GetStaffCount(), 2 * length));
         for (const auto& staff : source.GetStaves()) {
             const CStaff& made = *bars.GetStaff(staff->GetIndex());
             EXPECT_EQ(made.GetInstrumentEntry(), staff->GetInstrumentEntry());

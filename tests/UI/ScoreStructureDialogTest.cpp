@@ -37,11 +37,15 @@ protected:
         EXPECT_TRUE(replies.empty());
     }
 
-    static const CScrStrucDlg& DialogOf(QWidget& window) { return *static_cast<CScrStrucDlg*>(CWnd::FromWidget(&window)); }
+    static const CScrStrucDlg& DialogOf(QWidget& window)
+    {
+        return *static_cast<CScrStrucDlg*>(CWnd::FromWidget(&window));
+    }
     static QPoint PointOfBox(QWidget& window, int column, int place)
     {
         const Layout& layout = DialogOf(window).GetLayout();
-        const QRect box = DialogOf(window).GetControl().GetBoxRect(column, layout.At(layout.GetByRows(column).at(place)));
+        const QRect box =
+            DialogOf(window).GetControl().GetBoxRect(column, layout.At(layout.GetByRows(column).at(place)));
         return Find<QWidget>(window, "paintFrame").mapTo(&window, box.center());
     }
     static Reply ClickBox(int column, int place, Qt::KeyboardModifiers keys = {})
@@ -108,13 +112,14 @@ TEST_F(ScoreStructureDialog, WhatCannotBeBuiltIsRefusedWithItsReason)
     const Reply isPutBack = [](QWidget& window) {
         EXPECT_EQ(DialogOf(window).GetLayout().GetBoxes(Layout::Voices).front().parent, 0);
     };
-    Use({Drag(Layout::Voices, 0, Layout::Parts, 1), notice, isPutBack, ClickBox(Layout::Parts, 0), Click("btnDuplicate"),
-         Ok, Press(QDialogButtonBox::Ok), Drag(Layout::Parts, 1, Layout::ScoreParts, 1),
+    Use({Drag(Layout::Voices, 0, Layout::Parts, 1), notice, isPutBack, ClickBox(Layout::Parts, 0),
+         Click("btnDuplicate"), Ok, Press(QDialogButtonBox::Ok), Drag(Layout::Parts, 1, Layout::ScoreParts, 1),
          Drag(Layout::Parts, 0, Layout::ScoreParts, 1), Ok, Press(QDialogButtonBox::Ok),
          Press(QDialogButtonBox::Cancel)});
-    EXPECT_THAT(messages, testing::ElementsAre(
-                              QStringLiteral("This item has no parent.\nEvery ScorePart, Part & Voice should have a parent."),
-                              QStringLiteral("This item has too much child.\nENF ScorePart should not exceed 3 children.")));
+    EXPECT_THAT(messages,
+                testing::ElementsAre(
+                    QStringLiteral("This item has no parent.\nEvery ScorePart, Part & Voice should have a parent."),
+                    QStringLiteral("This item has too much child.\nENF ScorePart should not exceed 3 children.")));
     EXPECT_EQ(CountWindows(), 2);
 }
 

@@ -24,10 +24,7 @@ int KeyOf(const CMeasure& measure)
     return measure.GetKeySignature() != nullptr ? measure.GetKeySignature()->GetKeyValue() : 0;
 }
 
-CStaff* GetNeighbour(const CStaff& staff, int step)
-{
-    return staff.GetManager().GetStaff(staff.GetIndex() + step);
-}
+CStaff* GetNeighbour(const CStaff& staff, int step) { return staff.GetManager().GetStaff(staff.GetIndex() + step); }
 
 /// Marks what is to be copied of a staff or of one of its ossias, and nothing else in its part.
 void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>& voices)

@@ -65,7 +65,7 @@ private:
 
     bool PrepareSources(const CScrStrucDoc& record);
     bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
- CProgressInterface& progress) const;
+                    CProgressInterface& progress) const;
     CStaff& GetCopyOf(const CStaff& source) const;
 
     /// Each has one part, laid out for the pages of new scores. They serve all documents that are built.

@@ -230,8 +230,9 @@ void ScrStrucLayout::StepSelection(int column, int step)
         std::reverse(moved.begin(), moved.end());
     for (const Location each : moved) {
         const int newRow = At(each).row + step;
-        const auto displaced = std::find_if(columns[column].begin(), columns[column].end(),
-                                            [&](const ScrStrucItem& box) { return box.row == newRow && !box.isSelected; });
+        const auto displaced =
+            std::find_if(columns[column].begin(), columns[column].end(),
+                         [&](const ScrStrucItem& box) { return box.row == newRow && !box.isSelected; });
         if (displaced != columns[column].end())
             displaced->row -= step;
         At(each).row = newRow;

@@ -113,7 +113,10 @@ void CScrStrucDlg::Connect(Ui::CScrStrucDlg& made)
     });
 }
 
-void CScrStrucDlg::ExchangeData(DataExchangeContext& exchange) { DataExchangeBindControl(exchange, BoxesFrame, control); }
+void CScrStrucDlg::ExchangeData(DataExchangeContext& exchange)
+{
+    DataExchangeBindControl(exchange, BoxesFrame, control);
+}
 
 void CScrStrucDlg::OnInitDialog()
 {
@@ -175,8 +178,9 @@ void CScrStrucDlg::OnAdd()
 {
     if (const std::vector<Location> selected = layout.GetSelection(); !selected.empty())
         return AddInColumn(selected.front().column, layout.At(selected.front()).row);
-    const char* names[] = {QT_TRANSLATE_NOOP("CScrStrucDlg", "Document"), QT_TRANSLATE_NOOP("CScrStrucDlg", "Score Part"),
-                           QT_TRANSLATE_NOOP("CScrStrucDlg", "Part"), QT_TRANSLATE_NOOP("CScrStrucDlg", "Voice")};
+    const char* names[] = {QT_TRANSLATE_NOOP("CScrStrucDlg", "Document"),
+                           QT_TRANSLATE_NOOP("CScrStrucDlg", "Score Part"), QT_TRANSLATE_NOOP("CScrStrucDlg", "Part"),
+                           QT_TRANSLATE_NOOP("CScrStrucDlg", "Voice")};
     QMenu menu(GetWidget());
     for (int column = 0; column < Layout::ColumnCount; ++column)
         menu.addAction(QCoreApplication::translate("CScrStrucDlg", names[column]),
@@ -260,9 +264,8 @@ void CScrStrucDlg::OnMouseMove(uint32_t, CPoint point)
     const int rowsMoved = cell->row - press->lastCell.row;
     const bool wasInColumn = std::exchange(press->lastCell, *cell).column == box.column;
     if (cell->column == box.column) // a high box stays under the mouse where it was taken
-        press->isDrag |= layout.MoveSelection(box.column, wasInColumn && layout.At(box).GetSpan() > 1
-                                                              ? rowsMoved
-                                                              : cell->row - layout.At(box).row);
+        press->isDrag |= layout.MoveSelection(
+            box.column, wasInColumn && layout.At(box).GetSpan() > 1 ? rowsMoved : cell->row - layout.At(box).row);
     else if (const auto parent = FindBoxAt(point); parent && parent->column == box.column - 1)
         Reconnect(layout.At(*parent).id);
     MakeRowVisible(cell->row);

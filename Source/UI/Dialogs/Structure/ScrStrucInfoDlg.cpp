@@ -7,7 +7,8 @@ namespace vx {
 
 CScrStrucInfoDlg::CScrStrucInfoDlg(CWnd* parentWindow) : CDialog(parentWindow)
 {
-    SetForm<Ui::CScrStrucInfoDlg>(*this, [this](Ui::CScrStrucInfoDlg& form) { form.lineEdit->setEnabled(isNameEditable); });
+    SetForm<Ui::CScrStrucInfoDlg>(*this,
+                                  [this](Ui::CScrStrucInfoDlg& form) { form.lineEdit->setEnabled(isNameEditable); });
 }
 
 void CScrStrucInfoDlg::ExchangeData(DataExchangeContext& exchange)
