@@ -4,6 +4,7 @@
 #include "Score/Structure/ScrStrucSourceMap.h"
 #include "UI/Dialogs/Structure/ScrStrucDlg.h"
 
+#include <QCoreApplication>
 #include <QScopedValueRollback>
 
 #include <benchmark/benchmark.h>

@@ -248,6 +248,8 @@ CStaff& CScoreStructure4::GetCopyOf(const CStaff& source) const
 bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
                                   CProgressInterface& progress) const
 {
+    constexpr TextId Processing = 268;
+    progress.SetProgressTextById(Processing);
     progress.PushProgressRange(int(record.scoreParts.size()));
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
         progress.PushProgressRange(int(scorePart.parts.size()));
