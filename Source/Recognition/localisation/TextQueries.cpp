@@ -15,6 +15,7 @@ constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is m
 constexpr int LeastOverlapWithLine = 400;  // of the smaller one
 
 constexpr size_t FewestSureChords = 3;
+constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
 constexpr int LongestMisreadTrill = 3; // letters
 
 void RemoveFirstAt(CLocMgr& symbols, CRect rect)
@@ -60,7 +61,7 @@ void CLocMgrSet::DropDynamicsInWords()
             const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                     LookupExpression(word.Recognized) == nullptr;
             for (CDynamicSymbol* const mark : dynamics.all)
-                if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters()))
+                if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
                     RemoveFirstAt(*mark, word.rect);
             if (isSureWord || (letters > LongestMisreadTrill && word.Recognized.Find("tr") != 0))
                 RemoveFirstAt(trills, word.rect);

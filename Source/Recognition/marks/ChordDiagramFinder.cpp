@@ -232,18 +232,19 @@ CRect BandAbove(const CLocMgrSet& set, int index)
 void GroupDiagramStrings(CLocMgrSet& set, int index, StringList& strings)
 {
     const StaffRecord& staff = set.Staves()[index];
-    const int u = set.Image().Scale().unit, space = staff.space;
+    const int u = set.Image().Scale().unit, space = staff.space, wanted = set.options.fretboardStrings;
     for (size_t first = 0; first < strings.size(); ++first) {
         if (strings[first].IsEmpty())
             continue;
         const int usual = DominantSpacing(strings, first, space, u);
         const int spacing = usual > 0 && usual < space + space / 4 + space / 2 ? usual : space;
-        const GridWalk walk(set.Image(), strings, first, spacing, set.options.fretboardStrings - 1);
+        const GridWalk walk(set.Image(), strings, first, spacing, wanted - 1);
         if (!walk.IsComplete())
             continue;
         CRect box = walk.Box();
         box.bottom = std::min(box.bottom, StaffLinesAt(staff, box.left).Top() - u - u / 2);
-        if (const auto diagram = ReadChordDiagram(set.Image(), set.Staves(), index, box, spacing)) {
+        const auto diagram = ReadChordDiagram(set.Image(), set.Staves(), index, box, spacing);
+        if (diagram && (wanted < 1 || int(diagram->chord.GetStringCount()) == wanted)) {
             set.guitarChords.AddChord(index, diagram->box, diagram->chord);
             set.AddGuitarSymbol(index, BoundsOf(box, diagram->box));
             first = walk.last;

@@ -9,6 +9,9 @@ namespace {
 constexpr size_t MostClusters = 20;
 constexpr size_t MostStringsOrRows = 15; // what a chord can hold
 constexpr size_t FewestFretLines = 4, FewestStrings = 4, UsualStrings = 6;
+constexpr int LeastFretDistancePercent = 75; // of that of the strings
+constexpr int ThickestFretPercent = 30;      // of the same
+constexpr int DarkestGridPerMille = 500;
 
 /// The strings, or the fret lines, in their order: the columns or rows of the page that each of them takes.
 using GridLines = std::vector<Span>;
@@ -69,7 +72,7 @@ public:
         RegularizeLines(strings, u, space);
         RegularizeLines(frets, u, space);
         if (strings.size() < FewestStrings || strings.size() > MostStringsOrRows || frets.size() < FewestFretLines ||
-            frets.size() > MostStringsOrRows)
+            frets.size() > MostStringsOrRows || LooksLikeBeams())
             return std::nullopt;
 
         diagram.box = {strings.front().first, frets.front().first, strings.back().end, frets.back().end};
@@ -140,6 +143,15 @@ private:
             return strings.back().end - strings.front().first < 2 * staff.First().Height();
         const auto gap = [&](size_t i) { return strings[i + 1].first - strings[i].first; };
         return strings.size() > FewestStrings || gap(1) - gap(0) < spacing / 2;
+    }
+
+    /// Three or four beams cross their stems like frets, but are thicker and closer together.
+    bool LooksLikeBeams() const
+    {
+        const int fretDistance = (frets.back().first - frets.front().first) / int(frets.size() - 1);
+        return 100 * frets.back().Length() > ThickestFretPercent * spacing ||
+               100 * fretDistance < LeastFretDistancePercent * spacing ||
+               image.BlackPerMille(RectToXYWH(box)) > DarkestGridPerMille;
     }
 
     /// Most strings go on below the last line that was found.

@@ -61,7 +61,7 @@ private:
         if (&event == last) {
             const LyricSyllable before = event.GetLyric(verse);
             if (text == "_")
-                text = before.text, separator = before.text == "_" ? before.separator : LyricSyllable::Extender;
+                text = before.text, separator = before.text == "_" ? before.separator : char(LyricSyllable::Extender);
             else
                 text = before.text + before.separator + text;
         }

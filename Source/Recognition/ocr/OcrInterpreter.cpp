@@ -20,9 +20,10 @@ namespace {
 // Cursors of the builder
 constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
 
-constexpr int LongestPhrase = 5;   // words of an expression
-constexpr int WidestGapInText = 2; // heights of the line's tallest word
-constexpr int ShortestVerse = 6;   // characters, unless it has a hyphen or an extender
+constexpr int FewestChordsOnPage = 2; // a single one is a scrap that was read as a letter
+constexpr int LongestPhrase = 5;      // words of an expression
+constexpr int WidestGapInText = 2;    // heights of the line's tallest word
+constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
@@ -30,6 +31,16 @@ constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
 // Appearances of a chord symbol
 constexpr int AsInDocument = 0, NameOnly = 1 + setting::ChordNameOnly;
+
+int CountChordNames(const std::vector<LineResult>& lines)
+{
+    int count = 0;
+    for (const LineResult& words : lines)
+        if (ReadsLikeChords(words))
+            for (const SymbolResult& word : words)
+                count += IsChordName(word.Recognized);
+    return count;
+}
 
 bool IsItalicLine(const LineResult& words)
 {
@@ -62,6 +73,8 @@ struct Phrase
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
 {
+    hasChordSymbols = !symbols.options.suppressChordSymbols &&
+                      CountChordNames(lines) + symbols.guitarChords.GetCount() >= FewestChordsOnPage;
     for (LineResult& words : lines) {
         if (words.empty())
             continue;
@@ -75,7 +88,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 
 void COcrInterpreter::InterpretLine(const Line& line)
 {
-    const bool hasChords = !symbols.options.suppressChordSymbols && InterpretChordSymbols(line);
+    const bool hasChords = hasChordSymbols && InterpretChordSymbols(line);
     const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
     if (!isSung && InterpretExpressionPhrases(line))
         return;

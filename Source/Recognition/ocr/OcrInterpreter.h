@@ -41,7 +41,8 @@ private:
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
-    std::set<int> sungStaves; ///< those that have had lyrics, by their place in their system
+    bool hasChordSymbols = false; ///< on this page
+    std::set<int> sungStaves;     ///< those that have had lyrics, by their place in their system
 };
 
 } // namespace vx

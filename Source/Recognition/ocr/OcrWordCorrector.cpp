@@ -142,6 +142,8 @@ void OcrWordCorrector::LoadDictionary(const CString& path)
     QFile file(path.ToQString());
     const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     const char *start = bytes.begin(), *const end = bytes.end();
+    words.reserve(words.size() + bytes.count('\n'));
+    plainWords.reserve(words.capacity());
     while (start < end) {
         const char* const behind = std::find_if(start, end, [](char byte) { return uint8_t(byte) <= ' '; });
         AddWord({start, size_t(behind - start)});

@@ -103,6 +103,16 @@ TEST_F(DrawnGrids, TheUserSaysHowManyStringsThereAre)
     EXPECT_THAT(Find(4), ElementsAre("---3"));
 }
 
+TEST_F(DrawnGrids, BeamsAcrossStemsAreNone)
+{
+    for (int i = 0; i < 6; ++i)
+        page.Fill({Left + i * Cell, Top, Left + i * Cell + 2, Top + 70});
+    for (int i = 0; i < 4; ++i)
+        page.Fill({Left, Top + i * 13, Left + 5 * Cell + 2, Top + i * 13 + 7});
+    page.Fill({Left + Cell - 6, Top + 33, Left + Cell + 8, Top + 39});
+    EXPECT_THAT(Find(), testing::IsEmpty());
+}
+
 TEST_F(DrawnGrids, TablesCrosswordsAndGraphPaperAreNone)
 {
     const auto findIn = [&](int columns, int rows, int cell, bool hasBlocks) {

@@ -151,8 +151,10 @@ TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
 {
     Print(300, "4 | 2 | l | r7 | 5- | Sp | 1O");
     Print(360, "poco a poco | | | sempre");
+    Print(1150, "| | C9");
     const WordListing score = Interpret();
 
+    EXPECT_THAT(score.chords, IsEmpty());
     EXPECT_THAT(score.verses, IsEmpty());
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("2.1 poco a poco", "2.1 sempre"));
 }
