@@ -15,8 +15,7 @@ extern "C" const char* __tsan_default_options() { return "ignore_noninstrumented
 /// What libraries keep to the end is no leak of ours; only full traces tell that it is theirs.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libdbus-1\nleak:libfontconfig\nleak:libqoffscreen\n"
-           "leak:<unknown module>\n"; // SANE's drivers, which have been unloaded by then
+    return "leak:libdbus-1\nleak:libfontconfig\nleak:libqoffscreen\nleak:libsane-\n";
 }
 extern "C" const char* __asan_default_options() { return "fast_unwind_on_malloc=0"; }
 

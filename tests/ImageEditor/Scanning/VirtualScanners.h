@@ -7,6 +7,9 @@
 #include <QDir>
 #include <QFile>
 
+#include <dlfcn.h>
+#include <link.h>
+
 namespace vx {
 
 /// While it lives, the program scans with the real SANE library and these of its drivers: "pnm" reads a file, "test"
@@ -29,7 +32,11 @@ public:
         service = started.get();
         CScannerDeviceManager::Instance().SetImplementation(std::move(started));
     }
-    ~VirtualScanners() { CScannerDeviceManager::Instance().WaitPendingTask(); }
+    ~VirtualScanners()
+    {
+        KeepDriversLoaded();
+        CScannerDeviceManager::Instance().WaitPendingTask();
+    }
 
     CScannerDeviceManagerPimpl& GetService() const { return *service; }
     SaneDevice& GetDevice() const { return *service->device; } ///< The one that is connected.
@@ -39,6 +46,21 @@ private:
     {
         using CScannerDeviceManagerPimplSane::device;
     };
+
+    /// They lose a buffer now and then. The leak checker can only tell that it is theirs while they are loaded.
+    static void KeepDriversLoaded()
+    {
+        std::vector<std::string> paths;
+        dl_iterate_phdr(
+            [](dl_phdr_info* library, size_t, void* found) {
+                static_cast<std::vector<std::string>*>(found)->emplace_back(library->dlpi_name);
+                return 0;
+            },
+            &paths);
+        for (const std::string& path : paths)
+            if (path.find("libsane-") != std::string::npos)
+                dlopen(path.c_str(), RTLD_LAZY);
+    }
 
     Service* service;
 };
