@@ -5,7 +5,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
-#include "Recognition/ocr/TextOcr.h"
+#include "Recognition/ocr/VXOcr.h"
 #include "Score/ScoreUnits.h"
 
 #include <cstdlib>
@@ -113,12 +113,14 @@ void TabNumberRecognizer::Run(const BarlineTable& barlines)
 
 void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
 {
+    CVXOcr reader(set.engine,
+                  nullptr); // whichever engine reads the text: only ours knows digits that a line runs through
     const LineBand band(set.Image(), set.Staves()[staff], line);
     for (const Span& columns : band.FindDigitColumns(left, right)) {
         const CRect box = band.RefineNumberBox(columns);
         if (box.Width() == 0 || set.timeSignatures.HasElementAt(box))
             continue;
-        if (const int digit = set.ShortReader().RecognizeNumber(set.pageImages, box); digit >= 0)
+        if (const int digit = reader.RecognizeNumber(set.pageImages, box); digit >= 0)
             AddDigit(staff, line, box, digit);
     }
 }
