@@ -197,6 +197,15 @@ int32_t CMidiPart::ParseTime(const CString& text) const
     return MeasureBeatTickToTime({written.bar - 1, written.beat - 1, written.tick});
 }
 
+int32_t CMidiPart::ParseTypedTime(const CString& text) const
+{
+    if (ShowsTimesAsTicks())
+        return text.IsEmpty() ? -1 : ParseTime(text);
+    const BarBeatTick place = ParseBarBeatTick(text, {0, 1, 0});
+    const bool isPlace = place.bar > 0 && place.beat > 0 && place.tick >= 0;
+    return isPlace ? MeasureBeatTickToTime({place.bar - 1, place.beat - 1, place.tick}) : -1;
+}
+
 BarBeatTick ParseBarBeatTick(const char* text, BarBeatTick missing)
 {
     for (int32_t* field : {&missing.bar, &missing.beat, &missing.tick}) {

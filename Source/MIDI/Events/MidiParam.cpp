@@ -83,14 +83,7 @@ private:
 
     bool Parse(const CString& text, int32_t& number) const override
     {
-        if (GetMeasure() == nullptr)
-            return false;
-        const CMidiPart& part = GetMeasure()->GetTrack().GetPart();
-        if (ShowsTimesAsTicks())
-            return (number = part.ParseTime(text)) >= 0;
-        const BarBeatTick place = ParseBarBeatTick(text, {0, 1, 0});
-        return place.bar > 0 && place.beat > 0 && place.tick >= 0 &&
-               (number = part.MeasureBeatTickToTime({place.bar - 1, place.beat - 1, place.tick})) >= 0;
+        return GetMeasure() != nullptr && (number = GetMeasure()->GetTrack().GetPart().ParseTypedTime(text)) >= 0;
     }
 };
 

@@ -114,6 +114,14 @@ RecordTag CMidiInstrumentNameText::GetChunkTag() const { return instrument != nu
 
 // Lyrics
 
+QString DecodeLyric(const CString& bytes)
+{
+    QString text = CString(bytes.ToQString()) == bytes ? bytes.ToQString() : QString::fromLatin1(bytes);
+    if (text.startsWith(u'/') || text.startsWith(u'\\'))
+        text[0] = u'\n';
+    return text;
+}
+
 LyricSyllable CMidiLyricText::TextToSyllable(const CString& sung)
 {
     LyricSyllable syllable;

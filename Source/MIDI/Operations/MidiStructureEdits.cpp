@@ -147,8 +147,11 @@ void CMidiSystem::SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_
 void CMidiSystem::SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds)
 {
     const EditLevel level(transaction, undo::TempoProperties);
-    if (CMidiTempo* inForce = part.GetMidi().FindTempoAt(startTime + 1))
-        inForce->SetTempoWithUndo(transaction, microseconds);
+    CMidiTrackEvent* own = GetFirstMeasure().FindLastEventOfKindBefore(1, status::Meta, meta::Tempo);
+    while (own != nullptr && own->GetGeneratingGroup() != nullptr)
+        own = GetFirstMeasure().FindPreviousEventOfKind(own, status::Meta, meta::Tempo);
+    if (own != nullptr)
+        static_cast<CMidiTempo*>(own)->SetTempoWithUndo(transaction, microseconds);
     else
         CMidiTempo::InsertWithUndo(transaction, GetFirstMeasure(), 0, microseconds);
 }

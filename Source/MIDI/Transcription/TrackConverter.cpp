@@ -32,13 +32,6 @@ constexpr double LowestOfFirstTreble = 60;
 constexpr double LowestOfTreble = 50;
 constexpr double TooHighForBass = 70;
 
-/// MIDI files name no encoding: what is no UTF-8 counts as Latin-1.
-QString DecodeMidiText(const CString& bytes)
-{
-    const QString text = bytes.ToQString();
-    return CString(text) == bytes ? text : QString::fromLatin1(bytes);
-}
-
 /// The syllables of a track. Files end a word with a blank behind it, or before the next one, or only mark its hyphens.
 class Syllables
 {

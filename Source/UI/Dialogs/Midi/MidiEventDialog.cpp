@@ -1,0 +1,117 @@
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
+
+#include "Framework/WinApi/Display.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiTrack.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "UI/MidiViews/MidiView.h"
+#include "forms/ui_CMidiEventDialog.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int FirstEventEditorId = 3;
+
+struct EditorPlace
+{
+    int number;
+    int label;
+    int frame;
+};
+constexpr EditorPlace EditorPlaces[] = {
+    {param::Channel, 20883, 20960}, {param::Time, 20962, 20961},  {param::Duration, 20881, 20963},
+    {param::Pitch, 20886, 20964},   {param::Data1, 20965, 20966}, {param::Data2, 20967, 20968},
+    {param::Data3, 20969, 20970},   {param::Data4, 20971, 20972}, {param::Data5, 20973, 20974},
+};
+
+} // namespace
+
+CMidiEventDialog::CMidiEventDialog(CMidiTrackEvent& event, CWnd* parentWindow) : CDialog(parentWindow), shown(event)
+{
+    SetHeightPolicy(Size::Fixed);
+    SetForm<Ui::CMidiEventDialog>(*this, [this](Ui::CMidiEventDialog& form) {
+        form.deleteBtn->setVisible(offersDelete);
+        connect(form.deleteBtn, &QPushButton::clicked, this, [this] { EndWithResult(DeleteEvent); });
+    });
+}
+
+void CMidiEventDialog::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    CMidiTrackEvent& edited = *shown.GetEvent();
+    widget->setWindowTitle(edited.FormatParamValue(param::Status, mode).ToQString());
+    editors.emplace(edited, mode, *this, FirstEventEditorId);
+    QWidget* previous = nullptr;
+    for (const EditorPlace& place : EditorPlaces) {
+        QWidget* editor = editors->GetWidget(place.number);
+        for (const int id : {place.label, place.frame})
+            GetDialogItemWidget(id)->setVisible(editor != nullptr);
+        if (editor == nullptr)
+            continue;
+        SetDialogItemText(place.label, edited.GetParamText(place.number));
+        GetDialogItemWidget(place.frame)->layout()->addWidget(editor);
+        editor->setEnabled(mode == ValueMode::Original);
+        editor->show();
+        if (previous == nullptr)
+            editor->setFocus();
+        else
+            QWidget::setTabOrder(previous, editor);
+        previous = editor;
+    }
+}
+
+void CMidiEventDialog::OnOK()
+{
+    if (const CMidiTrackEvent* edited = shown.GetEvent()) {
+        if (QWidget* refused = editors->GetWidget(editors->ReadControls())) {
+            PlayMessageBeep();
+            return refused->setFocus();
+        }
+        const EditLevel level(edited->GetMidi()->GetEditTransaction(), undo::ChangeMidiEvent);
+        editors->ApplyEventParams();
+    }
+    CDialog::OnOK();
+}
+
+void CMidiEventDialog::OnDestroy()
+{
+    editors.reset();
+    CDialog::OnDestroy();
+}
+
+void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const EventDialogOptions& options)
+{
+    CMidi& midi = *event.GetMidi();
+    const MidiEventWatch watch(event);
+    CMidiEventDialog dialog(event, parentWindow);
+    dialog.mode = options.mode;
+    dialog.offersDelete = options.mayDelete && options.mode == ValueMode::Original &&
+                          event.GetKind() == status::ProgramChange && !event.IsPinned();
+    const int result = dialog.RunModal();
+    if (options.hasOpenStep && result == answer::Ok)
+        midi.GetEditTransaction().EndOperation();
+    else if (options.hasOpenStep)
+        midi.GetEditTransaction().CancelOperation();
+
+    // An event that was inserted in the cancelled step is gone already.
+    if (result == CMidiEventDialog::DeleteEvent && watch.GetEvent() != nullptr)
+        DeleteMidiEventWithUndo(event);
+    else if (result == answer::Ok || options.hasOpenStep)
+        ShowMidiEdit(midi);
+}
+
+void DeleteMidiEventWithUndo(CMidiTrackEvent& event)
+{
+    CMidiTrack& track = *event.GetTrack();
+    CEditTransaction& transaction = track.GetMidi().GetEditTransaction();
+    {
+        const EditLevel level(transaction, undo::DeleteMidiEvent);
+        event.DeleteWithUndo(transaction);
+        BringUpToDate(transaction, track);
+    }
+    ShowMidiEdit(track.GetMidi());
+}
+
+} // namespace vx

@@ -1,0 +1,127 @@
+#include "UI/Dialogs/Midi/MidiEventEditors.h"
+
+#include "Framework/Windows/Wnd.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiParam.h"
+#include "MIDI/Midi.h"
+#include "MIDI/Operations/SingleEventEdits.h"
+#include "Score/Operations/EditTransaction.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// A new length or time takes a note from the score, so what the score itself can change comes before them.
+constexpr int OrderOfApplying[] = {param::Channel, param::Pitch, param::Data1,    param::Data2, param::Data3,
+                                   param::Data4,   param::Data5, param::Duration, param::Time};
+
+} // namespace
+
+MidiEventEditors::MidiEventEditors(CMidiTrackEvent& event, ValueMode mode, CWnd& owner, int firstControlId)
+    : watch(event), mode(mode), givenTexts(ReadEvent())
+{
+    for (int number = 0; number < std::min(event.GetParamCount(), Count); ++number) {
+        params[number] = event.CreateParam(number, mode);
+        if (params[number] == nullptr)
+            continue;
+        controls[number] = params[number]->CreateEditControl({}, owner, firstControlId + number);
+        GetWidget(number)->setAccessibleName(event.GetParamText(number).ToQString());
+    }
+}
+
+// The widgets are only deleted later. They are hidden when no control listens any more to where the focus goes.
+MidiEventEditors::~MidiEventEditors()
+{
+    std::array<QWidget*, Count> widgets = {};
+    for (int number = 0; number < Count; ++number) {
+        widgets[number] = GetWidget(number);
+        controls[number].reset();
+    }
+    for (QWidget* widget : widgets) {
+        if (widget != nullptr)
+            widget->hide();
+    }
+}
+
+QWidget* MidiEventEditors::GetWidget(int number) const
+{
+    return number >= 0 && controls[number] != nullptr ? controls[number]->GetWidget() : nullptr;
+}
+
+int MidiEventEditors::FindFocus() const
+{
+    for (int number = 0; number < Count; ++number) {
+        if (const QWidget* widget = GetWidget(number); widget != nullptr && widget->window()->focusWidget() == widget)
+            return number;
+    }
+    return -1;
+}
+
+bool MidiEventEditors::Owns(const CMidiParam* value) const
+{
+    return value != nullptr &&
+           std::any_of(params.begin(), params.end(), [=](const auto& own) { return own.get() == value; });
+}
+
+std::array<CString, MidiEventEditors::Count> MidiEventEditors::ReadEvent() const
+{
+    std::array<CString, Count> texts;
+    for (int number = 0; GetEvent() != nullptr && number < std::min(GetEvent()->GetParamCount(), Count); ++number)
+        texts[number] = GetEvent()->FormatParamValue(number, mode);
+    return texts;
+}
+
+bool MidiEventEditors::AreCurrent() const { return ReadEvent() == givenTexts; }
+
+int MidiEventEditors::ReadControls()
+{
+    int refused = -1;
+    for (int number = Count - 1; number >= 0; --number) {
+        if (params[number] != nullptr && !params[number]->ReadFromControl(*controls[number]))
+            refused = number;
+    }
+    return refused;
+}
+
+MidiEventEditors::Applied MidiEventEditors::ApplyEventParams()
+{
+    CMidiTrackEvent* event = GetEvent();
+    if (event == nullptr || event->GetMidi() == nullptr || mode != ValueMode::Original)
+        return {false, event};
+    ReadControls();
+    std::vector<CMidiParam*> modified;
+    for (const int number : OrderOfApplying) {
+        if (params[number] != nullptr && params[number]->IsModified())
+            modified.push_back(params[number].get());
+    }
+    if (modified.empty())
+        return {false, event};
+
+    CMidi& midi = *event->GetMidi();
+    CEditTransaction& transaction = midi.GetEditTransaction();
+    const auto apply = [&] {
+        for (CMidiParam* value : modified)
+            value->Apply(transaction);
+    };
+    const auto* end = dynamic_cast<CMidiDurationEndEvent*>(event);
+    CMidiNote* note = AsNote(end != nullptr ? &end->GetStartEvent() : event);
+    const bool isEnd = end != nullptr;
+    {
+        const EditLevel level(transaction, event->DescribeParam(modified.back()->GetKind()).undoText);
+        if (note == nullptr) {
+            apply();
+            event = GetEvent();
+        }
+        else {
+            event = note = ChangeNoteWithUndo(transaction, *note, apply);
+            if (isEnd && note != nullptr)
+                event = note->GetChainEndEvent();
+        }
+    }
+    midi.UpdateInstrumentAssignment();
+    return {true, event};
+}
+
+} // namespace vx
