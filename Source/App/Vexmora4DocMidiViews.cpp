@@ -11,7 +11,12 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "UI/Dialogs/Midi/MidiNewView.h"
+#include "App/MainFrame.h"
+#include "Framework/Document/MDIChildWnd.h"
+#include "Framework/Document/VXQtMdiArea.h"
+#include "UI/MidiViews/MidiKaraokeView.h"
 #include "UI/MidiViews/MidiView.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 namespace vx {
 
@@ -43,6 +48,37 @@ CommandDefinition<CVexmora4Doc> MidiViewCommand(CommandId command, MidiViewKind 
                 ui->SetEnabled(!document->IsBusy() && document->GetMidi().GetPartCount() > 0 &&
                                TemplateOfMidiView(kind) != nullptr);
             }};
+}
+
+CMidiKaraokeView* FindKaraokeView(const CDocument& document)
+{
+    for (CView* view : document.GetViews())
+        if (auto* karaoke = DynamicDowncast<CMidiKaraokeView>(view))
+            return karaoke;
+    return nullptr;
+}
+
+/// The lyrics take the upper third of the main window; a score that stands there moves down.
+void ShowKaraoke(CVexmora4Doc* document)
+{
+    CMainFrame& main = *TheApp().GetFrame();
+    const CRect room = main.GetMdiViewportRect();
+    CMDIChildWnd* active = main.GetActiveChild();
+    if (active != nullptr && DynamicDowncast<CVexmora4View>(active->GetCurrentView()) != nullptr &&
+        !main.GetMdiArea()->IsTabbedView()) {
+        active->GetWidget()->showNormal();
+        active->GetWidget()->setGeometry(0, room.Height() / 3, room.Width(), room.Height() - room.Height() / 3);
+    }
+    if (const CMidiKaraokeView* karaoke = FindKaraokeView(*document))
+        karaoke->FindParentFrame()->ShowAndActivate(show::Show);
+    else
+        TheApp().OpenMidiView(*document, MidiViewKind::Karaoke);
+}
+
+void UpdateKaraokeCommand(CVexmora4Doc* document, CCmdUI* ui)
+{
+    ui->SetChecked(FindKaraokeView(*document) != nullptr);
+    ui->SetEnabled(!document->IsBusy() && document->GetMidi().GetPartCount() > 0);
 }
 
 /// A long job changes the model on a thread of its own; that waits while the views are told.
@@ -77,6 +113,7 @@ void CVexmora4Doc::RegisterMidiViewCommands()
                                            MidiViewCommand(commands::PianoRollView, MidiViewKind::PianoRoll),
                                            MidiViewCommand(commands::EventListView, MidiViewKind::EventList),
                                            MidiViewCommand(commands::OverviewView, MidiViewKind::Overview),
+{commands::KaraokeView, &ShowKaraoke, &UpdateKaraokeCommand},
                                        });
 }
 

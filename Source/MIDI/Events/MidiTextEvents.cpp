@@ -114,9 +114,15 @@ RecordTag CMidiInstrumentNameText::GetChunkTag() const { return instrument != nu
 
 // Lyrics
 
+QString DecodeMidiText(const CString& bytes)
+{
+    const QString text = bytes.ToQString();
+    return CString(text) == bytes ? text : QString::fromLatin1(bytes);
+}
+
 QString DecodeLyric(const CString& bytes)
 {
-    QString text = CString(bytes.ToQString()) == bytes ? bytes.ToQString() : QString::fromLatin1(bytes);
+    QString text = DecodeMidiText(bytes);
     if (text.startsWith(u'/') || text.startsWith(u'\\'))
         text[0] = u'\n';
     return text;

@@ -9,8 +9,8 @@ class CVerticalEventChunk;
 
 MidiBytes TextToBytes(const CString& text);
 CString BytesToText(const MidiBytes& bytes);
-/// The bytes of a lyric as a text. Files name no encoding: what is no UTF-8 counts as Latin-1. The "/" or "\" with which
-/// karaoke files begin a line or a verse becomes a line feed.
+QString DecodeMidiText(const CString& bytes); ///< Files name no encoding: what is no UTF-8 counts as Latin-1.
+/// The same, and the "/" or "\" with which karaoke files begin a line or a verse becomes a line feed.
 QString DecodeLyric(const CString& bytes);
 
 /// A meta event of the types 1 to 9. Its text holds the bytes as a file has them; no encoding is converted.

@@ -40,7 +40,7 @@ public:
     {
         for (const CMidiTrackEvent* event : track.CollectEvents()) {
             if (event->IsMeta(meta::Lyric))
-                texts.emplace_back(event, DecodeMidiText(static_cast<const CMidiLyricText*>(event)->GetString()));
+                texts.emplace_back(event, DecodeLyric(static_cast<const CMidiLyricText*>(event)->GetString()));
         }
         marksWords = std::any_of(texts.begin(), texts.end(), [](const auto& sung) {
             return !sung.second.trimmed().isEmpty() && (sung.second.startsWith(u' ') || sung.second.endsWith(u' '));

@@ -1,6 +1,5 @@
 #include "UI/MidiViews/MidiKaraokeView.h"
 
-#include "App/DocumentKinds.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/CmdUI.h"
@@ -54,18 +53,13 @@ QColor GetSungColour(int centre, int ballX)
     return {mix(from.red(), to.red()), mix(from.green(), to.green()), mix(from.blue(), to.blue())};
 }
 
-void ShowKaraokeSettings()
-{
-    TheApp().UpdateAllDocuments();
-}
-
 /// Commands of which one is chosen: the setting is how far the chosen one lies from that for 0.
 CommandDefinition<CMidiKaraokeView> KaraokeChoice(int forZero, int forMost, uint32_t setting)
 {
     return {{std::min(forZero, forMost), std::max(forZero, forMost)},
             [=](CMidiKaraokeView*, int command) {
                 ProgramSettings().SetPageInt(setting, std::abs(command - forZero));
-                ShowKaraokeSettings();
+                TheApp().UpdateAllDocuments();
             },
             [=](CMidiKaraokeView*, CCmdUI* ui) {
                 ui->SetChecked(ProgramSettings().GetPageInt(setting) == std::abs(int(ui->id) - forZero));
@@ -79,13 +73,13 @@ void ChooseKaraokeColour(CMidiKaraokeView*, int command)
     if (dialog.RunModal() != answer::Ok)
         return;
     GetCurrentTheme().SetConfiguredColor(role, dialog.GetColour());
-    ShowKaraokeSettings();
+    TheApp().UpdateAllDocuments();
 }
 
 void ToggleDashes(CMidiKaraokeView*)
 {
     ProgramSettings().SetPageBool(app_setting::KaraokeShowDashes, !AreDashesShown());
-    ShowKaraokeSettings();
+    TheApp().UpdateAllDocuments();
 }
 
 } // namespace
@@ -170,16 +164,16 @@ void CMidiKaraokeView::OnDraw(CDC& context)
     }
 }
 
-// A new page begins where the ball has left the last one.
+// The ball leaves a page a margin before its right edge. The first page has a margin before the first syllable.
 int CMidiKaraokeView::TurnPages(int width)
 {
     const int margin = width / MarginsInWidth;
-    const int page = std::max(width - 2 * margin, 1);
+    const int page = std::max(width - margin, 1);
     int64_t sum = 0;
     for (const KaraokeLine& line : lines)
         sum += line.GetCursorX(playTime);
     const int singing = lines.empty() ? 0 : static_cast<int>(sum / static_cast<int64_t>(lines.size()));
-    pageOffset = std::max(singing, 0) / page * page - margin;
+    pageOffset = std::max(singing + margin, 0) / page * page - margin;
     return singing - pageOffset;
 }
 

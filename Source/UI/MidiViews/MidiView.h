@@ -13,6 +13,7 @@ class CCmdUI;
 class CEditTransaction;
 class CMidi;
 class CMidiProgramChange;
+class CMidiSystem;
 class CMidiTrackEvent;
 class CVexmora4Doc;
 class CView;
@@ -78,6 +79,12 @@ public:
     void OnHistoryCommand(int command); ///< Undo, Redo, and their lists.
     void OnUpdateHistoryCommand(CCmdUI* ui);
 
+    // Dialogs (MidiViewDialogs.cpp). Given a track, the key that is shown and set is that of the track.
+    void OnSelect();
+    void OnFileSettings(CMidiPart& part, const CMidiTrack* track);
+    void EditBar(CMidiSystem& system, const CMidiTrack* track);
+    void EditEvent(CMidiTrackEvent& event, bool hasOpenStep = false); ///< See EventDialogOptions.
+
 protected:
     void SetChildFrameTitleSuffix(const CString& text);
     /// Closes the frame from the event loop, because the command or hint that asks for it is still running.
@@ -105,6 +112,8 @@ public:
     bool Erase();
     bool Paste(int32_t time); ///< Into the tracks with the numbers that were copied from.
     bool PasteWithOptions(const MidiClipboard::PasteOptions& options);
+    bool PasteSpecial(int32_t time, int trackIndex); ///< This and the next ask in a dialog.
+    bool ScaleVelocityDuration();
     bool SnapSelection(); ///< To the model's snap grid.
 };
 
@@ -123,6 +132,8 @@ public:
     bool Erase();
     bool Paste(int32_t time);
     bool PasteWithOptions(MidiClipboard::PasteOptions options); ///< All goes into this track, whatever they say.
+    bool PasteSpecial(int32_t time);
+    bool ScaleVelocityDuration();
     bool SnapSelection();
 };
 

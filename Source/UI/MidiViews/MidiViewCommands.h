@@ -17,6 +17,7 @@ void RegisterMidiViewCommands()
             {commands::ShowActualPlayback, &View::OnShowActualPlayback, &View::OnUpdateShowActualPlayback},
             {{commands::SnapNothing, commands::Snap32ndTriplet}, &View::OnSnap, &View::OnUpdateSnap},
             {commands::SynchronizeViews, &View::OnSynchronize, &View::OnUpdateSynchronize},
+            {commands::SelectRange, &View::OnSelect},
         });
 }
 

@@ -392,6 +392,7 @@ private:
     void ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine);
     void InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced);
     void InsertTempoMark(int32_t x);
+    void InsertProgramChange(int32_t x);
     void EditExpression(int32_t x, CSimpleMeasureChunk* expression); ///< Given null, it inserts one.
     void InsertGuitarChord(int32_t x);
     void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.

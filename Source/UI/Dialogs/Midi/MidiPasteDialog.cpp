@@ -37,7 +37,8 @@ CMidiPasteDialog::CMidiPasteDialog(const CMidiPart& part, CWnd* parentWindow) : 
             form.comboBoxTrack->addItem(track->GetDisplayName(false).ToQString());
         form.comboBoxTrack->setCurrentIndex(-1);
         form.comboBoxTrack->setEnabled(offersTracks);
-        form.radioButtonStartFrom->setEnabled(offersTracks);
+        form.radioButtonStartFrom->setEnabled(offersTracks); // It takes its whole group along.
+        form.radioButtonAllToTrack->setEnabled(true);
     });
 }
 

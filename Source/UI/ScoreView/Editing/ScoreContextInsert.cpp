@@ -113,6 +113,8 @@ private:
             return PutSignForWholeBar();
         case PaletteMetronomeMark:
             return context.InsertTempoMark(x);
+        case PaletteProgramChange:
+            return context.InsertProgramChange(x);
         case PaletteExpression:
             return context.EditExpression(x, Clicked<CExpressionChunk>());
         case PaletteGuitarChord:

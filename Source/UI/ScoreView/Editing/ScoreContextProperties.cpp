@@ -28,6 +28,9 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
 #include "UI/Dialogs/Symbols/OrnamentDialogs.h"
@@ -75,6 +78,8 @@ public:
             context.EditExpression(x, expression);
         else if (auto* chord = Clicked<CGuitarChordChunk>())
             context.EditGuitarChord(*chord, true);
+        else if (const auto* raw = Clicked<CMidiChunk>(); raw != nullptr && raw->tag == tags::ProgramChange)
+            EditProgramChange(*raw);
         else if (const CMeasure* measure = FindMeasureWithinLines())
             EditMultiMeasureRest(measure->GetSystem());
     }
@@ -86,6 +91,14 @@ private:
     std::optional<PlayedSymbol> FindPlayedSymbol(RecordTag tag, int32_t kind) const
     {
         return PlayedSymbol::Find(tag, kind, score.GetDefaultQuarterTempo());
+    }
+
+    void EditProgramChange(const CMidiChunk& sign)
+    {
+        if (auto* event = dynamic_cast<CMidiTrackEvent*>(sign.GetPartner())) {
+            transaction.BeginOperation(undo::Properties);
+            EditMidiEventWithDialog(*event, &context.GetView(), {true, true});
+        }
     }
 
     // Notes and rests

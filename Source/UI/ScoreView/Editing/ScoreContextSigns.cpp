@@ -2,6 +2,12 @@
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Threads/GuiTasks.h"
+#include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiSystem.h"
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
+#include "UI/MidiViews/MidiView.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -230,6 +236,22 @@ void ScoreContext::InsertTempoMark(int32_t x)
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     mark.SetHiddenWithUndo(transaction, IsHiddenMode());
+}
+
+void ScoreContext::InsertProgramChange(int32_t x)
+{
+    const auto place = FindPlaceAt(x);
+    const auto* measure = place ? dynamic_cast<CMidiMeasure*>(place->measure->GetPartner()) : nullptr;
+    if (measure == nullptr)
+        return;
+    const CMidiSystem& bar = measure->GetSystem();
+    const auto offset = static_cast<int32_t>(int64_t{place->position} * bar.GetLength() / MeasureWidth);
+    const int32_t time = bar.GetStartTime() + std::clamp(offset, 0, bar.GetLength() - 1);
+    transaction.BeginOperation(undo::InsertMidiEvent);
+    if (CMidiProgramChange* change = FindOrCreateProgramChange(transaction, measure->GetTrack(), 0, time))
+        EditMidiEventWithDialog(*change, &view, {true, true});
+    else
+        transaction.CancelOperation();
 }
 
 void ScoreContext::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
