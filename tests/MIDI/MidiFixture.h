@@ -25,6 +25,22 @@
 
 namespace vx {
 
+    /// What the program midicsv reads in a file: "track, time, type, values" for each event.
+    inline std::vector<std::string> RunMidicsv(const MidiBytes& file)
+    {
+        QProcess process;
+        process.start(QStringLiteral("midicsv"), QStringList());
+        process.write(reinterpret_cast<const char*>(file.data()), static_cast<qint64>(file.size()));
+        process.closeWriteChannel();
+        EXPECT_TRUE(process.waitForFinished() && process.exitCode() == 0) << "midicsv failed or is not installed";
+        std::vector<std::string> lines;
+        for (const QByteArray& line : process.readAllStandardOutput().split('\n')) {
+            if (!line.isEmpty())
+                lines.push_back(line.toStdString());
+        }
+        return lines;
+    }
+
 /// A document with a MIDI model: a free one after Open, or that of a score after MakeScore.
 class MidiFixture : public testing::Test
 {
@@ -107,22 +123,6 @@ protected:
         history.Redo();
         ASSERT_TRUE(SameListing(ListModel(midi), after)) << "after redo";
         ASSERT_EQ(history.GetFailureCount(), 0u);
-    }
-
-    /// What the program midicsv reads in a file: "track, time, type, values" for each event.
-    static std::vector<std::string> RunMidicsv(const MidiBytes& file)
-    {
-        QProcess process;
-        process.start(QStringLiteral("midicsv"), QStringList());
-        process.write(reinterpret_cast<const char*>(file.data()), static_cast<qint64>(file.size()));
-        process.closeWriteChannel();
-        EXPECT_TRUE(process.waitForFinished() && process.exitCode() == 0) << "midicsv failed or is not installed";
-        std::vector<std::string> lines;
-        for (const QByteArray& line : process.readAllStandardOutput().split('\n')) {
-            if (!line.isEmpty())
-                lines.push_back(line.toStdString());
-        }
-        return lines;
     }
 
     /// The lines of one type, without their first two letters and the type.

@@ -25,6 +25,18 @@
 #include "UI/Dialogs/Layout/RelinkDlg.h"
 #include "UI/Dialogs/Layout/TransposeDlg.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
+#include "MIDI/Events/MidiMetaEvents.h"
+#include "UI/Dialogs/Midi/BarDialogs.h"
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
+#include "UI/Dialogs/Midi/MidiPasteDialog.h"
+#include "UI/Dialogs/Midi/MidiSelectionDialog.h"
+#include "UI/Dialogs/Midi/MidiTrackDialog.h"
+#include "UI/Dialogs/Midi/MidiVelocityDurationDialog.h"
+#include "UI/Dialogs/Midi/NewEventDialog.h"
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Midi/MidiNewView.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
@@ -61,6 +73,7 @@
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/Jukebox/JukeboxDialog.h"
 #include "UI/Jukebox/JukeboxFloating.h"
+#include "UI/MidiViews/forms/ui_CMidiEventList.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
@@ -70,6 +83,14 @@
 namespace {
 
 using namespace vx;
+
+/// The form of a view, in a dialog of its own.
+std::unique_ptr<CDialog> MakeDialogOfEventList()
+{
+    auto dialog = std::make_unique<CDialog>();
+    SetForm<Ui::CMidiEventList>(*dialog);
+    return dialog;
+}
 
 TEST_F(GuiTest, EveryFormIsWhole)
 {
@@ -86,6 +107,9 @@ TEST_F(GuiTest, EveryFormIsWhole)
     const PlayedSymbol crescendo = *PlayedSymbol::Find(tags::Crescendo, 1, 0);
     const std::vector<CString> names = {"Rock Kit"};
     ScoreClipboard clipboard;
+    CScoreDocument played;
+    CMidiPart& midiPart = played.GetMidi().CreatePart(0);
+    CMidiTrackEvent& metre = *midiPart.AppendSystem().SetMetreWithUndo(played.GetTransaction(), {3, 4});
     CStaffBracketing groups(staff.GetPart());
     CheckForms(
         "UI",
@@ -125,6 +149,15 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CGuchMainDlg", [&] { return std::make_unique<CGuchMainDlg>(&document); }},
             {"CImageAssociateNotFoundDlg", [] { return std::make_unique<CImageAssociateNotFoundDlg>(); }},
             {"CMidi2ScoreDialog", [&] { return std::make_unique<CMidi2ScoreDialog>(document.GetMidi()); }},
+            {"CMidiEventDialog", [&] { return std::make_unique<CMidiEventDialog>(metre); }},
+            {"CMidiFileDialog", [&] { return std::make_unique<CMidiFileDialog>(midiPart, nullptr); }},
+            {"CMidiPasteDialog", [&] { return std::make_unique<CMidiPasteDialog>(midiPart); }},
+            {"CMidiSelectionDialog", [&] { return std::make_unique<CMidiSelectionDialog>(played.GetMidi()); }},
+            {"CMidiSystemDialog", [&] { return std::make_unique<CMidiSystemDialog>(BarSettings()); }},
+            {"CMidiTrackDialog", [&] { return std::make_unique<CMidiTrackDialog>(midiPart.GetFirstTrack()); }},
+            {"CMidiVelocityDurationDialog", [&] { return std::make_unique<CMidiVelocityDurationDialog>(); }},
+            {"CNewEventDialog", [&] { return std::make_unique<CNewEventDialog>(); }},
+            {"CMidiEventList", &MakeDialogOfEventList},
             {"CMidiConsole", [] { return std::make_unique<CMidiConsole>(); }},
             {"CFluidSynthSoundfontsLibraryDlg", [] { return std::make_unique<CFluidSynthSoundfontsLibraryDlg>(); }},
             {"CJukeboxDialog", [] { return std::make_unique<CJukeboxDialog>(); }},

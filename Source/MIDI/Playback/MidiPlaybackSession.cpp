@@ -43,7 +43,6 @@ void CMidiPlaybackSession::Tell(MidiHint::Code code) const { midi.GetDocument().
 
 // The two kinds of ticks
 
-/// Null when the part is played as it is written. While it plays, it keeps the order with which it began.
 std::shared_ptr<const PlayOrder> CMidiPlaybackSession::GetPlayOrder(int partIndex) const
 {
     const CMidiPart* part = midi.GetPart(partIndex);

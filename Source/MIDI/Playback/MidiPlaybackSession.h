@@ -33,6 +33,8 @@ public:
     // The position. Moves keep it playing.
     int32_t GetPosition() const { return position; }         ///< the time in the first part
     int32_t GetPlayPosition() const { return playPosition; } ///< a play time
+    /// Null when the part is played as it is written. While it plays, it keeps the order with which it began.
+    std::shared_ptr<const PlayOrder> GetPlayOrder(int partIndex) const;
     void Seek(int32_t time);                                 ///< not before the range; in the first pass of a repeat
     void SetPosition(int32_t playTime);
     void SkipMeasures(int count); ///< along the play order; backwards when negative
@@ -75,7 +77,6 @@ private:
     void OnTempoPlayed(int32_t microseconds);
     int32_t GetFirstTempo() const;
 
-    std::shared_ptr<const PlayOrder> GetPlayOrder(int partIndex) const;
     int32_t GetPartLength(int partIndex) const;
     void ReadRange();
     void SetPositions(int32_t playTime);

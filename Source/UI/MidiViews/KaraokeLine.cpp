@@ -45,8 +45,8 @@ QString GetDisplayText(const LyricSyllable& syllable, bool showDashes)
     QString text = syllable.text == "_" ? QString() : DecodeLyric(syllable.text);
     text.replace(u'\n', u' ').replace(u'\r', u' ');
     if (syllable.separator != LyricSyllable::Hyphen)
-        return text + u' ';
-    return showDashes ? text + u'-' : text;
+        return text + QChar(u' ');
+    return showDashes ? text + QChar(u'-') : text;
 }
 
 /// The left edges that times have been given so far.

@@ -298,7 +298,7 @@ void CMidiEventList::OnCopy()
             cells << DecodeMidiText(list.GetEvent(row)->FormatParamValue(column, ValueMode::Original));
         lines << cells.join(u'\t');
     }
-    ClipboardPutText(lines.join(u'\n') + u'\n');
+    ClipboardPutText(lines.join(u'\n') + QChar(u'\n'));
 }
 
 void CMidiEventList::OnCut()

@@ -2,7 +2,7 @@
 
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchangeContext.h"
-#include "Framework/WinApi/ControlID.h"
+#include "Framework/WinApi/Windows.h"
 #include "Framework/WinApi/Display.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"

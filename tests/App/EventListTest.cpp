@@ -1,0 +1,333 @@
+// The event list, and the dialog of one event.
+
+#include "EventListTest.h"
+
+#include "MIDI/Playback/PlayHints.h"
+
+#include <QClipboard>
+#include <QScrollBar>
+
+namespace vx {
+
+namespace {
+
+using testing::Contains;
+using testing::Not;
+
+class EventList : public EventListTest
+{
+protected:
+    void Insert(int typeIndex, const char* subType = "")
+    {
+        replies = {Accept([=](QWidget& dialog) {
+            Find<QComboBox>(dialog, "comboBoxEventType").setCurrentIndex(typeIndex);
+            auto& subTypes = Find<QComboBox>(dialog, "comboBoxEventSubtype");
+            subTypes.setCurrentText(QLatin1String(subType));
+            EXPECT_EQ(subTypes.currentText(), QLatin1String(subType));
+        })};
+        ClickButton("btnNew");
+    }
+
+    /// Returns the kinds that "New" offers, and then the sub-types of the last of them.
+    std::pair<int, int> CountOffers()
+    {
+        std::pair<int, int> counts;
+        replies = {[&](QWidget& dialog) {
+            auto& types = Find<QComboBox>(dialog, "comboBoxEventType");
+            types.setCurrentIndex(types.count() - 1);
+            counts = {types.count(), Find<QComboBox>(dialog, "comboBoxEventSubtype").count()};
+            dialog.close();
+        }};
+        ClickButton("btnNew");
+        return counts;
+    }
+};
+
+TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
+{
+    enum Type
+    {
+        Note,
+        Control,
+        SysEx,
+        Common,
+        Program,
+        KeyPressure,
+        ChannelPressure,
+        Bend,
+        Meta
+    };
+    const struct
+    {
+        Type type;
+        const char* subType;
+        std::vector<std::pair<int, const char*>> entries;
+        Lines printed;
+    } cases[] = {
+        {Note,
+         "",
+         {{4, "D#-5"}, {1, "3"}, {2, "3:2:0010"}, {3, "1:0:0005"}, {5, "33"}},
+         {"2, 1090, Note_on_c, 2, 63, 33", "2, 1575, Note_off_c, 2, 63, 64"}},
+        {Control, "@ Pan", {{1, "2"}, {2, "2"}, {5, "7"}, {6, "9"}}, {"2, 480, Control_c, 1, 10, 7", "2, 480, Control_c, 1, 42, 9"}},
+        {Control, "@ Sostenuto", {{5, "127"}}, {"2, 120, Control_c, 0, 66, 127"}},
+        {SysEx, "", {{2, "1:3"}, {5, "7E 01 F7"}}, {"2, 240, System_exclusive, 3, 126, 1, 247"}},
+        {Common, "", {{5, "01"}}, {"2, 120, System_exclusive_packet, 2, 247, 1"}},
+        {Program, "", {{2, "1:4"}, {5, "Violin"}, {1, "4"}}, {"2, 360, Program_c, 3, 40", "2, 0, Program_c, 0, 5"}},
+        {KeyPressure, "", {{1, "2"}, {4, "C#-5"}, {5, "8"}}, {"2, 120, Poly_aftertouch_c, 1, 61, 8"}},
+        {ChannelPressure, "", {{2, "1:1:7"}, {5, "99"}}, {"2, 7, Channel_aftertouch_c, 0, 99"}},
+        {Bend, "", {{5, "-8000"}}, {"2, 120, Pitch_bend_c, 0, 192"}},
+        {Meta, "# Number", {{5, "300"}}, {"2, 120, Sequence_number, 300"}},
+        {Meta, "# Text", {{2, "2:2"}, {5, "a, b c"}}, {"2, 600, Text_t, \"a, b c\""}},
+        {Meta, "# Copyright", {{5, "ours"}}, {"2, 120, Copyright_t, \"ours\""}},
+        {Meta, "# Name", {{5, "Tune"}}, {"2, 120, Title_t, \"Tune\""}},
+        {Meta, "# Instrument", {{5, "Harp"}}, {"2, 120, Instrument_name_t, \"Harp\""}},
+        {Meta, "# Lyric", {{5, "la "}}, {"2, 120, Lyric_t, \"la \""}},
+        {Meta, "# Marker", {{5, "A"}}, {"2, 120, Marker_t, \"A\""}},
+        {Meta, "# Cue Point", {{5, "B"}}, {"2, 120, Cue_point_t, \"B\""}},
+        {Meta, "# Program", {{5, "C"}}, {"2, 120, Unknown_meta_event, 8, 1, 67"}},
+        {Meta, "# Device", {{5, "D"}}, {"2, 120, Unknown_meta_event, 9, 1, 68"}},
+        {Meta, "# Channel Prefix", {{5, "4"}}, {"2, 120, Channel_prefix, 4"}},
+        {Meta, "# Port Prefix", {{5, "2"}}, {"2, 120, MIDI_port, 2"}},
+        {Meta, "# SMPTE Offset", {{5, "1"}, {6, "2"}, {7, "3"}, {8, "4"}, {9, "5"}}, {"2, 120, SMPTE_offset, 1, 2, 3, 4, 5"}},
+        {Meta, "# Key Signature", {{5, "2 b"}, {6, "Minor"}}, {"2, 120, Key_signature, -2, \"minor\""}},
+        {Meta, "# Sequencer Specyfic", {{5, "00 FF"}}, {"2, 120, Sequencer_specific, 2, 0, 255"}},
+    };
+    OpenMidi(Tune());
+    const MidiBytes first = Saved();
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.printed.front());
+        ClickRow(RowOfKey(62));
+        Insert(one.type, one.subType);
+        size_t steps = 1;
+        ASSERT_EQ(CountSteps(), steps);
+        for (const auto& [column, text] : one.entries) {
+            ASSERT_NO_FATAL_FAILURE(Enter(column, text));
+            EXPECT_EQ(CountSteps(), ++steps) << text;
+        }
+        EXPECT_THAT(Printed(), testing::IsSupersetOf(one.printed));
+        while (CountSteps() > 0)
+            Run(commands::Undo);
+        ASSERT_EQ(Saved(), first);
+    }
+}
+
+TEST_F(EventList, TheFirstTrackTakesTemposAndMetres)
+{
+    OpenMidi(Tune().Track().Note(900, 10, 40), 0);
+    const MidiBytes first = Saved();
+    EXPECT_EQ(CountOffers(), std::pair(1, 17));
+    ClickRow(0);
+    Insert(0, "# Tempo");
+    Enter(param::Time, "2");
+    Enter(param::Data1, "60");
+    Insert(0, "# Time Signature");
+    for (const auto& [column, text] : {std::pair(5, "6"), {6, "8"}, {7, "36"}, {8, "4"}})
+        Enter(column, text);
+    EXPECT_THAT(Printed(), testing::IsSupersetOf({"1, 0, Tempo, 500000", "1, 480, Tempo, 1000000",
+                                                  "1, 480, Time_signature, 6, 3, 36, 4"}));
+    ASSERT_EQ(CountSteps(), 8u);
+    while (CountSteps() > 0)
+        Run(commands::Undo);
+    EXPECT_EQ(Saved(), first);
+}
+
+TEST_F(EventList, WhatIsOfferedDependsOnTheTrack)
+{
+    OpenAsScore(Tune());
+    EXPECT_EQ(CountOffers(), std::pair(7, 17));
+    Run(commands::PreviousPage);
+    EXPECT_EQ(CountOffers(), std::pair(1, 2));
+
+    document = Open(MakeFile("single.mid", [] {
+        const MidiBytes bytes = MidiComposer(0).Track().Note(0, 100, 60).Finish();
+        return QByteArray(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
+    }()));
+    OpenList(0);
+    EXPECT_EQ(CountOffers(), std::pair(9, 17));
+}
+
+TEST_F(EventList, ANoteOfAScoreChangesAlikeInTheListAndInItsDialog)
+{
+    OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 60).Note(480, 480, 72));
+    const std::string before = Notation();
+    const std::string modelBefore = ListModel(document->GetMidi());
+    ClickRow(RowOfKey(60));
+    Enter(param::Pitch, "E-5");
+    Enter(param::Data1, "50");
+    Enter(param::Time, "1:3");
+    Enter(param::Duration, "0:2");
+    EXPECT_EQ(Notation(), "2:r 2:64 | 1:72");
+    EXPECT_THAT(Printed(), Contains("2, 240, Note_on_c, 0, 64, 50"));
+    const std::string modelAfter = ListModel(document->GetMidi());
+    ASSERT_EQ(CountSteps(), 4u);
+    while (CountSteps() > 0)
+        Run(commands::Undo);
+    ASSERT_EQ(Notation(), before);
+
+    replies = {Accept([](QWidget& dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Note On");
+        EXPECT_FALSE(Find<QWidget>(dialog, "deleteBtn").isVisible());
+        Find<QWidget>(dialog, "framePitch").findChild<QComboBox*>()->setCurrentText(QStringLiteral("E-5"));
+        for (const auto& [frame, text] : {std::pair("frameP2", "50"), {"frameTime", "1:3"}, {"frameDuration", "0:2"}})
+            Type(*Find<QWidget>(dialog, frame).findChild<QLineEdit*>(), text);
+    })};
+    DoubleClickRow(RowOfKey(60));
+    EXPECT_EQ(Notation(), "2:r 2:64 | 1:72");
+    EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelAfter));
+    ASSERT_EQ(CountSteps(), 1u);
+    Run(commands::Undo);
+    EXPECT_EQ(Notation(), before);
+    EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelBefore));
+}
+
+TEST_F(EventList, WhatIsInsertedIntoAScoreIsSavedWithIt)
+{
+    OpenAsScore(Tune());
+    ClickRow(RowOfKey(64));
+    Insert(0);
+    Enter(param::Pitch, "G-5");
+    Insert(1, "@ Pan");
+    Enter(param::Data1, "11");
+    Insert(2);
+    Enter(param::Data1, "Violin");
+    EXPECT_EQ(Notation(), "4:60 4:62 4:64+67 4:65 | 4:67 4:69 4:71 4:72");
+    ASSERT_TRUE(document->SaveInFormat(PathOf("kept.enf"), SaveFormat::Enf, true));
+    document = Open(PathOf("kept.enf"));
+    EXPECT_THAT(Printed(), testing::IsSupersetOf({"2, 240, Control_c, 0, 10, 11", "2, 240, Program_c, 0, 40"}));
+}
+
+TEST_F(EventList, ANoteAndItsEndAreSelectedTogetherAndStillEdited)
+{
+    MidiComposer file;
+    file.Track().Track();
+    for (int note = 0; note < 60; ++note)
+        file.Note(note * 100, 150, 30 + note);
+    OpenMidi(file);
+    ClickButton("checkBoxNotesOff");
+    for (int round = 0; round < 10; ++round) {
+        const int row = round * 47 % 120;
+        ClickRow(row);
+        ASSERT_EQ(List().SelectedCount(), 2) << row;
+        ASSERT_NE(EditorOf(param::Time), nullptr) << row;
+        EXPECT_NEAR(EditorOf(param::Time)->y(), List().GetItemRect(row).top, 2) << row;
+        const CMidiTrackEvent* event = List().GetCurrentEvent();
+        ASSERT_EQ(event, List().GetEvent(row));
+        if (event->GetKind() == status::NoteOn) {
+            Enter(param::Time, "7:2");
+            EXPECT_EQ(List().GetCurrentEvent(), event);
+            EXPECT_EQ(event->GetAbsoluteTime(), 3000);
+            EXPECT_EQ(List().SelectedCount(), 2);
+        }
+    }
+    ClickRow(RowOfKey(31));
+    ClickRow(RowOfKey(32), Qt::ControlModifier);
+    EXPECT_EQ(List().SelectedCount(), 4);
+    EXPECT_EQ(EditorOf(param::Time), nullptr);
+    ClickRow(RowOfKey(31), Qt::ControlModifier);
+    EXPECT_EQ(List().SelectedCount(), 2);
+}
+
+TEST_F(EventList, TypedValuesCountUnlessTheyAreCancelled)
+{
+    OpenMidi(Tune());
+    const auto typeVelocity = [&](const char* text) {
+        ClickRow(RowOfKey(60));
+        EditorOf(param::Data1)->setFocus();
+        Type(*EditorOf(param::Data1), text);
+    };
+    const auto velocity = [&] { return AsNote(List().GetEvent(RowOfKey(60)))->GetVelocity(); };
+    typeVelocity("11");
+    ClickButton("btnCancel");
+    typeVelocity("12");
+    Key(Qt::Key_Escape);
+    EXPECT_EQ(velocity(), 90);
+    EXPECT_EQ(EditorOf(param::Data1), nullptr);
+
+    typeVelocity("13");
+    ClickButton("btnApply");
+    EXPECT_EQ(velocity(), 13);
+    typeVelocity("14");
+    ClickRow(RowOfKey(64));
+    EXPECT_EQ(velocity(), 14);
+    EXPECT_EQ(List().GetCurrentEvent(), List().GetEvent(RowOfKey(64)));
+    typeVelocity("15");
+    Key(Qt::Key_Tab);
+    EXPECT_EQ(velocity(), 15);
+    Run(commands::Undo);
+    EXPECT_EQ(static_cast<QLineEdit*>(EditorOf(param::Data1))->text(), "14");
+    EXPECT_EQ(CountSteps(), 2u);
+}
+
+TEST_F(EventList, TwoListsShareSelectionEditsAndTheLossOfTheirTrack)
+{
+    OpenMidi(Tune().Track().Note(0, 50, 40, 1));
+    CMidiEventList& other = *view;
+    OpenList(1);
+    ClickRow(RowOfKey(64));
+    ClickRow(RowOfKey(65), Qt::ShiftModifier);
+    EXPECT_EQ(other.GetListBox().GetSelectedIndices(), std::vector({RowOfKey(64), RowOfKey(65)}));
+
+    Run(commands::Copy);
+    EXPECT_EQ(QApplication::clipboard()->text(), "Type\tVoice\tTime\tDuration\tPitch\tVelocity\n"
+                                                 "Note On\t1\t1:3:0000\t0:1:0000\tE-5\t90\t\t\t\t\n"
+                                                 "Note On\t1\t1:4:0000\t0:1:0000\tF-5\t90\t\t\t\t\n");
+    const int rows = List().ItemCount();
+    ClickButton("btnDelete");
+    EXPECT_EQ(other.GetListBox().ItemCount(), rows - 2);
+    ClickRow(RowOfKey(72));
+    Run(commands::Paste);
+    EXPECT_THAT(Printed(), Contains("2, 960, Note_on_c, 0, 65, 90"));
+    ClickButton("checkBoxNotesOn");
+    EXPECT_EQ(List().ItemCount(), 2);
+    EXPECT_EQ(other.GetListBox().ItemCount(), rows);
+
+    const int windows = CountWindows();
+    Run(commands::DeleteTrack);
+    EXPECT_EQ(CountWindows(), windows - 1);
+    EXPECT_EQ(other.GetTrack(), &Track(1));
+    EXPECT_EQ(other.GetListBox().ItemCount(), 2);
+}
+
+TEST_F(EventList, ItFollowsPlaybackOnlyWhenAskedTo)
+{
+    MidiComposer file;
+    file.Track().Track();
+    for (int note = 0; note < 200; ++note)
+        file.Note(note * 100, 50, 60);
+    OpenMidi(file);
+    CPlayTimeHint hint(document->GetMidi());
+    hint.partPositions = {15000};
+    document->UpdateMidiViews({MidiHint::PlayTime, nullptr, nullptr, &hint});
+    EXPECT_EQ(List().GetTopRow(), 0);
+    ClickButton("checkBoxScroll");
+    document->UpdateMidiViews({MidiHint::PlayTime, nullptr, nullptr, &hint});
+    EXPECT_TRUE(List().GetListWidget()->viewport()->rect().contains(20, List().GetItemRect(150).top));
+}
+
+TEST_F(EventList, PlayedValuesCannotBeEdited)
+{
+    OpenAsScore(Tune());
+    ClickRow(RowOfKey(62));
+    ASSERT_NE(EditorOf(param::Time), nullptr);
+    Run(commands::ShowActualPlayback);
+    EXPECT_EQ(EditorOf(param::Time), nullptr);
+    DoubleClickRow(RowOfKey(64));
+    ClickButton("btnDelete");
+    ClickButton("btnNew");
+    EXPECT_EQ(CountSteps(), 0u);
+}
+
+TEST_F(EventList, TheDialogDeletesAProgramChangeAndKeepsBadTextsOut)
+{
+    OpenMidi(Tune());
+    replies = {Accept([](QWidget& dialog) { Type(*Find<QWidget>(dialog, "frameTime").findChild<QLineEdit*>(), "0:"); }),
+               Click("deleteBtn")};
+    DoubleClickRow(0);
+    EXPECT_TRUE(replies.empty());
+    EXPECT_EQ(CountSteps(), 1u);
+    EXPECT_THAT(Printed(), Not(Contains("2, 0, Program_c, 0, 5")));
+}
+
+} // namespace
+
+} // namespace vx
