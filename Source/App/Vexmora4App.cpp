@@ -31,6 +31,10 @@
 #include "UI/MidiViews/MidiOverView.h"
 #include "UI/MidiViews/MidiPianoRoll.h"
 #include "UI/MidiViews/MidiScrView.h"
+#include "UI/MidiViews/MidiBaseFrame.h"
+#include "UI/MidiViews/MidiEventList.h"
+#include "UI/MidiViews/MidiKaraokeView.h"
+#include "Framework/Document/MultiExtDocTemplate.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/EMFFrame.h"
@@ -50,6 +54,7 @@ constexpr MenuBarId MainWindowResource = 128;
 constexpr MenuBarId ScoreWindowResource = 129;
 constexpr MenuBarId ImageWindowResource = 130;
 constexpr MenuBarId MidiWindowResource = 20753;
+constexpr MenuBarId KaraokeWindowResource = 271;
 constexpr TextId Congratulations = 57349;
 constexpr int RecentFileCount = 4;
 constexpr int StartsToCelebrate = 1000;
@@ -211,6 +216,10 @@ void CVexmora4App::RegisterTemplates()
                                       CMidiFrame::ClassRecord(), CMidiPianoRoll::ClassRecord());
     AddTemplate<CMultiExtDocTemplate>(window_kind::Image, ImageWindowResource, CImageDoc::ClassRecord(),
                                       CImageFrame::ClassRecord(), CImageView::ClassRecord());
+    AddTemplate<CMultiExtDocTemplate>(window_kind::EventList, MidiWindowResource, CVexmora4Doc::ClassRecord(),
+                                      CMidiBaseFrame::ClassRecord(), CMidiEventList::ClassRecord());
+    AddTemplate<CMultiExtDocTemplate>(window_kind::Karaoke, KaraokeWindowResource, CVexmora4Doc::ClassRecord(),
+                                      CMidiKaraokeFrame::ClassRecord(), CMidiKaraokeView::ClassRecord());
 }
 
 void CVexmora4App::AddCommandClasses()
@@ -223,6 +232,9 @@ void CVexmora4App::AddCommandClasses()
     registrations.insert(registrations.end(), {
                                                   &CVexmora4Doc::RegisterMidiViewCommands,
                                                   &CMidiScrView::RegisterCommands,
+&CMidiKaraokeView::RegisterCommands,
+&CMidiFormView::RegisterCommands,
+&CMidiEventList::RegisterCommands,
                                                   &CMidiViewBase::RegisterCommands,
                                                   &CMidiPianoRoll::RegisterCommands,
                                                   &CMidiControllersView::RegisterCommands,

@@ -16,7 +16,6 @@
 #include "Framework/Document/VXQtMdiArea.h"
 #include "UI/MidiViews/MidiKaraokeView.h"
 #include "UI/MidiViews/MidiView.h"
-#include "UI/ScoreView/Vexmora4View.h"
 
 namespace vx {
 
@@ -58,21 +57,25 @@ CMidiKaraokeView* FindKaraokeView(const CDocument& document)
     return nullptr;
 }
 
-/// The lyrics take the upper third of the main window; a score that stands there moves down.
+/// The lyrics take the upper third of the main window, and the window from which they were asked for the rest.
 void ShowKaraoke(CVexmora4Doc* document)
 {
     CMainFrame& main = *TheApp().GetFrame();
+    CFrameWnd* music = main.GetActiveChild();
+    if (FindKaraokeView(*document) == nullptr && TheApp().OpenMidiView(*document, MidiViewKind::Karaoke) == nullptr)
+        return;
+    CFrameWnd* lyrics = FindKaraokeView(*document)->FindParentFrame();
     const CRect room = main.GetMdiViewportRect();
-    CMDIChildWnd* active = main.GetActiveChild();
-    if (active != nullptr && DynamicDowncast<CVexmora4View>(active->GetCurrentView()) != nullptr &&
-        !main.GetMdiArea()->IsTabbedView()) {
-        active->GetWidget()->showNormal();
-        active->GetWidget()->setGeometry(0, room.Height() / 3, room.Width(), room.Height() - room.Height() / 3);
+    const auto place = [&](CFrameWnd* frame, int top, int bottom) {
+        frame->GetWidget()->showNormal();
+        frame->GetWidget()->setGeometry(0, top, room.Width(), bottom - top);
+        frame->GetWidget()->raise();
+    };
+    if (!main.GetMdiArea()->IsTabbedView() && music != nullptr && music != lyrics) {
+        place(music, room.Height() / 3, room.Height());
+        place(lyrics, 0, room.Height() / 3);
     }
-    if (const CMidiKaraokeView* karaoke = FindKaraokeView(*document))
-        karaoke->FindParentFrame()->ShowAndActivate(show::Show);
-    else
-        TheApp().OpenMidiView(*document, MidiViewKind::Karaoke);
+    lyrics->ShowAndActivate(show::Show);
 }
 
 void UpdateKaraokeCommand(CVexmora4Doc* document, CCmdUI* ui)

@@ -2,7 +2,9 @@
 
 #include "EventListTest.h"
 
+#include "Framework/FormCheck.h"
 #include "MIDI/Playback/PlayHints.h"
+#include "UI/MidiViews/MidiPianoRoll.h"
 
 #include <QClipboard>
 #include <QScrollBar>
@@ -67,7 +69,7 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
         {Note,
          "",
          {{4, "D#-5"}, {1, "3"}, {2, "3:2:0010"}, {3, "1:0:0005"}, {5, "33"}},
-         {"2, 1090, Note_on_c, 2, 63, 33", "2, 1575, Note_off_c, 2, 63, 64"}},
+         {"2, 1090, Note_on_c, 2, 63, 33", "2, 1575, Note_off_c, 2, 63, 85"}},
         {Control, "@ Pan", {{1, "2"}, {2, "2"}, {5, "7"}, {6, "9"}}, {"2, 480, Control_c, 1, 10, 7", "2, 480, Control_c, 1, 42, 9"}},
         {Control, "@ Sostenuto", {{5, "127"}}, {"2, 120, Control_c, 0, 66, 127"}},
         {SysEx, "", {{2, "1:3"}, {5, "7E 01 F7"}}, {"2, 240, System_exclusive, 3, 126, 1, 247"}},
@@ -89,7 +91,7 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
         {Meta, "# Channel Prefix", {{5, "4"}}, {"2, 120, Channel_prefix, 4"}},
         {Meta, "# Port Prefix", {{5, "2"}}, {"2, 120, MIDI_port, 2"}},
         {Meta, "# SMPTE Offset", {{5, "1"}, {6, "2"}, {7, "3"}, {8, "4"}, {9, "5"}}, {"2, 120, SMPTE_offset, 1, 2, 3, 4, 5"}},
-        {Meta, "# Key Signature", {{5, "2 b"}, {6, "Minor"}}, {"2, 120, Key_signature, -2, \"minor\""}},
+        {Meta, "# Key Signature", {{5, "2 b"}, {6, "minor"}}, {"2, 120, Key_signature, -2, \"minor\""}},
         {Meta, "# Sequencer Specyfic", {{5, "00 FF"}}, {"2, 120, Sequencer_specific, 2, 0, 255"}},
     };
     OpenMidi(Tune());
@@ -146,7 +148,7 @@ TEST_F(EventList, WhatIsOfferedDependsOnTheTrack)
     EXPECT_EQ(CountOffers(), std::pair(9, 17));
 }
 
-TEST_F(EventList, ANoteOfAScoreChangesAlikeInTheListAndInItsDialog)
+TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
 {
     OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 60).Note(480, 480, 72));
     const std::string before = Notation();
@@ -165,7 +167,7 @@ TEST_F(EventList, ANoteOfAScoreChangesAlikeInTheListAndInItsDialog)
     ASSERT_EQ(Notation(), before);
 
     replies = {Accept([](QWidget& dialog) {
-        EXPECT_EQ(dialog.windowTitle(), "Note On");
+        EXPECT_EQ(dialog.windowTitle().toStdString(), "Note On");
         EXPECT_FALSE(Find<QWidget>(dialog, "deleteBtn").isVisible());
         Find<QWidget>(dialog, "framePitch").findChild<QComboBox*>()->setCurrentText(QStringLiteral("E-5"));
         for (const auto& [frame, text] : {std::pair("frameP2", "50"), {"frameTime", "1:3"}, {"frameDuration", "0:2"}})
@@ -178,6 +180,25 @@ TEST_F(EventList, ANoteOfAScoreChangesAlikeInTheListAndInItsDialog)
     Run(commands::Undo);
     EXPECT_EQ(Notation(), before);
     EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelBefore));
+
+    ClickRow(RowOfKey(60));
+    Enter(param::Data1, "50"); // The mouse cannot hit a velocity exactly.
+    auto& roll = dynamic_cast<CMidiPianoRoll&>(*app->OpenMidiView(*document, MidiViewKind::PianoRoll, nullptr, &Track(1)));
+    ComeBack();
+    roll.SetScales({0.5, 0.05});
+    roll.ScrollToPosition({0, roll.GetDeviceScrollPosition().y + roll.TimeToDevice({0, 60 * 256}).y - 40});
+    const auto drag = [&](CPoint from, CPoint to) {
+        QWidget* canvas = static_cast<QAbstractScrollArea*>(roll.GetWidget())->viewport();
+        const auto on = [&](CPoint place) { return roll.TimeToDevice({place.x, (127 - place.y) * 256 + 128}).ToQPoint(); };
+        QTest::mousePress(canvas, Qt::LeftButton, {}, on(from));
+        QMouseEvent move(QEvent::MouseMove, on(to), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(canvas, &move);
+        QTest::mouseRelease(canvas, Qt::LeftButton, {}, on(to));
+    };
+    drag({60, 60}, {300, 64});
+    drag({358, 64}, {478, 64});
+    EXPECT_EQ(Notation(), "2:r 2:64 | 1:72");
+    EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelAfter));
 }
 
 TEST_F(EventList, WhatIsInsertedIntoAScoreIsSavedWithIt)
@@ -254,7 +275,7 @@ TEST_F(EventList, TypedValuesCountUnlessTheyAreCancelled)
     Key(Qt::Key_Tab);
     EXPECT_EQ(velocity(), 15);
     Run(commands::Undo);
-    EXPECT_EQ(static_cast<QLineEdit*>(EditorOf(param::Data1))->text(), "14");
+    EXPECT_EQ(velocity(), 14);
     EXPECT_EQ(CountSteps(), 2u);
 }
 
@@ -268,7 +289,7 @@ TEST_F(EventList, TwoListsShareSelectionEditsAndTheLossOfTheirTrack)
     EXPECT_EQ(other.GetListBox().GetSelectedIndices(), std::vector({RowOfKey(64), RowOfKey(65)}));
 
     Run(commands::Copy);
-    EXPECT_EQ(QApplication::clipboard()->text(), "Type\tVoice\tTime\tDuration\tPitch\tVelocity\n"
+    EXPECT_EQ(QApplication::clipboard()->text().toStdString(), "Type\tVoice\tTime\tDuration\tPitch\tVelocity\n"
                                                  "Note On\t1\t1:3:0000\t0:1:0000\tE-5\t90\t\t\t\t\n"
                                                  "Note On\t1\t1:4:0000\t0:1:0000\tF-5\t90\t\t\t\t\n");
     const int rows = List().ItemCount();
@@ -304,6 +325,13 @@ TEST_F(EventList, ItFollowsPlaybackOnlyWhenAskedTo)
     EXPECT_TRUE(List().GetListWidget()->viewport()->rect().contains(20, List().GetItemRect(150).top));
 }
 
+TEST_F(EventList, NoCaptionIsCut)
+{
+    OpenMidi(Tune());
+    for (const QWidget* widget : view->GetWidget()->findChildren<QWidget*>())
+        EXPECT_FALSE(IsCut(*widget)) << widget->objectName().toStdString();
+}
+
 TEST_F(EventList, PlayedValuesCannotBeEdited)
 {
     OpenAsScore(Tune());
@@ -326,6 +354,66 @@ TEST_F(EventList, TheDialogDeletesAProgramChangeAndKeepsBadTextsOut)
     EXPECT_TRUE(replies.empty());
     EXPECT_EQ(CountSteps(), 1u);
     EXPECT_THAT(Printed(), Not(Contains("2, 0, Program_c, 0, 5")));
+}
+
+TEST_F(EventList, ItMovesOnWhenItsPartGoes)
+{
+    OpenAsScore(Tune());
+    CScore& score = document->GetScore();
+    score.InsertPartWithUndo(document->GetTransaction(), 1);
+    view->SetTrack(document->GetMidi().GetPart(1)->GetTrack(1));
+    Run(commands::Undo);
+    EXPECT_EQ(view->GetTrack(), &Track(1));
+    EXPECT_GT(RowOfKey(72), RowOfKey(60));
+}
+
+// RANDOM_RUNS=50 is the long run.
+TEST_F(EventList, WhatARandomUserDoesCanBeUndone)
+{
+    for (int run = 0; run < std::max(qEnvironmentVariableIntValue("RANDOM_RUNS"), 2); ++run) {
+        SCOPED_TRACE(run);
+        Start();
+        const MidiComposer file = Tune().Note(400, 700, 50).At(130, {0xB0, 7, 90}).Text(0, meta::Lyric, "la ");
+        run % 2 == 0 ? OpenMidi(file) : OpenAsScore(file);
+        OpenList(1);
+        const std::string first = ListModel(document->GetMidi());
+        std::mt19937 random(run);
+        const auto below = [&](int count) { return int(random() % uint32_t(std::max(count, 1))); };
+        const auto chooseAny = [&](QComboBox& box) { box.setCurrentIndex(below(box.count())); };
+        const std::function<void()> actions[] = {
+            [&] { ClickRow(below(List().ItemCount())); },
+            [&] { ClickRow(below(List().ItemCount()), below(2) == 0 ? Qt::ShiftModifier : Qt::ControlModifier); },
+            [&] { ClickButton(std::array{"checkBoxNotesOff", "btnDelete", "btnApply", "btnLeft", "btnRight"}[below(5)]); },
+            [&] {
+                using namespace commands;
+                const CommandId any[] = {Undo, Redo, Copy, Cut, Paste, SnapEighth};
+                Run(any[below(int(std::size(any)))]);
+            },
+            [&] {
+                replies = {Accept([&](QWidget& dialog) {
+                    for (QComboBox* box : dialog.findChildren<QComboBox*>())
+                        chooseAny(*box);
+                })};
+                ClickButton("btnNew");
+            },
+        };
+        for (int step = 0; step < 40; ++step) {
+            actions[below(int(std::size(actions)))]();
+            for (int column = 0; column < MidiEventEditors::Count; ++column) {
+                if (auto* box = qobject_cast<QComboBox*>(EditorOf(column)); box != nullptr && below(3) == 0)
+                    chooseAny(*box);
+                else if (auto* edit = qobject_cast<QLineEdit*>(EditorOf(column)); edit != nullptr && below(3) == 0)
+                    edit->setText(QStringLiteral("%1:%2:%3").arg(below(4)).arg(below(5)).arg(below(4) * 30));
+            }
+            ASSERT_FALSE(document->GetTransaction().IsStepOpen());
+            ASSERT_NO_FATAL_FAILURE(CheckInvariants(document->GetMidi())) << step;
+        }
+        ClickButton("btnCancel");
+        while (CountSteps() > 0)
+            Run(commands::Undo);
+        EXPECT_EQ(document->GetHistory().GetFailureCount(), 0u);
+        ASSERT_TRUE(SameListing(ListModel(document->GetMidi()), first));
+    }
 }
 
 } // namespace

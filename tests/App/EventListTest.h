@@ -149,7 +149,7 @@ protected:
         if (const auto* box = qobject_cast<QComboBox*>(EditorOf(column))) {
             const int wanted = box->findText(QLatin1String(text));
             ASSERT_GE(wanted, 0) << text;
-            Key(Qt::Key_F4);
+            QTest::keyClick(EditorOf(column), Qt::Key_Down, Qt::AltModifier);
             for (int entry = box->currentIndex(); entry != wanted; entry += entry < wanted ? 1 : -1)
                 QTest::keyClick(box->view(), entry < wanted ? Qt::Key_Down : Qt::Key_Up);
             QTest::keyClick(box->view(), Qt::Key_Return);

@@ -116,6 +116,7 @@ TEST_F(Karaoke, EachPassShowsItsVerseInTheCurrentColour)
             EXPECT_TRUE(shown == InkOf(sung[note])) << sung[note] << " " << scrolling;
         }
     }
+    EXPECT_EQ(karaoke->FindParentFrame()->GetWidget()->height(), app->GetFrame()->GetMdiViewportRect().Height() / 3);
     const int windows = CountWindows();
     Run(commands::KaraokeView);
     EXPECT_EQ(CountWindows(), windows);
@@ -129,7 +130,7 @@ TEST_F(Karaoke, LinesGoWithTheirTracksAndStandInColumns)
     OpenKaraoke();
     Run(commands::KaraokeScrollBall);
     const QString choir = QStringLiteral("Hallelujah o Amen Amen ").repeated(3).trimmed();
-    ASSERT_EQ(Words(), QStringList({"a d e c f", choir}));
+    ASSERT_EQ(Words(), QStringList({QStringLiteral("a d e c f"), choir}));
     EXPECT_EQ(karaoke->GetLines()[0].syllables[1].left, karaoke->GetLines()[1].syllables[1].left);
 
     Track(1).DeleteWithUndo(document->GetTransaction());

@@ -47,7 +47,7 @@ inline void CheckDialog(vx::CDialog& dialog)
 }
 
 /// Checks the dialogs of a layer, by the names of their forms, in English and German. Every form below Source/<layer>
-/// must have one.
+/// must have one, unless it is that of a view.
 inline void CheckForms(const char* layer,
                        const std::map<std::string, std::function<std::unique_ptr<vx::CDialog>()>>& dialogs)
 {
@@ -55,7 +55,8 @@ inline void CheckForms(const char* layer,
                        QDir::Files, QDirIterator::Subdirectories);
     while (forms.hasNext()) {
         const std::string form = QFileInfo(forms.next()).completeBaseName().toStdString();
-        EXPECT_EQ(dialogs.count(form), 1u) << "no dialog for " << form;
+        const bool isOfView = forms.filePath().contains(QLatin1String("Views/forms/"));
+        EXPECT_TRUE(isOfView || dialogs.count(form) == 1) << "no dialog for " << form;
     }
 
     QTranslator german;

@@ -73,7 +73,6 @@
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/Jukebox/JukeboxDialog.h"
 #include "UI/Jukebox/JukeboxFloating.h"
-#include "UI/MidiViews/forms/ui_CMidiEventList.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteSelectorDlg.h"
@@ -83,14 +82,6 @@
 namespace {
 
 using namespace vx;
-
-/// The form of a view, in a dialog of its own.
-std::unique_ptr<CDialog> MakeDialogOfEventList()
-{
-    auto dialog = std::make_unique<CDialog>();
-    SetForm<Ui::CMidiEventList>(*dialog);
-    return dialog;
-}
 
 TEST_F(GuiTest, EveryFormIsWhole)
 {
@@ -157,7 +148,6 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CMidiTrackDialog", [&] { return std::make_unique<CMidiTrackDialog>(midiPart.GetFirstTrack()); }},
             {"CMidiVelocityDurationDialog", [&] { return std::make_unique<CMidiVelocityDurationDialog>(); }},
             {"CNewEventDialog", [&] { return std::make_unique<CNewEventDialog>(); }},
-            {"CMidiEventList", &MakeDialogOfEventList},
             {"CMidiConsole", [] { return std::make_unique<CMidiConsole>(); }},
             {"CFluidSynthSoundfontsLibraryDlg", [] { return std::make_unique<CFluidSynthSoundfontsLibraryDlg>(); }},
             {"CJukeboxDialog", [] { return std::make_unique<CJukeboxDialog>(); }},

@@ -52,11 +52,12 @@ CMidiInstrument& InsertInstrumentLike(CEditTransaction& transaction, const CMidi
     MidiInstrumentSettings settings;
     settings.port = model != nullptr ? model->GetPortIndex() : GetMidiOutputManager().GetFirstPortIndex();
     settings.channel = model != nullptr ? model->GetChannel() : 0;
+    settings.program = model != nullptr ? model->GetProgram() : 0;
     settings.drum = model != nullptr && model->IsDrum();
     return InsertMidiInstrumentOp(transaction, settings);
 }
 
-CMidiInstrument* ChooseInstrument(CEditTransaction& transaction, CMidiTrack& track, const NewEvent& wanted)
+CMidiInstrument* ProvideInstrument(CEditTransaction& transaction, CMidiTrack& track, const NewEvent& wanted)
 {
     CMidiInstrument* instrument = wanted.instrument != nullptr ? wanted.instrument : track.GetInstrumentAt(wanted.time);
     if (CStaff* staff = track.GetStaff())
@@ -74,7 +75,7 @@ CMidiTrackEvent* InsertChannelEvent(CEditTransaction& transaction, CMidiMeasure&
                                     const NewEvent& wanted)
 {
     CMidiTrack& track = measure.GetTrack();
-    CMidiInstrument* instrument = ChooseInstrument(transaction, track, wanted);
+    CMidiInstrument* instrument = ProvideInstrument(transaction, track, wanted);
     switch (wanted.kind) {
     case status::KeyPressure:
         return InsertMidiKeyPressureWithUndo(transaction, measure, instrument, offset, 0, NewNoteKey);
@@ -86,8 +87,10 @@ CMidiTrackEvent* InsertChannelEvent(CEditTransaction& transaction, CMidiMeasure&
         return InsertMidiPitchBendWithUndo(transaction, measure, instrument, offset, 0);
     case status::ProgramChange: {
         const bool isFree = track.GetStaff() == nullptr;
-        auto* change =
-            InsertMidiProgramChangeWithUndo(transaction, measure, instrument, offset, isFree, instrument->GetProgram());
+        const auto* before =
+            static_cast<CMidiProgramChange*>(track.FindLastEventBefore(wanted.time + 1, status::ProgramChange));
+        const int32_t program = before != nullptr && !isFree ? before->GetProgram() : instrument->GetProgram();
+        auto* change = InsertMidiProgramChangeWithUndo(transaction, measure, instrument, offset, isFree, program);
         if (isFree)
             track.ReassignInstruments(transaction);
         return change;

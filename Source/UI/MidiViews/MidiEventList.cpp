@@ -19,6 +19,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 
 #include <utility>
 
@@ -37,14 +38,24 @@ CMidiEventList::~CMidiEventList() = default;
 
 int CMidiEventList::OnCreate(CreateRecord& record)
 {
-    QWidget& canvas = *GetCanvas();
-    form->setupUi(&canvas);
-    AssignControlIds(canvas);
-    QPalette colours = canvas.palette();
-    const bool hasDarkTexts = colours.windowText().color().lightness() < colours.window().color().lightness();
-    colours.setColor(canvas.backgroundRole(),
-                     hasDarkTexts ? QColorFromColorRef(EventListBackground) : colours.window().color());
-    canvas.setPalette(colours);
+    auto* page = new QWidget;
+    form->setupUi(page);
+    AssignControlIds(*page);
+    QPalette colours = page->palette();
+    if (colours.windowText().color().lightness() < colours.window().color().lightness()) {
+        colours.setColor(QPalette::Window, QColorFromColorRef(EventListBackground));
+        page->setPalette(colours);
+    }
+
+    // A window that is too narrow for the columns scrolls over them.
+    auto* scroller = new QScrollArea;
+    scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setFocusPolicy(Qt::NoFocus);
+    scroller->setWidgetResizable(true);
+    scroller->setWidget(page);
+    auto* layout = new QVBoxLayout(GetCanvas());
+    layout->setContentsMargins({});
+    layout->addWidget(scroller);
 
     list.AttachWidget(form->listWidget);
     list.InitAppearance();

@@ -10,6 +10,7 @@
 #include "UI/MidiViews/MidiEventListBox.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QListWidget>
 
 #include <utility>
@@ -22,6 +23,17 @@ constexpr int FirstCellEditorId = 20800;
 constexpr int EditorOverhang = 2; // pixels, above and below its row
 
 bool OpensEditors(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
+/// A line edit claims the keys for undo and redo. Until the user types into it, they mean the document.
+void LeaveHistoryKeys(QLineEdit& edit)
+{
+    auto* keys = new LambdaEventFilter(&edit);
+    keys->SetHandler(QEvent::ShortcutOverride, [&edit](QObject*, QEvent* event) {
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        return !edit.isModified() && (key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo));
+    });
+    edit.installEventFilter(keys);
+}
 
 } // namespace
 
@@ -108,6 +120,8 @@ void CMidiEventListBox::BeginEdit(CMidiTrackEvent* event, int focusedColumn)
             continue;
         editor->setParent(GetListWidget()->viewport());
         editor->setToolTip(editor->accessibleName());
+        if (auto* edit = qobject_cast<QLineEdit*>(editor))
+            LeaveHistoryKeys(*edit);
         editor->show();
         QWidget::setTabOrder(std::exchange(previous, editor), editor);
         if (focusedColumn >= 0 && column >= focusedColumn) {

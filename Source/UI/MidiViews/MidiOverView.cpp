@@ -5,6 +5,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "UI/Dialogs/Midi/MidiTrackDialog.h"
 #include "UI/MidiViews/MidiViewCommands.h"
 
 #include <cmath>
@@ -132,6 +133,14 @@ void CMidiOverView::OnLeftButtonDoubleClick(uint32_t flags, CPoint point)
     TheApp().OpenMidiView(*GetMidiDocument(), MidiViewKind::PianoRoll, GetPart(), track);
 }
 
+void CMidiOverView::OnRightButtonUp(uint32_t flags, CPoint point)
+{
+    if (CMidiTrack* track = FindTrackByName(point))
+        CMidiTrackDialog(*track, this).RunModal();
+    else
+        CMidiNoteView::OnRightButtonUp(flags, point);
+}
+
 // Commands
 
 void CMidiOverView::RegisterCommands()
@@ -160,6 +169,8 @@ void CMidiOverView::RegisterCommands()
             MidiEditCommand<View>(commands::Delete, &View::Erase, mayEdit),
             MidiEditCommand<View>(
                 commands::Paste, [](View& view) { view.Paste(view.GetPasteTime()); }, &View::MayPaste),
+            MidiEditCommand<View>(commands::PasteSpecial, [](View& view) { view.PasteSpecial(view.GetPasteTime(), TheApp().GetMidiClipboard().GetFirstTrack()); }, &View::MayPaste),
+            MidiEditCommand<View>(commands::VelocityAndDuration, &View::ScaleVelocityDuration, mayEdit),
             MidiEditCommand<View>(commands::SelectAll, &View::OnSelectAll, &View::IsReady),
             MidiEditCommand<View>(commands::DeleteTrack, &View::OnDeleteTrack,
                                   [](View& view) {

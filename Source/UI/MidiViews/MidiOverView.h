@@ -22,6 +22,7 @@ public:
 
     void OnSnap(int command) override; ///< Also snaps what is selected.
     void OnLeftButtonDoubleClick(uint32_t flags, CPoint point) override;
+    void OnRightButtonUp(uint32_t flags, CPoint point) override;
 
 private:
     struct KeyScale

@@ -55,6 +55,7 @@ private:
     void PlayKeyAt(CPoint point);
     void DragNewNote(CPoint point);
     void AddNote(int32_t start, int32_t length, int key);
+    void OnProgramChange();
     void OnSelectAll();
     void OnDeleteTrack();
     bool HasSelection() const { return IsReady() && GetTrack() != nullptr && GetTrack()->HasSelection(); }

@@ -5,6 +5,7 @@
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
 #include "UI/MidiViews/MidiPianoRoll.h"
 #include "UI/MidiViews/MidiViewCommands.h"
 
@@ -28,6 +29,9 @@ void CMidiPianoRoll::RegisterCommands()
     const auto mayEdit = [](Roll& roll) {
         return roll.IsNotatedMode() && roll.HasSelection() && roll.GetTrack()->IsEditable();
     };
+    const auto mayPaste = [](Roll& roll) {
+        return roll.MayPaste() && roll.GetTrack() != nullptr && roll.GetTrack()->IsEditable();
+    };
     RegisterTrackCommands<Roll>();
     RegisterCommandTable<Roll>(
         CommandTarget::View,
@@ -37,9 +41,10 @@ void CMidiPianoRoll::RegisterCommands()
             MidiEditCommand<Roll>(commands::Delete, &CMidiPerTrackView::Erase, mayEdit),
             MidiEditCommand<Roll>(
                 commands::Paste, [](Roll& roll) { roll.CMidiPerTrackView::Paste(roll.GetPasteTime()); },
-                [](Roll& roll) {
-                    return roll.MayPaste() && roll.GetTrack() != nullptr && roll.GetTrack()->IsEditable();
-                }),
+                mayPaste),
+            MidiEditCommand<Roll>(commands::PasteSpecial, [](Roll& roll) { roll.CMidiPerTrackView::PasteSpecial(roll.GetPasteTime()); }, mayPaste),
+            MidiEditCommand<Roll>(commands::VelocityAndDuration, &CMidiPerTrackView::ScaleVelocityDuration, mayEdit),
+            MidiEditCommand<Roll>(commands::ProgramChange, &Roll::OnProgramChange, [](Roll& roll) { return roll.IsReady() && roll.IsNotatedMode() && roll.TakesNewEvents(); }),
             MidiEditCommand<Roll>(commands::SelectAll, &Roll::OnSelectAll, &Roll::IsReady),
             MidiEditCommand<Roll>(commands::DeleteTrack, &Roll::OnDeleteTrack,
                                   [](Roll& roll) {
@@ -48,6 +53,8 @@ void CMidiPianoRoll::RegisterCommands()
                                   }),
         });
 }
+
+void CMidiPianoRoll::OnProgramChange() { EditProgramChangeAt(*GetTrack(), GetPasteTime(), *this); }
 
 void CMidiPianoRoll::OnSnap(int command)
 {

@@ -83,7 +83,7 @@ public:
     void OnSelect();
     void OnFileSettings(CMidiPart& part, const CMidiTrack* track);
     void EditBar(CMidiSystem& system, const CMidiTrack* track);
-    void EditEvent(CMidiTrackEvent& event, bool hasOpenStep = false); ///< See EventDialogOptions.
+    void EditEvent(CMidiTrackEvent& event);
 
 protected:
     void SetChildFrameTitleSuffix(const CString& text);

@@ -82,6 +82,7 @@ public:
     void OnViewActivation(bool activate, CView* activated, CView* deactivated) override;
     void OnLeftButtonDown(uint32_t flags, CPoint point) override;
     void OnLeftButtonUp(uint32_t flags, CPoint point) override;
+    void OnLeftButtonDoubleClick(uint32_t flags, CPoint point) override;
     void OnRightButtonUp(uint32_t flags, CPoint point) override;
     void OnMouseMove(uint32_t flags, CPoint point) override;
     void OnMouseLeave() override;
@@ -200,6 +201,8 @@ private:
     void BeginShuttle(CPoint point);
     void EndShuttle();
     void OnShuttle();
+    void EditFileSettings();
+    CMidiTrack* GetOwnTrack() const; ///< Null in a view of several tracks.
     void OnZoomTool();
 
     CMidiPart* part = nullptr;

@@ -57,8 +57,17 @@ void CMidiViewBase::RegisterCommands()
                                              [](CMidiViewBase*, CCmdUI* ui) { ui->SetChecked(isShuttleOn); }},
                                             {commands::ZoomTool, &CMidiViewBase::OnZoomTool,
                                              [](CMidiViewBase*, CCmdUI* ui) { ui->SetRadioState(IsZooming()); }},
+MidiEditCommand<CMidiViewBase>(commands::MidiFileSettings, &CMidiViewBase::EditFileSettings, &CMidiViewBase::IsReady),
                                         });
 }
+
+CMidiTrack* CMidiViewBase::GetOwnTrack() const
+{
+    const auto* ofTrack = dynamic_cast<const CMidiPerTrackView*>(this);
+    return ofTrack != nullptr ? ofTrack->GetTrack() : nullptr;
+}
+
+void CMidiViewBase::EditFileSettings() { OnFileSettings(*part, GetOwnTrack()); }
 
 void CMidiViewBase::OnShuttle()
 {
@@ -292,6 +301,26 @@ void CMidiViewBase::OnLeftButtonUp(uint32_t, CPoint point)
     }
     else if (ended == Tracking::None) {
         OnClick(point);
+    }
+}
+
+void CMidiViewBase::OnLeftButtonDoubleClick(uint32_t, CPoint point)
+{
+    if (!IsReady() || IsZooming() || IsTracking())
+        return;
+    UpdateHover(point);
+    const bool isInRuler = point.y < GetRulerHeight();
+    const int32_t time = DeviceToTime(point).x;
+    if (point.x <= GetHeaderWidth()) {
+        if (isInRuler)
+            EditFileSettings();
+    }
+    else if (hover.rect != nullptr && MayEdit(*hover.rect)) {
+        CMidiTrackEvent* event = hover.rect->GetEvent();
+        EditEvent(AsNote(event) != nullptr ? AsNote(event)->GetFirstTiedNote() : *event);
+    }
+    else if (isInRuler && time < part->GetEndTime()) {
+        EditBar(*part->FindSystemAt(time), GetOwnTrack());
     }
 }
 

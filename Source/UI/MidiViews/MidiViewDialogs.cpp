@@ -49,9 +49,9 @@ void CMidiView::OnSelect()
         CMidiSelectionDialog(*GetMidi(), &GetView()).RunModal();
 }
 
-void CMidiView::EditEvent(CMidiTrackEvent& event, bool hasOpenStep)
+void CMidiView::EditEvent(CMidiTrackEvent& event)
 {
-    EditMidiEventWithDialog(event, &GetView(), {hasOpenStep, true, GetValueMode()});
+    EditMidiEventWithDialog(event, &GetView(), {false, GetValueMode()});
 }
 
 void CMidiView::EditBar(CMidiSystem& system, const CMidiTrack* track)

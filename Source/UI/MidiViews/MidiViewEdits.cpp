@@ -9,6 +9,8 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/SingleEventEdits.h"
+#include "Score/Staff.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Edits/UndoTexts.h"
@@ -183,20 +185,12 @@ CMidiInstrument& ChooseInstrument(CEditTransaction& transaction, CMidiTrack& tra
 
 CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time)
 {
-    if (CMidiTrackEvent* there = track.FindEventAt(time, status::ProgramChange))
-        return static_cast<CMidiProgramChange*>(there);
-    CMidiMeasure* measure = time < track.GetPart().GetEndTime() ? track.GetMeasureInSystem(time) : nullptr;
-    if (measure == nullptr || !track.IsEditable())
-        return nullptr;
-
-    const EditLevel level(transaction, undo::InsertMidiEvent);
-    const bool isFree = track.GetStaff() == nullptr;
-    const auto* before = static_cast<CMidiProgramChange*>(track.FindLastEventBefore(time, status::ProgramChange));
-    CMidiInstrument* instrument =
-        before != nullptr ? before->GetInstrument() : &ChooseInstrument(transaction, track, voice, time);
-    return InsertMidiProgramChangeWithUndo(transaction, *measure, instrument,
-                                           time - measure->GetSystem().GetStartTime(), isFree,
-                                           before != nullptr ? before->GetProgram() : 0);
+    CMidiTrackEvent* change = track.FindEventAt(time, status::ProgramChange);
+    if (change == nullptr && time < track.GetPart().GetEndTime() && track.IsEditable()) {
+        CMidiInstrument* ofVoice = track.GetStaff() != nullptr ? &track.GetStaff()->GetVoiceInstrument(voice) : nullptr;
+        change = InsertNewEventWithUndo(transaction, track, {status::ProgramChange, 0, time, ofVoice});
+    }
+    return static_cast<CMidiProgramChange*>(change);
 }
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Midi/MidiEventDialog.h"
 
 #include "Framework/WinApi/Display.h"
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Edits/UndoTexts.h"
@@ -87,7 +88,7 @@ void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const E
     const MidiEventWatch watch(event);
     CMidiEventDialog dialog(event, parentWindow);
     dialog.mode = options.mode;
-    dialog.offersDelete = options.mayDelete && options.mode == ValueMode::Original &&
+    dialog.offersDelete = options.mode == ValueMode::Original &&
                           event.GetKind() == status::ProgramChange && !event.IsPinned();
     const int result = dialog.RunModal();
     if (options.hasOpenStep && result == answer::Ok)
@@ -100,6 +101,17 @@ void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const E
         DeleteMidiEventWithUndo(event);
     else if (result == answer::Ok || options.hasOpenStep)
         ShowMidiEdit(midi);
+}
+
+void EditProgramChangeAt(CMidiTrack& track, int32_t time, CWnd& parentWindow)
+{
+    CEditTransaction& transaction = track.GetMidi().GetEditTransaction();
+    const bool isNew = track.FindEventAt(time, status::ProgramChange) == nullptr;
+    transaction.BeginOperation(isNew ? undo::InsertMidiEvent : undo::ChangeMidiEvent);
+    if (CMidiProgramChange* change = FindOrCreateProgramChange(transaction, track, 0, time))
+        EditMidiEventWithDialog(*change, &parentWindow, {true});
+    else
+        transaction.CancelOperation();
 }
 
 void DeleteMidiEventWithUndo(CMidiTrackEvent& event)

@@ -33,12 +33,13 @@ struct EventDialogOptions
 {
     /// The caller has begun a step, in which it may have inserted the event. OK ends that; all else cancels it.
     bool hasOpenStep = false;
-    bool mayDelete = false; ///< Only a program change that the user has put in is ever offered for deleting.
     ValueMode mode = ValueMode::Original;
 };
 
-// Both tell the views of the event's document.
+// These tell the views of the event's document.
 void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const EventDialogOptions& options);
 void DeleteMidiEventWithUndo(CMidiTrackEvent& event);
+/// Opens the dialog on the program change at that time. Where there is none, OK inserts one.
+void EditProgramChangeAt(CMidiTrack& track, int32_t time, CWnd& parentWindow);
 
 } // namespace vx

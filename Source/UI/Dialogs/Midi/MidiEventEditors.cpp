@@ -6,6 +6,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/Operations/SingleEventEdits.h"
 #include "Score/Operations/EditTransaction.h"
+#include "UI/MidiViews/MidiNoteView.h"
 
 #include <algorithm>
 
@@ -16,6 +17,24 @@ namespace {
 /// A new length or time takes a note from the score, so what the score itself can change comes before them.
 constexpr int OrderOfApplying[] = {param::Channel, param::Pitch, param::Data1,    param::Data2, param::Data3,
                                    param::Data4,   param::Data5, param::Duration, param::Time};
+
+/// The note may be moved or stretched into bars of a score that cannot hold notes yet.
+void MakeRoomFor(CEditTransaction& transaction, const CMidiNote& note, const std::vector<CMidiParam*>& modified)
+{
+    const CMidiNote& first = note.GetFirstTiedNote();
+    int32_t start = first.GetOriginalAbsoluteTime();
+    int32_t length = first.GetTiedDuration(ValueMode::Original);
+    for (const CMidiParam* value : modified) {
+        const auto number = [=] { return static_cast<const CMidiNumericParam*>(value)->GetValue(); };
+        if (value->GetKind() == param::Duration)
+            length = number();
+        else if (value->GetKind() == param::Time && value->GetEvent()->GetKind() == status::NoteOff)
+            length = number() - start;
+        else if (value->GetKind() == param::Time)
+            start = number();
+    }
+    MakeRoomForNote(transaction, *first.GetTrack(), start, length);
+}
 
 } // namespace
 
@@ -115,6 +134,7 @@ MidiEventEditors::Applied MidiEventEditors::ApplyEventParams()
             event = GetEvent();
         }
         else {
+            MakeRoomFor(transaction, *note, modified);
             event = note = ChangeNoteWithUndo(transaction, *note, apply);
             if (isEnd && note != nullptr)
                 event = note->GetChainEndEvent();

@@ -97,7 +97,7 @@ private:
     {
         if (auto* event = dynamic_cast<CMidiTrackEvent*>(sign.GetPartner())) {
             transaction.BeginOperation(undo::Properties);
-            EditMidiEventWithDialog(*event, &context.GetView(), {true, true});
+            EditMidiEventWithDialog(*event, &context.GetView(), {true});
         }
     }
 

@@ -2,11 +2,9 @@
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Threads/GuiTasks.h"
-#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "UI/Dialogs/Midi/MidiEventDialog.h"
-#include "UI/MidiViews/MidiView.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -247,11 +245,7 @@ void ScoreContext::InsertProgramChange(int32_t x)
     const CMidiSystem& bar = measure->GetSystem();
     const auto offset = static_cast<int32_t>(int64_t{place->position} * bar.GetLength() / MeasureWidth);
     const int32_t time = bar.GetStartTime() + std::clamp(offset, 0, bar.GetLength() - 1);
-    transaction.BeginOperation(undo::InsertMidiEvent);
-    if (CMidiProgramChange* change = FindOrCreateProgramChange(transaction, measure->GetTrack(), 0, time))
-        EditMidiEventWithDialog(*change, &view, {true, true});
-    else
-        transaction.CancelOperation();
+    EditProgramChangeAt(measure->GetTrack(), time, view);
 }
 
 void ScoreContext::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
