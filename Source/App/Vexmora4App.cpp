@@ -10,6 +10,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
+#include "Framework/Document/MultiExtDocTemplate.h"
 #include "Framework/IO/MacPreferences.h"
 #include "Framework/ShellServices.h"
 #include "Framework/Threads/GuiTasks.h"
@@ -26,15 +27,14 @@
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
 #include "UI/Jukebox/Jukebox.h"
+#include "UI/MidiViews/MidiBaseFrame.h"
 #include "UI/MidiViews/MidiControllersView.h"
+#include "UI/MidiViews/MidiEventList.h"
 #include "UI/MidiViews/MidiFrame.h"
+#include "UI/MidiViews/MidiKaraokeView.h"
 #include "UI/MidiViews/MidiOverView.h"
 #include "UI/MidiViews/MidiPianoRoll.h"
 #include "UI/MidiViews/MidiScrView.h"
-#include "UI/MidiViews/MidiBaseFrame.h"
-#include "UI/MidiViews/MidiEventList.h"
-#include "UI/MidiViews/MidiKaraokeView.h"
-#include "Framework/Document/MultiExtDocTemplate.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/EMFFrame.h"
@@ -232,9 +232,9 @@ void CVexmora4App::AddCommandClasses()
     registrations.insert(registrations.end(), {
                                                   &CVexmora4Doc::RegisterMidiViewCommands,
                                                   &CMidiScrView::RegisterCommands,
-&CMidiKaraokeView::RegisterCommands,
-&CMidiFormView::RegisterCommands,
-&CMidiEventList::RegisterCommands,
+                                                  &CMidiKaraokeView::RegisterCommands,
+                                                  &CMidiFormView::RegisterCommands,
+                                                  &CMidiEventList::RegisterCommands,
                                                   &CMidiViewBase::RegisterCommands,
                                                   &CMidiPianoRoll::RegisterCommands,
                                                   &CMidiControllersView::RegisterCommands,

@@ -1,19 +1,19 @@
 // The MIDI views of a document: opening them, and telling them of changes.
 
+#include "App/MainFrame.h"
 #include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/DocTemplate.h"
 #include "Framework/Document/FrameWnd.h"
+#include "Framework/Document/MDIChildWnd.h"
+#include "Framework/Document/VXQtMdiArea.h"
 #include "Framework/Document/View.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "UI/Dialogs/Midi/MidiNewView.h"
-#include "App/MainFrame.h"
-#include "Framework/Document/MDIChildWnd.h"
-#include "Framework/Document/VXQtMdiArea.h"
 #include "UI/MidiViews/MidiKaraokeView.h"
 #include "UI/MidiViews/MidiView.h"
 
@@ -116,7 +116,7 @@ void CVexmora4Doc::RegisterMidiViewCommands()
                                            MidiViewCommand(commands::PianoRollView, MidiViewKind::PianoRoll),
                                            MidiViewCommand(commands::EventListView, MidiViewKind::EventList),
                                            MidiViewCommand(commands::OverviewView, MidiViewKind::Overview),
-{commands::KaraokeView, &ShowKaraoke, &UpdateKaraokeCommand},
+                                           {commands::KaraokeView, &ShowKaraoke, &UpdateKaraokeCommand},
                                        });
 }
 

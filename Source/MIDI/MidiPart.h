@@ -89,7 +89,7 @@ public:
     int32_t MeasureBeatTickToTime(const BarBeatTick& place) const;
     CString FormatTime(int32_t time) const; ///< "3:1:0060", or plain ticks, as the user has chosen
     CString FormatPosition(const BarBeatTick& place) const;
-    int32_t ParseTime(const CString& text) const; ///< -1 when it is no time
+    int32_t ParseTime(const CString& text) const;      ///< -1 when it is no time
     int32_t ParseTypedTime(const CString& text) const; ///< the same, but beat and tick may be left out
 
     /// The bars of the score in the order in which they are played; null for a free part. With onlySelection, selected

@@ -67,7 +67,7 @@ public:
     // Edits (Operations/MidiStructureEdits.cpp). In a part of a score they change the score.
     CMidiTimeSignature* SetMetreWithUndo(CEditTransaction& transaction, const MidiMetre& newMetre);
     void SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator, int32_t denominator);
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds); ///< from its start on
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds);        ///< from its start on
     void SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, int mode); ///< in all tracks
 
 private:

@@ -1477,6 +1477,223 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CMidiEventDialog</name>
+    <message>
+        <source>Note On</source>
+        <translation>Note an</translation>
+    </message>
+    <message>
+        <source>Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>Time</source>
+        <translation>Zeit</translation>
+    </message>
+    <message>
+        <source>Duration</source>
+        <translation>Dauer</translation>
+    </message>
+    <message>
+        <source>Pitch</source>
+        <translation>Tonhöhe</translation>
+    </message>
+    <message>
+        <source>Velocity</source>
+        <translation>Anschlag</translation>
+    </message>
+    <message>
+        <source>P3</source>
+        <translation>P3</translation>
+    </message>
+    <message>
+        <source>P4</source>
+        <translation>P4</translation>
+    </message>
+    <message>
+        <source>P5</source>
+        <translation>P5</translation>
+    </message>
+    <message>
+        <source>P6</source>
+        <translation>P6</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Löschen</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiEventList</name>
+    <message>
+        <source>Midi Event List</source>
+        <translation>MIDI-Ereignisliste</translation>
+    </message>
+    <message>
+        <source>New</source>
+        <translation>Neu</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Löschen</translation>
+    </message>
+    <message>
+        <source>Apply</source>
+        <translation>Übernehmen</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Abbrechen</translation>
+    </message>
+    <message>
+        <source>Scroll when playing</source>
+        <translation>Beim Abspielen mitlaufen</translation>
+    </message>
+    <message>
+        <source>Notes On</source>
+        <translation>Noten an</translation>
+    </message>
+    <message>
+        <source>Notes Off</source>
+        <translation>Noten aus</translation>
+    </message>
+    <message>
+        <source>Control</source>
+        <translation>Controller</translation>
+    </message>
+    <message>
+        <source>Meta</source>
+        <translation>Meta</translation>
+    </message>
+    <message>
+        <source>Sys. Ex.</source>
+        <translation>SysEx</translation>
+    </message>
+    <message>
+        <source>Type</source>
+        <translation>Art</translation>
+    </message>
+    <message>
+        <source>Voice</source>
+        <translation>Stimme</translation>
+    </message>
+    <message>
+        <source>Time</source>
+        <translation>Zeit</translation>
+    </message>
+    <message>
+        <source>Duration</source>
+        <translation>Dauer</translation>
+    </message>
+    <message>
+        <source>Pitch</source>
+        <translation>Tonhöhe</translation>
+    </message>
+    <message>
+        <source>Velocity</source>
+        <translation>Anschlag</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiFileDialog</name>
+    <message>
+        <source>File Settings</source>
+        <translation>Dateieinstellungen</translation>
+    </message>
+    <message>
+        <source>Tempo:</source>
+        <translation>Tempo:</translation>
+    </message>
+    <message>
+        <source>Time Base:</source>
+        <translation>Zeitbasis:</translation>
+    </message>
+    <message>
+        <source>ticks / quarter note</source>
+        <translation>Ticks je Viertelnote</translation>
+    </message>
+    <message>
+        <source>Time Sign.:</source>
+        <translation>Taktart:</translation>
+    </message>
+    <message>
+        <source>Key Sign.:</source>
+        <translation>Tonart:</translation>
+    </message>
+    <message>
+        <source>7 flats</source>
+        <translation>7 Be</translation>
+    </message>
+    <message>
+        <source>6 flats</source>
+        <translation>6 Be</translation>
+    </message>
+    <message>
+        <source>5 flats</source>
+        <translation>5 Be</translation>
+    </message>
+    <message>
+        <source>4 flats</source>
+        <translation>4 Be</translation>
+    </message>
+    <message>
+        <source>3 flats</source>
+        <translation>3 Be</translation>
+    </message>
+    <message>
+        <source>2 flats</source>
+        <translation>2 Be</translation>
+    </message>
+    <message>
+        <source>1 flat</source>
+        <translation>1 Be</translation>
+    </message>
+    <message>
+        <source>No Key Signature</source>
+        <translation>Keine Vorzeichen</translation>
+    </message>
+    <message>
+        <source>1 sharp</source>
+        <translation>1 Kreuz</translation>
+    </message>
+    <message>
+        <source>2 sharps</source>
+        <translation>2 Kreuze</translation>
+    </message>
+    <message>
+        <source>3 sharps</source>
+        <translation>3 Kreuze</translation>
+    </message>
+    <message>
+        <source>4 sharps</source>
+        <translation>4 Kreuze</translation>
+    </message>
+    <message>
+        <source>5 sharps</source>
+        <translation>5 Kreuze</translation>
+    </message>
+    <message>
+        <source>6 sharps</source>
+        <translation>6 Kreuze</translation>
+    </message>
+    <message>
+        <source>7 sharps</source>
+        <translation>7 Kreuze</translation>
+    </message>
+    <message>
+        <source>Major</source>
+        <translation>Dur</translation>
+    </message>
+    <message>
+        <source>Minor</source>
+        <translation>Moll</translation>
+    </message>
+    <message>
+        <source>Instruments identification system:</source>
+        <translation>System der Instrumentennamen:</translation>
+    </message>
+</context>
+<context>
     <name>CMidiMetronomeDialog</name>
     <message>
         <source>Metronome Settings</source>
@@ -1559,6 +1776,45 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CMidiPasteDialog</name>
+    <message>
+        <source>Paste Special</source>
+        <translation>Inhalte einfügen</translation>
+    </message>
+    <message>
+        <source>Create New Track and Paste</source>
+        <translation>In eine neue Spur einfügen</translation>
+    </message>
+    <message>
+        <source>Add to existing events</source>
+        <translation>Zu vorhandenen Ereignissen hinzufügen</translation>
+    </message>
+    <message>
+        <source>Replace existing events</source>
+        <translation>Vorhandene Ereignisse ersetzen</translation>
+    </message>
+    <message>
+        <source>Move to make room</source>
+        <translation>Verschieben, um Platz zu schaffen</translation>
+    </message>
+    <message>
+        <source>Start from track:</source>
+        <translation>Ab Spur:</translation>
+    </message>
+    <message>
+        <source>All to track:</source>
+        <translation>Alles in Spur:</translation>
+    </message>
+    <message>
+        <source>Repetitions:</source>
+        <translation>Wiederholungen:</translation>
+    </message>
+    <message>
+        <source>Start from time:</source>
+        <translation>Ab Zeit:</translation>
+    </message>
+</context>
+<context>
     <name>CMidiPlayRangeDialog</name>
     <message>
         <source>Set Playback Range</source>
@@ -1595,6 +1851,174 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <message>
         <source>Cancel</source>
         <translation>Abbrechen</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiSelectionDialog</name>
+    <message>
+        <source>Select</source>
+        <translation>Auswählen</translation>
+    </message>
+    <message>
+        <source>Tracks</source>
+        <translation>Spuren</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>Alle</translation>
+    </message>
+    <message>
+        <source>Voices</source>
+        <translation>Stimmen</translation>
+    </message>
+    <message>
+        <source>Time</source>
+        <translation>Zeit</translation>
+    </message>
+    <message>
+        <source>Full</source>
+        <translation>Ganz</translation>
+    </message>
+    <message>
+        <source>From:</source>
+        <translation>Von:</translation>
+    </message>
+    <message>
+        <source>To:</source>
+        <translation>Bis:</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiSystemDialog</name>
+    <message>
+        <source>Measure Properties</source>
+        <translation>Takteigenschaften</translation>
+    </message>
+    <message>
+        <source>Tempo:</source>
+        <translation>Tempo:</translation>
+    </message>
+    <message>
+        <source>Time Sign.:</source>
+        <translation>Taktart:</translation>
+    </message>
+    <message>
+        <source>Key Sign.:</source>
+        <translation>Tonart:</translation>
+    </message>
+    <message>
+        <source>7 flats</source>
+        <translation>7 Be</translation>
+    </message>
+    <message>
+        <source>6 flats</source>
+        <translation>6 Be</translation>
+    </message>
+    <message>
+        <source>5 flats</source>
+        <translation>5 Be</translation>
+    </message>
+    <message>
+        <source>4 flats</source>
+        <translation>4 Be</translation>
+    </message>
+    <message>
+        <source>3 flats</source>
+        <translation>3 Be</translation>
+    </message>
+    <message>
+        <source>2 flats</source>
+        <translation>2 Be</translation>
+    </message>
+    <message>
+        <source>1 flat</source>
+        <translation>1 Be</translation>
+    </message>
+    <message>
+        <source>No Key Signature</source>
+        <translation>Keine Vorzeichen</translation>
+    </message>
+    <message>
+        <source>1 sharp</source>
+        <translation>1 Kreuz</translation>
+    </message>
+    <message>
+        <source>2 sharps</source>
+        <translation>2 Kreuze</translation>
+    </message>
+    <message>
+        <source>3 sharps</source>
+        <translation>3 Kreuze</translation>
+    </message>
+    <message>
+        <source>4 sharps</source>
+        <translation>4 Kreuze</translation>
+    </message>
+    <message>
+        <source>5 sharps</source>
+        <translation>5 Kreuze</translation>
+    </message>
+    <message>
+        <source>6 sharps</source>
+        <translation>6 Kreuze</translation>
+    </message>
+    <message>
+        <source>7 sharps</source>
+        <translation>7 Kreuze</translation>
+    </message>
+    <message>
+        <source>Major</source>
+        <translation>Dur</translation>
+    </message>
+    <message>
+        <source>Minor</source>
+        <translation>Moll</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiTrackDialog</name>
+    <message>
+        <source>Track Properties</source>
+        <translation>Spureigenschaften</translation>
+    </message>
+    <message>
+        <source>Name:</source>
+        <translation>Name:</translation>
+    </message>
+    <message>
+        <source>Transpose:</source>
+        <translation>Transponieren:</translation>
+    </message>
+    <message>
+        <source>Piano Roll</source>
+        <translation>Pianorolle</translation>
+    </message>
+    <message>
+        <source>New Track</source>
+        <translation>Neue Spur</translation>
+    </message>
+    <message>
+        <source>Event List</source>
+        <translation>Ereignisliste</translation>
+    </message>
+    <message>
+        <source>Delete Track</source>
+        <translation>Spur löschen</translation>
+    </message>
+</context>
+<context>
+    <name>CMidiVelocityDurationDialog</name>
+    <message>
+        <source>Velocity and Duration</source>
+        <translation>Anschlag und Dauer</translation>
+    </message>
+    <message>
+        <source>Velocity</source>
+        <translation>Anschlag</translation>
+    </message>
+    <message>
+        <source>Duration</source>
+        <translation>Dauer</translation>
     </message>
 </context>
 <context>
@@ -1725,6 +2149,21 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <message>
         <source>Tempo...</source>
         <translation>Tempo...</translation>
+    </message>
+</context>
+<context>
+    <name>CNewEventDialog</name>
+    <message>
+        <source>Create New Event</source>
+        <translation>Neues Ereignis</translation>
+    </message>
+    <message>
+        <source>Event Type:</source>
+        <translation>Art des Ereignisses:</translation>
+    </message>
+    <message>
+        <source>Event Subtype:</source>
+        <translation>Unterart:</translation>
     </message>
 </context>
 <context>

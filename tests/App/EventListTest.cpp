@@ -70,7 +70,10 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
          "",
          {{4, "D#-5"}, {1, "3"}, {2, "3:2:0010"}, {3, "1:0:0005"}, {5, "33"}},
          {"2, 1090, Note_on_c, 2, 63, 33", "2, 1575, Note_off_c, 2, 63, 85"}},
-        {Control, "@ Pan", {{1, "2"}, {2, "2"}, {5, "7"}, {6, "9"}}, {"2, 480, Control_c, 1, 10, 7", "2, 480, Control_c, 1, 42, 9"}},
+        {Control,
+         "@ Pan",
+         {{1, "2"}, {2, "2"}, {5, "7"}, {6, "9"}},
+         {"2, 480, Control_c, 1, 10, 7", "2, 480, Control_c, 1, 42, 9"}},
         {Control, "@ Sostenuto", {{5, "127"}}, {"2, 120, Control_c, 0, 66, 127"}},
         {SysEx, "", {{2, "1:3"}, {5, "7E 01 F7"}}, {"2, 240, System_exclusive, 3, 126, 1, 247"}},
         {Common, "", {{5, "01"}}, {"2, 120, System_exclusive_packet, 2, 247, 1"}},
@@ -90,7 +93,10 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
         {Meta, "# Device", {{5, "D"}}, {"2, 120, Unknown_meta_event, 9, 1, 68"}},
         {Meta, "# Channel Prefix", {{5, "4"}}, {"2, 120, Channel_prefix, 4"}},
         {Meta, "# Port Prefix", {{5, "2"}}, {"2, 120, MIDI_port, 2"}},
-        {Meta, "# SMPTE Offset", {{5, "1"}, {6, "2"}, {7, "3"}, {8, "4"}, {9, "5"}}, {"2, 120, SMPTE_offset, 1, 2, 3, 4, 5"}},
+        {Meta,
+         "# SMPTE Offset",
+         {{5, "1"}, {6, "2"}, {7, "3"}, {8, "4"}, {9, "5"}},
+         {"2, 120, SMPTE_offset, 1, 2, 3, 4, 5"}},
         {Meta, "# Key Signature", {{5, "2 b"}, {6, "minor"}}, {"2, 120, Key_signature, -2, \"minor\""}},
         {Meta, "# Sequencer Specyfic", {{5, "00 FF"}}, {"2, 120, Sequencer_specific, 2, 0, 255"}},
     };
@@ -290,8 +296,8 @@ TEST_F(EventList, TwoListsShareSelectionEditsAndTheLossOfTheirTrack)
 
     Run(commands::Copy);
     EXPECT_EQ(QApplication::clipboard()->text().toStdString(), "Type\tVoice\tTime\tDuration\tPitch\tVelocity\n"
-                                                 "Note On\t1\t1:3:0000\t0:1:0000\tE-5\t90\t\t\t\t\n"
-                                                 "Note On\t1\t1:4:0000\t0:1:0000\tF-5\t90\t\t\t\t\n");
+                                                               "Note On\t1\t1:3:0000\t0:1:0000\tE-5\t90\t\t\t\t\n"
+                                                               "Note On\t1\t1:4:0000\t0:1:0000\tF-5\t90\t\t\t\t\n");
     const int rows = List().ItemCount();
     ClickButton("btnDelete");
     EXPECT_EQ(other.GetListBox().ItemCount(), rows - 2);

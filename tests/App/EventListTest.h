@@ -58,7 +58,8 @@ protected:
 
     void OpenList(int track)
     {
-        view = dynamic_cast<CMidiEventList*>(app->OpenMidiView(*document, MidiViewKind::EventList, nullptr, &Track(track)));
+        view = dynamic_cast<CMidiEventList*>(
+            app->OpenMidiView(*document, MidiViewKind::EventList, nullptr, &Track(track)));
         view->FindParentFrame()->GetWidget()->showMaximized();
         ComeBack();
     }

@@ -32,8 +32,8 @@ protected:
                 music += "<note><pitch><step>G</step><octave>4</octave></pitch><duration>2</duration><type>half</type>";
                 for (int verse = 0; verse < notes[note].size(); ++verse) {
                     if (!notes[note][verse].isEmpty())
-                        music += "<lyric number='" + QByteArray::number(verse + 1) + "'><syllabic>single</syllabic><text>" +
-                                 notes[note][verse] + "</text></lyric>";
+                        music += "<lyric number='" + QByteArray::number(verse + 1) +
+                                 "'><syllabic>single</syllabic><text>" + notes[note][verse] + "</text></lyric>";
                 }
                 music += "</note>";
                 music += note == 3 ? "<barline><repeat direction='backward' times='3'/></barline>" : "";
@@ -41,7 +41,8 @@ protected:
             }
             music += "</part>";
         }
-        return "<?xml version='1.0'?><score-partwise><part-list>" + names + "</part-list>" + music + "</score-partwise>";
+        return "<?xml version='1.0'?><score-partwise><part-list>" + names + "</part-list>" + music +
+               "</score-partwise>";
     }
 
     void OpenKaraoke()

@@ -83,7 +83,8 @@ TEST_F(MidiDialogs, ABarTakesOnlyWhatWasChanged)
         Find<QComboBox>(dialog, "comboBoxKeySign").setCurrentText(QStringLiteral("2 flats"));
         Find<QRadioButton>(dialog, "radioButtonMinor").click();
     });
-    EXPECT_THAT(Printed(), IsSupersetOf({"1, 7680, Time_signature, 3, 2, 24, 8", "2, 7680, Key_signature, -2, \"minor\""}));
+    EXPECT_THAT(Printed(),
+                IsSupersetOf({"1, 7680, Time_signature, 3, 2, 24, 8", "2, 7680, Key_signature, -2, \"minor\""}));
     ASSERT_EQ(CountSteps(), 3u);
     while (CountSteps() > 0)
         Run(commands::Undo);

@@ -25,21 +25,21 @@
 
 namespace vx {
 
-    /// What the program midicsv reads in a file: "track, time, type, values" for each event.
-    inline std::vector<std::string> RunMidicsv(const MidiBytes& file)
-    {
-        QProcess process;
-        process.start(QStringLiteral("midicsv"), QStringList());
-        process.write(reinterpret_cast<const char*>(file.data()), static_cast<qint64>(file.size()));
-        process.closeWriteChannel();
-        EXPECT_TRUE(process.waitForFinished() && process.exitCode() == 0) << "midicsv failed or is not installed";
-        std::vector<std::string> lines;
-        for (const QByteArray& line : process.readAllStandardOutput().split('\n')) {
-            if (!line.isEmpty())
-                lines.push_back(line.toStdString());
-        }
-        return lines;
+/// What the program midicsv reads in a file: "track, time, type, values" for each event.
+inline std::vector<std::string> RunMidicsv(const MidiBytes& file)
+{
+    QProcess process;
+    process.start(QStringLiteral("midicsv"), QStringList());
+    process.write(reinterpret_cast<const char*>(file.data()), static_cast<qint64>(file.size()));
+    process.closeWriteChannel();
+    EXPECT_TRUE(process.waitForFinished() && process.exitCode() == 0) << "midicsv failed or is not installed";
+    std::vector<std::string> lines;
+    for (const QByteArray& line : process.readAllStandardOutput().split('\n')) {
+        if (!line.isEmpty())
+            lines.push_back(line.toStdString());
     }
+    return lines;
+}
 
 /// A document with a MIDI model: a free one after Open, or that of a score after MakeScore.
 class MidiFixture : public testing::Test

@@ -7,6 +7,7 @@
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
@@ -170,6 +171,36 @@ protected:
         return static_cast<const CMidiMeasure*>(Measure(0, bar).GetPartner())->CollectNotes();
     }
 };
+
+TEST_F(PropertiesToolTest, AProgramChangeIsInsertedChangedAndDeleted)
+{
+    const auto chooseProgram = [](int program) {
+        return [=](QWidget& dialog) {
+            Find<QWidget>(dialog, "frameP2").findChild<QComboBox*>()->setCurrentIndex(program);
+            Ok()(dialog);
+        };
+    };
+    const auto findChange = [&] {
+        const auto& measure = static_cast<CMidiMeasure&>(*Measure(0, 1).GetPartner());
+        return measure.FindEventOfKindFrom(0, status::ProgramChange);
+    };
+    const std::vector<uint8_t> before = Stored();
+    const size_t steps = History().UndoCount();
+    Choose({PaletteProgramChange});
+    replies = {Press(QDialogButtonBox::Cancel), chooseProgram(40)};
+    ClickAt(PointOf({0, 1, 2}));
+    EXPECT_EQ(Stored(), before);
+    ClickAt(PointOf({0, 1, 2}));
+    ASSERT_NE(findChange(), nullptr);
+    EXPECT_EQ(findChange()->GetText(), "Violin");
+
+    Open(*findChange()->GetScoreChunk(), {chooseProgram(41)});
+    EXPECT_EQ(findChange()->GetText(), "Viola");
+    CheckSavedAndLoaded();
+    Open(*findChange()->GetScoreChunk(), {Click("deleteBtn")});
+    EXPECT_EQ(findChange(), nullptr);
+    EXPECT_EQ(History().UndoCount(), steps + 3);
+}
 
 TEST_F(PropertiesToolTest, NotesAndRests)
 {

@@ -60,11 +60,9 @@ bool MidiParamInput::SwallowsKey(const QKeyEvent& key)
 {
     const bool isList = qobject_cast<QComboBox*>(control.GetWidget()) != nullptr;
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
-        return !TakeValue() || isList;
-    if (key.key() == Qt::Key_Escape && isList) {
+        return !TakeValue();
+    if (key.key() == Qt::Key_Escape && isList)
         param.Reload();
-        return true;
-    }
     const QString accepted = param.GetAcceptedChars().ToQString();
     const QString typed = key.text();
     const bool isText = !typed.isEmpty() && typed[0].isPrint() && !key.modifiers().testFlag(Qt::ControlModifier);

@@ -142,7 +142,8 @@ CMidiTrackEvent* InsertNewEventWithUndo(CEditTransaction& transaction, CMidiTrac
         return InsertChannelEvent(transaction, measure, offset, wanted);
     if (wanted.kind == status::Meta)
         return InsertMetaEvent(transaction, measure, offset, wanted.subType);
-    return CreateMidiTrackEvent(CMidiObject::NoId, wanted.kind, wanted.kind)->CopyToMeasure(transaction, measure, offset);
+    return CreateMidiTrackEvent(CMidiObject::NoId, wanted.kind, wanted.kind)
+        ->CopyToMeasure(transaction, measure, offset);
 }
 
 CMidiNote* ChangeNoteWithUndo(CEditTransaction& transaction, CMidiNote& note, const std::function<void()>& change)

@@ -1,7 +1,7 @@
 #pragma once
 
-/// Makes the selected notes louder or softer, longer or shorter, by factors. Tracks that cannot be edited are left alone.
-/// In a score, the measures must be written back afterwards (MidiWriteBack.h).
+/// Makes the selected notes louder or softer, longer or shorter, by factors. Tracks that cannot be edited are left
+/// alone. In a score, the measures must be written back afterwards (MidiWriteBack.h).
 namespace vx {
 
 class CEditTransaction;

@@ -35,7 +35,7 @@ public:
     int32_t GetPlayPosition() const { return playPosition; } ///< a play time
     /// Null when the part is played as it is written. While it plays, it keeps the order with which it began.
     std::shared_ptr<const PlayOrder> GetPlayOrder(int partIndex) const;
-    void Seek(int32_t time);                                 ///< not before the range; in the first pass of a repeat
+    void Seek(int32_t time); ///< not before the range; in the first pass of a repeat
     void SetPosition(int32_t playTime);
     void SkipMeasures(int count); ///< along the play order; backwards when negative
     void PreparePlayRange();      ///< stops, takes the model's range and rewinds to its start

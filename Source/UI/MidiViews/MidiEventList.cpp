@@ -78,8 +78,8 @@ void CMidiEventList::ConnectControls()
     form->btnCancel->setFocusPolicy(Qt::TabFocus);
 
     const std::pair<QCheckBox*, uint16_t> filters[] = {
-        {form->checkBoxNotesOn, kinds::NotesOn},  {form->checkBoxNotesOff, kinds::NotesOff},
-        {form->checkBoxControl, kinds::Controls}, {form->checkBoxMeta, kinds::MetaEvents},
+        {form->checkBoxNotesOn, kinds::NotesOn},      {form->checkBoxNotesOff, kinds::NotesOff},
+        {form->checkBoxControl, kinds::Controls},     {form->checkBoxMeta, kinds::MetaEvents},
         {form->checkBoxSysEx, kinds::SystemMessages},
     };
     for (const auto& filter : filters) {

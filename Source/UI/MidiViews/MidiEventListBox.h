@@ -30,9 +30,9 @@ public:
     uint16_t kindFilter = kinds::All & ~kinds::NotesOff; ///< Call Refill after a change.
     void Refill();
     void DropRows(); ///< Also closes the editors, without applying. It does not look at the model.
-    CMidiTrackEvent* GetEvent(int row) const;           ///< Null outside the list, and when the event has gone.
+    CMidiTrackEvent* GetEvent(int row) const;             ///< Null outside the list, and when the event has gone.
     int FindEventRow(const CMidiTrackEvent* event) const; ///< -1 when it has none.
-    CMidiTrackEvent* GetCurrentEvent() const;           ///< The one that is edited, else that of the caret; may be null.
+    CMidiTrackEvent* GetCurrentEvent() const; ///< The one that is edited, else that of the caret; may be null.
     void ScrollToTime(int32_t time);
 
     // Selection

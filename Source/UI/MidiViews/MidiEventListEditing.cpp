@@ -54,8 +54,8 @@ bool CMidiEventListBox::CanEdit() const
 void CMidiEventListBox::WatchUser()
 {
     QListWidget& list = *GetListWidget();
-    QObject::connect(&list, &QListWidget::doubleClicked, &connections, [this] { OnRowDoubleClick(); },
-                     Qt::QueuedConnection);
+    QObject::connect(
+        &list, &QListWidget::doubleClicked, &connections, [this] { OnRowDoubleClick(); }, Qt::QueuedConnection);
     QObject::connect(&list, &QListWidget::clicked, &connections, [this] {
         if (!editors && GetSelectedIndex() >= 0) // The row was selected already.
             BeginEdit(GetEvent(GetSelectedIndex()));

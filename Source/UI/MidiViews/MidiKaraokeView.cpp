@@ -26,10 +26,10 @@ namespace vx {
 namespace {
 
 constexpr ImageId BallImage = 267;
-constexpr int BallSize = 32;                              // pixels
-constexpr int LyricHeights[] = {20, 30, 40, 50, 60};      // pixels, by the setting
-constexpr int BallDivisors[] = {1, 2, 4};                 // of a quarter note, by the setting
-constexpr int MarginsInWidth = 10;                        // singing begins a tenth of the width from the left
+constexpr int BallSize = 32;                         // pixels
+constexpr int LyricHeights[] = {20, 30, 40, 50, 60}; // pixels, by the setting
+constexpr int BallDivisors[] = {1, 2, 4};            // of a quarter note, by the setting
+constexpr int MarginsInWidth = 10;                   // singing begins a tenth of the width from the left
 
 template <size_t count>
 int ChosenOf(const int (&values)[count], uint32_t setting)
@@ -193,9 +193,9 @@ void CMidiKaraokeView::DrawLine(QPainter& painter, const KaraokeLine& line, cons
     for (auto one = firstVisible; one != line.syllables.end() && one->left - offset <= band.right(); ++one) {
         const QRect room(one->left - offset, band.top(), one->right - one->left, band.height());
         const auto index = one - line.syllables.begin();
-        painter.setPen(index < current ? GetSungColour(room.center().x(), ballX)
-                                       : GetKaraokeColour(index == current ? KaraokeColor::CurrentLyric
-                                                                           : KaraokeColor::Lyric));
+        painter.setPen(index < current
+                           ? GetSungColour(room.center().x(), ballX)
+                           : GetKaraokeColour(index == current ? KaraokeColor::CurrentLyric : KaraokeColor::Lyric));
         painter.drawText(room, Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, one->text);
     }
 }

@@ -169,7 +169,10 @@ void CMidiOverView::RegisterCommands()
             MidiEditCommand<View>(commands::Delete, &View::Erase, mayEdit),
             MidiEditCommand<View>(
                 commands::Paste, [](View& view) { view.Paste(view.GetPasteTime()); }, &View::MayPaste),
-            MidiEditCommand<View>(commands::PasteSpecial, [](View& view) { view.PasteSpecial(view.GetPasteTime(), TheApp().GetMidiClipboard().GetFirstTrack()); }, &View::MayPaste),
+            MidiEditCommand<View>(
+                commands::PasteSpecial,
+                [](View& view) { view.PasteSpecial(view.GetPasteTime(), TheApp().GetMidiClipboard().GetFirstTrack()); },
+                &View::MayPaste),
             MidiEditCommand<View>(commands::VelocityAndDuration, &View::ScaleVelocityDuration, mayEdit),
             MidiEditCommand<View>(commands::SelectAll, &View::OnSelectAll, &View::IsReady),
             MidiEditCommand<View>(commands::DeleteTrack, &View::OnDeleteTrack,

@@ -40,11 +40,14 @@ void CMidiPianoRoll::RegisterCommands()
             MidiEditCommand<Roll>(commands::Cut, &CMidiPerTrackView::Cut, mayEdit),
             MidiEditCommand<Roll>(commands::Delete, &CMidiPerTrackView::Erase, mayEdit),
             MidiEditCommand<Roll>(
-                commands::Paste, [](Roll& roll) { roll.CMidiPerTrackView::Paste(roll.GetPasteTime()); },
+                commands::Paste, [](Roll& roll) { roll.CMidiPerTrackView::Paste(roll.GetPasteTime()); }, mayPaste),
+            MidiEditCommand<Roll>(
+                commands::PasteSpecial, [](Roll& roll) { roll.CMidiPerTrackView::PasteSpecial(roll.GetPasteTime()); },
                 mayPaste),
-            MidiEditCommand<Roll>(commands::PasteSpecial, [](Roll& roll) { roll.CMidiPerTrackView::PasteSpecial(roll.GetPasteTime()); }, mayPaste),
             MidiEditCommand<Roll>(commands::VelocityAndDuration, &CMidiPerTrackView::ScaleVelocityDuration, mayEdit),
-            MidiEditCommand<Roll>(commands::ProgramChange, &Roll::OnProgramChange, [](Roll& roll) { return roll.IsReady() && roll.IsNotatedMode() && roll.TakesNewEvents(); }),
+            MidiEditCommand<Roll>(
+                commands::ProgramChange, &Roll::OnProgramChange,
+                [](Roll& roll) { return roll.IsReady() && roll.IsNotatedMode() && roll.TakesNewEvents(); }),
             MidiEditCommand<Roll>(commands::SelectAll, &Roll::OnSelectAll, &Roll::IsReady),
             MidiEditCommand<Roll>(commands::DeleteTrack, &Roll::OnDeleteTrack,
                                   [](Roll& roll) {

@@ -51,14 +51,16 @@ int AutoScrollStep(int position, int low, int high, int scrolled, int limit)
 void CMidiViewBase::RegisterCommands()
 {
     RegisterMidiHistoryCommands<CMidiViewBase>();
-    RegisterCommandTable<CMidiViewBase>(CommandTarget::View,
-                                        {
-                                            {commands::Shuttle, &CMidiViewBase::OnShuttle,
-                                             [](CMidiViewBase*, CCmdUI* ui) { ui->SetChecked(isShuttleOn); }},
-                                            {commands::ZoomTool, &CMidiViewBase::OnZoomTool,
-                                             [](CMidiViewBase*, CCmdUI* ui) { ui->SetRadioState(IsZooming()); }},
-MidiEditCommand<CMidiViewBase>(commands::MidiFileSettings, &CMidiViewBase::EditFileSettings, &CMidiViewBase::IsReady),
-                                        });
+    RegisterCommandTable<CMidiViewBase>(
+        CommandTarget::View,
+        {
+            {commands::Shuttle, &CMidiViewBase::OnShuttle,
+             [](CMidiViewBase*, CCmdUI* ui) { ui->SetChecked(isShuttleOn); }},
+            {commands::ZoomTool, &CMidiViewBase::OnZoomTool,
+             [](CMidiViewBase*, CCmdUI* ui) { ui->SetRadioState(IsZooming()); }},
+            MidiEditCommand<CMidiViewBase>(commands::MidiFileSettings, &CMidiViewBase::EditFileSettings,
+                                           &CMidiViewBase::IsReady),
+        });
 }
 
 CMidiTrack* CMidiViewBase::GetOwnTrack() const

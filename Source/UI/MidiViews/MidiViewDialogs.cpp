@@ -1,11 +1,11 @@
 // The commands of MIDI views that ask in a dialog, and then change the music.
 
+#include "Framework/Document/View.h"
 #include "MIDI/Events/MidiTrackEvent.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
-#include "Framework/Document/View.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"

@@ -10,12 +10,12 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/SingleEventEdits.h"
-#include "Score/Staff.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "UI/MidiViews/MidiView.h"
 
 #include <algorithm>

@@ -88,8 +88,8 @@ void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const E
     const MidiEventWatch watch(event);
     CMidiEventDialog dialog(event, parentWindow);
     dialog.mode = options.mode;
-    dialog.offersDelete = options.mode == ValueMode::Original &&
-                          event.GetKind() == status::ProgramChange && !event.IsPinned();
+    dialog.offersDelete =
+        options.mode == ValueMode::Original && event.GetKind() == status::ProgramChange && !event.IsPinned();
     const int result = dialog.RunModal();
     if (options.hasOpenStep && result == answer::Ok)
         midi.GetEditTransaction().EndOperation();

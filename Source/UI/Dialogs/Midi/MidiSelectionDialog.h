@@ -12,7 +12,8 @@ namespace vx {
 class CMidi;
 class TimeField;
 
-/// Selects the events of a model by tracks, voices or channels, and time. OK replaces the selection and tells the views.
+/// Selects the events of a model by tracks, voices or channels, and time. OK replaces the selection and tells the
+/// views.
 class CMidiSelectionDialog : public CDialog
 {
     VX_CLASS(CMidiSelectionDialog, CDialog)

@@ -2,9 +2,9 @@
 
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchangeContext.h"
-#include "Framework/WinApi/Windows.h"
 #include "Framework/WinApi/Display.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Wnd.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiPart.h"

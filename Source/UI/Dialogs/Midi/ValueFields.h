@@ -16,8 +16,8 @@ class CMidiPart;
 class CMidiView;
 struct DataExchangeContext;
 
-/// A line of text that holds a number or a time, and the scroll bar beside it: a slider, or a pair of arrows. It belongs
-/// to the line edit.
+/// A line of text that holds a number or a time, and the scroll bar beside it: a slider, or a pair of arrows. It
+/// belongs to the line edit.
 ///
 /// A key that cannot lead to a value is refused with a beep. The text is judged when the user leaves it, and at OK.
 class ValueField : public QObject
@@ -40,7 +40,7 @@ protected:
     virtual bool CanBeTyped(const QString& text) const = 0;
     virtual int32_t Parse(const QString& text) const = 0; ///< Returns a negative number for a text that is no value.
     virtual QString Format(int32_t shown) const = 0;
-    virtual int32_t Step(int direction) const = 0;   ///< Returns the next value upwards, for 1, or downwards.
+    virtual int32_t Step(int direction) const = 0;    ///< Returns the next value upwards, for 1, or downwards.
     virtual CString GetRefusal() const { return {}; } ///< What the user is told at OK; without a text, he hears a beep.
 
     QLineEdit& edit;
@@ -57,7 +57,8 @@ private:
     int32_t value = -1;
 };
 
-/// A whole number from 1 on. The range is that of the bar: larger numbers can be typed, and a slider grows to hold them.
+/// A whole number from 1 on. The range is that of the bar: larger numbers can be typed, and a slider grows to hold
+/// them.
 class NumberField : public ValueField
 {
 public:
@@ -76,7 +77,8 @@ private:
     int32_t most;
 };
 
-/// A time of a part, as bar:beat:tick or in ticks; empty for -1. It keeps to the snap grid of the view, if there is one.
+/// A time of a part, as bar:beat:tick or in ticks; empty for -1. It keeps to the snap grid of the view, if there is
+/// one.
 class TimeField : public ValueField
 {
 public:

@@ -1,5 +1,6 @@
 // The properties tool: a click on a symbol opens the dialog that belongs to it.
 
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -29,8 +30,6 @@
 #include "Score/System.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Midi/MidiEventDialog.h"
-#include "Score/Chunks/Midi/MidiChunk.h"
-#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Dialogs/Symbols/DynaChunkPropDlg.h"
 #include "UI/Dialogs/Symbols/OrnamentDialogs.h"
@@ -39,6 +38,7 @@
 #include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 #include <cstdlib>
 

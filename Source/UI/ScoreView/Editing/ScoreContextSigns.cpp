@@ -4,8 +4,6 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
-#include "UI/Dialogs/Midi/MidiEventDialog.h"
-#include "UI/ScoreView/Vexmora4View.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -28,9 +26,11 @@
 #include "Score/System.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
+#include "UI/Dialogs/Midi/MidiEventDialog.h"
 #include "UI/Dialogs/Symbols/ExpressionDlg.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 #include <string>
 
