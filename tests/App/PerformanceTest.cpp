@@ -146,6 +146,14 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
     EXPECT_EQ(messages.size(), 5);
     EXPECT_EQ(Drums(2), Drums(3));
 
+    CVexmora4Doc* score = ActiveDocument();
+    replies = {[](QWidget& dialog) { Select(dialog, "Mine 1.5"), Click("btnModify")(dialog); }};
+    Run(commands::AutomaticDrumTrack);
+    ASSERT_NE(ActiveDocument(), score);
+    EXPECT_NE(ActiveDocument()->GetMidi().GetPart(0)->GetTrack(1)->FindNextEvent(nullptr, status::NoteOn), nullptr);
+    ActiveDocument()->OnCloseDocument();
+    Settle();
+
     replies = {Click("btnNewPattern")};
     Run(commands::AutomaticDrumTrack);
     EXPECT_TRUE(ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->IsPercussion());
