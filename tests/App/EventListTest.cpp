@@ -189,13 +189,18 @@ TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
 
     ClickRow(RowOfKey(60));
     Enter(param::Data1, "50"); // The mouse cannot hit a velocity exactly.
-    auto& roll = dynamic_cast<CMidiPianoRoll&>(*app->OpenMidiView(*document, MidiViewKind::PianoRoll, nullptr, &Track(1)));
+    auto& roll =
+        dynamic_cast<CMidiPianoRoll&>(*app->OpenMidiView(*document, MidiViewKind::PianoRoll, nullptr, &Track(1)));
     ComeBack();
-    roll.SetScales({0.5, 0.05});
-    roll.ScrollToPosition({0, roll.GetDeviceScrollPosition().y + roll.TimeToDevice({0, 60 * 256}).y - 40});
+    roll.FindParentFrame()->GetWidget()->showMaximized();
+    Settle();
+    roll.SetScales({0.5, 0.125});
+    roll.ScrollToPosition({0, roll.GetDeviceScrollPosition().y + roll.TimeToDevice({0, 62 * 256}).y - 40});
     const auto drag = [&](CPoint from, CPoint to) {
         QWidget* canvas = static_cast<QAbstractScrollArea*>(roll.GetWidget())->viewport();
-        const auto on = [&](CPoint place) { return roll.TimeToDevice({place.x, (127 - place.y) * 256 + 128}).ToQPoint(); };
+        const auto on = [&](CPoint place) {
+            return roll.TimeToDevice({place.x, (127 - place.y) * 256 + 128}).ToQPoint();
+        };
         QTest::mousePress(canvas, Qt::LeftButton, {}, on(from));
         QMouseEvent move(QEvent::MouseMove, on(to), Qt::NoButton, Qt::LeftButton, {});
         QCoreApplication::sendEvent(canvas, &move);
@@ -389,7 +394,9 @@ TEST_F(EventList, WhatARandomUserDoesCanBeUndone)
         const std::function<void()> actions[] = {
             [&] { ClickRow(below(List().ItemCount())); },
             [&] { ClickRow(below(List().ItemCount()), below(2) == 0 ? Qt::ShiftModifier : Qt::ControlModifier); },
-            [&] { ClickButton(std::array{"checkBoxNotesOff", "btnDelete", "btnApply", "btnLeft", "btnRight"}[below(5)]); },
+            [&] {
+                ClickButton(std::array{"checkBoxNotesOff", "btnDelete", "btnApply", "btnLeft", "btnRight"}[below(5)]);
+            },
             [&] {
                 using namespace commands;
                 const CommandId any[] = {Undo, Redo, Copy, Cut, Paste, SnapEighth};

@@ -172,7 +172,9 @@ void CMidiEventListBox::DrawItem(DrawItemRecord& record)
         const bool standsRight = isInner && metrics.horizontalAdvance(text) < room.width();
         painter.fillRect(cell, QColorFromColorRef(isSelected ? SelectedCellColour : CellColour));
         painter.setPen(Qt::black);
-        painter.drawText(room, (standsRight ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip,
+        painter.drawText(room,
+                         (standsRight ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter | Qt::TextSingleLine |
+                             Qt::TextDontClip,
                          text);
         if (column > 0)
             painter.fillRect(cell.left(), cell.top(), 1, cell.height(), QColorFromColorRef(ColumnLineColour));
