@@ -118,6 +118,24 @@ TEST_F(OtherFormats, ImportingAMidiFileOpensAndConvertsIt)
     EXPECT_TRUE(ActiveDocument()->IsScoreDocument());
 }
 
+TEST_F(OtherFormats, TheNotationShowsTheChosenGrid)
+{
+    const MidiBytes bytes = MidiComposer().Track().Track().Note(0, 85, 60).Note(85, 395, 64).Finish();
+    const CString path =
+        MakeFile("grid.mid", QByteArray(reinterpret_cast<const char*>(bytes.data()), int(bytes.size())));
+    const std::pair<const char*, const char*> cases[] = {
+        {"1/4", "4:60 "}, {"1/8", "8:60 "}, {"1/16", "8.:60 "}, {"1/8 Triplet", "4t:60 "}};
+    for (const auto& row : cases) {
+        Start();
+        replies = {ChooseFile(path), [&](QWidget& dialog) {
+                       Find<QComboBox>(dialog, "comboBox1").setCurrentText(QLatin1String(row.first));
+                       Press(QDialogButtonBox::Ok)(dialog);
+                   }};
+        Run(commands::ImportMidiFile);
+        EXPECT_THAT(ListMusic(*ActiveDocument()), testing::StartsWith(row.second)) << row.first;
+    }
+}
+
 TEST_F(OtherFormats, TheGridsOfTheConversionGoTogether)
 {
     Open(MakeMidiFile());
