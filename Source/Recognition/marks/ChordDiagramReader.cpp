@@ -9,8 +9,8 @@ namespace {
 constexpr size_t MostClusters = 20;
 constexpr size_t MostStringsOrRows = 15; // what a chord can hold
 constexpr size_t FewestFretLines = 4, FewestStrings = 4, UsualStrings = 6;
-constexpr int LeastFretDistancePercent = 75; // of that of the strings
-constexpr int ThickestFretPercent = 30;      // of the same
+constexpr int LeastFretDistancePercent = 70; // of that of the strings, and of the other frets
+constexpr int ThickestFretPercent = 30;      // of the distance of the strings
 constexpr int DarkestGridPerMille = 500;
 
 /// The strings, or the fret lines, in their order: the columns or rows of the page that each of them takes.
@@ -145,12 +145,16 @@ private:
         return strings.size() > FewestStrings || gap(1) - gap(0) < spacing / 2;
     }
 
-    /// Three or four beams cross their stems like frets, but are thicker and closer together.
+    /// Three or four beams cross their stems like frets, but are thicker, closer together or less even.
     bool LooksLikeBeams() const
     {
-        const int fretDistance = (frets.back().first - frets.front().first) / int(frets.size() - 1);
+        int closest = box.Height(), widest = 0;
+        for (size_t i = 1; i < frets.size(); ++i) {
+            closest = std::min(closest, frets[i].first - frets[i - 1].first);
+            widest = std::max(widest, frets[i].first - frets[i - 1].first);
+        }
         return 100 * frets.back().Length() > ThickestFretPercent * spacing ||
-               100 * fretDistance < LeastFretDistancePercent * spacing ||
+               100 * closest < LeastFretDistancePercent * std::max(spacing, widest) ||
                image.BlackPerMille(RectToXYWH(box)) > DarkestGridPerMille;
     }
 

@@ -14,6 +14,7 @@ namespace {
 
 constexpr size_t Nowhere = std::string::npos;
 constexpr const char* CountedMarks = "*@^$"; // each stands for a letter
+constexpr size_t IndexedLetters = 4; // of each word; more than can be marks, and few enough to load quickly
 constexpr int FewestUnresolvableMarks = 3;
 
 /// What the engines read, and what may have been printed; the likelier first.
@@ -159,8 +160,8 @@ void OcrWordCorrector::AddWord(std::string_view word)
     if (letterIndex.size() <= plain.size())
         letterIndex.resize(plain.size() + 1);
     std::vector<WordsByLetter>& positions = letterIndex[plain.size()];
-    positions.resize(plain.size());
-    for (size_t i = 0; i < plain.size(); ++i)
+    positions.resize(std::min(plain.size(), IndexedLetters));
+    for (size_t i = 0; i < positions.size(); ++i)
         positions[i][AsSmallLetter(plain[i])].push_back(int(words.size()));
     words.emplace_back(word);
     plainWords.push_back(std::move(plain));
@@ -175,7 +176,7 @@ int OcrWordCorrector::Lookup(const std::string& text, int syllables, bool allowM
 
     // The rarest letter leaves the fewest words to compare.
     const std::vector<int>* fewest = nullptr;
-    for (size_t i = 0; i < text.size(); ++i)
+    for (size_t i = 0; i < std::min(text.size(), IndexedLetters); ++i)
         if (const std::vector<int>& ids = letterIndex[text.size()][i][AsSmallLetter(text[i])];
             !IsCountedMark(text[i]) && (fewest == nullptr || ids.size() < fewest->size()))
             fewest = &ids;
