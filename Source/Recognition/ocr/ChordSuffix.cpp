@@ -6,19 +6,14 @@ namespace vx {
 
 namespace {
 
+/// A raised 7 is read as an apostrophe, a flat as a per cent sign.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""}, {"l", "1"}, {"I", "1"}, {"%", "b"}, {"?", "7"}, {"Cc", "C"}, {"¢", "C"}, {"€", "C"},
+    {" ", ""}, {"l", "1"}, {"I", "1"}, {"%", "b"}, {"?", "7"}, {"'", "7"}, {"Cc", "C"}, {"¢", "C"}, {"€", "C"},
 };
 
-struct QualityForm
-{
-    const char* read;
-    const char* quality;
-    const char* extension; ///< a raised 7 is read as an apostrophe
-};
-constexpr QualityForm QualityForms[] = {
-    {"min", "m", ""}, {"maj", "M", ""}, {"aug", "aug", ""}, {"dim", "dim", ""}, {"ma'", "M", "7"}, {"ma", "M", ""},
-    {"m'", "m", "7"}, {"m", "m", ""},   {"1n", "m", ""},    {"M", "M", ""},     {"o", "dim", ""},  {"+", "aug", ""},
+constexpr std::pair<const char*, const char*> ChordQualities[] = {
+    {"min", "m"}, {"maj", "M"}, {"aug", "aug"}, {"dim", "dim"}, {"ma", "M"},
+    {"m", "m"},   {"1n", "m"},  {"M", "M"},     {"o", "dim"},   {"+", "aug"},
 };
 constexpr const char* ChordExtensions[] = {"6", "7", "9", "11", "13"};
 /// Either parenthesis may have been lost.
@@ -40,11 +35,11 @@ public:
         const uint8_t root = TakeNote();
         if (root == 0)
             return false;
-        const QualityForm quality = TakeQuality();
-        const char* const extension = TakeExtension(quality.extension);
+        const char* const quality = TakeQuality();
+        const char* const extension = TakeExtension();
         const char* const alteration = TakeAlteration();
         const uint8_t bass = Take("/") ? TakeNote() : 0;
-        chord.SetChordName(root, bass, quality.quality, extension, alteration);
+        chord.SetChordName(root, bass, quality, extension, alteration);
         return rest.empty();
     }
 
@@ -68,20 +63,20 @@ private:
         return letter == std::string_view::npos ? 0 : uint8_t((letter + 1) | sign);
     }
 
-    QualityForm TakeQuality()
+    const char* TakeQuality()
     {
-        for (const QualityForm& form : QualityForms)
-            if (Take(form.read))
-                return form;
-        return {"", "", ""};
+        for (const auto& [read, quality] : ChordQualities)
+            if (Take(read))
+                return quality;
+        return "";
     }
 
-    const char* TakeExtension(const char* otherwise)
+    const char* TakeExtension()
     {
         for (const char* extension : ChordExtensions)
             if (Take(extension))
                 return extension;
-        return otherwise;
+        return "";
     }
 
     const char* TakeAlteration()

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t Nowhere = std::string::npos;
 constexpr const char* CountedMarks = "*@^$"; // each stands for a letter
-constexpr size_t IndexedLetters = 4; // of each word; more than can be marks, and few enough to load quickly
+constexpr size_t IndexedLetters = 4;         // of each word; more than can be marks, and few enough to load quickly
 constexpr int FewestUnresolvableMarks = 3;
 
 /// What the engines read, and what may have been printed; the likelier first.
