@@ -45,17 +45,27 @@ void PutMarker(CLongChunkData& spanner, std::unique_ptr<CLongChunkEnd> marker, C
     spanner.AttachMarker(static_cast<CLongChunkEnd&>(measure.AddChunk(std::move(marker))));
 }
 
-ArcEnd EndOf(const RecogArc& arc, bool isStart) { return {isStart ? arc.start : arc.end, isStart, arc.convexDown}; }
+/// A little nearer to its note than it is printed: a tie keeps clear of the staff lines, and in a chord it may end
+/// closer to the next head than to its own.
+ArcEnd EndOf(const RecogArc& arc, bool isStart, int space)
+{
+    return {(isStart ? arc.start : arc.end) + CSize(0, arc.convexDown ? -space / 2 : space / 2), isStart, arc.convexDown};
+}
 
-CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isStart,
+bool IsFreeForTie(const CNoteChunk* note, bool isStart)
+{
+    return note != nullptr && (isStart ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr;
+}
+
+CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isStart, int space,
                         const std::vector<const RecogArc*>& rivals)
 {
     std::vector<ArcEnd> rivalEnds;
     for (const RecogArc* rival : rivals)
         if (rival != &arc)
-            rivalEnds.push_back(EndOf(*rival, isStart));
-    CNoteChunk* note = measure.FindNoteForArcEnd(EndOf(arc, isStart), rivalEnds);
-    return note != nullptr && (isStart ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr ? note : nullptr;
+            rivalEnds.push_back(EndOf(*rival, isStart, space));
+    CNoteChunk* note = measure.FindNoteForArcEnd(EndOf(arc, isStart, space), rivalEnds);
+    return IsFreeForTie(note, isStart) ? note : nullptr;
 }
 
 /// Whether none of the events lies wholly on that side of it. They have not been merged into chords yet, so this goes
@@ -102,6 +112,38 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
             }
     }
     return skips && !hasSecondVoice;
+}
+
+/// Behind a barline a tied note may have its accidental once more.
+bool ChangesPitch(const CNoteChunk& start, const CNoteChunk& end)
+{
+    const uint8_t first = start.GetAccidental(), second = end.GetAccidental();
+    return second != CNoteChunk::NoAccidental && second != first &&
+           (first != CNoteChunk::NoAccidental || start.GetMeasure() == end.GetMeasure());
+}
+
+bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
+{
+    return start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
+           start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
+           !SkipsNotes(start, end, events);
+}
+
+/// The note at the other end of a level arc that could be tied to this one, though another may be nearer to that end.
+CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isStart, int space,
+                           const std::vector<CVerticalEventChunk*>& events)
+{
+    if (note == nullptr || 2 * std::abs(arc.end.y - arc.start.y) > space)
+        return nullptr;
+    const ArcEnd end = EndOf(arc, isStart, space);
+    for (const CVerticalEventChunk* event : events)
+        if (std::abs(event->GetRecogRect().rect.Center().x - end.point.x) < FarthestFromSlur * space)
+            for (const CStemChunk* stem : event->CollectStems())
+                if (CNoteChunk* other = stem->FindNoteAt(note->GetPosition());
+                    IsFreeForTie(other, isStart) && other->IsNearRecognisedPoint(end) &&
+                    (isStart ? MayBeTied(*other, *note, events) : MayBeTied(*note, *other, events)))
+                    return other;
+    return nullptr;
 }
 
 } // namespace
@@ -264,18 +306,22 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
     if (std::abs(arc.end.y - arc.start.y) > SteepestTie * space || arc.innerRect.Height() > HighestTie * space)
         return false;
 
-    CNoteChunk* start = FindTieNote(*left.measure, arc, true, rivals);
-    CNoteChunk* end = FindTieNote(*right.measure, arc, false, rivals);
+    CNoteChunk* start = FindTieNote(*left.measure, arc, true, space, rivals);
+    CNoteChunk* end = FindTieNote(*right.measure, arc, false, space, rivals);
     if (start != nullptr && start == end) {
         const CRect& head = start->GetRecogRect().rect;
         (arc.start.x + arc.end.x < head.left + head.right ? start : end) = nullptr;
     }
-    const auto keyOf = [](const CNoteChunk* note) { return note->GetVerticalEvent()->GetBarPositionKey(); };
     const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents(cursor);
+    if (!start || !end || !MayBeTied(*start, *end, events)) {
+        if (CNoteChunk* partner = FindTiePartner(end, arc, true, space, events))
+            start = partner;
+        else if ((partner = FindTiePartner(start, arc, false, space, events)))
+            end = partner;
+    }
     const CNoteChunk* either = start != nullptr ? start : end;
-    const bool isTie = start && end ? start->GetPosition() == end->GetPosition() && keyOf(start) < keyOf(end) &&
-                                          !SkipsNotes(*start, *end, events)
-                                    : either && IsOutermost(*either, events, either == start);
+    const bool isTie =
+        start && end ? MayBeTied(*start, *end, events) : either && IsOutermost(*either, events, either == start);
     if (!isTie)
         return false;
 

@@ -98,16 +98,16 @@ CRect NumbersBox(const StaffGauge& staff, CRect box)
     return box;
 }
 
-/// A heavy digit that has run into its dot is no character that an engine knows, but it can still be told from the
+/// An italic one is that of a tuplet. A heavy digit that has run into its dot is no character that an engine knows, but it can still be told from the
 /// other digits.
 int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
 {
-    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty())
+    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty() || IsItalic(staff.image, symbol.rect))
         return -1;
     const char first = symbol.Recognized[0];
     if (first == '*')
         return staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect);
-    return first == 'I' || first == 'l' ? 1 : first - '0';
+    return first == 'I' || first == 'l' || first == 't' ? 1 : first - '0';
 }
 
 std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)

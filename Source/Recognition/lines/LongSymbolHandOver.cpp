@@ -14,7 +14,7 @@ void CLongSymbolRecognizer::HandOverAll(CScoreBuilder& builder, int cursor)
             arc.HandOver(builder, cursor, false, RivalsOf(arc));
     for (CArcheInfo& arc : arcs)
         if (!arc.handled && !MeetsLongPedal(arc.innerRect) && !IsToBeSkipped(arc))
-            arc.HandOver(builder, cursor, !LiesBetweenTies(arc), RivalsOf(arc));
+            arc.HandOver(builder, cursor, MayBeSlur(arc), RivalsOf(arc));
 
     for (const CTuplet::Kind kind : {CTuplet::Bracket, CTuplet::OverBeam, CTuplet::WithSlur, CTuplet::Bare})
         for (size_t i = 0; i < tuplets.size(); ++i)
@@ -48,8 +48,11 @@ bool CLongSymbolRecognizer::IsDuplicateHairpin(const CArcheInfo& hairpin) const
     });
 }
 
-bool CLongSymbolRecognizer::LiesBetweenTies(const CArcheInfo& arc) const
+/// A tiny arc, and one among the ties of a chord, is a tie whose notes were not found.
+bool CLongSymbolRecognizer::MayBeSlur(const CArcheInfo& arc) const
 {
+    if (arc.innerRect.Width() <= set.Staves()[arc.staff].space)
+        return false;
     bool above = false, below = false;
     for (const CArcheInfo& tie : arcs)
         if (tie.kind == CArcheInfo::Tie && tie.staff == arc.staff &&
@@ -57,7 +60,7 @@ bool CLongSymbolRecognizer::LiesBetweenTies(const CArcheInfo& arc) const
             above |= tie.apexRect.top < arc.apexRect.top;
             below |= tie.apexRect.bottom > arc.apexRect.bottom;
         }
-    return above && below;
+    return !(above && below);
 }
 
 std::vector<const RecogArc*> CLongSymbolRecognizer::RivalsOf(const CArcheInfo& arc) const

@@ -77,7 +77,7 @@ private:
     // What has no seed: StrokeSymbols.cpp
     void FollowThinStrokes(const StaffGauge& staff, const CRect& region);
     void AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke);
-    void AddOrCompleteHairpin(const CArcheInfo& hairpin);
+    void AddOrCompleteHairpin(CArcheInfo hairpin);
     void DropStrayArcs();
 
     // Hairpins.cpp, Endings.cpp
@@ -99,7 +99,7 @@ private:
     bool IsToBeSkipped(const CArcheInfo& arc) const;
     bool IsDuplicateHairpin(const CArcheInfo& hairpin) const;
     bool IsDuplicateTuplet(size_t index) const;
-    bool LiesBetweenTies(const CArcheInfo& arc) const;
+    bool MayBeSlur(const CArcheInfo& arc) const;
     std::vector<const RecogArc*> RivalsOf(const CArcheInfo& arc) const;
     bool MeetsLongPedal(CRect rect) const;
 

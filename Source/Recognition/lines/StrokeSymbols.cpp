@@ -15,6 +15,8 @@ namespace {
 
 // In spaces
 constexpr double LeastBulge = 0.13, DeepestDent = 0.1;
+constexpr double MostBulgeOfLine = 0.22;
+constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05; // only a tie is so short
 constexpr double ShortArc = 5;                               // letters and signs have such curves too
 constexpr double FarthestAcross = 1.6, FarthestFromNote = 2; // the end of a short arc
 constexpr double NarrowestWedge = 2.3;                       // an accent is narrower
@@ -24,23 +26,72 @@ constexpr double LeastMouth = 0.5, WidestMouth = 2.5, WidestTip = 0.3;
 constexpr double LeastBulgeOfLength = 0.015, MostBulgeOfLength = 0.4;
 constexpr double SteepestChord = 1.3;
 
-bool IsStraight(const StaffGauge& staff, const ThinStroke& stroke)
+constexpr double MostFilled = 0.15; // of the columns in the open half of a wedge
+constexpr double ThickestArc = 0.75; // beams
+constexpr double MostCovered = 0.35; // of its columns; more are so in a word, or in a ledger line
+
+bool BulgesLessThan(const ThinStroke& stroke, double pixels)
 {
-    return std::abs(stroke.Bulge()) < std::max(LeastBulge * staff.space, LeastBulgeOfLength * stroke.Chord().Length());
+    return std::abs(stroke.Bulge()) < std::max(pixels, LeastBulgeOfLength * stroke.Chord().Length());
+}
+
+/// A tie that touches a hollow head is followed along its rim. False when nothing else is left.
+bool TrimAtHeads(const StaffGauge& staff, ThinStroke& stroke)
+{
+    std::vector<ThinStroke::Point>& points = stroke.points;
+    for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
+        for (const CLocNote& note : stem.notes) {
+            if (note.filled)
+                continue;
+            const auto isOutside = [&](ThinStroke::Point point) { return !note.headRect.Contains({point.x, int(point.y)}); };
+            points.erase(std::find_if(points.rbegin(), points.rend(), isOutside).base(), points.end());
+            points.erase(points.begin(), std::find_if(points.begin(), points.end(), isOutside));
+        }
+    return !points.empty() && 2 * stroke.Width() > staff.space;
+}
+
+/// Whether it lies where a ledger line would.
+bool IsAtLedgerLine(const StaffGauge& staff, CPoint point)
+{
+    const StaffSegment lines = staff.params.LinesAt(point.x);
+    const int step = NearestStaffStep(lines, point.y);
+    return step % 2 == 0 && !staff.Holds(point) && std::abs(StaffStepY(lines, step) - point.y) <= staff.line;
 }
 
 bool IsBentLikeArc(const StaffGauge& staff, const ThinStroke& stroke)
 {
     const ArcSegment chord = stroke.Chord();
     const double bulge = std::abs(stroke.Bulge());
-    return !IsStraight(staff, stroke) && bulge <= MostBulgeOfLength * chord.Length() &&
+    return !BulgesLessThan(stroke, LeastBulge * staff.space) && bulge <= MostBulgeOfLength * chord.Length() &&
            std::abs(chord.to.y - chord.from.y) <= SteepestChord * stroke.Width() &&
            stroke.Dent() <= std::min(bulge / 2, 1 + DeepestDent * staff.space + bulge / 10);
+}
+
+/// Whether it is bent, and stands between two heads at one position that follow each other closely.
+bool IsTinyTie(const StaffGauge& staff, const ThinStroke& stroke)
+{
+    const ArcSegment chord = stroke.Chord();
+    if (BulgesLessThan(stroke, (IsAtLedgerLine(staff, chord.from) ? LeastBulge : LeastBulgeOfTinyArc) * staff.space) || 3 * std::abs(chord.to.y - chord.from.y) > stroke.Width())
+        return false;
+    const int side = stroke.Bulge() > 0 ? 1 : -1;
+    const auto positionsAt = [&](CPoint end, int outwards) {
+        std::vector<int> positions;
+        for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
+            for (const CLocNote& note : stem.notes) {
+                const int across = (note.headRect.Center().x - end.x) * outwards, off = (end.y - note.headRect.Center().y) * side;
+                if (across >= 0 && across <= FarthestAcross * staff.space && off >= 0 && off <= FarthestAcross * staff.space)
+                    positions.push_back(note.position);
+            }
+        return positions;
+    };
+    const std::vector<int> left = positionsAt(chord.from, -1), right = positionsAt(chord.to, 1);
+    return std::find_first_of(left.begin(), left.end(), right.begin(), right.end()) != left.end();
 }
 
 CArcheInfo ArcOf(const StaffGauge& staff, const ThinStroke& stroke)
 {
     CArcheInfo arc;
+    arc.followed = true;
     arc.convexDown = stroke.Bulge() > 0;
     arc.start = stroke.Chord().from;
     arc.end = stroke.Chord().to;
@@ -55,6 +106,22 @@ CArcheInfo ArcOf(const StaffGauge& staff, const ThinStroke& stroke)
     arc.kind = std::abs(arc.end.y - arc.start.y) < staff.beam ? CArcheInfo::Tie : CArcheInfo::Slur;
     arc.staff = staff.StaffForSymbol(side, arc.apexRect.Center());
     return arc;
+}
+
+bool IsPieceOf(const StaffGauge& staff, const CArcheInfo& arc, const ThinStroke& stroke)
+{
+    const ArcSegment chord = stroke.Chord();
+    const auto passes = [&](CPoint point) { return stroke.Passes(point, staff.beam / 2); };
+    const auto areNear = [&](CPoint a, CPoint b) { return std::abs(a.x - b.x) < staff.space && 2 * std::abs(a.y - b.y) < staff.space; };
+    if (arc.IsHairpin())
+        return false;
+    if (passes(arc.apexRect.Center()) ||
+        (arc.convexDown == (stroke.Bulge() > 0) && areNear(arc.start, chord.from) && areNear(arc.end, chord.to)))
+        return true;
+
+    // An arm that was traced as an arc of its own
+    const int shared = std::min(arc.end.x, chord.to.x) - std::max(arc.start.x, chord.from.x);
+    return !arc.followed && !arc.betweenNotes && shared > staff.space && (passes(arc.start) || passes(arc.end));
 }
 
 /// Two lines that come together at one end.
@@ -75,6 +142,14 @@ std::optional<CArcheInfo> WedgeOf(const StaffGauge& staff, const ArcSegment& upp
         opening(tip) > (isCut ? opening(mouth) - WidestTip * s : WidestTip * s))
         return std::nullopt;
 
+    // The tops and the feet of letters have more ink between them.
+    const int half = (right - left) / 2, first = opensRight ? left + half : left;
+    int filled = 0;
+    for (int x = first; x < first + half; ++x)
+        filled += staff.image.IsBlack(x, (upper.YAt(x) + lower.YAt(x)) / 2);
+    if (filled > MostFilled * half)
+        return std::nullopt;
+
     CArcheInfo wedge;
     wedge.kind = opensRight ? CArcheInfo::Crescendo : CArcheInfo::Decrescendo;
     wedge.upperLine = upper;
@@ -84,7 +159,7 @@ std::optional<CArcheInfo> WedgeOf(const StaffGauge& staff, const ArcSegment& upp
 }
 
 /// Whether a note, or the edge of the system, is near enough for an arc to end there.
-bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart)
+bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
 {
     bool isOutermost = true;
     for (const CLocStem& stem : staff.set.StaffData(staff.index).stems) {
@@ -93,14 +168,14 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart)
         CRect around = BoundsOf(stem.notesRect, stem.stemless ? stem.notesRect : stem.stemRect);
         isOutermost &= isStart ? around.left > end.x : around.right < end.x;
         around.right = std::max(around.right, stem.dotsRight);
-        around.Grow(int(FarthestAcross * staff.space), int(FarthestFromNote * staff.space));
+        around.Grow(int(leeway * FarthestAcross * staff.space), int(leeway * FarthestFromNote * staff.space));
         if (around.Contains(end))
             return true;
     }
     return isOutermost;
 }
 
-/// Whether it is a curve of a note, a clef or a rest.
+/// Whether it is a curve of a note, a clef, a rest or a chord diagram.
 bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 {
     const auto holds = [&](CRect rect) {
@@ -109,6 +184,8 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
                750;
     };
     const CLocMgrSet& set = staff.set;
+    if (CRect apex = arc.apexRect; set.GuitarSymbolAt(apex))
+        return true;
     for (const CLocStem& stem : set.StaffData(staff.index).stems)
         if ((stem.flags > 0 && holds(stem.flagRect)) ||
             std::any_of(stem.notes.begin(), stem.notes.end(), [&](auto& note) { return holds(note.headRect); }))
@@ -125,10 +202,13 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 void CLongSymbolRecognizer::FollowThinStrokes(const StaffGauge& staff, const CRect& region)
 {
     std::vector<ArcSegment> lines;
-    for (const ThinStroke& stroke : FindThinStrokes(staff, region)) {
-        if (IsStraight(staff, stroke) && !staff.Holds(stroke.Chord().from))
+    for (ThinStroke& stroke : FindThinStrokes(staff, region)) {
+        if (stroke.thickness > ThickestArc * staff.beam || stroke.covered > MostCovered * stroke.Width() ||
+            !TrimAtHeads(staff, stroke))
+            continue;
+        if (BulgesLessThan(stroke, MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))
             lines.push_back(stroke.Chord());
-        else if (IsBentLikeArc(staff, stroke))
+        if (stroke.Width() < TinyArc * staff.space ? IsTinyTie(staff, stroke) : IsBentLikeArc(staff, stroke))
             AddOrCompleteArc(staff, stroke);
     }
     for (const ArcSegment& upper : lines)
@@ -140,34 +220,49 @@ void CLongSymbolRecognizer::FollowThinStrokes(const StaffGauge& staff, const CRe
 void CLongSymbolRecognizer::AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke)
 {
     CArcheInfo arc = ArcOf(staff, stroke);
-    const auto isPieceOfIt = [&](const CArcheInfo& known) {
-        return !known.IsHairpin() && stroke.Passes(known.apexRect.Center(), staff.beam / 2);
-    };
-    arc.betweenNotes = std::any_of(arcs.begin(), arcs.end(),
-                                   [&](const CArcheInfo& known) { return known.betweenNotes && isPieceOfIt(known); });
+    const auto isPieceOfIt = [&](const CArcheInfo& known) { return IsPieceOf(staff, known, stroke); };
+    for (const CArcheInfo& known : arcs)
+        if (isPieceOfIt(known)) {
+            arc.betweenNotes |= known.betweenNotes;
+            if (known.followed && known.start.x < arc.start.x) // from another of its columns, it got further
+                arc.start = known.start;
+            if (known.followed && known.end.x > arc.end.x)
+                arc.end = known.end;
+        }
+    arc.UpdateInnerRect();
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isPieceOfIt), arcs.end());
     AddArc(arc);
 }
 
-void CLongSymbolRecognizer::AddOrCompleteHairpin(const CArcheInfo& hairpin)
+void CLongSymbolRecognizer::AddOrCompleteHairpin(CArcheInfo hairpin)
 {
-    const auto known = std::find_if(arcs.begin(), arcs.end(), [&](const CArcheInfo& other) {
-        return other.kind == hairpin.kind && MostlyOverlaps(other.apexRect, hairpin.apexRect);
-    });
-    if (known == arcs.end())
-        AddArc(hairpin);
-    else
-        known->apexRect = known->innerRect = BoundsOf(known->apexRect, hairpin.apexRect);
+    for (size_t i = arcs.size(); i-- > 0;)
+        if (arcs[i].kind == hairpin.kind && MostlyOverlaps(arcs[i].apexRect, hairpin.apexRect)) {
+            hairpin.apexRect = hairpin.innerRect = BoundsOf(arcs[i].apexRect, hairpin.apexRect);
+            arcs.erase(arcs.begin() + i);
+        }
+    AddArc(hairpin);
 }
 
 void CLongSymbolRecognizer::DropStrayArcs()
 {
+    // On bent paper a straight line is an arc too.
+    std::vector<CRect> straightLines;
+    for (const CArcheInfo& arc : arcs)
+        if (arc.IsHairpin())
+            straightLines.push_back(arc.apexRect);
+    for (const CEnding& ending : endings)
+        straightLines.push_back({ending.rect.left, ending.rect.top, ending.rect.right, ending.rect.top});
+
     const auto isStray = [&](const CArcheInfo& arc) {
         if (arc.IsHairpin() || arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);
-        return IsPartOfSymbol(staff, arc) || (arc.innerRect.Width() < ShortArc * staff.space &&
-                                              !(MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false)));
+        const auto holdsIt = [&](CRect rect) { return rect.Grow(staff.beam, staff.beam), Encloses(rect, arc.innerRect); };
+        const bool isAtNotes = arc.followed && arc.innerRect.Width() >= ShortArc * staff.space
+                                   ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
+                                   : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
+        return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) || IsPartOfSymbol(staff, arc);
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStray), arcs.end());
 }

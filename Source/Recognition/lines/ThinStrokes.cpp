@@ -16,7 +16,7 @@ constexpr double CourseLength = 0.7;    // the last piece of a stroke, which tel
 constexpr double WidestBreak = 0.45;    // in the print
 constexpr double WidestCover = 1.2;     // a stem or a barline
 constexpr double LongestOnLine = 2;     // where a staff line holds all of it
-constexpr double NarrowestStroke = 1;
+constexpr double NarrowestStroke = 0.55;
 constexpr int StartsInSpace = 4;
 
 constexpr double SteepestSlope = 2.5;
@@ -100,7 +100,7 @@ private:
 
     ThinStroke FollowBothWays(int x, const Run& start)
     {
-        ThinStroke stroke{{{x, MiddleOf(start)}}, 0};
+        ThinStroke stroke{{{x, MiddleOf(start)}}};
         lengths.assign(1, start.Length());
 
         // A few columns on both sides give it its first direction.
@@ -109,14 +109,14 @@ private:
             for (int step = 1; step <= 2; ++step) {
                 run = RunNear(x + step * dx, MiddleOf(run), run.Length() / 2. + 1);
                 if (!IsFree(x + step * dx, run, 1) || std::abs(run.Length() - start.Length()) > 2)
-                    return {{stroke.points.front()}, 0};
+                    return {{stroke.points.front()}};
                 stroke.points.push_back({x + step * dx, MiddleOf(run)});
             }
         }
         std::sort(stroke.points.begin(), stroke.points.end(), [](Point a, Point b) { return a.x < b.x; });
-        Follow(stroke.points, 1, start.Length());
+        Follow(stroke, 1, start.Length());
         std::reverse(stroke.points.begin(), stroke.points.end());
-        Follow(stroke.points, -1, start.Length());
+        Follow(stroke, -1, start.Length());
         std::reverse(stroke.points.begin(), stroke.points.end());
 
         std::nth_element(lengths.begin(), lengths.begin() + lengths.size() / 2, lengths.end());
@@ -127,8 +127,9 @@ private:
     }
 
     /// Appends the points up to the end of the stroke. The thickness is that of its last columns.
-    void Follow(std::vector<Point>& points, int dx, double thickness)
+    void Follow(ThinStroke& stroke, int dx, double thickness)
     {
+        std::vector<Point>& points = stroke.points;
         size_t confirmed = points.size();
         int empty = 0, covered = 0, onLine = 0;
         for (int x = points.back().x + dx; x >= 0 && x < image.Width(); x += dx) {
@@ -147,8 +148,11 @@ private:
                 }
                 const bool isSteady = points.size() >= confirmed + ColumnsToConfirm &&
                                       std::abs(x - points[points.size() - ColumnsToConfirm].x) < ColumnsToConfirm;
-                if (goesOn || isSteady)
-                    confirmed = points.size(), empty = covered = onLine = 0;
+                if (goesOn || isSteady) {
+                    stroke.covered += empty + covered;
+                    confirmed = points.size();
+                    empty = covered = onLine = 0;
+                }
             }
             else
                 ++(column == Column::Empty ? empty : column == Column::Covered ? covered : onLine);

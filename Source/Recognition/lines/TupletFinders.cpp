@@ -18,6 +18,7 @@ constexpr int MostBeamLevels = 5;
 constexpr double ShortestBracketSeed = 1.5, HookZone = 0.3; // widths of a head
 constexpr double ThickestBracket = 0.6, LongestHook = 1.5;  // spaces
 constexpr double ShortestHook = 0.4;
+constexpr double ThickestHalf = 0.8; // beams
 
 bool IsInMiddle(const StaffGauge& staff, const CRect& number, Span columns)
 {
@@ -227,9 +228,10 @@ void CLongSymbolRecognizer::FindHalfBracketNextTo(const CRect& digit, int value,
             if (!run.black || staff.IsOnLine({run.Middle(), y}))
                 continue;
             const ArcSegment line = ExtendBracketLine(staff, {run.start, y, run.end, y});
-            if (line.to.x - line.from.x < staff.space)
-                continue;
             const VerticalStroke hook = HookAt(staff, line, direction);
+            if (line.to.x - line.from.x < staff.space || hook.extent > LongestHook * staff.space ||
+                staff.image.ColumnRunAt(run.Middle(), y).Length() >= ThickestHalf * staff.beam)
+                continue;
             CTuplet half;
             half.side = hook.down ? -1 : 1;
             half.staff = staff.StaffForSymbol(half.side, {digit.left, digit.Center().y});
@@ -258,8 +260,8 @@ bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc)
     const StaffGauge staff(set, arc.staff);
     const CRect &inner = arc.innerRect, &apex = arc.apexRect;
     CTuplet tuplet;
-    tuplet.SetLeftPart({inner.left - staff.noteWidth, inner.top, apex.left, inner.bottom});
-    tuplet.SetRightPart({apex.right, inner.top, inner.right + staff.noteWidth, inner.bottom});
+    tuplet.SetLeftPart({inner.left - staff.noteWidth / 2, inner.top, apex.left, inner.bottom});
+    tuplet.SetRightPart({apex.right, inner.top, inner.right + staff.noteWidth / 2, inner.bottom});
     if (const CTuplet* known = ValidTupletAt(tuplet.total))
         return known->kind != CTuplet::Bracket && known->side == (arc.convexDown ? 1 : -1) &&
                known->total.left <= inner.left && inner.right <= known->total.right;
