@@ -82,20 +82,26 @@ void SelectAmongHundredCandidates(benchmark::State& state)
 }
 BENCHMARK(SelectAmongHundredCandidates)->Unit(benchmark::kMillisecond);
 
-/// The scans and sweeps for key and time signatures on a page of twelve staves.
-void Signatures(benchmark::State& state)
+/// The processor time of some passes of a page.
+void Passes(benchmark::State& state, const char* name, const std::set<std::string>& passes)
 {
-    const std::set<std::string> passes{"times", "signatures", "keys", "misplaced times"};
     for (auto _ : state) {
         std::clock_t last = 0, spent = 0;
-        RunPage(TestPage("piano"), [&](const char* pass, const CPageRecognizer&, const ToolkitImage&) {
+        RunPage(TestPage(name), [&](const char* pass, const CPageRecognizer&, const ToolkitImage&) {
             spent += passes.count(pass) * (std::clock() - last);
             last = std::clock();
         });
         state.SetIterationTime(double(spent) / CLOCKS_PER_SEC);
     }
 }
+
+/// The scans and sweeps for key and time signatures on a page of twelve staves.
+void Signatures(benchmark::State& state) { Passes(state, "piano", {"times", "signatures", "keys", "misplaced times"}); }
 BENCHMARK(Signatures)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+
+/// On a page with 170 of them.
+void LongSymbols(benchmark::State& state) { Passes(state, "spanners/piano", {"long symbols"}); }
+BENCHMARK(LongSymbols)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 void WholePage(benchmark::State& state, const char* name)
 {

@@ -45,7 +45,7 @@ void PutMarker(CLongChunkData& spanner, std::unique_ptr<CLongChunkEnd> marker, C
     spanner.AttachMarker(static_cast<CLongChunkEnd&>(measure.AddChunk(std::move(marker))));
 }
 
-/// A little nearer to its note than it is printed: a tie keeps clear of the staff lines, and in a chord it may end
+/// Half a space nearer to its note than it is printed: a tie keeps clear of the staff lines, and in a chord it may end
 /// closer to the next head than to its own.
 ArcEnd EndOf(const RecogArc& arc, bool isStart, int space)
 {
@@ -65,6 +65,8 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
         if (rival != &arc)
             rivalEnds.push_back(EndOf(*rival, isStart, space));
     CNoteChunk* note = measure.FindNoteForArcEnd(EndOf(arc, isStart, space), rivalEnds);
+    if (note == nullptr) // it ends level with its note
+        note = measure.FindNoteForArcEnd(EndOf(arc, isStart, 0), {});
     return IsFreeForTie(note, isStart) ? note : nullptr;
 }
 

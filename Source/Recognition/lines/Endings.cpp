@@ -13,7 +13,9 @@ constexpr double ThickestEndingLine = 0.9; // beams
 constexpr int NarrowestEnding = 5;         // widths of a head
 constexpr double ShortestEndingHook = 1.5; // spaces
 constexpr double LowestNumber = 0.8;       // spaces
+constexpr int WidestNumbers = 8; // spaces
 constexpr int WidestGapInNumbers = 2;      // spaces
+constexpr LineBreaks SmallBreaks{2, 4};
 constexpr int LeastInkOfSecondLine = 450;  // per mille
 
 bool IsClearOfStaff(const StaffGauge& staff, CPoint point)
@@ -62,6 +64,20 @@ int HookLength(const StaffGauge& staff, CPoint end, int dx)
     return longest;
 }
 
+/// Towards its start only small breaks are passed over, or it would run into the ending before it; but a wider one if
+/// that leads to a hook.
+ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
+{
+    const auto beginsWithHook = [&](const ArcSegment& line) {
+        return HookLength(staff, line.from, 1) >= ShortestEndingHook * staff.space;
+    };
+    const ArcSegment line = ExtendBracketLine(staff, seed, SmallBreaks);
+    if (beginsWithHook(line))
+        return line;
+    const ArcSegment longer = ExtendBracketLine(staff, seed, {staff.space / 3, SmallBreaks.right});
+    return beginsWithHook(longer) ? longer : line;
+}
+
 /// Whether it is the top of a frame, or of a table.
 bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
 {
@@ -107,7 +123,26 @@ int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
     const char first = symbol.Recognized[0];
     if (first == '*')
         return staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect);
+    if (first == 'z' || first == 'Z')
+        return 2;
     return first == 'I' || first == 'l' || first == 't' ? 1 : first - '0';
+}
+
+/// A text engine may pass over a heavy digit, so the first glyphs under the line are shown to the network too.
+void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& symbols)
+{
+    const CRect row(box.left, box.top, std::min(box.right, box.left + WidestNumbers * staff.space),
+                    box.top + WidestGapInNumbers * staff.space);
+    for (const Span columns : staff.image.Columns(row).StretchesAtLeast(1)) {
+        const int left = row.left + columns.first;
+        for (const Span rows : staff.image.Rows({left, row.top, left + columns.Length(), row.bottom}).StretchesAtLeast(1)) {
+            const XYWHRect glyph{left, row.top + rows.first, columns.Length(), rows.Length()};
+            if (glyph.height < LowestNumber * staff.space || 3 * glyph.width < glyph.height)
+                continue;
+            if (const int digit = staff.set.singleDigits.Read(glyph); digit >= 0)
+                symbols.push_back({RectFromXYWH(glyph), std::to_string(digit).c_str(), {}});
+        }
+    }
 }
 
 std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)
@@ -117,10 +152,7 @@ std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)
     reader.RecognizeBlock(staff.set.pageImages, box);
 
     SymbolList symbols = reader.SymbolResults();
-    for (const SingleDigitList::Digit& digit : staff.set.singleDigits.Digits())
-        if (SymbolResult symbol{RectFromXYWH(digit.box), std::to_string(digit.value).c_str(), {}};
-            MostlyOverlaps(symbol.rect, box))
-            symbols.push_back(symbol);
+    AddDigitsByNetwork(staff, box, symbols);
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
 
     const int reach = WidestGapInNumbers * staff.space;
@@ -147,7 +179,7 @@ bool CLongSymbolRecognizer::FindEnding(const StaffGauge& scanned, const CRect& s
     if (thickness >= ThickestEndingLine * staff.beam)
         return false;
 
-    const ArcSegment line = ExtendBracketLine(staff, seed, true);
+    const ArcSegment line = LineOf(staff, seed);
     CRect rect(line.from.x, seed.top, line.to.x, seed.top + std::max(1, int(thickness + 0.5)));
     const int highest = std::min({line.from.y, seed.top, line.to.y});
     const std::optional<StaffGauge> above = staff.Neighbour(-1, rect.left);

@@ -6,8 +6,6 @@ namespace vx {
 
 namespace {
 
-constexpr int WidestGapToLeft = 2, WidestGapToRight = 4; // pixels
-
 /// From a black pixel to the last one in a direction.
 CPoint FollowThinLine(const StaffGauge& staff, CPoint point, int dx, int widestGap)
 {
@@ -33,10 +31,10 @@ CPoint FollowThinLine(const StaffGauge& staff, CPoint point, int dx, int widestG
 
 } // namespace
 
-ArcSegment ExtendBracketLine(const StaffGauge& staff, const CRect& seed, bool bridgeGaps)
+ArcSegment ExtendBracketLine(const StaffGauge& staff, const CRect& seed, LineBreaks breaks)
 {
-    return {FollowThinLine(staff, {seed.left, seed.top}, -1, bridgeGaps ? WidestGapToLeft : 0),
-            FollowThinLine(staff, {seed.right - 1, seed.top}, 1, bridgeGaps ? WidestGapToRight : 0) + CSize(1, 0)};
+    return {FollowThinLine(staff, {seed.left, seed.top}, -1, breaks.left),
+            FollowThinLine(staff, {seed.right - 1, seed.top}, 1, breaks.right) + CSize(1, 0)};
 }
 
 VerticalStroke LongestVerticalStroke(const CRunLengthImage& image, int left, int right, int y)

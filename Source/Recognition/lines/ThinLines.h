@@ -7,9 +7,16 @@ namespace vx {
 
 // The lines and hooks of brackets.
 
+/// The widest breaks in a line that are passed over on the way to each of its ends, in pixels.
+struct LineBreaks
+{
+    int left = 0;
+    int right = 0;
+};
+
 /// Follows a thin line from a black run of it to both its ends, also when it slants. The right end is the column behind
 /// its last one.
-ArcSegment ExtendBracketLine(const StaffGauge& staff, const CRect& seed, bool bridgeGaps = false);
+ArcSegment ExtendBracketLine(const StaffGauge& staff, const CRect& seed, LineBreaks breaks = {});
 
 struct VerticalStroke
 {

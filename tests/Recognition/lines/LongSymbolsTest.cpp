@@ -1,0 +1,151 @@
+// The rules of the finders, on drawn lines.
+
+#include "Recognition/DrawnPage.h"
+#include "Recognition/beams/BeamStemRun.h"
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/ThinStrokes.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/Trevakin.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+namespace vx {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Two staves, from row 200 to 280 and from 480 to 560.
+class LongSymbols : public testing::Test
+{
+protected:
+    LongSymbols()
+    {
+        table.staves = {page.Staff(50, 1150, 200), page.Staff(50, 1150, 480)};
+        set.engine = &networks;
+        page.Runs();
+        set.SetUpStaffGeometry();
+    }
+
+    /// Three pixels thick; it leaves its chord by the bulge, above 0 downwards.
+    void Stroke(CPoint from, CPoint to, int bulge = 0)
+    {
+        for (int x = from.x; x <= to.x; ++x) {
+            const double t = double(x - from.x) / (to.x - from.x);
+            const int y = int(std::lround(from.y + t * (to.y - from.y) + 4 * bulge * t * (1 - t)));
+            page.Fill({x, y - 1, x + 1, y + 2});
+        }
+    }
+
+    void Wedge(int tip, int mouth, int y)
+    {
+        for (const int opening : {-12, 12})
+            tip < mouth ? Stroke({tip, y}, {mouth, y + opening}) : Stroke({mouth, y + opening}, {tip, y});
+    }
+
+    void Bracket(const CRect& rect, int startHook, int endHook)
+    {
+        page.Fill({rect.left, rect.top, rect.right, rect.top + 3});
+        page.Fill({rect.left, rect.top, rect.left + 3, rect.top + startHook});
+        page.Fill({rect.right - 3, rect.top, rect.right, rect.top + endHook});
+    }
+
+    const CLongSymbolRecognizer& Find()
+    {
+        page.Runs();
+        set.longSymbols.FindOnPage();
+        return set.longSymbols;
+    }
+
+    DrawnPage page{1200, 760};
+    StaffTable table;
+    trevakin::Trevakin networks;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(LongSymbols, InAGapBelongToTheStaffOfTheirNotesUnlessTheOtherIsFourTimesAsNear)
+{
+    const StaffGauge upper(set, 0), lower(set, 1);
+    EXPECT_EQ(lower.StaffForSymbol(1, {600, 430}), 0) << "it hangs below its notes";
+    EXPECT_EQ(lower.StaffForSymbol(1, {600, 450}), 1);
+    EXPECT_EQ(upper.StaffForSymbol(-1, {600, 330}), 1);
+    EXPECT_EQ(upper.StaffForSymbol(-1, {600, 310}), 0);
+    EXPECT_EQ(lower.StaffForSymbol(-1, {600, 700}), 1) << "there is no other";
+}
+
+TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
+{
+    Wedge(100, 400, 340);
+    Wedge(750, 450, 420);
+    Wedge(800, 870, 340); // too short for a seed
+    Wedge(980, 945, 340);
+    Wedge(100, 400, 250); // in the staff
+
+    std::vector<std::tuple<int, int, CArcheInfo::Kind>> found; // its left end in fifties, its staff
+    for (const CArcheInfo& arc : Find().Arcs())
+        if (arc.IsHairpin())
+            found.emplace_back((arc.apexRect.left + 25) / 50, arc.staff, arc.kind);
+    using Hairpin = decltype(found)::value_type;
+    EXPECT_THAT(found, testing::UnorderedElementsAre(Hairpin(2, 0, CArcheInfo::Crescendo),
+                                                     Hairpin(9, 1, CArcheInfo::Decrescendo),
+                                                     Hairpin(16, 0, CArcheInfo::Crescendo)));
+}
+
+TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
+{
+    Bracket({100, 120, 400, 0}, 40, 40);
+    page.Erase({130, 118, 135, 125}); // a break in the print
+    Bracket({410, 120, 700, 0}, 40, 0);
+    Bracket({800, 120, 1100, 0}, 25, 0);
+    Bracket({100, 330, 400, 0}, 0, 40); // in the region of the upper staff, and from the system before
+    Bracket({100, 620, 400, 0}, 40, 40);
+    Bracket({500, 340, 900, 0}, 50, 50); // a frame
+    page.Fill({500, 387, 900, 390});
+
+    using Ending = std::tuple<int, int, int, bool, bool>;
+    std::vector<Ending> found;
+    for (const CEnding& each : Find().Endings())
+        found.emplace_back(each.staff, each.rect.left, each.rect.right, each.hasStartHook, each.hasEndHook);
+    EXPECT_THAT(found, ElementsAre(Ending(0, 100, 400, true, true), Ending(0, 410, 700, true, false),
+                                   Ending(1, 100, 400, false, true)));
+}
+
+TEST_F(LongSymbols, AStrokeIsFollowedThroughLinesAndABarlineButNotIntoTheNextArc)
+{
+    Stroke({200, 250}, {500, 230}, -50);
+    Stroke({502, 230}, {700, 230}, -25);
+    page.Fill({420, 200, 426, 280});
+    page.Runs();
+
+    std::vector<std::pair<int, int>> ends; // in tens
+    for (const ThinStroke& stroke : FindThinStrokes(StaffGauge(set, 0), {50, 100, 1150, 380}))
+        ends.emplace_back((stroke.Chord().from.x + 5) / 10, (stroke.Chord().to.x + 5) / 10);
+    EXPECT_THAT(ends, ElementsAre(std::pair(20, 50), std::pair(50, 70)));
+}
+
+TEST_F(LongSymbols, TheSecondLineOfABeamJoinsOnlySomeOfItsStems)
+{
+    // An eighth, two sixteenths, and an eighth
+    CLocBeamPage beam(BeamLine::FromPoints({300, 150}, {480, 150}, 10));
+    const std::array<int, 2> lines[] = {{0, 1}, {1, 2}, {2, 1}, {1, 0}};
+    for (int i = 0; i < 4; ++i) {
+        CLocStem stem = CLocStem::At({300 + 60 * i, 150, 303 + 60 * i, 230});
+        stem.ends[CLocStem::Upper] = {lines[i], 150, {}, 10};
+        set.StaffData(0).InsertStem(stem);
+        beam.stems.Add({0, i, CLocStem::Upper});
+    }
+
+    EXPECT_EQ(BeamStemRun::AtLevel(set, beam, 0).at(0).Stems().size(), 4u);
+    EXPECT_THAT(BeamStemRun::AtLevel(set, beam, -1), IsEmpty());
+    EXPECT_THAT(BeamStemRun::AtLevel(set, beam, 2), IsEmpty());
+    const std::vector<BeamStemRun> runs = BeamStemRun::AtLevel(set, beam, 1);
+    ASSERT_EQ(runs.size(), 1u);
+    EXPECT_EQ(runs[0].Stems().size(), 2u);
+    const SlantedBand band = runs[0].Segment().value();
+    EXPECT_EQ(std::tuple(band.x1, band.x2, band.y1), std::tuple(363, 420, 160));
+}
+
+} // namespace
+} // namespace vx
