@@ -49,7 +49,8 @@ void PutMarker(CLongChunkData& spanner, std::unique_ptr<CLongChunkEnd> marker, C
 /// closer to the next head than to its own.
 ArcEnd EndOf(const RecogArc& arc, bool isStart, int space)
 {
-    return {(isStart ? arc.start : arc.end) + CSize(0, arc.convexDown ? -space / 2 : space / 2), isStart, arc.convexDown};
+    return {(isStart ? arc.start : arc.end) + CSize(0, arc.convexDown ? -space / 2 : space / 2), isStart,
+            arc.convexDown};
 }
 
 bool IsFreeForTie(const CNoteChunk* note, bool isStart)

@@ -57,7 +57,7 @@ struct CArcheInfo : RecogArc
     ArcSegment upperLine; ///< of a hairpin
     ArcSegment lowerLine;
     bool handled = false;      ///< it is in the score
-    bool followed = false; ///< its stroke has been followed from one end to the other
+    bool followed = false;     ///< its stroke has been followed from one end to the other
     bool betweenNotes = false; ///< a tie that was looked for between two heads
 };
 

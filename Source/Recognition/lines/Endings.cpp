@@ -13,10 +13,10 @@ constexpr double ThickestEndingLine = 0.9; // beams
 constexpr int NarrowestEnding = 5;         // widths of a head
 constexpr double ShortestEndingHook = 1.5; // spaces
 constexpr double LowestNumber = 0.8;       // spaces
-constexpr int WidestNumbers = 8; // spaces
+constexpr int WidestNumbers = 8;           // spaces
 constexpr int WidestGapInNumbers = 2;      // spaces
 constexpr LineBreaks SmallBreaks{2, 4};
-constexpr int LeastInkOfSecondLine = 450;  // per mille
+constexpr int LeastInkOfSecondLine = 450; // per mille
 
 bool IsClearOfStaff(const StaffGauge& staff, CPoint point)
 {
@@ -114,11 +114,12 @@ CRect NumbersBox(const StaffGauge& staff, CRect box)
     return box;
 }
 
-/// An italic one is that of a tuplet. A heavy digit that has run into its dot is no character that an engine knows, but it can still be told from the
-/// other digits.
+/// An italic one is that of a tuplet. A heavy digit that has run into its dot is no character that an engine knows, but
+/// it can still be told from the other digits.
 int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
 {
-    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty() || IsItalic(staff.image, symbol.rect))
+    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty() ||
+        IsItalic(staff.image, symbol.rect))
         return -1;
     const char first = symbol.Recognized[0];
     if (first == '*')
@@ -135,7 +136,8 @@ void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& s
                     box.top + WidestGapInNumbers * staff.space);
     for (const Span columns : staff.image.Columns(row).StretchesAtLeast(1)) {
         const int left = row.left + columns.first;
-        for (const Span rows : staff.image.Rows({left, row.top, left + columns.Length(), row.bottom}).StretchesAtLeast(1)) {
+        for (const Span rows :
+             staff.image.Rows({left, row.top, left + columns.Length(), row.bottom}).StretchesAtLeast(1)) {
             const XYWHRect glyph{left, row.top + rows.first, columns.Length(), rows.Length()};
             if (glyph.height < LowestNumber * staff.space || 3 * glyph.width < glyph.height)
                 continue;

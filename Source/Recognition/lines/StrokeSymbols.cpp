@@ -16,7 +16,7 @@ namespace {
 // In spaces
 constexpr double LeastBulge = 0.13, DeepestDent = 0.1;
 constexpr double MostBulgeOfLine = 0.22;
-constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05; // only a tie is so short
+constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05;  // only a tie is so short
 constexpr double ShortArc = 5;                               // letters and signs have such curves too
 constexpr double FarthestAcross = 1.6, FarthestFromNote = 2; // the end of a short arc
 constexpr double NarrowestWedge = 2.3;                       // an accent is narrower
@@ -26,7 +26,7 @@ constexpr double LeastMouth = 0.5, WidestMouth = 2.5, WidestTip = 0.3;
 constexpr double LeastBulgeOfLength = 0.015, MostBulgeOfLength = 0.4;
 constexpr double SteepestChord = 1.3;
 
-constexpr double MostFilled = 0.15; // of the columns in the open half of a wedge
+constexpr double MostFilled = 0.15;  // of the columns in the open half of a wedge
 constexpr double ThickestArc = 0.75; // beams
 constexpr double MostCovered = 0.35; // of its columns; more are so in a word, or in a ledger line
 
@@ -43,7 +43,9 @@ bool TrimAtHeads(const StaffGauge& staff, ThinStroke& stroke)
         for (const CLocNote& note : stem.notes) {
             if (note.filled)
                 continue;
-            const auto isOutside = [&](ThinStroke::Point point) { return !note.headRect.Contains({point.x, int(point.y)}); };
+            const auto isOutside = [&](ThinStroke::Point point) {
+                return !note.headRect.Contains({point.x, int(point.y)});
+            };
             points.erase(std::find_if(points.rbegin(), points.rend(), isOutside).base(), points.end());
             points.erase(points.begin(), std::find_if(points.begin(), points.end(), isOutside));
         }
@@ -71,15 +73,18 @@ bool IsBentLikeArc(const StaffGauge& staff, const ThinStroke& stroke)
 bool IsTinyTie(const StaffGauge& staff, const ThinStroke& stroke)
 {
     const ArcSegment chord = stroke.Chord();
-    if (BulgesLessThan(stroke, (IsAtLedgerLine(staff, chord.from) ? LeastBulge : LeastBulgeOfTinyArc) * staff.space) || 3 * std::abs(chord.to.y - chord.from.y) > stroke.Width())
+    if (BulgesLessThan(stroke, (IsAtLedgerLine(staff, chord.from) ? LeastBulge : LeastBulgeOfTinyArc) * staff.space) ||
+        3 * std::abs(chord.to.y - chord.from.y) > stroke.Width())
         return false;
     const int side = stroke.Bulge() > 0 ? 1 : -1;
     const auto positionsAt = [&](CPoint end, int outwards) {
         std::vector<int> positions;
         for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
             for (const CLocNote& note : stem.notes) {
-                const int across = (note.headRect.Center().x - end.x) * outwards, off = (end.y - note.headRect.Center().y) * side;
-                if (across >= 0 && across <= FarthestAcross * staff.space && off >= 0 && off <= FarthestAcross * staff.space)
+                const int across = (note.headRect.Center().x - end.x) * outwards,
+                          off = (end.y - note.headRect.Center().y) * side;
+                if (across >= 0 && across <= FarthestAcross * staff.space && off >= 0 &&
+                    off <= FarthestAcross * staff.space)
                     positions.push_back(note.position);
             }
         return positions;
@@ -112,7 +117,9 @@ bool IsPieceOf(const StaffGauge& staff, const CArcheInfo& arc, const ThinStroke&
 {
     const ArcSegment chord = stroke.Chord();
     const auto passes = [&](CPoint point) { return stroke.Passes(point, staff.beam / 2); };
-    const auto areNear = [&](CPoint a, CPoint b) { return std::abs(a.x - b.x) < staff.space && 2 * std::abs(a.y - b.y) < staff.space; };
+    const auto areNear = [&](CPoint a, CPoint b) {
+        return std::abs(a.x - b.x) < staff.space && 2 * std::abs(a.y - b.y) < staff.space;
+    };
     if (arc.IsHairpin())
         return false;
     if (passes(arc.apexRect.Center()) ||
@@ -258,11 +265,14 @@ void CLongSymbolRecognizer::DropStrayArcs()
         if (arc.IsHairpin() || arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);
-        const auto holdsIt = [&](CRect rect) { return rect.Grow(staff.beam, staff.beam), Encloses(rect, arc.innerRect); };
+        const auto holdsIt = [&](CRect rect) {
+            return rect.Grow(staff.beam, staff.beam), Encloses(rect, arc.innerRect);
+        };
         const bool isAtNotes = arc.followed && arc.innerRect.Width() >= ShortArc * staff.space
                                    ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
                                    : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
-        return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) || IsPartOfSymbol(staff, arc);
+        return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) ||
+               IsPartOfSymbol(staff, arc);
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStray), arcs.end());
 }

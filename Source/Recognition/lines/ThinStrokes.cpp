@@ -121,9 +121,18 @@ private:
 
         std::nth_element(lengths.begin(), lengths.begin() + lengths.size() / 2, lengths.end());
         stroke.thickness = lengths[lengths.size() / 2];
-        for (const Point& point : stroke.points)
-            visited[point.x].push_back(image.ColumnRunAt(point.x, int(std::lround(point.y))).start);
+        Visit(stroke.points);
         return stroke;
+    }
+
+    /// Also in the columns that were passed over, so that none of them starts the same stroke again.
+    void Visit(const std::vector<Point>& points)
+    {
+        for (size_t i = 1; i < points.size(); ++i) {
+            const Point from = points[i - 1], to = points[i];
+            for (int x = i == 1 ? from.x : from.x + 1; x <= to.x; ++x)
+                visited[x].push_back(RunNear(x, from.y + (to.y - from.y) * (x - from.x) / (to.x - from.x), 2).start);
+        }
     }
 
     /// Appends the points up to the end of the stroke. The thickness is that of its last columns.

@@ -24,12 +24,12 @@ struct ThinStroke
     bool Passes(CPoint point, int tolerance) const;
 
     std::vector<Point> points; ///< from left to right; none in the columns where something else hides it
-    int covered = 0; ///< the columns in which it runs through something thick, or is broken
+    int covered = 0;           ///< the columns in which it runs through something thick, or is broken
     int thickness = 0;         ///< that most of its columns have, at right angles
 };
 
-/// Every such stroke that is more than half a space wide and has a part in the region, other than the staff lines. Each is
-/// followed from column to column to its ends, also through staff lines, stems and barlines.
+/// Every such stroke that is more than half a space wide and has a part in the region, other than the staff lines. Each
+/// is followed from column to column to its ends, also through staff lines, stems and barlines.
 std::vector<ThinStroke> FindThinStrokes(const StaffGauge& staff, const CRect& region);
 
 } // namespace vx

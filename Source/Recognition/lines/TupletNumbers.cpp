@@ -199,7 +199,8 @@ private:
     {
         const std::vector<CLocStem>& stems = set.StaffData(staff.index).stems;
         return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
-            if (!stem.notes.IsEmpty() && 2 * VerticalOverlap(RectToXYWH(stem.stemRect), RectToXYWH(box)) > box.Height() &&
+            if (!stem.notes.IsEmpty() &&
+                2 * VerticalOverlap(RectToXYWH(stem.stemRect), RectToXYWH(box)) > box.Height() &&
                 RectsOverlap(stem.stemRect, box))
                 return true;
             return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {

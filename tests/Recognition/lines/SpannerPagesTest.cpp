@@ -35,7 +35,7 @@ CMidiPart& MidiOf(RecognizedScore& result)
 std::vector<int> RhythmOf(RecognizedScore& result)
 {
     CMidiPart& part = MidiOf(result);
-    const double quarter = part.GetTrack(1)->GetMeasure(0)->GetLength() / 4.;
+    const double quarter = part.GetMidi().GetDivision();
     std::vector<int> steps;
     std::optional<int32_t> last;
     for (CMidiTrackEvent* event : part.GetTrack(1)->CollectEvents())
@@ -73,10 +73,11 @@ TEST_F(RecognizedSpanner, TupletsPlayWithTheirDurations)
     const auto restore = qScopeGuard([] { ProgramSettings().SetBool(app_setting::OnlyTriplets, true); });
     RecognizedScore result({{{"", {TestPageFile("spanners/tuplets")}}}});
 
-    EXPECT_EQ(SpannerScore::Of(ExpectedSpanners(TEST_DATA "/pages/spanners/tuplets"), SpannersOf(result.score)).mistakes, "");
-    EXPECT_THAT(RhythmOf(result), testing::ElementsAreArray({8, 8, 8, 4, 4, 4, 4, 4, 4,       // a bracket, two beams
-                                                             8, 4, 2, 2, 2, 2, 2, 2, 8, 8, 8, // a sextuplet, a slur
-                                                             8, 8, 12, 4, 4, 4, 4, 4}));      // a bare number, a rest
+    EXPECT_EQ(
+        SpannerScore::Of(ExpectedSpanners(TEST_DATA "/pages/spanners/tuplets"), SpannersOf(result.score)).mistakes, "");
+    EXPECT_THAT(RhythmOf(result), testing::ElementsAreArray({8, 8, 8,  4, 4, 4, 4, 4, 4,       // a bracket, two beams
+                                                             8, 4, 2,  2, 2, 2, 2, 2, 8, 8, 8, // a sextuplet, a slur
+                                                             8, 8, 12, 4, 4, 4, 4, 4}));       // a bare number, a rest
 }
 
 TEST_F(RecognizedSpanner, TwoPagesAreFinishedWithTheirEndingsNamesAndFrets)
@@ -115,7 +116,8 @@ void ExpectFigures(const SpannerScore& score, const std::array<int, SpannerKinds
 {
     Tally all;
     for (size_t kind = 0; kind < SpannerKinds.size(); ++kind) {
-        EXPECT_GE(100 * score.tallies[kind].right, leastPercents[kind] * score.tallies[kind].expected) << SpannerKinds[kind];
+        EXPECT_GE(100 * score.tallies[kind].right, leastPercents[kind] * score.tallies[kind].expected)
+            << SpannerKinds[kind];
         all += score.tallies[kind];
     }
     EXPECT_GT(all.expected, 600);
