@@ -119,7 +119,9 @@ void CMidiPianoRoll::DrawRowHeader(CDC& dc, int top, int bottom, int row)
     else if (!IsBlackKey(key - 1)) {
         DrawLevelLine(dc, 0, width, bottom, midi_colour::Black, KeyBorderWidth);
     }
-    const int fontHeight = GetHeaderFontHeight(RowUnits * 3 / 2, MostKeyNamePoints); // C reaches half way up C sharp
+    // The name stands beside the black keys, where C reaches half way up C sharp.
+    const int fontHeight =
+        std::min(GetHeaderFontHeight(RowUnits * 3 / 2, MostKeyNamePoints), (width - GetBlackKeyWidth()) / 2);
     if (key % 12 == 0)
         DrawLabel(dc, MidiNoteName(key), {3, top - (bottom - top) / 2, width - 4, bottom}, fontHeight, Qt::AlignRight);
 }
