@@ -24,6 +24,14 @@ std::optional<LocatedNumber> DigitOf(const SymbolResult& text)
     return first >= '0' && first <= '9' ? std::optional(LocatedNumber{first - '0', text.rect}) : std::nullopt;
 }
 
+std::optional<LocatedNumber> DigitAt(const SingleDigitList& list, const CRect& box)
+{
+    for (const SingleDigitList::Digit& digit : list.Digits())
+        if (OverlapOfSmaller(RectFromXYWH(digit.box), box) >= LeastShareOfDigit)
+            return LocatedNumber{digit.value, RectFromXYWH(digit.box)};
+    return std::nullopt;
+}
+
 /// Finds the box of the glyph that a search box has hit.
 class GlyphMeasurer
 {
@@ -154,9 +162,8 @@ private:
         if (box.IsEmpty() || set.timeSignatures.IsCovered(RectToXYWH(box), 500) ||
             set.tabNumbers.Overlaps(RectToXYWH(box)))
             return std::nullopt;
-        for (const SingleDigitList::Digit& digit : set.singleDigits.Digits())
-            if (OverlapOfSmaller(RectFromXYWH(digit.box), box) >= LeastShareOfDigit)
-                return LocatedNumber{digit.value, RectFromXYWH(digit.box)};
+        if (const std::optional<LocatedNumber> digit = DigitAt(set.singleDigits, box))
+            return digit;
         for (const LineResult& line : set.TextLines())
             for (const SymbolResult& word : line)
                 if (OverlapOfSmaller(word.rect, box) >= LeastShareOfDigit && HasHeightOfDigit(word.rect) &&
