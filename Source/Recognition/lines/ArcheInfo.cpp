@@ -28,6 +28,18 @@ constexpr WedgeLimits CrescendoLimits{0.45, 0.25}, DecrescendoLimits{0.25, 0.35}
 
 int AreaOf(const CRect& rect) { return rect.Width() * rect.Height(); }
 
+/// In rows, from the middle of a hairpin to a staff or to the notes that stand out of it there and push the hairpin
+/// away.
+int DistanceTo(const StaffGauge& staff, const CRect& hairpin)
+{
+    const CPoint centre = hairpin.Center();
+    CRect music(centre.x, staff.TopAt(centre.x), centre.x, staff.BottomAt(centre.x));
+    for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
+        if (!stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, hairpin))
+            music = BoundsOf(music, stem.boundRect);
+    return std::max(music.top - centre.y, centre.y - music.bottom);
+}
+
 } // namespace
 
 int ArcSegment::YAt(int x) const
@@ -128,7 +140,9 @@ bool CArcheInfo::IsBetweenStaffMisplaced(const StaffGauge& gauge)
     const int floor = below != nullptr ? below->TopAt(centre.x) - margin : gauge.image.Height();
     if (apexRect.top <= ceiling || apexRect.bottom >= floor)
         return true;
-    staff = !other ? gauge.index : floor - centre.y <= centre.y - ceiling ? below->index : above->index;
+    staff = !other                                                         ? gauge.index
+            : DistanceTo(*below, apexRect) <= DistanceTo(*above, apexRect) ? below->index
+                                                                           : above->index;
     return false;
 }
 

@@ -45,7 +45,7 @@ struct CArcheInfo : RecogArc
     bool AbsorbInto(CArcheInfo& existing) const;
 
     // Hairpins
-    /// A hairpin lies wholly between two staves. One that does gets the nearer of them as its own.
+    /// A hairpin lies wholly between two staves. One that does gets the one whose lines or notes are nearer.
     bool IsBetweenStaffMisplaced(const StaffGauge& gauge);
     bool IsWedgeOpen(const StaffGauge& gauge) const; ///< there is paper between its lines, and they meet near its tip
 

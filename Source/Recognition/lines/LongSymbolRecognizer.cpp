@@ -12,6 +12,7 @@ namespace vx {
 namespace {
 
 constexpr int StaffHeightsAround = 2;    // are searched where no other staff is near
+constexpr double MostRunsInSpace = 0.6;  // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10; // pixels; opposite arcs that are closer make a loop, as in a letter
 
 /// The rows that belong to a staff: up to the middle of the gaps above and below it.
@@ -26,6 +27,15 @@ CRect RegionOf(const StaffGauge& staff)
     if (staff.index + 1 < table.Count() && table[staff.index + 1].sideGroupFlags == 0)
         region.bottom = (staff.BottomAt(x) + StaffGauge(staff.set, staff.index + 1).TopAt(x)) / 2;
     return staff.image.Clipped(region);
+}
+
+/// Whether a picture or dirt fills the region: its columns cross far more pieces of ink than music and words have.
+bool IsClutter(const StaffGauge& staff, const CRect& region)
+{
+    int runs = 0, columns = 0;
+    for (int x = region.left; x < region.right; x += staff.space, ++columns)
+        staff.image.ForEachBlackRunOfColumn(x, region.top, region.bottom, [&](const Run&) { ++runs; });
+    return (runs - columns * staff.params.LineCount()) * staff.space > MostRunsInSpace * columns * region.Height();
 }
 
 bool MakeLoop(const CArcheInfo& a, const CArcheInfo& b)
@@ -47,15 +57,16 @@ void CLongSymbolRecognizer::FindOnPage()
     apexesByRow.assign(set.PageHeight(), {});
     if (set.options.tuplets)
         FindBeamGroupTuplets();
-    for (int index = 0; index < set.StaffCount(); ++index) {
-        const StaffGauge staff(set, index);
+    std::vector<StaffGauge> staves;
+    for (int index = 0; index < set.StaffCount(); ++index)
+        if (const StaffGauge staff(set, index); !IsClutter(staff, RegionOf(staff)))
+            staves.push_back(staff);
+    for (const StaffGauge& staff : staves) {
         ScanStaffForSeeds(staff, RegionOf(staff));
         FindNoteheadTies(staff);
     }
-    for (int index = 0; index < set.StaffCount(); ++index) {
-        const StaffGauge staff(set, index);
+    for (const StaffGauge& staff : staves)
         FollowThinStrokes(staff, RegionOf(staff));
-    }
     DropStrayArcs();
     RemoveArcPairs();
     if (set.options.tuplets)

@@ -168,10 +168,11 @@ std::optional<CArcheInfo> WedgeOf(const StaffGauge& staff, const ArcSegment& upp
 /// Whether a note, or the edge of the system, is near enough for an arc to end there.
 bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
 {
-    bool isOutermost = true;
+    bool isOutermost = true, hasNotes = false;
     for (const CLocStem& stem : staff.set.StaffData(staff.index).stems) {
         if (stem.notes.IsEmpty())
             continue;
+        hasNotes = true;
         CRect around = BoundsOf(stem.notesRect, stem.stemless ? stem.notesRect : stem.stemRect);
         isOutermost &= isStart ? around.left > end.x : around.right < end.x;
         around.right = std::max(around.right, stem.dotsRight);
@@ -179,7 +180,7 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
         if (around.Contains(end))
             return true;
     }
-    return isOutermost;
+    return isOutermost && hasNotes;
 }
 
 /// Whether it is a curve of a note, a clef, a rest or a chord diagram.
