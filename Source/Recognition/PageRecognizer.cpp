@@ -80,7 +80,8 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
 bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)
 {
     if (symbols.options.specialStaves) {
-        CStaffDetector detector(image, metrics);
+        const CRunLengthImage mended = metrics.areLinesDotted ? MendDottedLines(image, metrics) : CRunLengthImage();
+        CStaffDetector detector(metrics.areLinesDotted ? mended : image, metrics);
         if (!detector.Detect())
             return false;
         detector.FillStaffTable(staves);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/LearnedNet.h"
 #include "Recognition/staves/BarlineSearch.h"
 #include "Score/PageImageList.h"
 
@@ -47,6 +48,7 @@ public:
 
     /// For tools and tests: called with the name of each pass when it has run, while the page is still there.
     std::function<void(const char* pass)> onPassDone;
+    std::function<void(trevakin::NetId id, const XYWHRect& rect)> onQuestion; ///< and with each one to a network
 
     // The page that is being recognised
     const CRunLengthImage& Image() const { return image; }

@@ -37,6 +37,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     trevakin::Trevakin engine;
     engine.SetPageImage(EngineImage(request, image));
     engine.LoadNets();
+    engine.onQuestion = onQuestion;
     symbols.engine = &engine;
     symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
     const std::unique_ptr<CTextOcr> textEngine = CreateTextOcr(&engine, request.builder);
@@ -75,6 +76,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
+        {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},

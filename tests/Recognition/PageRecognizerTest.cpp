@@ -1,6 +1,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/staves/StaffMetrics.h"
 
 #include <QDir>
 
@@ -98,6 +99,23 @@ TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
         gear.RotatePage(degrees, true);
         EXPECT_EQ(Read(std::move(gear.GetPage())).BarsText(), Expected(QLatin1String(name)).BarsText()) << name;
     }
+}
+
+TEST(PageRecognizer, FindsStavesWhoseLinesTheScannerHasLeftDotted)
+{
+    ToolkitImage page = TestPage("quartet");
+    CRunLengthImage printed;
+    printed.Rebuild(PageBitmapInfo::OfDib(page.Header()));
+    const StaffMetrics metrics = StaffMetrics::Of(printed);
+    std::mt19937 random(1);
+    for (int x = 0; x < printed.Width(); x += 3)
+        printed.ForEachBlackRunOfColumn(x, 0, printed.Height(), [&](const Run& run) {
+            if (metrics.IsThin(run) && random() % 100 < 60)
+                SetImageBits(page, x, run.start, 3, run.Length(), true);
+        });
+    const PageScore score = PageScore::Of(Expected(QStringLiteral("quartet")), Read(std::move(page)));
+    EXPECT_EQ(score.staves.Percent(), 100);
+    EXPECT_EQ(score.systems.Percent(), 100);
 }
 
 TEST(PageRecognizer, NotesWhatJoinsTheStaves)

@@ -116,8 +116,8 @@ void PaintStems(QPainter& painter, const CPageRecognizer& recognizer)
         line(beam, Qt::darkGreen);
 }
 
-/// Filled heads red, hollow ones green, accidentals blue, dots and marks magenta, grace notes cyan, jump signs yellow.
-/// The value of a stem stands at its free end, red on every other staff.
+/// Filled heads red, hollow ones green, sharps blue, flats teal, naturals olive, dots and marks magenta, grace notes
+/// cyan, jump signs yellow. The value of a stem stands at its free end, red on every other staff.
 void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
 {
     PaintStems(painter, recognizer);
@@ -126,7 +126,10 @@ void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
         for (const CLocStem& stem : set.StaffData(staff).stems) {
             for (const CLocNote& note : stem.notes) {
                 Mark(painter, note.headRect, note.filled ? Qt::red : Qt::green);
-                Mark(painter, note.accRect, Qt::blue);
+                Mark(painter, note.accRect,
+                     note.accidental == AccidentalCode::Natural ? Qt::darkYellow
+                     : note.accidental < AccidentalCode::Sharp  ? Qt::darkCyan
+                                                                : Qt::blue);
                 Mark(painter, note.dotsRect, Qt::magenta);
             }
             for (int bit = 0; bit < CLocStem::MarkKinds; ++bit)
@@ -147,6 +150,7 @@ void PaintNotes(QPainter& painter, const CPageRecognizer& recognizer)
 /// The notes, and in yellow with its name whatever else has been found among them.
 void PaintSymbols(QPainter& painter, const CPageRecognizer& recognizer)
 {
+    PaintSignatures(painter, recognizer);
     PaintNotes(painter, recognizer);
     const CLocMgrSet& set = recognizer.Symbols();
     const auto paint = [&](const CRect& rect, const std::string& name) {

@@ -71,6 +71,23 @@ void Blur(std::vector<float>& page, int width, double sigma)
     }
 }
 
+/// Adds clouds of a size to all that is not bare paper.
+void Mottle(std::vector<float>& page, int width, int cell, double amount, Random& random)
+{
+    const int height = int(page.size()) / width, columns = width / cell + 2;
+    std::vector<float> corners(std::size_t(columns) * (height / cell + 2));
+    for (float& corner : corners)
+        corner = float(random.Between(-255, 255) * amount);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            if (float& ink = page[std::size_t(y) * width + x]; ink > 8) {
+                const float* above = &corners[std::size_t(y / cell) * columns + x / cell];
+                const float right = float(x % cell) / float(cell), down = float(y % cell) / float(cell);
+                const auto across = [&](const float* row) { return row[0] + right * (row[1] - row[0]); };
+                ink += across(above) + down * (across(above + columns) - across(above));
+            }
+}
+
 } // namespace
 
 Wear Wear::Chosen(double size, Random& random)
@@ -82,6 +99,10 @@ Wear Wear::Chosen(double size, Random& random)
     wear.threshold = random.Between(0.35, 0.65);
     wear.noise = random.Chance(0.5) ? random.Between(0, 0.12) : 0;
     wear.specks = random.Chance(0.3) ? random.Between(0, 6) : 0;
+    wear.ragged = random.Chance(0.45) ? random.Between(0.05, 0.35) : 0;
+    wear.uneven = random.Chance(0.35) ? random.Between(0.05, 0.3) : 0;
+    if (wear.ragged > 0) // edges fray only as far as they are soft
+        wear.blur = std::min(wear.blur + 0.02 * size, 1.4);
     return wear;
 }
 
@@ -110,6 +131,20 @@ Box Canvas::Fill(const Outline& shape, const Transform& place)
     how.clip_box = {0, 0, width, height};
     FT_Outline_Render(Rasteriser(), &outline, &how);
     return {box.xMin / 64.0, box.yMin / 64.0, box.xMax / 64.0, box.yMax / 64.0};
+}
+
+Box Canvas::FillBold(const Outline& shape, Transform place, double boldness)
+{
+    if (boldness <= 0)
+        return Fill(shape, place);
+    Box box;
+    const Point middle{place.e, place.f};
+    for (const Point shift : {Point{-0.5, 0}, {0.5, 0}, {0, -0.5}, {0, 0.5}}) {
+        place.e = middle.x + shift.x * boldness;
+        place.f = middle.y + shift.y * boldness;
+        box = box.Union(Fill(shape, place));
+    }
+    return box;
 }
 
 Box Canvas::Stroke(Point from, Point to, double thickness)
@@ -143,6 +178,10 @@ trevakin::Image Canvas::Scan(const Wear& wear, Random& random) const
     if (wear.spread != 0)
         Spread(page, width, wear.spread);
     Blur(page, width, wear.blur);
+    if (wear.ragged > 0)
+        Mottle(page, width, 3, wear.ragged, random);
+    if (wear.uneven > 0)
+        Mottle(page, width, 24, wear.uneven, random);
 
     trevakin::Image image{width, height, 1, std::vector<std::uint8_t>(page.size())};
     const float paper = float(random.Between(225, 255)), depth = float(random.Between(0.75, 1));

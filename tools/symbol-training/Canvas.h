@@ -18,6 +18,8 @@ struct Wear
     bool grey;     // else pure black and white
     double threshold;
     double noise;
+    double ragged; // how much the edges of the ink fray
+    double uneven; // how much darker or lighter one place of the page is than the next
     double specks; // for each 10,000 pixels
 
     /// Small print would not have been printed with much ink: size is that of a staff space.
@@ -32,6 +34,8 @@ public:
 
     /// Fills the shape and answers the box of its ink, both on the sloping page.
     Box Fill(const Outline& shape, const Transform& place = {});
+    /// The same, fatter by so many pixels.
+    Box FillBold(const Outline& shape, Transform place, double boldness);
     /// A straight bar between two points, cut off upright at both ends. Much faster than an outline when it is long.
     Box Stroke(Point from, Point to, double thickness);
     /// Takes all ink off a rectangle: a broken line, a scratch.

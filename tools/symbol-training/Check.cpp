@@ -25,14 +25,6 @@ bool SameShape(int a, int b)
     return false;
 }
 
-bool Counts(NetId id, int code)
-{
-    if (id != NetId::MusicalSymbolsNet)
-        return true; // only what the program keeps
-    return code == SymbolCode::WholeRest || (code >= SymbolCode::QuarterRest && code <= SymbolCode::DoubleSharp) ||
-           code == SymbolCode::PedalDown || code == SymbolCode::PedalRelease;
-}
-
 double MarkOf(NetId id)
 {
     switch (id) {
@@ -51,6 +43,14 @@ double MarkOf(NetId id)
 }
 
 } // namespace
+
+bool IsKept(NetId id, int code)
+{
+    if (id != NetId::MusicalSymbolsNet)
+        return true;
+    return code == SymbolCode::WholeRest || (code >= SymbolCode::QuarterRest && code <= SymbolCode::DoubleSharp) ||
+           code == SymbolCode::PedalDown || code == SymbolCode::PedalRelease;
+}
 
 bool SameAnswer(NetId id, int code, int otherCode)
 {
@@ -88,7 +88,7 @@ CheckResult CheckNet(NetId id, const std::vector<float>& table, const SampleSet&
             if (SameAnswer(id, code, net.SymbolCodeOf(j)))
                 right += result.answers[i][j];
         }
-        if (all == 0 || !Counts(id, code))
+        if (all == 0 || !IsKept(id, code))
             continue;
         const double share = double(right) / all;
         sum += share;

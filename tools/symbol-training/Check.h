@@ -20,6 +20,8 @@ struct CheckResult
     double RejectionMark() const { return answers.size() <= 4 ? 0.98 : 0; }
 };
 
+bool IsKept(trevakin::NetId id, int code); ///< Of the musical symbols, the program throws most away.
+
 /// The same answer for its callers: characters of one shape only their line can tell apart.
 bool SameAnswer(trevakin::NetId id, int code, int otherCode);
 

@@ -1,5 +1,7 @@
 #include "Design.h"
 
+#include "Punches.h"
+
 #include <iterator>
 
 namespace vx::training {
@@ -143,6 +145,8 @@ const std::vector<std::string> HeldBackTextFonts = [] {
 /// Bold and heavy faces, as time signatures are set.
 const std::vector<std::string> NumberFonts = {
     "/usr/share/fonts/opentype/urw-base35/C059-Bold.otf",
+    "/usr/share/fonts/opentype/urw-base35/C059-Roman.otf",
+    "/usr/share/texmf/fonts/opentype/public/tex-gyre/texgyrebonum-bold.otf",
     "/usr/share/fonts/opentype/urw-base35/NimbusRoman-Bold.otf",
     "/usr/share/fonts/opentype/urw-base35/URWBookman-Demi.otf",
     "/usr/share/fonts/opentype/urw-base35/P052-Bold.otf",
@@ -178,6 +182,8 @@ GlyphSize SizeOf(Glyph glyph) { return Glyphs[int(glyph)].size; }
 
 const Outline* Design::Find(Glyph glyph) const
 {
+    if (const auto own = ownShapes.find(glyph); own != ownShapes.end())
+        return &own->second;
     const GlyphRow& row = Glyphs[int(glyph)];
     if (!accidentals.empty() && (glyph == Glyph::Sharp || glyph == Glyph::Flat || glyph == Glyph::Natural))
         return CharacterOutline(accidentals, row.character);
@@ -192,11 +198,41 @@ const Outline* Design::Find(Glyph glyph) const
 
 const Outline* Design::Digit(int digit) const
 {
+    if (const auto own = ownDigits.find(digit); own != ownDigits.end())
+        return &own->second;
     return numbers.empty() ? NamedOutline(MusicFonts[musicFont].file, DigitNames[digit])
                            : CharacterOutline(numbers, U'0' + digit);
 }
 
-bool Design::HasDownFlags() const { return MusicFonts[musicFont].naming == Naming::ByName; }
+double Design::HeightOf(Glyph glyph) const
+{
+    const auto scale = heightScales.find(glyph);
+    return SizeOf(glyph).height * (scale != heightScales.end() ? scale->second : 1);
+}
+
+bool Design::HasDownFlags() const { return MusicFonts[musicFont].naming == Naming::ByName && ownShapes.empty(); }
+
+/// Some shapes are invented, the others bent; rests and flags may be much longer than in today's fonts.
+void Design::MakeOld(Random& random)
+{
+    for (int index = 0; index < int(Glyph::Count); ++index) {
+        const auto glyph = Glyph(index);
+        const bool isFlag = glyph >= Glyph::Flag1 && glyph <= Glyph::FlagDown5;
+        if (std::optional<Outline> punch = random.Chance(0.55) ? CutPunch(glyph, random) : std::nullopt)
+            ownShapes[glyph] = std::move(*punch);
+        else if (const Outline* ofFont = Find(glyph))
+            ownShapes[glyph] = Bent(*ofFont, isFlag, random);
+        if (isFlag || (glyph >= Glyph::QuarterRest && glyph <= Glyph::SixteenthRest))
+            heightScales[glyph] = random.Between(0.85, 1.18);
+        else if (glyph <= Glyph::WholeHead)
+            heightScales[glyph] = random.Between(0.92, 1.17);
+        else if (glyph >= Glyph::Sharp && glyph <= Glyph::DoubleSharp)
+            heightScales[glyph] = random.Between(0.82, 1.12);
+    }
+    for (int digit = 0; digit <= 9; ++digit)
+        ownDigits[digit] = Bent(*Digit(digit), false, random);
+    boldness = random.Chance(0.5) ? 0 : random.Between(0, 0.12);
+}
 
 Design Design::Chosen(Random& random, bool heldBack)
 {
@@ -214,6 +250,8 @@ Design Design::Chosen(Random& random, bool heldBack)
         design.musicFont = random.Whole(FirstOther, int(std::size(MusicFonts)) - 1);
         design.numbers = random.Pick(NumberFonts);
     }
+    if (random.Chance(0.65))
+        design.MakeOld(random);
     return design;
 }
 

@@ -3,6 +3,8 @@
 #include "Outline.h"
 #include "Random.h"
 
+#include <map>
+
 namespace vx::training {
 
 /// The musical glyphs that the fonts hold.
@@ -80,12 +82,21 @@ struct Design
     std::string numbers;     // time signatures; empty where the music font has them
     std::string accidentals; // sharps, flats and naturals; usually empty: those of the music font
 
+    std::map<Glyph, Outline> ownShapes = {}; // in place of those of the fonts
+    std::map<int, Outline> ownDigits = {};
+    std::map<Glyph, double> heightScales = {};
+    double boldness = 0; // by how many staff spaces all glyphs are fatter than their outlines
+
+    double HeightOf(Glyph glyph) const; // in staff spaces
     const Outline* Find(Glyph glyph) const;
     const Outline* Digit(int digit) const; // of a time signature
     bool HasDownFlags() const;
 
     /// A look for training, or one of the fonts that no training ever sees.
     static Design Chosen(Random& random, bool heldBack);
+
+private:
+    void MakeOld(Random& random);
 };
 
 /// A text face, upright or slanted, light or bold.

@@ -1,16 +1,19 @@
 #include "Check.h"
 #include "LinearTraining.h"
+#include "Questions.h"
+#include "RealPrint.h"
 #include "Scene.h"
 #include "Sheets.h"
 #include "TextLimits.h"
 #include "Training.h"
+#include "WeightFiles.h"
 
 #include <malloc.h>
 
 #include <atomic>
 #include <chrono>
 #include <cstring>
-#include <fstream>
+#include <filesystem>
 #include <future>
 #include <iomanip>
 #include <iostream>
@@ -30,16 +33,15 @@ symbol-training scene NET out.png           a scrap of a page as this network's 
 symbol-training train NET [FOLDER [SHARE]]  trains one network; a share of 0.1 makes a quick trial
 symbol-training linear [FOLDER]             trains the two linear classifiers
 symbol-training check NET [FOLDER]          its answers on print that no training saw
+symbol-training check WINDOWS [FOLDER]      the answers of all on real print, labelled as RealPrint.h says
 symbol-training misses NET out.png [FOLDER] the pictures it gets wrong there
-symbol-training results [FOLDER]            checks everything and writes the table of results
+symbol-training results [FOLDER [WINDOWS]]  checks everything and writes the table of results
 symbol-training examples [FOLDER]           writes the pictures that the program's own tests recognise
 symbol-training all [FOLDER [SHARE]]        trains everything, then writes the table of results
 NET is the name of a weight table; FOLDER is data/recognition unless given.
 )";
 
-constexpr const char* ResultsHead = R"(# What the trained values reach
-
-Written by `symbol-training results`. All figures are from painted print whose music font and text faces no
+constexpr const char* ResultsHead = R"(The following figures are from painted print whose music font and text faces no
 training saw, through windows that are misplaced as the program's own are. Every class counts the same; of the
 musical symbols only those count that the program keeps, of the characters those of one shape are one.
 
@@ -50,7 +52,7 @@ are drawn as narrow as usual: expect a little less on print of yet another kind.
 |---|---|---|---|---|
 )";
 
-constexpr std::uint32_t TrainingSeed = 1000, CheckSeed = 900000000, ExampleSeed = 950000000;
+constexpr std::uint32_t TrainingSeed = 1000, RecordingSeed = 500000000, CheckSeed = 900000000, ExampleSeed = 950000000;
 
 struct Linear
 {
@@ -61,47 +63,7 @@ struct Linear
 constexpr Linear LinearClassifiers[] = {{GraceNotes, "graceNotes", "other, grace note, with a slash"},
                                         {JumpSigns, "codaSegno", "coda, segno, other"}};
 
-NetId NetByName(const std::string& name)
-{
-    std::string known;
-    for (int id = 0; id < NetCount; ++id) {
-        if (name == LearnedNet(NetId(id)).Name())
-            return NetId(id);
-        known += std::string(" ") + LearnedNet(NetId(id)).Name();
-    }
-    throw std::runtime_error("there is no network " + name + "; there are" + known);
-}
-
 int Cores() { return std::max(1, int(std::thread::hardware_concurrency())); }
-
-// Files
-
-std::string PathOf(const std::string& folder, const std::string& name) { return folder + "/" + name + ".weights"; }
-
-void Write(const std::string& path, const void* data, std::size_t size)
-{
-    std::ofstream file(path, std::ios::binary);
-    file.write(static_cast<const char*>(data), std::streamsize(size));
-    if (!file.flush())
-        throw std::runtime_error("cannot write " + path);
-}
-
-template <class Value>
-std::vector<Value> Read(const std::string& path)
-{
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    if (!file)
-        throw std::runtime_error("cannot read " + path);
-    std::vector<Value> values(std::size_t(file.tellg()) / sizeof(Value));
-    file.seekg(0);
-    file.read(reinterpret_cast<char*>(values.data()), std::streamsize(values.size() * sizeof(Value)));
-    return values;
-}
-
-std::vector<float> ReadNet(const std::string& folder, NetId id)
-{
-    return Read<float>(PathOf(folder, LearnedNet(id).Name()));
-}
 
 // Commands
 
@@ -111,7 +73,13 @@ void Train(NetId id, const std::string& folder, double share, int threads)
     std::vector<int> quota = TrainingQuota(net, id);
     for (int& count : quota)
         count = int(count * share);
-    const SampleSet samples = PaintSamples(id, quota, false, TrainingSeed, threads);
+    SampleSet samples = PaintSamples(id, quota, false, TrainingSeed, threads);
+    if (CanLabel(id)) {
+        constexpr int FirstPasses = 3, RecordedScenes = 2000;
+        const std::size_t painted = samples.Count();
+        AddHardSamples(samples, id, TrainNet(samples, TargetsOf(net, id), {FirstPasses}), int(RecordedScenes * share), RecordingSeed, threads);
+        std::cerr << net.Name() << ": " << painted << " painted pictures, " << samples.Count() - painted << " recorded or hard ones\n";
+    }
     const std::vector<float> table = TrainNet(samples, TargetsOf(net, id), {});
     Write(PathOf(folder, net.Name()), table.data(), table.size() * sizeof(float));
 }
@@ -167,9 +135,12 @@ void WriteExamples(const std::string& folder)
         SaveExamples(PaintGlyphs(linear.subject, 30, true, ExampleSeed), folder + "/" + linear.name + ".png");
 }
 
-void WriteResults(const std::string& folder)
+void WriteResults(const std::string& folder, const std::string& windows = {})
 {
     std::ostringstream text;
+    text << "# What the trained values reach\n\nWritten by `symbol-training results`.\n\n";
+    if (!windows.empty())
+        text << CheckOnRealPrint(windows, folder) << '\n';
     text << ResultsHead << std::fixed << std::setprecision(1);
     for (int id = 0; id < NetCount; ++id) {
         const CheckResult result = CheckNet(NetId(id), ReadNet(folder, NetId(id)), CheckSamples(NetId(id)));
@@ -234,6 +205,8 @@ bool Run(const std::vector<std::string>& words)
         Train(NetByName(words[1]), folderAt(2), shareAt(3), Cores());
     else if (command == "linear")
         TrainLinearClassifiers(folderAt(1));
+    else if (command == "check" && hasNet && std::filesystem::is_directory(words[1]))
+        std::cout << CheckOnRealPrint(words[1], folderAt(2));
     else if (command == "check" && hasNet) {
         const NetId id = NetByName(words[1]);
         std::cout << Describe(id, CheckNet(id, ReadNet(folderAt(2), id), CheckSamples(id)));
@@ -241,7 +214,7 @@ bool Run(const std::vector<std::string>& words)
     else if (command == "misses" && hasFile)
         SaveMisses(NetByName(words[1]), words[2], folderAt(3));
     else if (command == "results")
-        WriteResults(folderAt(1));
+        WriteResults(folderAt(1), hasFile ? words[2] : "");
     else if (command == "examples")
         WriteExamples(words.size() > 1 ? words[1] : TEST_EXAMPLES);
     else if (command == "all")

@@ -33,11 +33,35 @@ struct Anchor
 /// For the networks that look at a square around a point. All lengths in staff spaces.
 struct SquareNet
 {
+    NetId id;
     double side;             // 0 is the height of the staff
     double jitterX, jitterY; // how far the finders miss the middle
     double clearX, clearY;   // so far off an anchor the answer is no
     double others;           // questions with the answer no for each anchor, at least
 };
+
+constexpr SquareNet SquareNets[] = {
+    {NetId::NoteheadsNet, 3, 0.25, 0.25, 0.8, 0.7, 1.2},
+    {NetId::SolidNoteheadsNet, 3, 0.25, 0.22, 0.7, 0.46, 1.2},
+    {NetId::StemNotesLinesNet, 3, 0.25, 0.15, 0.8, 0.4, 1},
+    {NetId::StemNotesSpacesNet, 3, 0.25, 0.15, 0.8, 0.4, 1},
+    {NetId::AccidentalsNet, 3.6, 0.22, 0.17, 0.45, 0.36, 3},
+    {NetId::WholeNotesNet, 3, 0.25, 0.25, 0.9, 0.7, 1.5},
+    {NetId::WholeNotesOnLineNet, 3, 0.25, 0.15, 0.9, 0.4, 1.5},
+    {NetId::WholeNotesOnSpaceNet, 3, 0.25, 0.15, 0.9, 0.4, 1.5},
+    {NetId::FlagNet, 0, 0.12, 0.7, 0.6, 2.2, 1.2},
+    {NetId::DotNet, 0, 0.12, 0.12, 0.4, 0.4, 1.3},
+    {NetId::RestsNet, 0, 0.2, 0.18, 0.9, 1.6, 1.3},
+    {NetId::SemicircleTimeSignNet, 0, 0.25, 0.1, 1.2, 1.5, 1.3},
+    {NetId::SimileMarkNet, 0, 0.25, 0.15, 1.2, 1, 1.3},
+    {NetId::ShortTieNet, 0, 0.2, 0.2, 1.2, 0.8, 1.3},
+};
+
+const SquareNet* FindSquareNet(NetId id)
+{
+    const auto row = std::find_if(std::begin(SquareNets), std::end(SquareNets), [=](const SquareNet& net) { return net.id == id; });
+    return row != std::end(SquareNets) ? row : nullptr;
+}
 
 class Asker
 {
@@ -51,39 +75,8 @@ public:
         if (net == JumpSigns)
             AskJumpSigns();
         switch (net) {
-        case NetId::NoteheadsNet:
-            AskSquares({3, 0.25, 0.25, 0.8, 0.7, 1.2});
-            break;
-        case NetId::SolidNoteheadsNet:
-            AskSquares({3, 0.25, 0.18, 0.7, 0.42, 1.2});
-            break;
         case NetId::StemMiddlesNet:
             AskStrokes();
-            break;
-        case NetId::WholeNotesNet:
-            AskSquares({3, 0.25, 0.25, 0.9, 0.7, 1.5});
-            break;
-        case NetId::WholeNotesOnLineNet:
-        case NetId::WholeNotesOnSpaceNet:
-            AskSquares({3, 0.25, 0.15, 0.9, 0.4, 1.5});
-            break;
-        case NetId::FlagNet:
-            AskSquares({0, 0.12, 0.7, 0.6, 2.2, 1.2});
-            break;
-        case NetId::DotNet:
-            AskSquares({0, 0.12, 0.12, 0.4, 0.4, 1.3});
-            break;
-        case NetId::RestsNet:
-            AskSquares({0, 0.12, 0.12, 0.9, 1.6, 1.3});
-            break;
-        case NetId::SemicircleTimeSignNet:
-            AskSquares({0, 0.25, 0.1, 1.2, 1.5, 1.3});
-            break;
-        case NetId::SimileMarkNet:
-            AskSquares({0, 0.25, 0.15, 1.2, 1, 1.3});
-            break;
-        case NetId::ShortTieNet:
-            AskSquares({0, 0.2, 0.2, 1.2, 0.8, 1.3});
             break;
         case NetId::StemNotesLinesNet:
         case NetId::StemNotesSpacesNet:
@@ -104,10 +97,38 @@ public:
         case NetId::MusicalSymbolsNet:
             AskGlyphs();
             break;
-        case NetId::AllNet:
-        case NetId::NetDigits:
-            break; // their questions are about text
+        default: // the questions of the others are about text
+            if (const SquareNet* how = FindSquareNet(net))
+                AskSquares(*how);
         }
+        return std::move(questions);
+    }
+
+    std::vector<Question> Label(const std::vector<XYWHRect>& windows)
+    {
+        constexpr double Slack = 1.4; // the detectors miss the middle by more than the painted questions do
+        const SquareNet& how = *FindSquareNet(net);
+        const std::vector<Anchor> anchors = FindAnchors();
+        for (const XYWHRect& window : windows) {
+            const Point place{window.x + window.width / 2.0, window.y + window.height / 2.0};
+            const auto isThere = [&](const Anchor& anchor) {
+                return IsNear(anchor, place, Slack * how.jitterX, Slack * how.jitterY);
+            };
+            if (const auto symbol = std::find_if(anchors.begin(), anchors.end(), isThere); symbol != anchors.end()) {
+                if (symbol->code > 0)
+                    Add(window, symbol->code);
+            }
+            else if (IsClear(anchors, how, place)) {
+                Add(window, SymbolCode::OtherSymbol);
+            }
+        }
+        return std::move(questions);
+    }
+
+    std::vector<Question> AskSuspects()
+    {
+        constexpr int Count = 150;
+        AskOthers(FindAnchors(), *FindSquareNet(net), Count);
         return std::move(questions);
     }
 
@@ -139,6 +160,11 @@ private:
                 if (thing.what == What::Head)
                     add(!stemmed || IsSmall(thing) ? -1 : thing.code);
                 break;
+            case NetId::StemNotesLinesNet:
+            case NetId::StemNotesSpacesNet:
+                if (thing.what == What::Head)
+                    add(!stemmed || IsSmall(thing) || OnLine(thing.position) != (net == NetId::StemNotesLinesNet) ? -1 : SymbolCode::Notehead);
+                break;
             case NetId::WholeNotesNet:
                 if (whole)
                     add(thing.code);
@@ -147,6 +173,15 @@ private:
             case NetId::WholeNotesOnSpaceNet:
                 if (whole && OnLine(thing.position) == (net == NetId::WholeNotesOnLineNet))
                     add(thing.code);
+                break;
+            case NetId::AccidentalsNet:
+                if (thing.what != What::Accidental)
+                    break;
+                if (const double y = scene.RowOf(thing.position, centre.x); thing.code != SymbolCode::DoubleFlat)
+                    anchors.push_back({{centre.x, y}, thing.code});
+                else
+                    for (const double side : {-0.24, 0.24})
+                        anchors.push_back({{centre.x + side * thing.box.Width(), y}, SymbolCode::Flat});
                 break;
             case NetId::FlagNet:
                 if (thing.what == What::Flags)
@@ -196,26 +231,34 @@ private:
     void AskSquares(const SquareNet& how)
     {
         const std::vector<Anchor> anchors = FindAnchors();
-        const double side = how.side == 0 ? scene.StaffHeight() : how.side * s;
         int symbols = 0;
         for (const Anchor& anchor : anchors)
             if (anchor.code > 0) {
                 const Point place{anchor.place.x + s * random.Between(-how.jitterX, how.jitterX),
                                   anchor.place.y + s * random.Between(-how.jitterY, how.jitterY)};
-                Add(SquareAt(place, side), anchor.code);
+                Add(SquareAt(place, SideOf(how)), anchor.code);
                 ++symbols;
             }
-        auto clear = [&](Point place) {
-            return std::none_of(anchors.begin(), anchors.end(), [&](const Anchor& anchor) {
-                return std::abs(anchor.place.x - place.x) < how.clearX * s &&
-                       std::abs(anchor.place.y - place.y) < how.clearY * s;
-            });
-        };
-        for (int i = int(how.others * symbols) + 6; i > 0; --i) {
-            const Point place = Suspect(anchors, how);
-            if (clear(place))
-                Add(SquareAt(place, side), SymbolCode::OtherSymbol);
-        }
+        AskOthers(anchors, how, int(how.others * symbols) + 6);
+    }
+
+    void AskOthers(const std::vector<Anchor>& anchors, const SquareNet& how, int count)
+    {
+        for (; count > 0; --count)
+            if (const Point place = Suspect(anchors, how); IsClear(anchors, how, place))
+                Add(SquareAt(place, SideOf(how)), SymbolCode::OtherSymbol);
+    }
+
+    double SideOf(const SquareNet& how) const { return how.side == 0 ? scene.StaffHeight() : how.side * s; }
+
+    bool IsNear(const Anchor& anchor, Point place, double spacesX, double spacesY) const
+    {
+        return std::abs(anchor.place.x - place.x) < spacesX * s && std::abs(anchor.place.y - place.y) < spacesY * s;
+    }
+
+    bool IsClear(const std::vector<Anchor>& anchors, const SquareNet& how, Point place) const
+    {
+        return std::none_of(anchors.begin(), anchors.end(), [&](const Anchor& anchor) { return IsNear(anchor, place, how.clearX, how.clearY); });
     }
 
     /// A place that a finder could take for a symbol of this network.
@@ -223,7 +266,7 @@ private:
     {
         Point place;
         const double kind = random.Between(0, 1);
-        if (kind < 0.25 && !anchors.empty()) { // just beside a real one
+        if (kind < (net == NetId::AccidentalsNet ? 0.35 : 0.25) && !anchors.empty()) { // just beside a real one
             place = random.Pick(anchors).place;
             const double reach = random.Between(1, 2.5);
             if (random.Chance(0.5))
@@ -245,6 +288,11 @@ private:
         switch (net) { // some finders look only at certain rows
         case NetId::SemicircleTimeSignNet:
             place.y = scene.RowOf(4, place.x) + s * random.Between(-how.jitterY, how.jitterY);
+            break;
+        case NetId::AccidentalsNet:
+            place.x += s * (random.Chance(0.6) ? random.Between(-0.2, 0.2) : random.Between(-0.7, 0.7));
+            place.y = scene.RowOf(std::round((place.y - scene.RowOf(0, place.x)) / (s / 2)), place.x) +
+                      s * random.Between(-0.12, 0.12);
             break;
         case NetId::SimileMarkNet:
             place.y = scene.RowOf(4, place.x) + s * random.Between(-0.5, 0.5);
@@ -417,6 +465,12 @@ private:
                     else if (!doubtful)
                         empty.push_back({SquareAt({x, y}, 3 * s), SymbolCode::OtherSymbol});
                 }
+            for (const Thing& beam : things) // where a beam leaves the stem, it is as black as a head
+                if (beam.what == What::Beam)
+                    for (const Question& question : empty)
+                        if (const XYWHRect& at = question.window; random.Chance(0.3) &&
+                            beam.box.Touches(Box{at.CentreX() - 1.0, at.CentreY() - 1.0, at.CentreX() + 1.0, at.CentreY() + 1.0}))
+                            Add(at, question.code);
             for (const Question& question : heads)
                 Add(question.window, question.code);
             for (std::size_t i = 0; i < heads.size() + 1 && !empty.empty(); ++i) {
@@ -647,7 +701,7 @@ private:
                 box = Box{box.left - least / 2, box.top, box.right + least / 2, box.bottom};
             if (box.Height() < least)
                 box = Box{box.left, box.top - least / 2, box.right, box.bottom + least / 2};
-            const double off = std::max(0.5, 0.06 * s);
+            const double off = std::max(0.5, (random.Chance(0.7) ? 0.06 : 0.18) * s);
             Add(Around({box.left + random.Between(-off, off), box.top + random.Between(-off, off),
                         box.right + random.Between(-off, off), box.bottom + random.Between(-off, off)}),
                 code);
@@ -687,5 +741,14 @@ std::vector<Question> QuestionsAbout(const Scene& scene, Subject net, Random& ra
 {
     return Asker(scene, net, random).Ask();
 }
+
+bool CanLabel(NetId id) { return FindSquareNet(id) != nullptr; }
+
+std::vector<Question> LabelQuestions(const Scene& scene, NetId id, const std::vector<XYWHRect>& windows, Random& random)
+{
+    return Asker(scene, id, random).Label(windows);
+}
+
+std::vector<Question> SuspectsOn(const Scene& scene, NetId id, Random& random) { return Asker(scene, id, random).AskSuspects(); }
 
 } // namespace vx::training

@@ -1,5 +1,6 @@
 #include "Samples.h"
 
+#include "Recorder.h"
 #include "TextLine.h"
 
 #include "Recognition/neural/ImageOperations.h"
@@ -62,6 +63,31 @@ SampleSet PaintOne(NetId id, bool heldBack, std::uint32_t seed)
     return set;
 }
 
+SampleSet HardSamplesOfScene(const LearnedNet& critic, NetId id, std::uint32_t seed)
+{
+    constexpr float SureMargin = 0.9F;
+    constexpr double ShareOfEasyOnes = 0.15;
+    Random random(seed);
+    const Scene scene(id, false, random);
+    std::vector<Question> questions = LabelQuestions(scene, id, RecordQuestions(scene, id), random);
+    const std::size_t recorded = questions.size();
+    for (const Question& suspect : SuspectsOn(scene, id, random))
+        questions.push_back(suspect);
+
+    SampleSet set;
+    for (std::size_t i = 0; i < questions.size(); ++i) {
+        const auto& [window, code] = questions[i];
+        const trevakin::SymbolData answer = critic.Classify(scene.Page(), window);
+        const bool isHard = answer.code != code || answer.margin < SureMargin;
+        for (int copies = isHard ? 1 + (i < recorded) : i < recorded && random.Chance(ShareOfEasyOnes); copies > 0; --copies)
+            AddPicture(set, scene.Page(), window, ClassOf(critic, code));
+    }
+    return set;
+}
+
+std::launch LaunchFor(int threads) { return threads > 1 ? std::launch::async : std::launch::deferred; }
+std::uint32_t SeedOfScene(std::uint32_t number, NetId id) { return number * 2654435761U + unsigned(id); }
+
 } // namespace
 
 std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
@@ -86,6 +112,8 @@ std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
     if (id == NetId::StemMiddlesNet || id == NetId::ShortTieNet) // the hard ones
         for (int& count : quota)
             count = count * 3 / 2;
+    if (id == NetId::AccidentalsNet) // it is asked about every place before a head
+        quota = {12000, 14000, 12000, 4000, 35000, 0};
     if (id == NetId::AllNet)
         quota.back() = std::accumulate(quota.begin(), quota.end(), 0) * 15 / 85;
     return quota;
@@ -110,8 +138,7 @@ SampleSet PaintSamples(NetId id, const std::vector<int>& quota, bool heldBack, s
     for (std::uint32_t scene = 0; missing > 0; scene += threads) {
         std::vector<std::future<SampleSet>> painted;
         for (int i = 0; i < threads; ++i)
-            painted.push_back(std::async(threads > 1 ? std::launch::async : std::launch::deferred, PaintOne, id,
-                                         heldBack, (seed + scene + i) * 2654435761U + unsigned(id)));
+            painted.push_back(std::async(LaunchFor(threads), PaintOne, id, heldBack, SeedOfScene(seed + scene + i, id)));
         for (std::future<SampleSet>& one : painted) {
             const SampleSet set = one.get();
             for (int& scenes : barren)
@@ -131,6 +158,22 @@ SampleSet PaintSamples(NetId id, const std::vector<int>& quota, bool heldBack, s
                 throw std::runtime_error("no picture of class " + std::to_string(kind) + " ever comes up");
     }
     return all;
+}
+
+void AddHardSamples(SampleSet& samples, NetId id, const std::vector<float>& firstTable, int scenes, std::uint32_t seed, int threads)
+{
+    LearnedNet critic(id);
+    critic.Load(firstTable.data(), firstTable.size());
+    for (int first = 0; first < scenes; first += threads) {
+        std::vector<std::future<SampleSet>> found;
+        for (int scene = first; scene < std::min(first + threads, scenes); ++scene)
+            found.push_back(std::async(LaunchFor(threads), HardSamplesOfScene, std::cref(critic), id, SeedOfScene(seed + scene, id)));
+        for (std::future<SampleSet>& one : found) {
+            const SampleSet set = one.get();
+            for (std::size_t i = 0; i < set.Count(); ++i)
+                samples.Add(set.Picture(i), set.classes[i]);
+        }
+    }
 }
 
 } // namespace vx::training

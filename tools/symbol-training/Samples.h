@@ -34,4 +34,9 @@ std::vector<int> EvenQuota(trevakin::NetId id, int perClass);
 SampleSet PaintSamples(trevakin::NetId id, const std::vector<int>& quota, bool heldBack, std::uint32_t seed,
                        int threads);
 
+/// Adds what the program itself asks the network on so many scenes. Of these and of further suspects, the pictures that
+/// a first training gets wrong or is unsure of count double, and of the others only a few are taken.
+void AddHardSamples(SampleSet& samples, trevakin::NetId id, const std::vector<float>& firstTable, int scenes,
+                    std::uint32_t seed, int threads);
+
 } // namespace vx::training

@@ -48,10 +48,10 @@ public:
         scene.space = s;
         scene.slope = canvas.OnPage({1, 0}).y;
         scene.staffTop = s * random.Between(6, 7) - std::min(0.0, scene.slope * width);
-        scene.lineThickness = t = std::max(1.4, s * random.Between(0.08, 0.2));
-        stemWidth = std::max(1.4, s * random.Between(0.08, 0.17));
+        scene.lineThickness = t = std::max(1.4, s * random.Between(0.08, !heldBack && random.Chance(0.25) ? 0.33 : 0.2));
+        stemWidth = std::max(1.4, s * random.Between(0.06, 0.19));
         if (!heldBack && random.Chance(0.35)) // their proportions differ more than those of any other sign
-            accidentalWidth = random.Between(0.85, 1.6);
+            accidentalWidth = random.Between(0.8, design.ownShapes.empty() ? 1.6 : 1.15);
         glyphs = {random.Around(1, 0.07), 0, random.Between(-0.04, 0.04), 1, 0, 0};
     }
 
@@ -70,7 +70,11 @@ public:
             PaintLyrics();
         for (int i = 0; i < mix.markCount; ++i)
             PaintMark(Mark(Draw(mix.marks, random)));
-        scene.page = canvas.Scan(Wear::Chosen(s, random), random);
+        // A thin stem may break, but nobody keeps a scan on which the stems have vanished.
+        Wear wear = Wear::Chosen(s, random);
+        const double darkestOfStem = std::erf((stemWidth + 2 * wear.spread) / (2.83 * std::max(wear.blur, 0.5)));
+        wear.threshold = std::clamp(wear.threshold, 0.25, std::max(0.25, 0.85 * darkestOfStem));
+        scene.page = canvas.Scan(wear, random);
     }
 
 private:
@@ -98,14 +102,14 @@ private:
         if (!outline)
             return {};
         const GlyphSize size = SizeOf(glyph);
-        const double unit = size.height * s * scale * random.Around(1, 0.04) / outline->box.Height();
+        const double unit = design.HeightOf(glyph) * s * scale * random.Around(1, 0.04) / outline->box.Height();
         const double middle = outline->box.Centre().x;
         const double reference = outline->box.top + size.reference * outline->box.Height();
         Transform place{
             glyphs.a * unit * widen * (mirrored ? -1 : 1), glyphs.b * unit, 0, unit * (upsideDown ? -1 : 1), 0, 0};
         place.e = x - place.a * middle - place.b * reference;
         place.f = y - place.d * reference;
-        return canvas.Fill(*outline, place);
+        return canvas.FillBold(*outline, place, design.boldness * s);
     }
 
     Box Bar(double left, double top, double right, double bottom)
@@ -211,7 +215,7 @@ private:
         std::vector<int> positions{random.Chance(0.8) ? random.Whole(-1, 9) : random.Whole(-5, 13)};
         if (random.Chance(mix.chords))
             for (int i = random.Whole(1, 3); i > 0; --i)
-                positions.push_back(positions.back() + (random.Chance(0.2) ? 1 : random.Whole(2, 5)));
+                positions.push_back(positions.back() + (random.Chance(0.15) ? 1 : random.Chance(0.45) ? 2 : random.Whole(3, 7)));
         return positions;
     }
 
@@ -228,7 +232,7 @@ private:
     {
         const Outline* outline = design.Find(chord.head);
         const double headWidth =
-            outline->box.Width() / outline->box.Height() * SizeOf(chord.head).height * s * chord.scale * glyphs.a;
+            outline->box.Width() / outline->box.Height() * design.HeightOf(chord.head) * s * chord.scale * glyphs.a;
         PaintedChord painted;
         painted.firstHead = int(scene.things.size());
         const int code = chord.head == Glyph::FilledHead ? SymbolCode::FilledNotehead : SymbolCode::Notehead;
@@ -240,8 +244,9 @@ private:
         for (int position : chord.positions) { // of two neighbours one stands on the other side of the stem
             crossed = position - previous == 1 && !crossed;
             previous = position;
+            const double astray = design.ownShapes.empty() ? 0 : s * random.Between(-0.17, 0.17); // punched by hand
             const double shift = !crossed ? 0 : (chord.up ? 1 : -1) * (headWidth - stemWidth);
-            const Box box = Put(chord.head, x + headWidth / 2 + shift, Row(position), chord.scale);
+            const Box box = Put(chord.head, x + headWidth / 2 + shift, Row(position) + astray, chord.scale);
             scene.things[Add(What::Head, code, box, position)].stem = stemThing;
             painted.box = painted.box.Union(box);
         }
@@ -255,12 +260,16 @@ private:
                              painted.stemX + stemWidth / 2, std::max(start, painted.stemEnd));
         scene.things[Add(What::Stem, chord.flags, stem)].up = chord.up;
         painted.box = painted.box.Union(stem);
+        if (!heldBack && random.Chance(0.08)) { // a worn stem
+            const double y = random.Between(stem.top + s, stem.bottom - s);
+            canvas.Erase({stem.left - 1, y, stem.right + 2, y + s * random.Between(0.1, 0.25)});
+        }
 
         if (chord.flags > 0) {
             const bool ownShape = !chord.up && design.HasDownFlags();
             const Glyph glyph = Glyph(int(ownShape ? Glyph::FlagDown1 : Glyph::Flag1) + chord.flags - 1);
             const double flagWidth = design.Find(glyph)->box.Width() / design.Find(glyph)->box.Height() *
-                                     SizeOf(glyph).height * s * chord.scale * glyphs.a;
+                                     design.HeightOf(glyph) * s * chord.scale * glyphs.a;
             const Box flags = Put(glyph, painted.stemX + flagWidth / 2, painted.stemEnd,
                                   chord.scale * random.Around(1, 0.06), !chord.up && !ownShape);
             scene.things[Add(What::Flags, SymbolCode::Flags1 + chord.flags - 1, flags)].up = chord.up;
@@ -274,20 +283,34 @@ private:
     {
         const Glyph kinds[] = {Glyph::Sharp, Glyph::Flat,    Glyph::Natural,    Glyph::Sharp,
                                Glyph::Flat,  Glyph::Natural, Glyph::DoubleFlat, Glyph::DoubleSharp};
-        bool any = false;
-        int last = -99;
+        // Those that would touch stand in two columns.
+        std::array<std::vector<int>, 2> columns;
         for (int position : positions)
-            if (position - last >= 6 && random.Chance(mix.accidentals)) {
-                const Glyph glyph = random.Pick(kinds);
-                PaintAccidental(glyph, x + 0.6 * s, position);
-                last = position;
-                any = true;
-            }
-        if (any)
-            x += s * random.Between(1.25, 1.9);
+            if (random.Chance(mix.accidentals))
+                for (std::vector<int>& column : columns)
+                    if (column.empty() || position - column.back() >= 5) {
+                        column.push_back(position);
+                        break;
+                    }
+        for (const int index : {1, 0}) {
+            double right = x;
+            for (int position : columns[index])
+                right = std::max(right, PaintAccidental(random.Pick(kinds), x + 0.6 * s, position).right);
+            if (!columns[index].empty())
+                x = right + s * random.Between(index == 0 ? 0 : -0.25, index == 0 ? 0.7 : 0.1);
+        }
+        if (columns[0].empty() && random.Chance(0.04))
+            PaintFingering(positions.front());
     }
 
-    void PaintAccidental(Glyph glyph, double centre, int position, double scale = 1)
+    /// Left of its head, where an accidental would stand.
+    void PaintFingering(int position)
+    {
+        const double size = s * random.Between(1.5, 2.1);
+        x = std::max(x, Text(std::to_string(random.Whole(1, 5)), x, Row(position) + 0.35 * size, size, design.text).right) + 0.25 * s;
+    }
+
+    Box PaintAccidental(Glyph glyph, double centre, int position, double scale = 1)
     {
         const int codes[] = {SymbolCode::Sharp, SymbolCode::Flat, SymbolCode::Natural, SymbolCode::DoubleFlat,
                              SymbolCode::DoubleSharp};
@@ -299,12 +322,13 @@ private:
         }
         const Box box = Put(glyph, centre, Row(position), scale, false, false, widen);
         Add(What::Accidental, codes[int(glyph) - int(Glyph::Sharp)], box, position);
+        return box;
     }
 
     void PaintDots(const std::vector<int>& positions, double left)
     {
         const int count = random.Chance(0.8) ? 1 : 2;
-        const double size = s * random.Between(0.36, 0.52), gap = s * random.Between(0.55, 0.8);
+        const double size = s * random.Between(0.3, 0.56), gap = s * random.Between(0.55, 0.8);
         int last = -99;
         for (int position : positions) {
             const int place = position % 2 == 0 ? position - 1 : position;
@@ -356,6 +380,7 @@ private:
             }
         x += s * (chord.flags && chord.up ? 1.9 : 1.3);
         if (random.Chance(mix.dots)) {
+            x += random.Chance(0.3) ? s * random.Between(0, 1.2) : 0; // old editions set them far away
             PaintDots(chord.positions, x + s * random.Between(0.3, 0.7));
             x += s * 0.9;
         }
@@ -364,15 +389,15 @@ private:
     void PaintBeamed()
     {
         const int count = random.Whole(2, 4), beams = random.Chance(0.5) ? 1 : random.Whole(1, 4);
-        const double distance = s * random.Between(1.8, 4);
-        const int first = random.Whole(-1, 9);
+        const double distance = s * random.Between(1.5, 4);
+        const int first = random.Whole(-1, 9), heads = random.Chance(mix.chords) ? random.Whole(2, 3) : 1;
         const bool up = random.Chance(0.15) ? random.Chance(0.5) : first >= 4;
         std::vector<int> positions{first};
         for (int i = 1; i < count; ++i)
             positions.push_back(std::clamp(positions.back() + random.Whole(-2, 2), -3, 11));
-        const double thickness = s * random.Between(0.42, 0.58), step = thickness + s * random.Between(0.2, 0.35);
+        const double thickness = s * random.Between(0.38, 0.66), step = thickness + s * random.Between(0.1, 0.35);
         const double reach = 2.6 * s + beams * step;
-        const double lean = distance * (random.Chance(0.6) ? random.Between(-0.08, 0.08) : random.Between(-0.3, 0.3));
+        const double lean = distance * (random.Chance(0.6) ? random.Between(-0.08, 0.08) : random.Between(-0.45, 0.45));
         double start = up ? 1e9 : -1e9; // so that no stem gets too short
         for (int i = 0; i < count; ++i)
             start = up ? std::min(start, Row(positions[i]) - lean * i - reach)
@@ -381,19 +406,25 @@ private:
         Box all;
         std::vector<double> stems;
         for (int i = 0; i < count; ++i) {
-            if (i > 0 && random.Chance(mix.accidentals * 0.3) && distance > 2.8 * s)
-                PaintAccidental(random.Chance(0.5) ? Glyph::Sharp : Glyph::Natural, x + i * distance - 0.8 * s,
+            if (i > 0 && random.Chance(mix.accidentals * 0.8) && distance > 2.4 * s)
+                PaintAccidental(Glyph(int(Glyph::Sharp) + random.Below(3)), x + i * distance - s * random.Between(0.55, 0.8),
                                 positions[i]);
             Chord chord{{positions[i]}, Glyph::FilledHead, up, 0, 1, start + lean * i};
+            for (int more = heads; more > 1; --more) // away from the beams
+                if (const int interval = random.Chance(0.6) ? 2 : random.Whole(3, 7); up)
+                    chord.positions.push_back(chord.positions.back() + interval);
+                else
+                    chord.positions.insert(chord.positions.begin(), chord.positions.front() - interval);
             const PaintedChord painted = PaintChord(x + i * distance, chord);
-            scene.things[painted.firstHead + 1].code = -1;
+            scene.things[painted.firstHead + heads].code = -1;
             stems.push_back(painted.stemX);
             all = all.Union(painted.box);
         }
         for (int beam = 0; beam < beams; ++beam) {
             const int from = beam > 0 && count > 2 && random.Chance(0.3) ? 1 : 0;
             const double shift = (up ? 1 : -1) * (thickness / 2 + beam * step);
-            const Box box = Stroke({stems[from] - stemWidth / 2, start + lean * from + shift},
+            const double stub = beam > 0 && random.Chance(0.2) ? count - 1 - 1.1 * s / distance : from;
+            const Box box = Stroke({stems[0] + stub * distance - stemWidth / 2, start + lean * stub + shift},
                                    {stems.back() + stemWidth / 2, start + lean * (count - 1) + shift}, thickness);
             Add(What::Beam, 0, box);
             all = all.Union(box);
@@ -479,7 +510,7 @@ private:
 
     void PaintRest()
     {
-        const int kind = random.Whole(0, 8);
+        const int kind = subject != NetId::RestsNet && random.Chance(0.3) ? 2 : random.Whole(0, 8);
         const int shift = random.Chance(0.8) ? 0 : 2 * random.Whole(-2, 2); // two voices
         Box box;
         if (kind <= 1) {
@@ -523,7 +554,16 @@ private:
                              : glyph == Glyph::ClefF ? 2
                              : glyph == Glyph::ClefC ? random.Whole(1, 3) * 2
                                                      : 4;
-        Add(What::Clef, int(glyph), Put(glyph, x + 1.4 * s * scale, Row(position), scale), position);
+        const Box box = Put(glyph, x + 1.4 * s * scale, Row(position), scale);
+        Add(What::Clef, int(glyph), box, position);
+        const auto addPart = [&](What what, double across, double down) {
+            const Point centre{box.left + across * box.Width(), box.top + down * box.Height()};
+            Add(what, 0, Box{centre.x, centre.y, centre.x, centre.y}.Grown(0.22 * s), position);
+        };
+        if (glyph == Glyph::ClefF)
+            addPart(What::RepeatDot, 0.92, 0.16), addPart(What::RepeatDot, 0.92, 0.46), addPart(What::ClefLoop, 0.2, 0.3);
+        if (glyph == Glyph::ClefG)
+            addPart(What::ClefLoop, 0.6, 0.17), addPart(What::ClefLoop, 0.55, 0.63), addPart(What::ClefLoop, 0.35, 0.9);
         x += 3.1 * s * scale;
     }
 
@@ -533,12 +573,10 @@ private:
         const bool sharp = random.Chance(0.5);
         const bool cancelled = random.Chance(0.3);
         const int clef = random.Below(3), count = random.Whole(1, 7);
-        const double step = s * random.Between(0.85, 1.25);
-        for (int i = 0; i < count; ++i, x += step)
-            PaintAccidental(cancelled ? Glyph::Natural
-                            : sharp   ? Glyph::Sharp
-                                      : Glyph::Flat,
-                            x + 0.5 * s, (sharp ? sharps : flats)[i] + clef);
+        const Glyph glyph = cancelled ? Glyph::Natural : sharp ? Glyph::Sharp : Glyph::Flat;
+        const double gap = s * random.Between(-0.15, 0.35);
+        for (int i = 0; i < count; ++i)
+            x += PaintAccidental(glyph, x + 0.5 * s, (sharp ? sharps : flats)[i] + clef).Width() + gap;
         x += 0.3 * s;
     }
 
@@ -546,7 +584,7 @@ private:
     Box PaintNumber(int number, double centre, int position, double widthScale)
     {
         const std::string digits = std::to_string(number);
-        const double height = s * random.Between(1.75, 2.05);
+        const double height = s * random.Between(1.7, 2.2);
         double all = 0;
         std::vector<const Outline*> outlines;
         for (char digit : digits) {
@@ -564,7 +602,7 @@ private:
                                   unit,
                                   left - outline->box.left * unit * widthScale,
                                   Row(position) - outline->box.Centre().y * unit};
-            box = box.Union(canvas.Fill(*outline, place));
+            box = box.Union(canvas.FillBold(*outline, place, 1.5 * design.boldness * s));
             left += outline->box.Width() * unit * widthScale + gap;
         }
         return box;
@@ -599,7 +637,7 @@ private:
                 top = random.Pick(tops), bottom = random.Pick(bottoms);
                 code = trevakin::CodeOfTimeSignature(top, bottom);
             }
-            const double narrow = random.Between(0.85, 1.15);
+            const double narrow = random.Between(0.8, 1.3);
             const Box above = PaintNumber(top, centre, 2, narrow), below = PaintNumber(bottom, centre, 6, narrow);
             Add(What::TimeNumber, top, above, 2);
             Add(What::TimeNumber, bottom, below, 6);
@@ -627,6 +665,8 @@ private:
             line(kind == 7 ? stemWidth * 1.2 : 0.5 * s);
         if (kind == 8)
             line(stemWidth * 1.2), dots();
+        if (random.Chance(0.6))
+            PaintNote();
     }
 
     void PaintMeasureRepeat()

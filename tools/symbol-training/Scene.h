@@ -18,7 +18,7 @@ enum class What
     Rest,       // code; whole and half rests as their bar
     AugmentationDot,
     StaccatoDot,
-    RepeatDot,
+    RepeatDot, // or the dot of an F clef
     Stem,  // code: its flags, or -1 for a beamed one
     Flags, // code
     Beam,
@@ -27,6 +27,7 @@ enum class What
     TimeNumber, // code: the number, 0 when it has none
     TimeSign,   // both numbers or the sign; code, 0 when it has none
     Clef,       // code: the Glyph
+    ClefLoop,   // a round part of a clef, which may pass for a head
     Barline,
     MeasureRepeat,
     Tie, // code

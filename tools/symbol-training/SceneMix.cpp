@@ -16,7 +16,11 @@ Mix MixFor(Subject subject)
         mix.elements[Notes] = 60, mix.flags = 0.75;
         break;
     case NetId::DotNet:
-        mix.dots = 0.7;
+        mix.dots = 0.7, mix.elements[Clefs] = 8, mix.elements[Barlines] = 12;
+        break;
+    case NetId::AccidentalsNet:
+        mix.accidentals = 0.6, mix.elements[Keys] = 14, mix.elements[Rests] = 14, mix.elements[Clefs] = 5;
+        mix.elements[Barlines] = 14, mix.elements[Beamed] = 18, mix.chords = 0.45;
         break;
     case NetId::NoteheadsNet:
         mix.hollow = 0.5;

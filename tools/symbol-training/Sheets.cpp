@@ -28,7 +28,7 @@ trevakin::Image Label(const std::string& number, int width)
         canvas.Fill(*outline, {15, 0, 0, 15, x, 20});
         x += 15 * outline->advance;
     }
-    return canvas.Scan({0, 0.2, true, 0.5, 0, 0}, random);
+    return canvas.Scan({0, 0.2, true, 0.5, 0, 0, 0, 0}, random);
 }
 
 } // namespace

@@ -16,6 +16,7 @@ enum : int
     MezzoSoprano = 3, ///< the C clef on the second line from below
     Alto = 4,
     Tenor = 5,
+    TrebleOctaveLower = 7, ///< with an 8 below it, as tenors have it
     Percussion = 10,
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff

@@ -81,6 +81,19 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
     }
 }
 
+/// With its stem erased, the stroke of a tremolo looks like a whole or half rest.
+void DropTremoloRests(CLocMgrSet& set)
+{
+    set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) {
+        const auto crossesIt = [&](const CLocStem& stem) {
+            return !stem.stemless && RectsOverlap(stem.stemRect, rest.rect) && stem.stemRect.top < rest.rect.top &&
+                   stem.stemRect.bottom > rest.rect.bottom;
+        };
+        const std::vector<CLocStem>& stems = set.StaffData(rest.staff).stems;
+        return rest.value < RestKind::Quarter && std::any_of(stems.begin(), stems.end(), crossesIt);
+    });
+}
+
 } // namespace
 
 std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts(const CProgressInterface& progress)
@@ -93,6 +106,7 @@ std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts(const CProgressInterfac
     }
     wholeNotes.Finish();
 
+    DropTremoloRests(*this);
     DropDotsOnRests();
     ResolveDotMarks();
     keySignatures.RemoveNotesUnderKeySignatures();

@@ -74,7 +74,7 @@ int CLocMgrSet::FindAccidentalsOnErasedPage()
     int count = 0;
     for (const auto& staff : staffData)
         for (CLocStem& stem : staff->stems)
-            count += AttachAccidentals(stem, staff->context);
+            count += AttachAccidentals(stem, *staff, true);
     return count;
 }
 
@@ -144,7 +144,7 @@ void CLocMgrClef::MarkOccupied(CPageEraser& eraser) const
 {
     for (const auto& clef : records) {
         CRect rect = clef->rect;
-        if (clef->value == ClefCode::Treble) // its thin ends lie outside its box
+        if (clef->value == ClefCode::Treble || clef->value == ClefCode::TrebleOctaveLower) // its thin ends lie outside its box
             rect.Grow(0, rect.Height() / 6);
         eraser.EraseRect(rect);
     }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace vx::trevakin {
 
@@ -44,6 +45,7 @@ const NetDescription& Describe(NetId id)
         {"wholeNotesOnLinesNet", {{97, 97}, {171, 171}}},
         {"wholeNotesOnSpacesNet", {{97, 97}, {171, 171}}},
         {"wholeNotesNet", {{97, 97}, {171, 171}}},
+        {"accidentalsNet", {{120, 122}, {124, 124}, {171, 171}}},
     }};
     return nets[std::size_t(id)];
 }
@@ -59,55 +61,114 @@ const float* TakeLayer(const float*& position, const std::array<float, size>& he
     return values;
 }
 
-/// One layer of kernels. The sums of all places of an output map grow side by side, each in the order of its inputs:
-/// quick, and to the last bit what a plain loop over a single neuron gives.
-template <int inMaps, int inSize, int outMaps, int outSize>
-void RunKernels(const float* weights, const float* input, float* output)
+// The layers work on eight numbers at once. Every sum has its fixed order, and no product is fused with a sum, so a
+// processor with wide vector instructions gives the same answers to the last bit as one without.
+
+constexpr int Lanes = 8;
+using Floats = float __attribute__((vector_size(Lanes * sizeof(float))));
+
+constexpr int VectorsFor(int count) { return (count + Lanes - 1) / Lanes; }
+
+/// The factor is one number for all lanes, or one for each.
+template <class Factor>
+[[gnu::always_inline]] inline void AddProduct(Floats& sum, const float* factors, const float* values)
 {
-    constexpr int Places = outSize * outSize;
-    constexpr int Padded = (Places + 3) / 4 * 4;
-    constexpr int Inputs = inMaps * Kernel * Kernel;
+    Factor factor;
+    Floats value;
+    std::memcpy(&factor, factors, sizeof factor);
+    std::memcpy(&value, values, sizeof value);
+    sum += factor * value;
+}
+
+/// The hyperbolic tangent as a continued fraction, which is right to the fifth decimal.
+[[gnu::always_inline]] inline void Squash(Floats& x)
+{
+    constexpr float Saturated = 6.29F;
+    const Floats most = Floats{} + Saturated;
+    x = x > most ? most : x;
+    x = x < -most ? -most : x;
+    const Floats q = x * x;
+    x = x * (34459425.0F + q * (4729725.0F + q * (135135.0F + q * (990.0F + q)))) /
+        (34459425.0F + q * (16216200.0F + q * (945945.0F + q * (13860.0F + q * 45.0F))));
+}
+
+/// One layer of kernels. The sums of all places of an output map grow side by side.
+template <int inMaps, int inSize, int outMaps, int outSize>
+[[gnu::always_inline]] inline void RunKernels(const float* weights, const float* input, float* output)
+{
+    constexpr int Places = outSize * outSize, Inputs = inMaps * Kernel * Kernel;
+    constexpr int Together = 4, Padded = (VectorsFor(Places) + Together - 1) / Together * Together * Lanes;
     const float* biases = weights + outMaps * Inputs;
 
-    alignas(16) float windows[Inputs][Padded] = {};
+    alignas(sizeof(Floats)) float windows[Inputs][Padded] = {};
     int row = 0;
     for (int map = 0; map < inMaps; ++map)
         for (int x = 0; x < Kernel; ++x)
             for (int y = 0; y < Kernel; ++y, ++row)
-                for (int place = 0; place < Places; ++place) {
-                    const int column = place / outSize * Stride + x, line = place % outSize * Stride + y;
-                    windows[row][place] = input[(map * inSize + column) * inSize + line];
-                }
+                for (int column = 0; column < outSize; ++column)
+                    for (int line = 0; line < outSize; ++line)
+                        windows[row][column * outSize + line] = input[(map * inSize + column * Stride + x) * inSize + line * Stride + y];
 
-    for (int map = 0; map < outMaps; ++map) {
-        alignas(16) float sums[Padded] = {};
-        for (int i = 0; i < Inputs; ++i) {
-            const float weight = weights[map * Inputs + i];
-            for (int place = 0; place < Padded; ++place)
-                sums[place] += weight * windows[i][place];
+    for (int map = 0; map < outMaps; ++map)
+        for (int first = 0; first < Places; first += Together * Lanes) {
+            Floats sums[Together] = {};
+            for (int i = 0; i < Inputs; ++i) {
+#pragma GCC unroll 4
+                for (int k = 0; k < Together; ++k)
+                    AddProduct<float>(sums[k], &weights[map * Inputs + i], &windows[i][first + k * Lanes]);
+            }
+            for (Floats& sum : sums)
+                Squash(sum += biases[map]);
+            std::memcpy(output + map * Places + first, sums, std::min(Together * Lanes, Places - first) * sizeof(float));
         }
-        for (int place = 0; place < Places; ++place)
-            output[map * Places + place] = std::tanh(sums[place] + biases[map]);
+}
+
+[[gnu::always_inline]] inline void RunFullLayer(const float* weights, int inputs, int outputs, const float* input, float* output)
+{
+    constexpr int Together = 4;
+    for (int neuron = 0; neuron < outputs; ++neuron, weights += inputs + 1) {
+        Floats sums[Together] = {};
+        int i = 0;
+        for (; i + Together * Lanes <= inputs; i += Together * Lanes) {
+#pragma GCC unroll 4
+            for (int k = 0; k < Together; ++k)
+                AddProduct<Floats>(sums[k], weights + i + k * Lanes, input + i + k * Lanes);
+        }
+        const Floats lanes = (sums[0] + sums[1]) + (sums[2] + sums[3]);
+        float sum = weights[inputs];
+        for (int lane = 0; lane < Lanes; ++lane)
+            sum += lanes[lane];
+        for (; i < inputs; ++i)
+            sum += weights[i] * input[i];
+        output[neuron] = std::tanh(sum);
     }
 }
 
-/// One full layer; the sums of several outputs grow side by side.
-void RunFullLayer(const float* weights, int inputs, int outputs, const float* input, float* output)
+using Layers = std::array<const float*, 4>;
+
+[[gnu::always_inline]] inline void RunLayers(const Layers& layers, const float* input, int classes, float* scores)
 {
-    constexpr int Together = 8;
-    const int stride = inputs + 1;
-    for (int first = 0; first < outputs; first += Together) {
-        const int count = std::min(Together, outputs - first);
-        const float* rows[Together];
-        for (int k = 0; k < Together; ++k)
-            rows[k] = weights + std::size_t(first + std::min(k, count - 1)) * stride;
-        float sums[Together] = {};
-        for (int i = 0; i < inputs; ++i)
-            for (int k = 0; k < Together; ++k)
-                sums[k] += rows[k][i] * input[i];
-        for (int k = 0; k < count; ++k)
-            output[first + k] = std::tanh(sums[k] + rows[k][inputs]);
-    }
+    float output1[Maps1 * Size1 * Size1], output2[Outputs2], output3[Outputs3];
+    RunKernels<1, Input, Maps1, Size1>(layers[0], input, output1);
+    RunKernels<Maps1, Size1, Maps2, Size2>(layers[1], output1, output2);
+    RunFullLayer(layers[2], Outputs2, Outputs3, output2, output3);
+    RunFullLayer(layers[3], Outputs3, classes, output3, scores);
+}
+
+#if defined(__x86_64__)
+[[gnu::target("avx2")]] void RunLayersWide(const Layers& layers, const float* input, int classes, float* scores)
+{
+    RunLayers(layers, input, classes, scores);
+}
+#endif
+
+void RunOnThisProcessor(const Layers& layers, const float* input, int classes, float* scores)
+{
+#if defined(__x86_64__)
+    if (__builtin_cpu_supports("avx2"))
+        return RunLayersWide(layers, input, classes, scores);
+#endif
+    RunLayers(layers, input, classes, scores);
 }
 
 } // namespace
@@ -166,12 +227,8 @@ std::vector<LearnedNet::Score> LearnedNet::SortedScores(const Image& page, const
     for (int x = 0; x < Input; ++x)
         for (int y = 0; y < Input; ++y)
             input[x * Input + y] = 1 - float(picture.Row(y)[x]) / 128;
-    float output1[Maps1 * Size1 * Size1], output2[Outputs2], output3[Outputs3];
-    RunKernels<1, Input, Maps1, Size1>(layer1, input, output1);
-    RunKernels<Maps1, Size1, Maps2, Size2>(layer2, output1, output2);
-    RunFullLayer(layer3, Outputs2, Outputs3, output2, output3);
     std::vector<float> output4(ClassCount());
-    RunFullLayer(layer4, Outputs3, ClassCount(), output3, output4.data());
+    RunOnThisProcessor({layer1, layer2, layer3, layer4}, input, ClassCount(), output4.data());
 
     std::vector<Score> scores;
     for (int i = 0; i < ClassCount(); ++i)

@@ -34,8 +34,9 @@ enum class NetId
     WholeNotesOnLineNet,
     WholeNotesOnSpaceNet,
     WholeNotesNet,
+    AccidentalsNet,
 };
-constexpr int NetCount = 21;
+constexpr int NetCount = 22;
 
 /// The one shape that all networks have: two layers of 5 x 5 kernels that move by two pixels, then two full layers.
 namespace NetShape {

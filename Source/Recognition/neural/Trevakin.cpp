@@ -49,6 +49,8 @@ void Trevakin::RecognizeTextSymbols(const XYWHRect& area, std::vector<std::share
 
 SymbolData Trevakin::Ask(NetId id, const XYWHRect& rect) const
 {
+    if (onQuestion)
+        onQuestion(id, rect);
     return page ? Net(id).Classify(*page, rect) : SymbolData();
 }
 

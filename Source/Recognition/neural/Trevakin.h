@@ -4,6 +4,7 @@
 #include "Recognition/neural/LearnedNet.h"
 #include "Recognition/neural/SymbolData.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -25,6 +26,9 @@ public:
     /// Loads the networks that are not loaded yet. Throws FileReadException when a weight table is malformed.
     void LoadNets();
 
+    /// For training: hears of every question.
+    std::function<void(NetId id, const XYWHRect& rect)> onQuestion;
+
     // Notes and stems
     SymbolData RecognizeNotehead(const XYWHRect& rect) const { return Ask(NetId::NoteheadsNet, rect); }
     SymbolData RecognizeSolidNotehead(const XYWHRect& rect) const { return Ask(NetId::SolidNoteheadsNet, rect); }
@@ -36,6 +40,8 @@ public:
     SymbolData RecognizeWholeNoteInSpace(const XYWHRect& rect) const { return Ask(NetId::WholeNotesOnSpaceNet, rect); }
     SymbolData RecognizeFlag(const XYWHRect& rect) const { return Ask(NetId::FlagNet, rect); }
     SymbolData RecognizeDot(const XYWHRect& rect) const { return Ask(NetId::DotNet, rect); }
+    /// The square is 3.6 spaces wide, around the middle column of the sign and the row of its line or space.
+    SymbolData RecognizeAccidental(const XYWHRect& rect) const { return Ask(NetId::AccidentalsNet, rect); }
     SymbolData RecognizeShortTie(const XYWHRect& rect) const { return Ask(NetId::ShortTieNet, rect); }
 
     // Rests and signs

@@ -4,6 +4,8 @@
 
 namespace vx {
 
+struct StaffLocData;
+
 /// A head before which an accidental is looked for, and what stands there.
 struct AccidentalOfHead
 {
@@ -19,5 +21,9 @@ using AccidentalsOfHeads = FixedList<AccidentalOfHead, CLocStem::MostNotes>;
 
 /// Fills in code and rect of every head that has an accidental; no two heads get the same. Returns whether any has one.
 bool FindAccidentals(const StaveParams& staff, AccidentalsOfHeads& heads);
+
+/// Shows them to the network, which corrects their kinds and takes back what is none (AccidentalCheck.cpp). Unless it
+/// is only to confirm, it also looks before the heads that have none.
+void CheckAccidentals(const StaffLocData& staff, AccidentalsOfHeads& heads, bool onlyConfirm);
 
 } // namespace vx

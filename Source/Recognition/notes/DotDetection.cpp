@@ -94,6 +94,30 @@ bool IsDotAt(const CLocMgrSet& set, const XYWHRect& rect, int side)
     return set.engine && set.IsInsidePage(square) && set.engine->RecognizeDot(square).code == trevakin::SymbolCode::Dot;
 }
 
+CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint behindHead)
+{
+    constexpr float SureMargin = 0.9F;
+    const CRunLengthImage& image = set.Image();
+    const int s = staff.Space(), core = std::max(s / 4, 2), side = staff.height;
+    for (int x = behindHead.x + s / 3; x < behindHead.x + 5 * s / 2; ++x) {
+        if (image.ColumnBlackCount(x, behindHead.y - s, behindHead.y + s) > 5 * s / 4)
+            break;
+        for (int y = behindHead.y - s / 5; y <= behindHead.y + s / 5; ++y) {
+            const Run column = image.ColumnRunAt(x, y);
+            if (!column.black || column.Length() <= s * 3 / 10 || column.Length() > s * 4 / 5 ||
+                image.BlackPerMille({x - core / 2, y - core / 2, core, core}) < 1000)
+                continue;
+            const CPoint middle(x + s / 10, (column.Middle() + y) / 2);
+            const trevakin::SymbolData answer = set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});
+            if (answer.code == trevakin::SymbolCode::Dot && answer.margin >= SureMargin)
+                return {middle.x - s / 4, middle.y - s / 4, middle.x + s / 4 + 1, middle.y + s / 4 + 1};
+            x += s / 6;
+            break;
+        }
+    }
+    return {};
+}
+
 XYWHRect FindDotInWindow(const CLocMgrSet& set, const StaveParams& staff, XYWHRect window, const XYWHRect* avoid,
                          int avoidCount)
 {

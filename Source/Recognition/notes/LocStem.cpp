@@ -151,7 +151,10 @@ void CLocStem::UpdateDots()
     for (const CLocNote& note : notes)
         if (note.dots >= 0 && note.dots < int(often.size()))
             ++often[note.dots];
-    dots = int(std::max_element(often.begin(), often.end()) - often.begin());
+    // A dot is more easily missed than invented: a tie may touch it, and heads a step apart may have to share one.
+    dots = int(std::max_element(often.begin() + 1, often.end()) - often.begin());
+    if (often[dots] == 0 || 2 * often[dots] < often[0])
+        dots = 0;
     if (dots == 0)
         return;
     dotsRight = notesRect.right;

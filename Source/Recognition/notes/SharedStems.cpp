@@ -249,6 +249,17 @@ void MergeOverlappingRecords(StaffLocData& staff)
         }
 }
 
+/// The bar of a sharp, between its strokes, looks like the dot of the note before it.
+void DropDotsOnAccidentals(StaffLocData& staff)
+{
+    for (const CLocStem& owner : staff.stems)
+        for (const CLocNote& note : owner.notes)
+            for (CLocStem& stem : staff.stems)
+                for (CLocNote& dotted : stem.notes)
+                    if (note.HasAccidental() && dotted.dots == 1 && note.accRect.Contains(dotted.dotsRect.Center()))
+                        dotted.dots = 0, dotted.dotsRect = {};
+}
+
 void DropRejectedRecords(StaffLocData& staff)
 {
     for (int index = staff.StemCount() - 1; index >= 0; --index)
@@ -298,6 +309,7 @@ void CLocMgrSet::ResolveSharedStems()
     forEachStaff(MergeOverlappingRecords);
     forEachPair(&StaffPair::SettleOtherCopies);
     forEachPair(&StaffPair::SettleCollisions);
+    forEachStaff(DropDotsOnAccidentals);
     forEachStaff(DropRejectedRecords);
 }
 

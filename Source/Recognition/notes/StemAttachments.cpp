@@ -83,7 +83,7 @@ void GiveDotToNearestHead(CLocStem& stem, const CRect& dot)
 
 } // namespace
 
-int AttachAccidentals(CLocStem& stem, const StaveParams& staff)
+int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLook)
 {
     const auto order = stem.OrderedNotes();
     AccidentalsOfHeads heads;
@@ -95,8 +95,9 @@ int AttachAccidentals(CLocStem& stem, const StaveParams& staff)
             head.head.left = stem.stemRect.left;
         heads.Add(head);
     }
-    if (!FindAccidentals(staff, heads))
-        return 0;
+    FindAccidentals(staff.context, heads);
+    if (staff.owner.engine != nullptr)
+        CheckAccidentals(staff, heads, isSecondLook);
     int count = 0;
     for (int i = 0; i < heads.Count(); ++i) {
         CLocNote& note = stem.notes[order[i]];
@@ -158,6 +159,21 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
             FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
         if (!dot.IsEmpty() && StandsFree(dot, staff.context) && !IsPartOfTallSymbol(RectFromXYWH(dot), staff.context))
             GiveDotToNearestHead(stem, RectFromXYWH(dot));
+    }
+}
+
+void FindHiddenDots(CLocStem& stem, const StaffLocData& staff)
+{
+    const int s = staff.context.Space();
+    for (const int index : stem.OrderedNotes()) {
+        const CLocNote& note = stem.notes[index];
+        const int y = note.headRect.Center().y, toSpace = note.position % 2 == 0 ? s / 2 : 0;
+        for (const int row : {y - toSpace, y + toSpace}) {
+            const CRect dot = note.dots == 0 ? FindDotByNetwork(staff.owner, staff.context, {stem.notesRect.right, row}) : CRect();
+            // Close to its head it may hang on a tie. Farther away, what hangs on something is the knob of a rest.
+            if (!dot.IsEmpty() && (dot.left - stem.notesRect.right < s || !IsPartOfTallSymbol(dot, staff.context)))
+                GiveDotToNearestHead(stem, dot);
+        }
     }
 }
 

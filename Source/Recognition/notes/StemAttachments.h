@@ -6,9 +6,12 @@ namespace vx {
 
 // What hangs on the heads of a stem: accidentals, dots and articulation marks.
 
-int AttachAccidentals(CLocStem& stem, const StaveParams& staff); ///< returns how many heads got one
+/// Returns how many heads got one. At a second look, the network has seen all places already.
+int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLook = false);
 void FindDots(CLocStem& stem, const StaffLocData& staff);
 /// A second look for heads that are still without a dot, which keeps away from the dots of the whole staff.
+/// For heads without a dot: one that a tie or a line touches, or that stands far away, as in old editions.
+void FindHiddenDots(CLocStem& stem, const StaffLocData& staff);
 void FindSharedDots(CLocStem& stem, const StaffLocData& staff);
 bool FindMarks(CLocStem& stem, const StaffLocData& staff); ///< whether it has any
 

@@ -139,9 +139,10 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
     if (!FindStemNotes(stem, staff) || HasHeadsAtWrongEnd(stem))
         return stem.notes.Clear();
     LearnHeadWidths(stem, staff.context);
-    AttachAccidentals(stem, staff.context);
+    AttachAccidentals(stem, staff);
     FindDots(stem, staff);
     FindSharedDots(stem, staff);
+    FindHiddenDots(stem, staff);
     if (!stem.HasBeams() && (stem.LeftNotes() == 0 || stem.RightNotes() == 0))
         CutFreeEnd(stem, staff.context);
     if (stem.filledHeads && !stem.HasBeams())

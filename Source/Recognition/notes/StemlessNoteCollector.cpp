@@ -24,6 +24,17 @@ void RemoveDuplicateHeads(CLocStem& chord)
     chord.stemRect = chord.boundRect = chord.notesRect;
 }
 
+/// The "o" of a word looks like a whole note, but no lines lead from it to the staff.
+bool HasAllLedgerLines(const StemlessHead& head, const StaveParams& staff)
+{
+    const StaffSegment lines = staff.LinesAt(head.rect.Center().x);
+    const int wanted = (std::abs(head.position - MiddlePosition) - (lines.lineCount - 1)) / 2;
+    const int top = head.position > MiddlePosition ? head.rect.top : lines.Bottom() + staff.Space() / 2;
+    const int bottom = head.position > MiddlePosition ? lines.Top() - staff.Space() / 2 : head.rect.bottom;
+    const Profile rows = staff.image->Rows({head.rect.left, top, head.rect.right, bottom});
+    return int(rows.StretchesAtLeast(head.rect.Width() * 17 / 20).size()) >= wanted;
+}
+
 } // namespace
 
 int LedgerLinesFor(const StemlessHead& head, const StaveParams& staff)
@@ -55,6 +66,8 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
     for (const StemlessHead& head : heads) {
         if (chord.HasPosition(head.position) || chord.notes.IsFull())
             continue;
+        if (!HasAllLedgerLines(head, set.StaffData(staff).context))
+            continue;
         chord.AddStemlessNote(head.position, head.rect);
         if (const int count = LedgerLinesFor(head, set.StaffData(staff).context); count > 0) {
             chord.ledgerCount = std::max(chord.ledgerCount, count);
@@ -67,6 +80,8 @@ void StemlessNoteCollector::Finish()
 {
     for (int staff = 0; staff < int(chords.size()); ++staff)
         for (CLocStem& chord : std::exchange(chords[staff], {})) {
+            if (chord.notes.IsEmpty())
+                continue;
             RemoveDuplicateHeads(chord);
             if (set.timeSignatures.HasElementAt(chord.boundRect))
                 continue;
@@ -81,7 +96,7 @@ void StemlessNoteCollector::Complete(CLocStem& chord, StaffLocData& staff)
     const CRect heads = chord.notesRect;
     for (CLocNote& note : chord.notes)
         note.leftOfStem = note.headRect.left - heads.left < note.headRect.Width() / 2;
-    AttachAccidentals(chord, staff.context);
+    AttachAccidentals(chord, staff);
     FindMarks(chord, staff);
     ClearLineMarks(chord, chord.ledgerRect, staff.context);
     const DotRow dots = FindDotRow(staff, {heads.right + margin, heads.top - margin, heads.right + reach, heads.bottom},

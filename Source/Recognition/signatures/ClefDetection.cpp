@@ -174,6 +174,35 @@ FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
     return best != clefs.end() && best->score > least ? *best : FoundClef();
 }
 
+/// The box of a small 8 that hangs below a treble clef; empty when there is none. It is too small to be read, but nothing
+/// else of its size stands so close to the clef's tail.
+CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    const int s = staff.space, below = StaffLinesAt(staff, clef.left).Bottom();
+    const CRect area = image.Clipped({clef.left, below + s, clef.right, below + 7 * s / 2});
+    const Profile rows = image.Rows(area);
+    // The clef's tail may touch it: then the lightest row parts them.
+    int top = s / 4;
+    for (int row = top; row <= s; ++row)
+        if (rows[row] <= rows[top])
+            top = row;
+    while (top < rows.Size() && top <= 5 * s / 4 && rows[top] == 0)
+        ++top;
+    const int bottom = rows.Widened({top, top}, 1).end;
+    const std::vector<Span> columns = image.Columns({area.left, area.top + top, area.right, area.top + bottom}).StretchesAtLeast(1);
+    if (columns.size() != 1 || bottom - top < 3 * s / 4 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
+        return {};
+    const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);
+    const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 4 - 1, area.right, glyph.top}).max > 0;
+    int mostStrokes = 0; // an 8 has holes; the end of a long tail has none
+    for (int x = glyph.left + glyph.Width() / 4; x < glyph.right - glyph.Width() / 4; ++x) {
+        int strokes = 0;
+        image.ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run&) { ++strokes; });
+        mostStrokes = std::max(mostStrokes, strokes);
+    }
+    return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 && std::abs(glyph.Center().x - clef.Center().x) <= s / 2 ? glyph : CRect();
+}
+
 } // namespace
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff)
@@ -212,7 +241,12 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
 {
     for (int index = 0; index < set.Staves().Count(); ++index) {
         const StaffRecord& staff = set.Staves()[index];
-        const FoundClef start = DetectStartClef(set.Image(), staff);
+        FoundClef start = DetectStartClef(set.Image(), staff);
+        if (start.kind == ClefCode::Treble)
+            if (const CRect eight = FindEightBelow(set.Image(), staff, start.box); !eight.IsEmpty()) {
+                start.kind = ClefCode::TrebleOctaveLower;
+                start.box.UnionWith(eight);
+            }
         if (start.kind != ClefCode::None)
             set.clefs.Add(index, start.box, start.kind);
         if (staff.LineCount() != 5)

@@ -4,6 +4,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/signatures/AccidentalScorer.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
 
 #include <cmath>
@@ -33,15 +34,17 @@ constexpr Reach SharpRows{-1.5, 1.5}, FlatRows{-1.8, 0.7}; // of their boxes
 
 constexpr int LeastStrokeInk = 800, MostInkBeyondStroke = 620; // per mille of the rows; staff lines count too
 constexpr int LeastBowlInk = 550, LeastCrossBarInk = 250;
-constexpr int LeastWornStrokeInk = 550;
-constexpr float SureMargin = 0.9f;  // of the network
 constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 
 // In spaces
 constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
 constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
 constexpr double WidestGapToHead = 0.6;
-constexpr int WidestHeader = 12; // a clef and all but the last accidental
+
+int CodeOf(KeyAccidental kind)
+{
+    return kind == KeyAccidental::Sharp ? AccidentalCode::Sharp : kind == KeyAccidental::Flat ? AccidentalCode::Flat : AccidentalCode::Natural;
+}
 
 int CountPeaks(const Profile& ink)
 {
@@ -108,25 +111,6 @@ public:
             if (Is(trevakin::SymbolCode::Flat, {left, top, reader.s + 1, bottom - top}))
                 return Box(x - 1, x + Pixels(0.8), FlatRows);
         return std::nullopt;
-    }
-
-    /// For a worn sharp or flat, of whose first stroke only a part is left.
-    std::optional<XYWHRect> ByNetwork(KeyAccidental kind, int x) const
-    {
-        const bool isFlat = kind == KeyAccidental::Flat;
-        const auto& [along, above, below] = isFlat ? FlatStem : SharpLeft;
-        if (std::max(Ink(x, above), Ink(x, below)) > MostInkBeyondStroke)
-            return std::nullopt;
-        if (const int ink = Ink(x, along);
-            ink < LeastWornStrokeInk || ink <= Ink(x + 1, along) || ink < Ink(x - 1, along))
-            return std::nullopt;
-        const XYWHRect window =
-            isFlat ? Box(x - 1, x + reader.s, {-2, 0.8}) : Box(x - Pixels(0.35), x + Pixels(0.9), SharpRows);
-        const auto answer = reader.engine.RecognizeMusicalSymbol(window);
-        if (answer->code != (isFlat ? trevakin::SymbolCode::Flat : trevakin::SymbolCode::Sharp) ||
-            answer->margin < SureMargin)
-            return std::nullopt;
-        return Box(window.x, x + Pixels(0.8), isFlat ? FlatRows : SharpRows);
     }
 
     XYWHRect Box(int left, int right, Reach rows) const
@@ -205,6 +189,7 @@ const KeyPositions* KeySignaturePositions(int clefKind)
 {
     switch (clefKind) {
     case ClefCode::Treble:
+    case ClefCode::TrebleOctaveLower:
         return &TrebleKeys;
     case ClefCode::Bass:
         return &BassKeys;
@@ -219,9 +204,33 @@ const KeyPositions* KeySignaturePositions(int clefKind)
     }
 }
 
-/// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print. At the
-/// start of a staff, where a key is to be expected, the network has the last word.
+/// What its shape suggests, the network must at least think possible. A worn one it may find by itself.
 std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, int step, Span starts) const
+{
+    const int y = StaffStepY(staff.LinesAt(starts.first), step);
+    const std::optional<XYWHRect> box = FindByShape(kind, step, starts);
+    for (const SpottedAccidental& spotted : AccidentalSpotter(staff, engine).Along(y, {starts.first, starts.end + 2 * s / 3})) {
+        if (spotted.code != CodeOf(kind))
+            continue;
+        if (box && std::abs(box->CentreX() - spotted.rect.Center().x) < s / 2)
+            return box;
+        if (spotted.IsSure())
+            return RectToXYWH(spotted.rect);
+    }
+    return std::nullopt;
+}
+
+bool KeySignatureScan::IsConfirmed(KeyAccidental kind, const XYWHRect& box) const
+{
+    const StaffSegment lines = staff.LinesAt(box.x);
+    const int row = kind == KeyAccidental::Flat ? box.Bottom() - s * 7 / 10 : box.CentreY();
+    const AccidentalSpotter::Row spotted =
+        AccidentalSpotter(staff, engine).Along(StaffStepY(lines, NearestStaffStep(lines, row)), {box.x, box.Right()});
+    return std::any_of(spotted.begin(), spotted.end(), [&](const SpottedAccidental& one) { return one.code == CodeOf(kind); });
+}
+
+/// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print.
+std::optional<XYWHRect> KeySignatureScan::FindByShape(KeyAccidental kind, int step, Span starts) const
 {
     const Place place(*this, starts.first, step);
     for (int x = starts.first; x < starts.end; ++x)
@@ -233,13 +242,7 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
         return std::nullopt;
     const Span columns{starts.first + s / 4, starts.end + 3 * s / 5};
     const auto box = kind == KeyAccidental::Flat ? LocateFlat(columns, step) : LocateSharp(columns, step);
-    if (box && !TimeSignatureInKeyScan(staff, RectFromXYWH(*box)))
-        return box;
-    if (starts.first < staff.record->xStart + WidestHeader * s)
-        for (int x = starts.first; x < starts.end; ++x)
-            if (const auto worn = place.ByNetwork(kind, x))
-                return worn;
-    return std::nullopt;
+    return box && !TimeSignatureInKeyScan(staff, RectFromXYWH(*box)) ? box : std::nullopt;
 }
 
 /// Whether a long stroke runs through the staff above or below the rows of a glyph.

@@ -27,10 +27,14 @@ public:
     /// Whether a head follows so closely that the accidental is the note's.
     bool BelongsToNote(const XYWHRect& accidental, KeyAccidental kind) const;
 
+    /// Whether the network sees anything of that kind in a box that was found in another way.
+    bool IsConfirmed(KeyAccidental kind, const XYWHRect& box) const;
+
 private:
     class Place;
 
     std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts) const;
+    std::optional<XYWHRect> FindByShape(KeyAccidental kind, int step, Span starts) const;
     std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
     std::optional<XYWHRect> LocateSharp(Span columns, int step) const;
     bool HasStemBeside(Span columns, Span glyphRows, int leastHeight) const;

@@ -3,7 +3,10 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
+#include "Recognition/signatures/KeySignatureScan.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+
+#include <map>
 
 namespace vx {
 
@@ -49,16 +52,83 @@ KeySignatureCandidates SweptInPlace(const StaffLocData& staff, const BarlineRow&
     KeySignatureCandidates all = SweepKeySignatures(staff), inPlace;
     std::sort(all.begin(), all.end(),
               [](const auto& a, const auto& b) { return a.accidentals[0].x < b.accidentals[0].x; });
+    const KeySignatureScan scan(staff.context, *staff.owner.engine);
     for (KeySignatureCandidate& candidate : all) {
         const XYWHRect bounds = candidate.CandidateBounds();
         const auto follows = [&](int end) { return bounds.x > end - s && bounds.x < end + WidestGapBeforeKey * s; };
-        if (std::any_of(ends.begin(), ends.end(), follows)) {
+        if (std::none_of(ends.begin(), ends.end(), follows))
+            continue;
+        auto& signs = candidate.accidentals;
+        const auto isConfirmed = [&](const XYWHRect& box) { return scan.IsConfirmed(candidate.kind, box); };
+        signs.erase(std::find_if_not(signs.begin(), signs.end(), isConfirmed), signs.end());
+        if (!signs.empty()) {
             ends.push_back(bounds.Right());
             inPlace.push_back(std::move(candidate));
         }
     }
     return inPlace;
 }
+
+/// The keys with which the staves of a page begin.
+class StartKeys
+{
+public:
+    StartKeys(const CLocMgrSet& set, const CLocMgrKeySign& keys) : systems(set.Staves().Systems()), entries(set.StaffCount())
+    {
+        constexpr int LatestStart = 7; // spaces: behind a clef
+        for (int i = 0; i < keys.GetCount(); ++i) {
+            Entry& entry = keys.EntryAt(i);
+            const StaffRecord& staff = set.Staves()[entry.staff];
+            if (entry.rect.left < staff.xStart + LatestStart * staff.space && entry.naturals.empty())
+                entries[entry.staff] = &entry;
+            else
+                changing.push_back(set.SystemOfStaff(entry.staff).first);
+        }
+    }
+
+    Entry* EntryOf(int staff) const { return entries[staff]; }
+    int FifthsOf(int staff) const { return entries[staff] ? entries[staff]->Fifths() : 0; }
+
+    /// The key that a staff should have; its own when there is no better one.
+    int LikelyFifths(int staff) const
+    {
+        const int system = int(std::find_if(systems.begin(), systems.end(), [=](auto range) { return range.Contains(staff); }) - systems.begin());
+        const int row = staff - systems[system].first, own = FifthsOf(staff);
+        // The systems around it that have the same staves, and no change of key between them
+        const auto goesOn = [&](int from) {
+            return systems[from].Count() == systems[from + 1].Count() && std::count(changing.begin(), changing.end(), systems[from].first) == 0;
+        };
+        int first = system, last = system;
+        while (first > 0 && goesOn(first - 1))
+            --first;
+        while (last + 1 < int(systems.size()) && goesOn(last))
+            ++last;
+
+        std::map<int, int> votes;
+        for (int other = first; other <= last; ++other)
+            if (const int fifths = FifthsOf(systems[other].first + row); fifths * own >= 0 && std::abs(fifths) > std::abs(own))
+                ++votes[fifths];
+        for (const auto& [fifths, count] : votes) {
+            const auto hasIt = [&, fifths = fifths](int from, int to, auto staffOf) {
+                for (; from <= to; ++from)
+                    if (FifthsOf(staffOf(from)) == fifths)
+                        return true;
+                return false;
+            };
+            const auto inRow = [&](int other) { return systems[other].first + row; };
+            const bool isEnclosed = hasIt(first, system - 1, inRow) && hasIt(system + 1, last, inRow);
+            const bool isInSystem = hasIt(systems[system].first, systems[system].end - 1, [](int other) { return other; });
+            if (2 * count >= last - first && (isEnclosed || isInSystem || (own != 0 && count >= 3)))
+                return fifths;
+        }
+        return own;
+    }
+
+private:
+    const std::vector<StaffRange> systems;
+    std::vector<Entry*> entries; ///< by staff; null for none
+    std::vector<int> changing;   ///< the first staves of the systems within which the key changes
+};
 
 } // namespace
 
@@ -154,6 +224,23 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
         return !static_cast<const Entry&>(record).IsSure() &&
                std::any_of(staff.stems.begin(), staff.stems.end(), isThere);
     });
+}
+
+void CLocMgrKeySign::CompleteWornKeys()
+{
+    const StartKeys read(set, *this);
+    std::vector<int> likely;
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        likely.push_back(set.Staves()[staff].LineCount() == 5 ? read.LikelyFifths(staff) : read.FifthsOf(staff));
+    for (int staff = 0; staff < set.StaffCount(); ++staff) {
+        if (likely[staff] == read.FifthsOf(staff))
+            continue;
+        const StaffRecord& lines = set.Staves()[staff];
+        const int left = lines.xStart + WidthOfClef * lines.space;
+        Entry& entry = read.EntryOf(staff) ? *read.EntryOf(staff) : Append<Entry>(staff, CRect(left, lines.First().Top(), left + lines.space / 2, lines.First().Bottom()));
+        entry.flat = likely[staff] < 0;
+        entry.accidentals.resize(std::abs(likely[staff])); // where they stand is not known
+    }
 }
 
 void CLocMgrKeySign::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

@@ -100,7 +100,7 @@ private:
         if (!positions)
             return {};
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
-                                           clef != ClefCode::Treble && clef != ClefCode::Bass);
+                                           clef >= ClefCode::MezzoSoprano && clef <= ClefCode::Tenor);
         const auto isTimeSignature = [&](const XYWHRect& box) {
             return set.timeSignatures.HasElementAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };

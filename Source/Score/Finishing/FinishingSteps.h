@@ -3,6 +3,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CStaff;
 class CSystemManager;
 
 // The larger steps of CPart::FinishRecognition.
@@ -14,6 +15,9 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
 /// Gives the numbers of each tablature their rhythm: that of the staff above where both have the same music, and
 /// otherwise what their distances suggest.
 void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manager);
+
+/// Makes triplets of beamed groups that were printed without their 3, where nothing else lets a measure add up.
+void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
 
 /// Where the two staves of a piano add up only together, each gets hidden rests for the time that a voice spends on the
 /// other. Needs the voices, which must be assigned anew afterwards.

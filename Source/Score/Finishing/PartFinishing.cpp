@@ -67,6 +67,8 @@ public:
             RebindTies(*staff);
             staff->RefreshTrillsAndTuplets(transaction);
             SettleDoubtfulTuplets(*staff);
+            if (ProgramSettings().GetBool(app_setting::RecognizeTuplets))
+                AddUnmarkedTriplets(transaction, *staff);
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();

@@ -90,7 +90,7 @@ TEST(LearnedNet, GivesTheScoresOfAPlainEvaluation)
         auto entry = std::find_if(request.ranking.begin(), request.ranking.end(),
                                   [&](const RankedSymbol& symbol) { return symbol.code == net.SymbolCodeOf(i); });
         ASSERT_NE(entry, request.ranking.end());
-        EXPECT_EQ(entry->probability, (expected[i] + 1) * 0.5F);
+        EXPECT_NEAR(entry->probability, (expected[i] + 1) * 0.5F, 1e-4);
     }
     EXPECT_TRUE(
         std::is_sorted(request.ranking.begin(), request.ranking.end(),

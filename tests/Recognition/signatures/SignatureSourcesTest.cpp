@@ -50,6 +50,32 @@ TEST_F(SignatureSources, ASweptKeyReplacesAKnownOneUnlessThatGoesOnWithoutAGap)
     }
 }
 
+TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
+{
+    using Keys = std::vector<int>; // in fifths, of lines with one staff each
+    const std::pair<Keys, Keys> cases[] = {
+        {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},
+        {{-1, -4, -4, -4, -4}, {-4, -4, -4, -4, -4}},
+        {{-2, -2, -2, 0, 0}, {-2, -2, -2, 0, 0}}, // another piece begins
+        {{2, -1, 2, 2, 2}, {2, -1, 2, 2, 2}},
+        {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5}},
+    };
+    table.staves.assign(5, page.Staff(50, 950, 100));
+    set.SetUpStaffGeometry();
+    for (const auto& [read, completed] : cases) {
+        CLocMgrKeySign& keys = set.keySignatures;
+        keys.RemoveAll();
+        for (int staff = 0; staff < table.Count(); ++staff)
+            if (read[staff] != 0)
+                keys.AddOrReplace(staff, read[staff] < 0, Accidentals(std::abs(read[staff]), 120));
+        keys.CompleteWornKeys();
+        Keys result(read.size());
+        for (int i = 0; i < keys.GetCount(); ++i)
+            result[keys.EntryAt(i).staff] = keys.EntryAt(i).Fifths();
+        EXPECT_EQ(result, completed);
+    }
+}
+
 TEST_F(SignatureSources, NaturalsJoinTheKeyBehindThemOrStandAlone)
 {
     CLocMgrKeySign& keys = set.keySignatures;

@@ -1,0 +1,108 @@
+// The network's opinion on the accidentals of a chord, after the tests of their shapes.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/AccidentalFinder.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double NearestMiddle = 0.2;      // of an accidental, before its head
+constexpr double FarthestMiddle = 2.0;     // another voice's head may stand between them
+constexpr double WidestGapOfFlats = 0.3;   // of a double flat
+constexpr double WidestAccidental = 1.2;
+
+class AccidentalCheck
+{
+public:
+    AccidentalCheck(const StaffLocData& staff, AccidentalsOfHeads& heads)
+        : staff(staff), spotter(staff.context, *staff.owner.engine), heads(heads), s(staff.context.Space())
+    {}
+
+    void Run(bool onlyConfirm)
+    {
+        int chordLeft = heads[0].head.left;
+        for (AccidentalOfHead& head : heads) {
+            Confirm(head);
+            chordLeft = std::min(chordLeft, head.head.left);
+        }
+        if (onlyConfirm)
+            return;
+        // Those of a chord stand in several columns: each one that is found lets the others be looked for farther left.
+        for (int searched = chordLeft, edge = chordLeft; edge - Pixels(FarthestMiddle) < searched;) {
+            const int from = edge - Pixels(FarthestMiddle);
+            for (AccidentalOfHead& head : heads) {
+                if (head.code == AccidentalCode::None)
+                    Search(head, {from, std::min(searched + Pixels(0.5), head.head.left - Pixels(NearestMiddle))});
+                if (head.code != AccidentalCode::None)
+                    edge = std::min(edge, head.rect.left + Pixels(0.5));
+            }
+            searched = from;
+        }
+    }
+
+private:
+    int Pixels(double spaces) const { return int(spaces * s); }
+
+    void Confirm(AccidentalOfHead& head) const
+    {
+        if (head.code == AccidentalCode::None)
+            return;
+        const AccidentalOfHead byShape = head;
+        head.code = AccidentalCode::None, head.rect = {};
+        const int right = std::min(byShape.rect.right + Pixels(0.2), head.head.left - Pixels(NearestMiddle));
+        const AccidentalSpotter::Row row = spotter.Along(head.head.Center().y, {byShape.rect.left - Pixels(0.2), right});
+        for (int index = row.Count() - 1; index >= 0; --index)
+            if ((row[index].IsSure() || row[index].code == byShape.code) && Take(head, row[index])) {
+                if (head.code == byShape.code)
+                    head.rect.UnionWith(byShape.rect);
+                return;
+            }
+    }
+
+    void Search(AccidentalOfHead& head, Span middles) const
+    {
+        const AccidentalSpotter::Row row = spotter.Along(head.head.Center().y, middles);
+        for (int index = row.Count() - 1; index >= 0; --index)
+            if (row[index].IsSure() && Take(head, row[index]))
+                return;
+    }
+
+    bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
+    {
+        const auto isThisOne = [&](const AccidentalOfHead& other) {
+            return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= 1 &&
+                   std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
+        };
+        if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) || std::any_of(heads.begin(), heads.end(), isThisOne))
+            return false;
+        head.code = spotted.code;
+        head.rect = spotted.rect;
+        if (head.code != AccidentalCode::Flat)
+            return true;
+        for (const SpottedAccidental& twin :
+             spotter.Along(head.head.Center().y, {head.rect.left - Pixels(WidestAccidental * 0.75), head.rect.left}))
+            if (twin.code == AccidentalCode::Flat && twin.IsSure() && head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats)) {
+                head.code = AccidentalCode::DoubleFlat;
+                head.rect.UnionWith(twin.rect);
+            }
+        return true;
+    }
+
+    const StaffLocData& staff;
+    const AccidentalSpotter spotter;
+    AccidentalsOfHeads& heads;
+    const int s;
+};
+
+} // namespace
+
+void CheckAccidentals(const StaffLocData& staff, AccidentalsOfHeads& heads, bool onlyConfirm)
+{
+    if (!heads.IsEmpty())
+        AccidentalCheck(staff, heads).Run(onlyConfirm);
+}
+
+} // namespace vx

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Recognition/notes/LocStem.h"
+
+namespace vx {
+
+namespace trevakin {
+class Trevakin;
+}
+
+/// An accidental as the network has seen it.
+struct SpottedAccidental
+{
+    int code = AccidentalCode::None;
+    CRect rect;
+    float weight = 0; ///< about 1 for each window in which it was plain
+
+    bool IsSure() const { return weight >= 1.2F; }
+    bool IsPossible() const { return weight >= 0.2F; } ///< enough to confirm what its shape has suggested
+};
+
+/// Moves the network's window along one line or space of a staff. The shape tests were made for clean print, and also
+/// take rests, clefs and chords for accidentals; this is their second opinion.
+class AccidentalSpotter
+{
+public:
+    using Row = FixedList<SpottedAccidental, 8>;
+
+    AccidentalSpotter(const StaveParams& staff, const trevakin::Trevakin& engine)
+        : image(*staff.image), engine(engine), s(staff.Space()), lineThickness(staff.LineSum() / staff.LineCount())
+    {}
+
+    /// Those that belong to a row and have their middles in these columns, from left to right.
+    Row Along(int y, Span middles) const;
+
+private:
+    bool MayHoldOne(int x, int y) const;
+    CRect RectOf(int code, int x, int y) const;
+
+    const CRunLengthImage& image;
+    const trevakin::Trevakin& engine;
+    const int s, lineThickness;
+};
+
+} // namespace vx

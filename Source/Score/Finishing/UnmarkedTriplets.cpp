@@ -1,0 +1,133 @@
+// Engravers print the 3 over the first triplets of a passage and leave it out over all that follow. A measure that is too
+// long, and is exactly right when some of its beamed groups are triplets, gets them.
+
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+#include <bitset>
+#include <optional>
+#include <set>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr size_t MostGroups = 10; // of one measure; every choice among them is tried
+using Choice = std::bitset<MostGroups>;
+
+/// Three or six notes of one value under a beam. A rest may stand in place of the first.
+using Group = std::vector<CDurationChunk*>;
+
+bool IsPlain(const CDurationChunk& chunk, int32_t length)
+{
+    return chunk.GetLength(true) == length && chunk.GetDots() == 0 && chunk.GetTuplet(0) == nullptr;
+}
+
+CDurationChunk* FindRestBefore(const std::vector<CVerticalEventChunk*>& events, size_t index, int32_t length)
+{
+    for (CDurationChunk* chunk : index > 0 ? events[index - 1]->CollectVoices() : Group())
+        if (chunk->tag == tags::Rest && IsPlain(*chunk, length))
+            return chunk;
+    return nullptr;
+}
+
+std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVerticalEventChunk*>& events)
+{
+    std::vector<Group> groups;
+    for (size_t index = 0; index < events.size(); ++index)
+        for (const CDurationChunk* first : events[index]->CollectVoices()) {
+            if (!first->HasBeam() || first->GetBeam()->GetFirstStem() != first)
+                continue;
+            Group notes = first->GetBeam()->GetStems();
+            const int32_t length = first->GetLength(true);
+            const auto fits = [&](const CDurationChunk* note) { return IsPlain(*note, length) && note->GetMeasure() == &measure; };
+            if (!std::all_of(notes.begin(), notes.end(), fits))
+                continue;
+            if (CDurationChunk* rest = notes.size() % 3 == 2 ? FindRestBefore(events, index, length) : nullptr)
+                notes.insert(notes.begin(), rest);
+            const size_t size = notes.size() % 6 == 0 ? 6 : 3;
+            for (auto begin = notes.begin(); notes.size() % 3 == 0 && begin != notes.end(); begin += size)
+                groups.emplace_back(begin, begin + size);
+        }
+    return groups;
+}
+
+/// Each event begins when the next of all that sounds has ended. A triplet must begin on a beat of its own length.
+bool FillsMeasure(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups, Choice triplets, int32_t measureLength)
+{
+    // In thirds of a unit, so that nothing is rounded.
+    std::set<int32_t> ends;
+    int32_t time = 0;
+    for (const CVerticalEventChunk* event : events) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            int32_t length = 3 * std::max(chunk->GetLength(true), 1);
+            for (size_t index = 0; index < groups.size(); ++index) {
+                if (!triplets[index] || std::count(groups[index].begin(), groups[index].end(), chunk) == 0)
+                    continue;
+                if (chunk == groups[index].front() && time % (2 * length) != 0)
+                    return false;
+                length = length / 3 * 2;
+            }
+            ends.insert(time + length);
+        }
+        time = *ends.upper_bound(time);
+    }
+    return time == 3 * measureLength && *ends.rbegin() == time;
+}
+
+/// All groups, or else the only choice that fits.
+std::optional<Choice> ChooseTriplets(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups, int32_t measureLength)
+{
+    const unsigned all = (1U << groups.size()) - 1;
+    if (FillsMeasure(events, groups, all, measureLength))
+        return all;
+    std::optional<Choice> only;
+    for (unsigned choice = 1; choice < all; ++choice)
+        if (FillsMeasure(events, groups, choice, measureLength) && std::exchange(only, choice))
+            return std::nullopt;
+    return only;
+}
+
+void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
+{
+    std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    const auto takesNoTime = [](const CVerticalEventChunk* event) { return event->IsGrace() || event->CollectVoices().empty(); };
+    events.erase(std::remove_if(events.begin(), events.end(), takesNoTime), events.end());
+    const std::vector<Group> groups = CollectGroups(measure, events);
+    if (groups.empty() || groups.size() > MostGroups)
+        return;
+    const Choice triplets = ChooseTriplets(events, groups, measure.GetMeasureLength()).value_or(Choice());
+    for (size_t index = 0; index < groups.size(); ++index) {
+        if (!triplets[index])
+            continue;
+        const Group& group = groups[index];
+        CTupletChunkData& tuplet = CreateTuplet(transaction, {&measure, group.front()->GetVerticalEvent()->GetPosition() - 1},
+                                                {&measure, group.back()->GetVerticalEvent()->GetPosition() + 1});
+        tuplet.SetTupletRatioWithText(transaction, int(group.size()), int(group.size()) / 3 * 2);
+        tuplet.ChangeVoice(transaction, group.back()->GetVoice());
+        if (group.back()->IsStemDown())
+            for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+                tuplet.SetParam(end, HeightAt(0));
+        tuplet.RebuildPieces();
+        tuplet.PlaceBracket(transaction);
+    }
+    if (triplets.any())
+        measure.UpdateTiming();
+}
+
+} // namespace
+
+void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
+{
+    for (CMeasure* measure : staff.GetMeasures())
+        if (measure->GetContentLength() > measure->GetMeasureLength())
+            AddTriplets(transaction, *measure);
+}
+
+} // namespace vx
