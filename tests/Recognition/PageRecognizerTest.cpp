@@ -109,7 +109,7 @@ TEST(PageRecognizer, FindsStavesWhoseLinesTheScannerHasLeftDotted)
     const StaffMetrics metrics = StaffMetrics::Of(printed);
     std::mt19937 random(1);
     for (int x = 0; x < printed.Width(); x += 3)
-        printed.ForEachBlackRunOfColumn(x, 0, printed.Height(), [&](const Run& run) {
+        printed.ForEachBlackRunOfColumn(x, 0, printed.Height(), [&](const auto& run) {
             if (metrics.IsThin(run) && random() % 100 < 60)
                 SetImageBits(page, x, run.start, 3, run.Length(), true);
         });

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int Clearance = 5;          // columns between a grace note and what belongs to its main note
 constexpr double SmallHeadInk = 0.72; // of that of a usual head
+constexpr double FullHeadInk = 0.82;  // between the two, the shape of the whole note decides
 // In spaces
 constexpr double LeastColumnInk = 1.6, ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
@@ -77,14 +78,14 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
 {
     CLocMgrSet& set = staff.owner;
     const int usualInk = UsualHeadInk(staff), space = staff.context.Space();
-    const auto isSmall = [&](const CLocStem& stem) {
+    const auto isSmall = [&](const CLocStem& stem, double ink = SmallHeadInk) {
         return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown &&
                stem.stemRect.Height() <= HighestNote * space &&
-               set.Image().BlackCount(stem.notesRect) < SmallHeadInk * usualInk;
+               set.Image().BlackCount(stem.notesRect) < ink * usualInk;
     };
     // The networks take many a small head for a hollow one.
     const auto isFullSize = [&](const CLocStem& stem) {
-        return !isSmall(stem) && (stem.filledHeads || stem.notes.Count() > 1);
+        return !isSmall(stem, FullHeadInk) && (stem.filledHeads || stem.notes.Count() > 1);
     };
 
     // Those that have been taken for notes, such as the ones under a beam

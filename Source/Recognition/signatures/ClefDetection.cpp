@@ -5,6 +5,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>
+#include <map>
 
 namespace vx {
 
@@ -203,6 +204,35 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 && std::abs(glyph.Center().x - clef.Center().x) <= s / 2 ? glyph : CRect();
 }
 
+/// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but it never ends with one.
+bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    for (int x = clef.right - clef.Width() / 4; x < clef.right; ++x)
+        if (const Run run = image.ColumnRunAt(x, clef.Center().y); run.black && 2 * run.Length() > 7 * staff.space)
+            return true;
+    return false;
+}
+
+/// The 8 under a treble clef is easily lost. It holds for the whole row where half of its systems show it.
+void SpreadOctaveClefs(CLocMgrSet& set)
+{
+    std::map<std::pair<int, int>, std::vector<CLocMgr::TLocMgrData*>> rows; // by the system's size and the place in it
+    for (int i = 0; i < set.clefs.GetCount(); ++i)
+        if (auto& clef = set.clefs.GetAt(i);
+            clef.value == int(ClefCode::Treble) || clef.value == int(ClefCode::TrebleOctaveLower)) {
+            const StaffRange system = set.SystemOfStaff(clef.staff);
+            rows[{system.Count(), clef.staff - system.first}].push_back(&clef);
+        }
+    for (const auto& [place, clefs] : rows) {
+        const size_t lower = std::count_if(clefs.begin(), clefs.end(), [](const auto* clef) {
+            return clef->value == int(ClefCode::TrebleOctaveLower);
+        });
+        if (2 * lower >= clefs.size())
+            for (auto* clef : clefs)
+                clef->value = int(ClefCode::TrebleOctaveLower);
+    }
+}
+
 } // namespace
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff)
@@ -220,10 +250,12 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
 {
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     std::vector<FoundClef> likely;
-    for (const auto& clefs :
-         {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates(), scanner.ScanCClefCandidates()})
+    for (const auto& clefs : {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates()})
         std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely),
                      [](const FoundClef& clef) { return clef.score > InsideStaff; });
+    for (const FoundClef& clef : scanner.ScanCClefCandidates())
+        if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box))
+            likely.push_back(clef);
 
     // Of those at one place, the best
     std::stable_sort(likely.rbegin(), likely.rend(), HasLowerScore);
@@ -265,6 +297,7 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
                 }
         }
     }
+    SpreadOctaveClefs(set);
 }
 
 } // namespace vx
