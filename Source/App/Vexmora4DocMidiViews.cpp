@@ -4,6 +4,7 @@
 #include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
+#include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/DocTemplate.h"
 #include "Framework/Document/FrameWnd.h"

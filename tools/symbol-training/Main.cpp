@@ -77,8 +77,10 @@ void Train(NetId id, const std::string& folder, double share, int threads)
     if (CanLabel(id)) {
         constexpr int FirstPasses = 3, RecordedScenes = 2000;
         const std::size_t painted = samples.Count();
-        AddHardSamples(samples, id, TrainNet(samples, TargetsOf(net, id), {FirstPasses}), int(RecordedScenes * share), RecordingSeed, threads);
-        std::cerr << net.Name() << ": " << painted << " painted pictures, " << samples.Count() - painted << " recorded or hard ones\n";
+        AddHardSamples(samples, id, TrainNet(samples, TargetsOf(net, id), {FirstPasses}), int(RecordedScenes * share),
+                       RecordingSeed, threads);
+        std::cerr << net.Name() << ": " << painted << " painted pictures, " << samples.Count() - painted
+                  << " recorded or hard ones\n";
     }
     const std::vector<float> table = TrainNet(samples, TargetsOf(net, id), {});
     Write(PathOf(folder, net.Name()), table.data(), table.size() * sizeof(float));

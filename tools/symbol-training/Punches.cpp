@@ -107,12 +107,14 @@ void CutHead(Punch& punch, Glyph glyph, Random& random)
     if (glyph == Glyph::HollowHead && random.Chance(0.3)) // as a broad pen writes it
         punch.Oval({}, random.Between(0.34, 0.46), random.Between(0.15, 0.28), random.Between(35, 75), true);
     else if (glyph == Glyph::HollowHead)
-        punch.Oval({}, length * random.Between(0.7, 0.88), random.Between(0.14, 0.33), rise + random.Between(-8, 14), true);
+        punch.Oval({}, length * random.Between(0.7, 0.88), random.Between(0.14, 0.33), rise + random.Between(-8, 14),
+                   true);
 }
 
 void CutSharp(Punch& punch, Random& random)
 {
-    const double apart = random.Between(0.15, 0.26), hair = random.Between(0.07, 0.16), step = random.Between(0.04, 0.14);
+    const double apart = random.Between(0.15, 0.26), hair = random.Between(0.07, 0.16),
+                 step = random.Between(0.04, 0.14);
     const double reach = apart + random.Between(0.15, 0.34), rise = random.Between(0.1, 0.5);
     const double thickness = random.Between(0.2, 0.44), toBar = random.Between(0.42, 0.56);
     for (const int side : {-1, +1}) {
@@ -124,7 +126,8 @@ void CutSharp(Punch& punch, Random& random)
 void CutNatural(Punch& punch, Random& random)
 {
     const double apart = random.Between(0.18, 0.33), hair = random.Between(0.07, 0.16);
-    const double rise = random.Between(0.08, 0.32), thickness = random.Between(0.14, 0.42), toBar = random.Between(0.38, 0.78);
+    const double rise = random.Between(0.08, 0.32), thickness = random.Between(0.14, 0.42),
+                 toBar = random.Between(0.38, 0.78);
     for (const int side : {-1, +1}) {
         punch.Line({side * apart, side * 1.5, hair}, {side * apart, -side * (toBar + (thickness + rise) / 2), hair});
         punch.Bar(-apart, apart, side * toBar, rise, thickness);
@@ -133,7 +136,8 @@ void CutNatural(Punch& punch, Random& random)
 
 void CutFlat(Punch& punch, Random& random)
 {
-    const double hair = random.Between(0.07, 0.17), belly = random.Between(0.45, 0.78), fat = random.Between(0.14, 0.33);
+    const double hair = random.Between(0.07, 0.17), belly = random.Between(0.45, 0.78),
+                 fat = random.Between(0.14, 0.33);
     const double top = random.Between(-0.48, -0.3);
     punch.Line({0, -1.9, hair * random.Between(0.9, 1.5)}, {0, 0.6, hair});
     punch.Curve({{0, top + 0.25, hair},
@@ -170,12 +174,14 @@ void CutQuarterRest(Punch& punch, Random& random)
 void CutFlaggedRest(Punch& punch, int knobs, Random& random)
 {
     const double lean = random.Between(0.16, 0.4), hair = random.Between(0.08, 0.18), height = knobs + 0.9;
-    const double radius = random.Between(0.2, 0.34), reach = random.Between(0.55, 0.95), sag = random.Between(0.3, 0.55);
+    const double radius = random.Between(0.2, 0.34), reach = random.Between(0.55, 0.95),
+                 sag = random.Between(0.3, 0.55);
     punch.Line({0, 0.05, hair}, {-lean * height, height, hair * random.Between(1, 1.6)});
     for (int knob = 0; knob < knobs; ++knob) {
         const double x = -lean * knob;
         punch.Oval({x - reach, knob + radius}, radius, radius);
-        punch.Curve({{x - reach, knob + sag, hair * 1.5}, {x - reach * 0.45, knob + sag, hair * 1.2}, {x, knob + 0.05, hair}});
+        punch.Curve(
+            {{x - reach, knob + sag, hair * 1.5}, {x - reach * 0.45, knob + sag, hair * 1.2}, {x, knob + 0.05, hair}});
     }
 }
 
@@ -228,7 +234,8 @@ Outline Bent(Outline shape, bool keepsLeftEdge, Random& random)
     const double widen = amount(0.16), lean = amount(0.12), bow = amount(0.3), taper = amount(0.3), sink = amount(0.2);
     for (Point& point : shape.points) {
         const double u = (point.x - box.Centre().x) / box.Width(), v = (point.y - box.Centre().y) / box.Height();
-        const double aside = keepsLeftEdge ? (u + 0.5) * (widen + taper * v) : u * (widen + taper * v) + lean * v + bow * v * v;
+        const double aside =
+            keepsLeftEdge ? (u + 0.5) * (widen + taper * v) : u * (widen + taper * v) + lean * v + bow * v * v;
         point.x += aside * box.Width();
         point.y += sink * (0.25 - v * v) * box.Height();
     }

@@ -59,7 +59,8 @@ constexpr SquareNet SquareNets[] = {
 
 const SquareNet* FindSquareNet(NetId id)
 {
-    const auto row = std::find_if(std::begin(SquareNets), std::end(SquareNets), [=](const SquareNet& net) { return net.id == id; });
+    const auto row =
+        std::find_if(std::begin(SquareNets), std::end(SquareNets), [=](const SquareNet& net) { return net.id == id; });
     return row != std::end(SquareNets) ? row : nullptr;
 }
 
@@ -163,7 +164,9 @@ private:
             case NetId::StemNotesLinesNet:
             case NetId::StemNotesSpacesNet:
                 if (thing.what == What::Head)
-                    add(!stemmed || IsSmall(thing) || OnLine(thing.position) != (net == NetId::StemNotesLinesNet) ? -1 : SymbolCode::Notehead);
+                    add(!stemmed || IsSmall(thing) || OnLine(thing.position) != (net == NetId::StemNotesLinesNet)
+                            ? -1
+                            : SymbolCode::Notehead);
                 break;
             case NetId::WholeNotesNet:
                 if (whole)
@@ -258,7 +261,8 @@ private:
 
     bool IsClear(const std::vector<Anchor>& anchors, const SquareNet& how, Point place) const
     {
-        return std::none_of(anchors.begin(), anchors.end(), [&](const Anchor& anchor) { return IsNear(anchor, place, how.clearX, how.clearY); });
+        return std::none_of(anchors.begin(), anchors.end(),
+                            [&](const Anchor& anchor) { return IsNear(anchor, place, how.clearX, how.clearY); });
     }
 
     /// A place that a finder could take for a symbol of this network.
@@ -468,8 +472,9 @@ private:
             for (const Thing& beam : things) // where a beam leaves the stem, it is as black as a head
                 if (beam.what == What::Beam)
                     for (const Question& question : empty)
-                        if (const XYWHRect& at = question.window; random.Chance(0.3) &&
-                            beam.box.Touches(Box{at.CentreX() - 1.0, at.CentreY() - 1.0, at.CentreX() + 1.0, at.CentreY() + 1.0}))
+                        if (const XYWHRect& at = question.window;
+                            random.Chance(0.3) && beam.box.Touches(Box{at.CentreX() - 1.0, at.CentreY() - 1.0,
+                                                                       at.CentreX() + 1.0, at.CentreY() + 1.0}))
                             Add(at, question.code);
             for (const Question& question : heads)
                 Add(question.window, question.code);
@@ -749,6 +754,9 @@ std::vector<Question> LabelQuestions(const Scene& scene, NetId id, const std::ve
     return Asker(scene, id, random).Label(windows);
 }
 
-std::vector<Question> SuspectsOn(const Scene& scene, NetId id, Random& random) { return Asker(scene, id, random).AskSuspects(); }
+std::vector<Question> SuspectsOn(const Scene& scene, NetId id, Random& random)
+{
+    return Asker(scene, id, random).AskSuspects();
+}
 
 } // namespace vx::training

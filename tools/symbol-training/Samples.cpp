@@ -79,7 +79,8 @@ SampleSet HardSamplesOfScene(const LearnedNet& critic, NetId id, std::uint32_t s
         const auto& [window, code] = questions[i];
         const trevakin::SymbolData answer = critic.Classify(scene.Page(), window);
         const bool isHard = answer.code != code || answer.margin < SureMargin;
-        for (int copies = isHard ? 1 + (i < recorded) : i < recorded && random.Chance(ShareOfEasyOnes); copies > 0; --copies)
+        for (int copies = isHard ? 1 + (i < recorded) : i < recorded && random.Chance(ShareOfEasyOnes); copies > 0;
+             --copies)
             AddPicture(set, scene.Page(), window, ClassOf(critic, code));
     }
     return set;
@@ -138,7 +139,8 @@ SampleSet PaintSamples(NetId id, const std::vector<int>& quota, bool heldBack, s
     for (std::uint32_t scene = 0; missing > 0; scene += threads) {
         std::vector<std::future<SampleSet>> painted;
         for (int i = 0; i < threads; ++i)
-            painted.push_back(std::async(LaunchFor(threads), PaintOne, id, heldBack, SeedOfScene(seed + scene + i, id)));
+            painted.push_back(
+                std::async(LaunchFor(threads), PaintOne, id, heldBack, SeedOfScene(seed + scene + i, id)));
         for (std::future<SampleSet>& one : painted) {
             const SampleSet set = one.get();
             for (int& scenes : barren)
@@ -160,14 +162,16 @@ SampleSet PaintSamples(NetId id, const std::vector<int>& quota, bool heldBack, s
     return all;
 }
 
-void AddHardSamples(SampleSet& samples, NetId id, const std::vector<float>& firstTable, int scenes, std::uint32_t seed, int threads)
+void AddHardSamples(SampleSet& samples, NetId id, const std::vector<float>& firstTable, int scenes, std::uint32_t seed,
+                    int threads)
 {
     LearnedNet critic(id);
     critic.Load(firstTable.data(), firstTable.size());
     for (int first = 0; first < scenes; first += threads) {
         std::vector<std::future<SampleSet>> found;
         for (int scene = first; scene < std::min(first + threads, scenes); ++scene)
-            found.push_back(std::async(LaunchFor(threads), HardSamplesOfScene, std::cref(critic), id, SeedOfScene(seed + scene, id)));
+            found.push_back(std::async(LaunchFor(threads), HardSamplesOfScene, std::cref(critic), id,
+                                       SeedOfScene(seed + scene, id)));
         for (std::future<SampleSet>& one : found) {
             const SampleSet set = one.get();
             for (std::size_t i = 0; i < set.Count(); ++i)

@@ -48,7 +48,8 @@ public:
         scene.space = s;
         scene.slope = canvas.OnPage({1, 0}).y;
         scene.staffTop = s * random.Between(6, 7) - std::min(0.0, scene.slope * width);
-        scene.lineThickness = t = std::max(1.4, s * random.Between(0.08, !heldBack && random.Chance(0.25) ? 0.33 : 0.2));
+        scene.lineThickness = t =
+            std::max(1.4, s * random.Between(0.08, !heldBack && random.Chance(0.25) ? 0.33 : 0.2));
         stemWidth = std::max(1.4, s * random.Between(0.06, 0.19));
         if (!heldBack && random.Chance(0.35)) // their proportions differ more than those of any other sign
             accidentalWidth = random.Between(0.8, design.ownShapes.empty() ? 1.6 : 1.15);
@@ -215,7 +216,9 @@ private:
         std::vector<int> positions{random.Chance(0.8) ? random.Whole(-1, 9) : random.Whole(-5, 13)};
         if (random.Chance(mix.chords))
             for (int i = random.Whole(1, 3); i > 0; --i)
-                positions.push_back(positions.back() + (random.Chance(0.15) ? 1 : random.Chance(0.45) ? 2 : random.Whole(3, 7)));
+                positions.push_back(positions.back() + (random.Chance(0.15)   ? 1
+                                                        : random.Chance(0.45) ? 2
+                                                                              : random.Whole(3, 7)));
         return positions;
     }
 
@@ -307,7 +310,9 @@ private:
     void PaintFingering(int position)
     {
         const double size = s * random.Between(1.5, 2.1);
-        x = std::max(x, Text(std::to_string(random.Whole(1, 5)), x, Row(position) + 0.35 * size, size, design.text).right) + 0.25 * s;
+        x = std::max(
+                x, Text(std::to_string(random.Whole(1, 5)), x, Row(position) + 0.35 * size, size, design.text).right) +
+            0.25 * s;
     }
 
     Box PaintAccidental(Glyph glyph, double centre, int position, double scale = 1)
@@ -407,8 +412,8 @@ private:
         std::vector<double> stems;
         for (int i = 0; i < count; ++i) {
             if (i > 0 && random.Chance(mix.accidentals * 0.8) && distance > 2.4 * s)
-                PaintAccidental(Glyph(int(Glyph::Sharp) + random.Below(3)), x + i * distance - s * random.Between(0.55, 0.8),
-                                positions[i]);
+                PaintAccidental(Glyph(int(Glyph::Sharp) + random.Below(3)),
+                                x + i * distance - s * random.Between(0.55, 0.8), positions[i]);
             Chord chord{{positions[i]}, Glyph::FilledHead, up, 0, 1, start + lean * i};
             for (int more = heads; more > 1; --more) // away from the beams
                 if (const int interval = random.Chance(0.6) ? 2 : random.Whole(3, 7); up)
@@ -561,7 +566,8 @@ private:
             Add(what, 0, Box{centre.x, centre.y, centre.x, centre.y}.Grown(0.22 * s), position);
         };
         if (glyph == Glyph::ClefF)
-            addPart(What::RepeatDot, 0.92, 0.16), addPart(What::RepeatDot, 0.92, 0.46), addPart(What::ClefLoop, 0.2, 0.3);
+            addPart(What::RepeatDot, 0.92, 0.16), addPart(What::RepeatDot, 0.92, 0.46),
+                addPart(What::ClefLoop, 0.2, 0.3);
         if (glyph == Glyph::ClefG)
             addPart(What::ClefLoop, 0.6, 0.17), addPart(What::ClefLoop, 0.55, 0.63), addPart(What::ClefLoop, 0.35, 0.9);
         x += 3.1 * s * scale;

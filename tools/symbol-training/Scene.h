@@ -19,8 +19,8 @@ enum class What
     AugmentationDot,
     StaccatoDot,
     RepeatDot, // or the dot of an F clef
-    Stem,  // code: its flags, or -1 for a beamed one
-    Flags, // code
+    Stem,      // code: its flags, or -1 for a beamed one
+    Flags,     // code
     Beam,
     Note, // a note as one glyph: heads, stem, flags
     BeamedNotes,

@@ -19,7 +19,10 @@ inline trevakin::NetId NetByName(const std::string& name)
     throw std::runtime_error("there is no network " + name + "; there are" + known);
 }
 
-inline std::string PathOf(const std::string& folder, const std::string& name) { return folder + "/" + name + ".weights"; }
+inline std::string PathOf(const std::string& folder, const std::string& name)
+{
+    return folder + "/" + name + ".weights";
+}
 
 inline void Write(const std::string& path, const void* data, std::size_t size)
 {

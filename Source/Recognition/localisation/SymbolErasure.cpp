@@ -144,7 +144,8 @@ void CLocMgrClef::MarkOccupied(CPageEraser& eraser) const
 {
     for (const auto& clef : records) {
         CRect rect = clef->rect;
-        if (clef->value == ClefCode::Treble || clef->value == ClefCode::TrebleOctaveLower) // its thin ends lie outside its box
+        if (clef->value == ClefCode::Treble ||
+            clef->value == ClefCode::TrebleOctaveLower) // its thin ends lie outside its box
             rect.Grow(0, rect.Height() / 6);
         eraser.EraseRect(rect);
     }

@@ -107,7 +107,8 @@ template <int inMaps, int inSize, int outMaps, int outSize>
             for (int y = 0; y < Kernel; ++y, ++row)
                 for (int column = 0; column < outSize; ++column)
                     for (int line = 0; line < outSize; ++line)
-                        windows[row][column * outSize + line] = input[(map * inSize + column * Stride + x) * inSize + line * Stride + y];
+                        windows[row][column * outSize + line] =
+                            input[(map * inSize + column * Stride + x) * inSize + line * Stride + y];
 
     for (int map = 0; map < outMaps; ++map)
         for (int first = 0; first < Places; first += Together * Lanes) {
@@ -119,11 +120,13 @@ template <int inMaps, int inSize, int outMaps, int outSize>
             }
             for (Floats& sum : sums)
                 Squash(sum += biases[map]);
-            std::memcpy(output + map * Places + first, sums, std::min(Together * Lanes, Places - first) * sizeof(float));
+            std::memcpy(output + map * Places + first, sums,
+                        std::min(Together * Lanes, Places - first) * sizeof(float));
         }
 }
 
-[[gnu::always_inline]] inline void RunFullLayer(const float* weights, int inputs, int outputs, const float* input, float* output)
+[[gnu::always_inline]] inline void RunFullLayer(const float* weights, int inputs, int outputs, const float* input,
+                                                float* output)
 {
     constexpr int Together = 4;
     for (int neuron = 0; neuron < outputs; ++neuron, weights += inputs + 1) {

@@ -9,9 +9,9 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double NearestMiddle = 0.2;      // of an accidental, before its head
-constexpr double FarthestMiddle = 2.0;     // another voice's head may stand between them
-constexpr double WidestGapOfFlats = 0.3;   // of a double flat
+constexpr double NearestMiddle = 0.2;    // of an accidental, before its head
+constexpr double FarthestMiddle = 2.0;   // another voice's head may stand between them
+constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
 
 class AccidentalCheck
@@ -53,7 +53,8 @@ private:
         const AccidentalOfHead byShape = head;
         head.code = AccidentalCode::None, head.rect = {};
         const int right = std::min(byShape.rect.right + Pixels(0.2), head.head.left - Pixels(NearestMiddle));
-        const AccidentalSpotter::Row row = spotter.Along(head.head.Center().y, {byShape.rect.left - Pixels(0.2), right});
+        const AccidentalSpotter::Row row =
+            spotter.Along(head.head.Center().y, {byShape.rect.left - Pixels(0.2), right});
         for (int index = row.Count() - 1; index >= 0; --index)
             if ((row[index].IsSure() || row[index].code == byShape.code) && Take(head, row[index])) {
                 if (head.code == byShape.code)
@@ -76,7 +77,8 @@ private:
             return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= 1 &&
                    std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
         };
-        if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) || std::any_of(heads.begin(), heads.end(), isThisOne))
+        if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
+            std::any_of(heads.begin(), heads.end(), isThisOne))
             return false;
         head.code = spotted.code;
         head.rect = spotted.rect;
@@ -84,7 +86,8 @@ private:
             return true;
         for (const SpottedAccidental& twin :
              spotter.Along(head.head.Center().y, {head.rect.left - Pixels(WidestAccidental * 0.75), head.rect.left}))
-            if (twin.code == AccidentalCode::Flat && twin.IsSure() && head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats)) {
+            if (twin.code == AccidentalCode::Flat && twin.IsSure() &&
+                head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats)) {
                 head.code = AccidentalCode::DoubleFlat;
                 head.rect.UnionWith(twin.rect);
             }

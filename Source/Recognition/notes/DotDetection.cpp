@@ -108,7 +108,8 @@ CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint b
                 image.BlackPerMille({x - core / 2, y - core / 2, core, core}) < 1000)
                 continue;
             const CPoint middle(x + s / 10, (column.Middle() + y) / 2);
-            const trevakin::SymbolData answer = set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});
+            const trevakin::SymbolData answer =
+                set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});
             if (answer.code == trevakin::SymbolCode::Dot && answer.margin >= SureMargin)
                 return {middle.x - s / 4, middle.y - s / 4, middle.x + s / 4 + 1, middle.y + s / 4 + 1};
             x += s / 6;

@@ -14,8 +14,8 @@ bool IsDotAt(const CLocMgrSet& set, const XYWHRect& rect, int side);
 XYWHRect FindDotInWindow(const CLocMgrSet& set, const StaveParams& staff, XYWHRect window,
                          const XYWHRect* avoid = nullptr, int avoidCount = 0);
 
-/// The first dot on a row behind a head, up to the next upright stroke or large glyph; empty when the network is sure of
-/// none. It need not stand free.
+/// The first dot on a row behind a head, up to the next upright stroke or large glyph; empty when the network is sure
+/// of none. It need not stand free.
 CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint behindHead);
 
 } // namespace vx

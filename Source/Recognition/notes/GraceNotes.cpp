@@ -80,8 +80,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
     const int usualInk = UsualHeadInk(staff), space = staff.context.Space();
     const auto isSmall = [&](const CLocStem& stem, double ink = SmallHeadInk) {
         return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown &&
-               stem.stemRect.Height() <= HighestNote * space &&
-               set.Image().BlackCount(stem.notesRect) < ink * usualInk;
+               stem.stemRect.Height() <= HighestNote * space && set.Image().BlackCount(stem.notesRect) < ink * usualInk;
     };
     // The networks take many a small head for a hollow one.
     const auto isFullSize = [&](const CLocStem& stem) {

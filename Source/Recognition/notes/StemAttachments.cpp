@@ -169,7 +169,8 @@ void FindHiddenDots(CLocStem& stem, const StaffLocData& staff)
         const CLocNote& note = stem.notes[index];
         const int y = note.headRect.Center().y, toSpace = note.position % 2 == 0 ? s / 2 : 0;
         for (const int row : {y - toSpace, y + toSpace}) {
-            const CRect dot = note.dots == 0 ? FindDotByNetwork(staff.owner, staff.context, {stem.notesRect.right, row}) : CRect();
+            const CRect dot =
+                note.dots == 0 ? FindDotByNetwork(staff.owner, staff.context, {stem.notesRect.right, row}) : CRect();
             // Close to its head it may hang on a tie. Farther away, what hangs on something is the knob of a rest.
             if (!dot.IsEmpty() && (dot.left - stem.notesRect.right < s || !IsPartOfTallSymbol(dot, staff.context)))
                 GiveDotToNearestHead(stem, dot);

@@ -50,10 +50,12 @@ AccidentalSpotter::Row AccidentalSpotter::Along(int y, Span middles) const
     };
     for (double place = middles.first; place < middles.end; place += std::max(WindowStep * s, 1.0)) {
         const int x = int(place);
-        const trevakin::SymbolData answer =
-            MayHoldOne(x, y) ? engine.RecognizeAccidental({x - side / 2, y - side / 2, side, side}) : trevakin::SymbolData();
+        const trevakin::SymbolData answer = MayHoldOne(x, y)
+                                                ? engine.RecognizeAccidental({x - side / 2, y - side / 2, side, side})
+                                                : trevakin::SymbolData();
         const int code = CodeOfSymbol(answer.code);
-        // In a key signature the next one follows without a gap, but on another row; only a double flat has its twin here.
+        // In a key signature the next one follows without a gap, but on another row; only a double flat has its twin
+        // here.
         if (code != current.code || (current.weight > 0 && x - weightedX / current.weight > 0.55 * s))
             finish();
         if (code == AccidentalCode::None)
@@ -80,7 +82,8 @@ CRect AccidentalSpotter::RectOf(int code, int x, int y) const
 {
     const Kind& kind = *std::find_if(std::begin(Kinds), std::end(Kinds), [=](const Kind& k) { return k.code == code; });
     const auto pixels = [&](double spaces) { return int(std::lround(spaces * s)); };
-    return image.Clipped({x - pixels(kind.halfWidth), y - pixels(kind.above), x + pixels(kind.halfWidth) + 1, y + pixels(kind.below)});
+    return image.Clipped(
+        {x - pixels(kind.halfWidth), y - pixels(kind.above), x + pixels(kind.halfWidth) + 1, y + pixels(kind.below)});
 }
 
 } // namespace vx

@@ -175,8 +175,8 @@ FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
     return best != clefs.end() && best->score > least ? *best : FoundClef();
 }
 
-/// The box of a small 8 that hangs below a treble clef; empty when there is none. It is too small to be read, but nothing
-/// else of its size stands so close to the clef's tail.
+/// The box of a small 8 that hangs below a treble clef; empty when there is none. It is too small to be read, but
+/// nothing else of its size stands so close to the clef's tail.
 CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
 {
     const int s = staff.space, below = StaffLinesAt(staff, clef.left).Bottom();
@@ -190,7 +190,8 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     while (top < rows.Size() && top <= 5 * s / 4 && rows[top] == 0)
         ++top;
     const int bottom = rows.Widened({top, top}, 1).end;
-    const std::vector<Span> columns = image.Columns({area.left, area.top + top, area.right, area.top + bottom}).StretchesAtLeast(1);
+    const std::vector<Span> columns =
+        image.Columns({area.left, area.top + top, area.right, area.top + bottom}).StretchesAtLeast(1);
     if (columns.size() != 1 || bottom - top < 3 * s / 4 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
         return {};
     const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);
@@ -201,7 +202,10 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
         image.ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run&) { ++strokes; });
         mostStrokes = std::max(mostStrokes, strokes);
     }
-    return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 && std::abs(glyph.Center().x - clef.Center().x) <= s / 2 ? glyph : CRect();
+    return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 &&
+                   std::abs(glyph.Center().x - clef.Center().x) <= s / 2
+               ? glyph
+               : CRect();
 }
 
 /// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but it never ends with one.

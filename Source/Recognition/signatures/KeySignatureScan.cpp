@@ -43,7 +43,9 @@ constexpr double WidestGapToHead = 0.6;
 
 int CodeOf(KeyAccidental kind)
 {
-    return kind == KeyAccidental::Sharp ? AccidentalCode::Sharp : kind == KeyAccidental::Flat ? AccidentalCode::Flat : AccidentalCode::Natural;
+    return kind == KeyAccidental::Sharp  ? AccidentalCode::Sharp
+           : kind == KeyAccidental::Flat ? AccidentalCode::Flat
+                                         : AccidentalCode::Natural;
 }
 
 int CountPeaks(const Profile& ink)
@@ -209,7 +211,8 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
 {
     const int y = StaffStepY(staff.LinesAt(starts.first), step);
     const std::optional<XYWHRect> box = FindByShape(kind, step, starts);
-    for (const SpottedAccidental& spotted : AccidentalSpotter(staff, engine).Along(y, {starts.first, starts.end + 2 * s / 3})) {
+    for (const SpottedAccidental& spotted :
+         AccidentalSpotter(staff, engine).Along(y, {starts.first, starts.end + 2 * s / 3})) {
         if (spotted.code != CodeOf(kind))
             continue;
         if (box && std::abs(box->CentreX() - spotted.rect.Center().x) < s / 2)
@@ -226,7 +229,8 @@ bool KeySignatureScan::IsConfirmed(KeyAccidental kind, const XYWHRect& box) cons
     const int row = kind == KeyAccidental::Flat ? box.Bottom() - s * 7 / 10 : box.CentreY();
     const AccidentalSpotter::Row spotted =
         AccidentalSpotter(staff, engine).Along(StaffStepY(lines, NearestStaffStep(lines, row)), {box.x, box.Right()});
-    return std::any_of(spotted.begin(), spotted.end(), [&](const SpottedAccidental& one) { return one.code == CodeOf(kind); });
+    return std::any_of(spotted.begin(), spotted.end(),
+                       [&](const SpottedAccidental& one) { return one.code == CodeOf(kind); });
 }
 
 /// First by its strokes, which tells clean print apart best; then by its profiles, which bear fat and old print.

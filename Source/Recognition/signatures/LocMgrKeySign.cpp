@@ -73,7 +73,8 @@ KeySignatureCandidates SweptInPlace(const StaffLocData& staff, const BarlineRow&
 class StartKeys
 {
 public:
-    StartKeys(const CLocMgrSet& set, const CLocMgrKeySign& keys) : systems(set.Staves().Systems()), entries(set.StaffCount())
+    StartKeys(const CLocMgrSet& set, const CLocMgrKeySign& keys)
+        : systems(set.Staves().Systems()), entries(set.StaffCount())
     {
         constexpr int LatestStart = 7; // spaces: behind a clef
         for (int i = 0; i < keys.GetCount(); ++i) {
@@ -92,11 +93,14 @@ public:
     /// The key that a staff should have; its own when there is no better one.
     int LikelyFifths(int staff) const
     {
-        const int system = int(std::find_if(systems.begin(), systems.end(), [=](auto range) { return range.Contains(staff); }) - systems.begin());
+        const int system =
+            int(std::find_if(systems.begin(), systems.end(), [=](auto range) { return range.Contains(staff); }) -
+                systems.begin());
         const int row = staff - systems[system].first, own = FifthsOf(staff);
         // The systems around it that have the same staves, and no change of key between them
         const auto goesOn = [&](int from) {
-            return systems[from].Count() == systems[from + 1].Count() && std::count(changing.begin(), changing.end(), systems[from].first) == 0;
+            return systems[from].Count() == systems[from + 1].Count() &&
+                   std::count(changing.begin(), changing.end(), systems[from].first) == 0;
         };
         int first = system, last = system;
         while (first > 0 && goesOn(first - 1))
@@ -106,7 +110,8 @@ public:
 
         std::map<int, int> votes;
         for (int other = first; other <= last; ++other)
-            if (const int fifths = FifthsOf(systems[other].first + row); fifths * own >= 0 && std::abs(fifths) > std::abs(own))
+            if (const int fifths = FifthsOf(systems[other].first + row);
+                fifths * own >= 0 && std::abs(fifths) > std::abs(own))
                 ++votes[fifths];
         for (const auto& [fifths, count] : votes) {
             const auto hasIt = [&, fifths = fifths](int from, int to, auto staffOf) {
@@ -117,7 +122,8 @@ public:
             };
             const auto inRow = [&](int other) { return systems[other].first + row; };
             const bool isEnclosed = hasIt(first, system - 1, inRow) && hasIt(system + 1, last, inRow);
-            const bool isInSystem = hasIt(systems[system].first, systems[system].end - 1, [](int other) { return other; });
+            const bool isInSystem =
+                hasIt(systems[system].first, systems[system].end - 1, [](int other) { return other; });
             if (2 * count >= last - first && (isEnclosed || isInSystem || (own != 0 && count >= 3)))
                 return fifths;
         }
@@ -237,7 +243,10 @@ void CLocMgrKeySign::CompleteWornKeys()
             continue;
         const StaffRecord& lines = set.Staves()[staff];
         const int left = lines.xStart + WidthOfClef * lines.space;
-        Entry& entry = read.EntryOf(staff) ? *read.EntryOf(staff) : Append<Entry>(staff, CRect(left, lines.First().Top(), left + lines.space / 2, lines.First().Bottom()));
+        Entry& entry = read.EntryOf(staff)
+                           ? *read.EntryOf(staff)
+                           : Append<Entry>(staff, CRect(left, lines.First().Top(), left + lines.space / 2,
+                                                        lines.First().Bottom()));
         entry.flat = likely[staff] < 0;
         entry.accidentals.resize(std::abs(likely[staff])); // where they stand is not known
     }

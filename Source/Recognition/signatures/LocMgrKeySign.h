@@ -43,8 +43,8 @@ public:
     void RemoveNotesUnderKeySignatures(); ///< those are strokes of accidentals
     void DropKeySignaturesOnNotes();      ///< one or two accidentals right before a head are the note's
 
-    /// The last accidentals of a worn key signature are easily missed. Gives them back to a staff where the same staff of
-    /// most systems has them, and so do its neighbours.
+    /// The last accidentals of a worn key signature are easily missed. Gives them back to a staff where the same staff
+    /// of most systems has them, and so do its neighbours.
     void CompleteWornKeys();
 
 private:

@@ -54,7 +54,8 @@ CRunLengthImage MendDottedLines(const CRunLengthImage& image, const StaffMetrics
             // The next piece of a line may lie a row higher or lower.
             int next = image.Width();
             for (const int row : {y - 1, y, y + 1})
-                if (const Run other = image.BlackRunFrom(piece.end + 1, row); other.black && other.start > piece.end &&
+                if (const Run other = image.BlackRunFrom(piece.end + 1, row);
+                    other.black && other.start > piece.end &&
                     (isThinAt(piece.end - 1, y) || isThinAt(other.start, row)))
                     next = std::min(next, other.start);
             if (next < image.Width() && next - piece.end <= metrics.spacing)

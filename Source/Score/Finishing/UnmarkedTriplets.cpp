@@ -1,8 +1,8 @@
-// Engravers print the 3 over the first triplets of a passage and leave it out over all that follow. A measure that is too
-// long, and is exactly right when some of its beamed groups are triplets, gets them.
+// Engravers print the 3 over the first triplets of a passage and leave it out over all that follow. A measure that is
+// too long, and is exactly right when some of its beamed groups are triplets, gets them.
 
-#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
@@ -46,7 +46,9 @@ std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVer
                 continue;
             Group notes = first->GetBeam()->GetStems();
             const int32_t length = first->GetLength(true);
-            const auto fits = [&](const CDurationChunk* note) { return IsPlain(*note, length) && note->GetMeasure() == &measure; };
+            const auto fits = [&](const CDurationChunk* note) {
+                return IsPlain(*note, length) && note->GetMeasure() == &measure;
+            };
             if (!std::all_of(notes.begin(), notes.end(), fits))
                 continue;
             if (CDurationChunk* rest = notes.size() % 3 == 2 ? FindRestBefore(events, index, length) : nullptr)
@@ -59,7 +61,8 @@ std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVer
 }
 
 /// Each event begins when the next of all that sounds has ended. A triplet must begin on a beat of its own length.
-bool FillsMeasure(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups, Choice triplets, int32_t measureLength)
+bool FillsMeasure(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups, Choice triplets,
+                  int32_t measureLength)
 {
     // In thirds of a unit, so that nothing is rounded.
     std::set<int32_t> ends;
@@ -82,7 +85,8 @@ bool FillsMeasure(const std::vector<CVerticalEventChunk*>& events, const std::ve
 }
 
 /// All groups, or else the only choice that fits.
-std::optional<Choice> ChooseTriplets(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups, int32_t measureLength)
+std::optional<Choice> ChooseTriplets(const std::vector<CVerticalEventChunk*>& events, const std::vector<Group>& groups,
+                                     int32_t measureLength)
 {
     const unsigned all = (1U << groups.size()) - 1;
     if (FillsMeasure(events, groups, all, measureLength))
@@ -97,7 +101,9 @@ std::optional<Choice> ChooseTriplets(const std::vector<CVerticalEventChunk*>& ev
 void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
 {
     std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    const auto takesNoTime = [](const CVerticalEventChunk* event) { return event->IsGrace() || event->CollectVoices().empty(); };
+    const auto takesNoTime = [](const CVerticalEventChunk* event) {
+        return event->IsGrace() || event->CollectVoices().empty();
+    };
     events.erase(std::remove_if(events.begin(), events.end(), takesNoTime), events.end());
     const std::vector<Group> groups = CollectGroups(measure, events);
     if (groups.empty() || groups.size() > MostGroups)
@@ -107,8 +113,9 @@ void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
         if (!triplets[index])
             continue;
         const Group& group = groups[index];
-        CTupletChunkData& tuplet = CreateTuplet(transaction, {&measure, group.front()->GetVerticalEvent()->GetPosition() - 1},
-                                                {&measure, group.back()->GetVerticalEvent()->GetPosition() + 1});
+        CTupletChunkData& tuplet =
+            CreateTuplet(transaction, {&measure, group.front()->GetVerticalEvent()->GetPosition() - 1},
+                         {&measure, group.back()->GetVerticalEvent()->GetPosition() + 1});
         tuplet.SetTupletRatioWithText(transaction, int(group.size()), int(group.size()) / 3 * 2);
         tuplet.ChangeVoice(transaction, group.back()->GetVoice());
         if (group.back()->IsStemDown())

@@ -54,11 +54,9 @@ TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
 {
     using Keys = std::vector<int>; // in fifths, of lines with one staff each
     const std::pair<Keys, Keys> cases[] = {
-        {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},
-        {{-1, -4, -4, -4, -4}, {-4, -4, -4, -4, -4}},
+        {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},       {{-1, -4, -4, -4, -4}, {-4, -4, -4, -4, -4}},
         {{-2, -2, -2, 0, 0}, {-2, -2, -2, 0, 0}}, // another piece begins
-        {{2, -1, 2, 2, 2}, {2, -1, 2, 2, 2}},
-        {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5}},
+        {{2, -1, 2, 2, 2}, {2, -1, 2, 2, 2}},     {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5}},
     };
     table.staves.assign(5, page.Staff(50, 950, 100));
     set.SetUpStaffGeometry();
