@@ -98,7 +98,7 @@ void CVexmora4App::OnAcquire()
             SaveScannedPagesAndRecognise(pages);
         else if (choice == CPostScanDlg::OpenInImageEditor)
             OpenScannedPagesInImageEditor(pages);
-        else
+        else if (MayDiscardScannedPages(pages.size()))
             pages.clear();
     }
 }

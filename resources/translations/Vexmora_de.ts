@@ -2412,6 +2412,12 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <source>Cancel</source>
         <translation>Abbrechen</translation>
     </message>
+    <message>
+        <source>Discard the scanned pages?
+Number of pages scanned: %1</source>
+        <translation>Die gescannten Seiten verwerfen?
+Gescannte Seiten: %1</translation>
+    </message>
 </context>
 <context>
     <name>CProgressDlg</name>

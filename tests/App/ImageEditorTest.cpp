@@ -240,6 +240,24 @@ TEST_F(ImageEditorTest, AFileOfTooManyPagesCannotBeSavedOverItself)
     EXPECT_EQ(PagesOf(PathOf("start.tif")).size(), 128u);
 }
 
+TEST_F(ImageEditorTest, WhatFloatsIsSavedWhereItIsShownUnderTheNameThatWasTyped)
+{
+    OpenImage(MakeBook(1));
+    Drag({20, 20}, {60, 60});
+    Drag({40, 40}, {73, 106});
+    replies = {ChooseFile(PathOf("Op. 10 No. 3.tif"))};
+    Run(commands::SaveAs);
+    const ImageList saved = PagesOf(PathOf("Op. 10 No. 3.tif"));
+    ASSERT_EQ(saved.size(), 1u);
+    EXPECT_TRUE(GetBit(ImageRow(saved[0], 290), 190));
+    EXPECT_FALSE(Document().IsModified());
+
+    Run(commands::SelectAll);
+    Run(commands::Copy);
+    Run(commands::Paste);
+    EXPECT_TRUE(Document().IsModified());
+}
+
 TEST_F(ImageEditorTest, AFullDiskLeavesTheOldFileWhole)
 {
     const CString book = MakeBook(2);

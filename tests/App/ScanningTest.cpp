@@ -11,6 +11,7 @@
 #include "ImageEditor/Scanning/VirtualScanners.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QScrollBar>
@@ -197,6 +198,29 @@ TEST_F(ScanningTest, AFailedOrCancelledScanKeepsThePagesBeforeIt)
     const std::string told = messages.join(QLatin1Char('|')).toStdString();
     EXPECT_THAT(told, HasSubstr("Scanner not ready.\nThe paper is jammed."));
     EXPECT_THAT(told, testing::EndsWith("Number of pages scanned: 2"));
+}
+
+TEST_F(ScanningTest, PagesAreOnlyDiscardedWhenTheUserAgrees)
+{
+    StartWith("test:0");
+    app->SetInt(app_setting::ScanResolution, 150);
+    const auto escape = [](QWidget& window) {
+        QCoreApplication::postEvent(&window, new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, {}));
+    };
+    const CImageDoc& document =
+        ScanIntoEditor({FinalScan(), Answer("Cancel"), Answer("No"), Answer("Next Page"), InDialog("CScanDlg", escape),
+                        Answer("Finish"), InDialog("CPostScanDlg", escape), Answer("No")});
+    EXPECT_EQ(document.GetPageCount(), 1);
+
+    for (const bool isFinished : {false, true}) {
+        replies = {FinalScan(), Answer(isFinished ? "Finish" : "Next Page")};
+        if (!isFinished)
+            replies.push_back(InDialog("CScanDlg", escape));
+        replies.insert(replies.end(), {Answer("Cancel"), Answer("Yes")});
+        Run(commands::Scan);
+        EXPECT_TRUE(replies.empty());
+        EXPECT_EQ(CountWindows(), 1);
+    }
 }
 
 TEST_F(ScanningTest, ThePreviewChoosesTheResolutionAndStraightensThePage)

@@ -94,7 +94,7 @@ public:
 
     void ClearContents() override;
     bool OnOpenDocument(const CString& openPath) override; ///< A PDF file is converted, and the result opened instead.
-    bool OnSaveDocument(const CString& savePath) override;
+    bool OnSaveDocument(const CString& savePath) override; ///< Drops a floating selection first.
     bool SaveAs(const CString& givenPath, bool replace) override;
 
 private:

@@ -46,10 +46,11 @@ constexpr SaveType SaveTypes[] = {
     {file_type::Bitmap, BmpFormat},
 };
 
+/// A name that has the right extension is kept with all its dots, as "Op. 10 No. 3.tif" is.
 CString ForceImageExtension(const CString& path, int format)
 {
     const QFileInfo file(path.ToQString());
-    const QString wanted = QLatin1String(format == BmpFormat ? "bmp" : "tif"), given = file.completeSuffix().toLower();
+    const QString wanted = QLatin1String(format == BmpFormat ? "bmp" : "tif"), given = file.suffix().toLower();
     if (given == wanted || given == QLatin1String("tiff"))
         return file.absoluteFilePath();
     return file.absolutePath() + QLatin1Char('/') + file.baseName() + QLatin1Char('.') + wanted;
@@ -141,6 +142,7 @@ bool CImageDoc::OnSaveDocument(const CString& savePath)
 {
     if (pages.empty())
         return false;
+    DropSelection(); // or the file would have a hole where it was lifted
     const PleaseWait wait;
     const int result =
         saveFormat == BmpFormat ? WriteBitmap(savePath, pages.front()) : WriteImageList(savePath, pages, saveFormat);

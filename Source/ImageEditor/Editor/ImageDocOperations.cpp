@@ -230,7 +230,7 @@ bool CImageDoc::PasteFromClipboard(CPoint place)
     SetSelectionImage(std::move(piece));
     selectionPlace = place;
     tool = ImageTool::Select;
-    NotifyAllViews(nullptr, PixelsChanged);
+    OnPageChanged();
     return true;
 }
 

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// Asks what is to become of the pages that were scanned. Cancel means that they are dropped.
+/// Asks what is to become of the pages that were scanned.
 class CPostScanDlg : public CDialog
 {
     VX_CLASS(CPostScanDlg, CDialog)
@@ -19,5 +19,8 @@ public:
 private:
     void OnOpenPages() { EndWithResult(OpenInImageEditor); }
 };
+
+/// Asks the user, since it takes long to scan them again.
+bool MayDiscardScannedPages(size_t count);
 
 } // namespace vx

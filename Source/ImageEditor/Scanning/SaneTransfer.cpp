@@ -2,6 +2,7 @@
 
 #include "ImageEditor/BitRow.h"
 
+#include <dlfcn.h>
 #include <pthread.h>
 
 #include <algorithm>
@@ -11,14 +12,18 @@
 #include <new>
 #include <vector>
 
-/// Takes the place of the C library's function in the whole program, and refuses to let a thread be cancelled at just
-/// any instruction. SANE's drivers ask for that for their reading threads; one that is then hit inside malloc keeps its
-/// lock, and the scan never ends. As it is, they end at their next read, write or sleep.
+/// Stands in front of the C library's function, to refuse SANE's drivers, and only them, that their reading threads be
+/// cancelled at just any instruction: one that is hit inside malloc keeps its lock, and sane_cancel never returns. They
+/// take no notice of the refusal, and end at their next read, write or sleep. SANE has no option for this, and the
+/// threads are its own. This must stay in a source file that is linked whenever TransferPage is.
 extern "C" int pthread_setcanceltype(int type, int* formerType)
 {
-    if (formerType != nullptr)
-        *formerType = PTHREAD_CANCEL_DEFERRED;
-    return type == PTHREAD_CANCEL_DEFERRED ? 0 : ENOTSUP;
+    Dl_info caller = {};
+    if (type == PTHREAD_CANCEL_ASYNCHRONOUS && dladdr(__builtin_return_address(0), &caller) != 0 &&
+        std::strstr(caller.dli_fname, "/libsane") != nullptr)
+        return ENOTSUP;
+    static const auto original = reinterpret_cast<int (*)(int, int*)>(dlsym(RTLD_NEXT, "pthread_setcanceltype"));
+    return original(type, formerType);
 }
 
 namespace vx {

@@ -106,8 +106,10 @@ void CScanDlg::Cancel()
 {
     if (isAtWork)
         return;
-    pages.clear();
-    CDialog::Cancel();
+    if (!pages.empty())
+        RunAlone(&CScanDlg::AskForNextPage);
+    if (pages.empty())
+        CDialog::Cancel();
 }
 
 /// Scans and questions run event loops of their own, in which clicks and posted calls still arrive. None of those may

@@ -25,7 +25,7 @@ public:
     // The dialog and its options: ScanDlg.cpp
     void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;
-    void Cancel() override;
+    void Cancel() override; ///< Asks what is to become of the pages, if there are any.
     void OnShowWindow(bool shown, uint32_t reason) override;
     void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar) override;
     void OnTimer(uint32_t id) override;
@@ -71,7 +71,7 @@ private:
     void PushScanSettings(int dpi);
     void StartAutomaticPreview();
     void OnPreview();
-    void ShowPreviewImage(ToolkitImage scanned);
+    void ShowPreviewImage(const ToolkitImage& grey);
     void OnFinalScan();
     void AcquirePage();
     bool WantsOtherResolution(int used, int better);

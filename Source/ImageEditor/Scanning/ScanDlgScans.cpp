@@ -7,6 +7,8 @@
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageRotation.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Scanning/FaintStaves.h"
+#include "ImageEditor/Scanning/PostScanDlg.h"
 #include "ImageEditor/Scanning/ScanDlg.h"
 #include "ImageEditor/Scanning/ScannerDeviceManager.h"
 #include "ImageEditor/Scanning/StaffMeasurement.h"
@@ -99,23 +101,24 @@ void CScanDlg::OnPreview()
     }
     ShowStatus(StringTableText(Prescanning));
     PushScanSettings(PreviewResolution);
-    if (ToolkitImage scanned = InBlackAndWhite(ScanGreyPage()); !scanned.IsEmpty())
-        ShowPreviewImage(std::move(scanned));
+    if (const ToolkitImage scanned = ScanGreyPage(); !scanned.IsEmpty())
+        ShowPreviewImage(scanned);
     else if (!Scanner().WasScanCancelled())
         MessageBoxText(NotReadyMessage(), box::Information);
 }
 
-void CScanDlg::ShowPreviewImage(ToolkitImage scanned)
+void CScanDlg::ShowPreviewImage(const ToolkitImage& grey)
 {
-    rawPreview = std::move(scanned);
+    rawPreview = InBlackAndWhite(grey);
     InvertImage(rawPreview);
-    int spacing = 0;
-    const double deskewAngle = MeasureStaffLines(rawPreview, spacing);
+    StaffGeometry staves = MeasureFaintStaves(grey).value_or(StaffGeometry());
+    if (staves.spacing == 0) // they may have four lines only
+        staves.deskewAngle = MeasureStaffLines(rawPreview, staves.spacing);
     CopyImage(processedPreview, rawPreview);
-    if (deskewAngle != 0)
-        ShearRotate(processedPreview, deskewAngle);
+    if (staves.deskewAngle != 0)
+        ShearRotate(processedPreview, staves.deskewAngle);
 
-    const int estimate = SuggestScanResolution(rawPreview, spacing);
+    const int estimate = SuggestScanResolution(rawPreview, staves.spacing);
     const bool hasSuggestion = estimate != GetImageResolutionY(rawPreview);
     suggestedResolution = hasSuggestion ? estimate : resolution;
     form->autoResolutionBox->setEnabled(hasSuggestion);
@@ -147,7 +150,7 @@ void CScanDlg::AcquirePage()
     if (!form->autoResolutionBox->isChecked())
         manualResolution = resolution;
 
-    // The page is measured anew: a preview is too coarse for a sure angle, and may show the sheet before.
+    // The page is measured anew: there may be no preview, or one of the sheet before.
     ToolkitImage measured = InBlackAndWhite(page);
     NormalizeBilevelPalette(measured);
     int spacing = 0;
@@ -217,7 +220,9 @@ void CScanDlg::AskForNextPage()
     QPushButton* cancel =
         question.addButton(QCoreApplication::translate("CScanDlg", "Cancel"), QMessageBox::RejectRole);
     question.setEscapeButton(finish); // closing the box must not cost the pages
-    question.exec();
+    do
+        question.exec();
+    while (question.clickedButton() == cancel && !MayDiscardScannedPages(pages.size()));
 
     ShowStatus({});
     if (question.clickedButton() == next)

@@ -1,5 +1,7 @@
 #include "Recognition/staves/StaffMetrics.h"
 
+#include "ImageEditor/LineSkew.h"
+
 #include <cmath>
 
 namespace vx {
@@ -70,8 +72,7 @@ CRunLengthImage MendDottedLines(const CRunLengthImage& image, const StaffMetrics
 int MeasureSkewOfLines(const CRunLengthImage& image, const StaffMetrics& metrics)
 {
     constexpr int Columns = 120;
-    constexpr double SteepestSlope = 0.1; // nearly six degrees
-    constexpr int LargestLevelDrop = 12;  // pixels from one side of the page to the other
+    constexpr int LargestLevelDrop = 12; // pixels from one side of the page to the other
 
     std::vector<CPoint> points;
     for (int x = 0; x < image.Width(); x += image.Width() / Columns + 1)
@@ -81,28 +82,8 @@ int MeasureSkewOfLines(const CRunLengthImage& image, const StaffMetrics& metrics
                 points.emplace_back(x, run.Middle());
         });
 
-    // Seen along the right slope, the points crowd into the fewest rows.
-    const int steepest = int(SteepestSlope * image.Width());
-    std::vector<int> rows;
-    const auto crowding = [&](int drop) {
-        rows.assign(image.Height() + 2 * steepest + 2, 0);
-        long long sum = 0;
-        const double slope = double(drop) / image.Width();
-        for (const CPoint& point : points)
-            sum += rows[int(point.y + steepest + 0.5 - slope * point.x)]++;
-        return sum;
-    };
-    int best = 0;
-    long long most = crowding(0);
-    const auto search = [&](int from, int to, int step) {
-        for (int drop = std::max(from, -steepest); drop <= std::min(to, steepest); drop += step)
-            if (const long long sum = crowding(drop); sum > most)
-                best = drop, most = sum;
-    };
-    const int coarseStep = std::max(1, metrics.spacing / 4);
-    search(-steepest, steepest, coarseStep);
-    search(best - coarseStep, best + coarseStep, 1);
-    return std::abs(best) <= LargestLevelDrop ? 0 : int(std::lround(double(image.Width()) / best));
+    const int drop = FindDropOfLines(points, {image.Width(), image.Height()}, metrics.spacing);
+    return std::abs(drop) <= LargestLevelDrop ? 0 : int(std::lround(double(image.Width()) / drop));
 }
 
 } // namespace vx

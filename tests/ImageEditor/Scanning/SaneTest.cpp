@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
+#include <pthread.h>
 
 namespace vx {
 namespace {
@@ -131,6 +132,14 @@ TEST_F(Sane, OneHandOverServesOneScanWhichCanBeCancelledInMidPage)
     service.MarshalForThread();
     EXPECT_EQ(ImageHeight(service.Scan()), 1181);
     EXPECT_FALSE(service.WasCancelled());
+}
+
+TEST_F(Sane, OthersThanItsDriversMayStillHaveTheirThreadsCancelledAtOnce)
+{
+    int type = 0;
+    EXPECT_EQ(pthread_setcanceltype(PTHREAD_CANCEL_ASYNCHRONOUS, &type), 0);
+    EXPECT_EQ(pthread_setcanceltype(type, &type), 0);
+    EXPECT_EQ(type, PTHREAD_CANCEL_ASYNCHRONOUS);
 }
 
 TEST_F(Sane, TheProgressDialogCancelsASlowScan)

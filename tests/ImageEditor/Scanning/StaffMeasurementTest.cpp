@@ -3,10 +3,14 @@
 #include "ImageEditor/BitRow.h"
 #include "ImageEditor/DibConversion.h"
 #include "ImageEditor/Gear.h"
+#include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageRotation.h"
+#include "ImageEditor/Scanning/FaintStaves.h"
 #include "ImageEditor/Scanning/StavesPage.h"
 
 #include <gtest/gtest.h>
+
+#include <tuple>
 
 namespace vx {
 namespace {
@@ -45,6 +49,26 @@ TEST(StaffMeasurement, FindsAngleAndResolutionOfPagesThatLieAskew)
             ShearRotate(page, correction);
             EXPECT_GT(InkOfDarkestRow(page), 0.75);
         }
+}
+
+TEST(StaffMeasurement, FindsLinesThatAreThinnerThanAPixelOfThePreview)
+{
+    for (const auto& [spacing, degrees, isNegative] : {std::tuple(5, -3., false), {7, 0.6, false}, {8, 2., true}}) {
+        SCOPED_TRACE(testing::Message() << spacing << " pixels");
+        const QImage sheet = DrawStaves({3200, 2400}, 4 * spacing, degrees);
+        ToolkitImage preview = NewImageFromQImage(sheet.scaledToWidth(800, Qt::SmoothTransformation));
+        ConvertToGrey(preview);
+        if (isNegative)
+            InvertImage(preview);
+        const StaffGeometry staves = MeasureFaintStaves(preview).value_or(StaffGeometry());
+        EXPECT_NEAR(staves.deskewAngle, -degrees, 0.2);
+        EXPECT_EQ(staves.spacing, spacing);
+    }
+    for (const QSize size : {QSize(1, 1), QSize(800, 60)}) {
+        ToolkitImage blank = NewImageFromQImage(DrawStaves(size, 8, 0));
+        ConvertToGrey(blank);
+        EXPECT_FALSE(MeasureFaintStaves(blank));
+    }
 }
 
 TEST(StaffMeasurement, KeepsSuggestionsWithinWhatCanBeChosen)
