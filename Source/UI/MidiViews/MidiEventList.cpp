@@ -41,6 +41,7 @@ int CMidiEventList::OnCreate(CreateRecord& record)
     auto* page = new QWidget;
     form->setupUi(page);
     AssignControlIds(*page);
+    page->setBackgroundRole(QPalette::Window);
     QPalette colours = page->palette();
     if (colours.windowText().color().lightness() < colours.window().color().lightness()) {
         colours.setColor(QPalette::Window, QColorFromColorRef(EventListBackground));
