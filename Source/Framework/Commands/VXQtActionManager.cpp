@@ -125,13 +125,16 @@ const ProgramKey ProgramKeys[] = {
 
 QKeySequence KeysOf(const char* text) { return QKeySequence(QObject::tr(text), QKeySequence::NativeText); }
 
-/// Qt keeps typed keys from the shortcuts only for text fields. A list that has dropped down needs them all, to find
-/// its entries; a list in a dialog needs at least the two that are the keys for playing elsewhere.
-bool IsTypedIntoList(const QObject& receiver, const QKeyEvent& key)
+/// Qt keeps typed keys from the shortcuts only for text fields. Menus and lists that have dropped down need them all,
+/// to find their entries; a list in a dialog needs at least the two that are the keys for playing elsewhere.
+bool IsTypedIntoMenuOrList(const QObject& receiver, const QKeyEvent& key)
 {
+    if ((key.modifiers() & ~Qt::ShiftModifier) || key.text().isEmpty() || !key.text().at(0).isPrint())
+        return false;
+    if (receiver.inherits("QMenu") || receiver.inherits("QMenuBar"))
+        return true;
     const auto* list = qobject_cast<const QAbstractItemView*>(&receiver);
-    if (list == nullptr || (key.modifiers() & ~Qt::ShiftModifier) || key.text().isEmpty() ||
-        !key.text().at(0).isPrint())
+    if (list == nullptr)
         return false;
     if (list->window()->windowType() == Qt::Popup)
         return true;
@@ -247,7 +250,7 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
         return false;
     if (updateDue)
         UpdateCommandStates();
-    if (!IsTypedIntoList(*watched, static_cast<QKeyEvent&>(*event)))
+    if (!IsTypedIntoMenuOrList(*watched, static_cast<QKeyEvent&>(*event)))
         return false;
     event->accept();
     return true;
