@@ -1,5 +1,6 @@
 // Playback Setup, plug-ins, the metronome's settings and the jukebox, as the user works them.
 
+#include "Framework/Platform/MidiPortManager.h"
 #include "IO/MusicXmlComposer.h"
 #include "MIDI/Listening.h"
 #include "MIDI/LogDevices.h"
@@ -176,6 +177,37 @@ TEST_F(SoundTest, WhatIsNoInstrumentIsRefused)
                Press(QDialogButtonBox::Ok), Press(QDialogButtonBox::Cancel)};
     Run(commands::PlaybackSetup);
     EXPECT_EQ(messages.filter(QStringLiteral("try another plug-in")).size(), 1);
+}
+
+/// A computer whose MIDI ports are only names.
+struct NamedPorts : IMidiSystem
+{
+    struct Client : IMidiOutClient
+    {
+        std::vector<std::string> GetPortNames() override { return names; }
+        void Open(size_t) override {}
+        void Send(const uint8_t*, size_t) override {}
+
+        std::vector<std::string> names;
+    };
+
+    explicit NamedPorts(std::vector<std::string> names) { client.names = std::move(names); }
+    std::unique_ptr<IMidiOutClient> MakeOutClient() override { return std::make_unique<Client>(client); }
+    std::unique_ptr<IMidiInClient> MakeInClient() override { return nullptr; }
+
+    Client client;
+};
+
+TEST_F(SoundTest, AChosenPortIsFoundAgainInAnotherPlace)
+{
+    const auto withPorts = [](std::vector<std::string> names, const auto& work) {
+        MidiPortManager system(std::make_unique<NamedPorts>(std::move(names)));
+        ASSERT_TRUE(system.SetupClients());
+        work(EnumerateMidiOutPorts());
+    };
+    withPorts({"Piano", "Piano"}, [](const auto& ports) { SaveOutputDeviceMask(ports, ports.back().MaskBit()); });
+    withPorts({"Organ", "Piano", "Piano", "Drums"},
+              [](const auto& ports) { EXPECT_EQ(LoadOutputDeviceMask(ports), ports.rbegin()[1].MaskBit()); });
 }
 
 TEST_F(SoundTest, TheMetronomeKeepsWhatIsNotTouched)
