@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/MultiOperation.h"
+#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/EditorTest.h"
 
 #include <QClipboard>
@@ -236,6 +237,27 @@ TEST_F(Pointer, TheMarkersOfTheRulersEndWhereTheyAreDropped)
         Run(commands::Undo);
         ASSERT_EQ(Stored(), before) << row.name;
     }
+}
+
+TEST_F(Pointer, InThePreviewTheMarginsEndWhereTheyAreDropped)
+{
+    DocumentPageSetup setup = Bars().GetPart().pageSetup;
+    setup.AddRecognizedPage(setup.GetPageFormat(0)); // only scanned pages have margins of their own
+    CDialogDocumentPageSetup::ConvertToCenterOnPage(setup);
+    ASSERT_TRUE(Context().ApplyPageSetupJob(setup, &Bars().GetPart()));
+    const auto before = Stored();
+    Run(commands::PrintPreview);
+    for (const auto& [id, way] :
+         {std::pair{0x800, QPoint(0, 20)}, {0x900, {0, -20}}, {0xC00, {15, 0}}, {0xD00, {-15, 0}}}) {
+        const bool vertical = way.x() == 0;
+        const QPoint from = PointOfMarker(vertical, id);
+        DragMouse(from, from + way);
+        EXPECT_LE((PointOfMarker(vertical, id) - from - way).manhattanLength(), 1) << id;
+    }
+    Run(commands::MainView);
+    for (int margin = 0; margin < 4; ++margin)
+        Run(commands::Undo);
+    EXPECT_TRUE(Stored() == before);
 }
 
 TEST_F(Pointer, StrokesRedrawVelocitiesAndTempo)

@@ -1,45 +1,156 @@
 #include "UI/EditorTest.h"
 
+#include <QMenu>
+
 namespace vx {
 
 namespace {
 
-using ViewCommands = EditorTest;
+std::vector<CommandId> Listed(std::initializer_list<CommandIds> runs)
+{
+    std::vector<CommandId> all;
+    for (const CommandIds& run : runs) {
+        for (int command = run.first; command <= run.last; ++command)
+            all.push_back(CommandId(command));
+    }
+    return all;
+}
 
-/// For looking at the score: they also work in the print preview.
-constexpr CommandId ViewingCommands[] = {commands::HandTool,    commands::ZoomTool,    commands::ViewFacing,
-                                         commands::ColorByPart, commands::ShowMargins, commands::MeasureNumbers};
-constexpr CommandId ChangingCommands[] = {commands::PaletteNoteBreve,
-                                          commands::PaletteRehearsalMark,
-                                          commands::ProgramChange,
-                                          commands::SymbolSelection,
-                                          commands::LastUsedSymbols,
-                                          commands::SymbolsTuplets,
-                                          commands::ResetTempo,
-                                          commands::SelectAll,
-                                          commands::Undo,
-                                          commands::ViewLong};
+/// All commands of a score's window.
+class ViewCommands : public EditorTest
+{
+protected:
+    ViewCommands()
+    {
+        using namespace commands;
+        // clang-format off
+        viewing = Listed({
+            Print, PrintDirect, MainView, PageSetup, Save, SaveAs, SaveAsPdf, SaveAsMp3, SaveAsMusicXml, GoTo,
+            {PartNamesAndAbbreviations, PartAbbreviationsFirstSystem}, {ScanViewImage, ScanViewScore},
+            {ScanViewZoomNormal, ScanViewWindow}, ViewFacing, ViewHorizontal, ViewVertical, ShowActiveStaff,
+            ShowMargins, ShowErrorMeasures, ShowLyrics, HideLyrics, MeasureNumbers, ChordNameAndFrets, ChordNameOnly,
+            NoChordSymbols, PlayAsWritten, HiddenSymbols, AutoBeaming, AutoSpacing, InsertTool, KeyInsertTool, KeyDot,
+            KeyMultipleTie, KeyNextBeam, KeyCluster, DeleteTool, KeyDeleteTool, NudgeTool, SelectTool, PropertiesTool,
+            ChoosePropertiesTool, HandTool, ZoomTool, {ControllersInvisible, ControllersAsLines},
+            ShowVelocityControllers, ShowTempoControllers, {VoicesBlack, ColorByPart}, VoiceVisibility,
+            {Voice1, Voice4}, AutomaticDrumTrack});
+        changing = Listed({
+            PrintPreview, PrintPreviewFromMenu, ViewLong, SymbolSelection, LastUsedSymbols,
+            {SymbolsAccidentals, SymbolsTuplets}, ProgramChange, Undo, UndoList, SelectAll, Copy, Cut, Paste,
+            PasteReplace, Delete, BeamNotes, FlipStem, SplitVoices, VerticalAlignment, SwapStems,
+            ChangeHalfBeamDirection, DeleteArticulations, RestoreDefaultVoices, ApplyAutoBeaming, ApplyAutoSpacing,
+            AlignChordSymbols, InsertSystemAbove, InsertSystemBelow, RemoveSystem, InsertStaff, RemoveStaff,
+            InsertPartBefore, InsertPartAfter, InsertOssiaAbove, InsertOssiaBelow, AddEmptyPages, SystemManager,
+            StaffSpacing, StaffProperties, Tablature, PartLinking, Bracketing, ScoreHeader, TextStyles, ChordLibrary,
+            UnifySignatures, FormatScore, Transpose, AssociateImageFiles, DocumentPreferences, ScoreProperties,
+            ResetVelocity, ResetTempo, {NormalizeVelocity20, NormalizeVelocity80},
+            {NormalizeTempo20, NormalizeTempo80}});
+        idle = Listed({
+            NextPage, PreviousPage, RemovePart, RemoveOssia, ImageInformation, PercussionMap, Redo, RedoList});
+        // clang-format on
+        palette = Listed({{PaletteNoteBreve, PaletteRehearsalMark}});
+    }
+
+    static void ExpectEnabled(const std::vector<CommandId>& list, bool enabled)
+    {
+        GetAcceleratorManager().UpdateCommandStates();
+        for (const CommandId command : list) {
+            const QAction* action = GetAcceleratorManager().FindAction(int(command));
+            ASSERT_NE(action, nullptr) << command;
+            EXPECT_EQ(action->isEnabled(), enabled) << command;
+        }
+    }
+
+    std::vector<CommandId> viewing;  ///< They also work in the print preview.
+    std::vector<CommandId> changing; ///< They do not.
+    std::vector<CommandId> idle;     ///< They have nothing to work on in this score.
+    std::vector<CommandId> palette;
+};
 
 } // namespace
 
 TEST_F(ViewCommands, AreGreyWithoutAScoreAndChangeNothingInThePreview)
 {
-    const auto expectEnabled = [&](bool viewing, bool changing) {
-        for (const CommandId command : ViewingCommands)
-            EXPECT_EQ(ActionOf(command).isEnabled(), viewing) << command;
-        for (const CommandId command : ChangingCommands)
-            EXPECT_EQ(ActionOf(command).isEnabled(), changing) << command;
-    };
-    expectEnabled(true, true);
+    MoveMouse(PointOf({0, 0, 0}));
+    Run(commands::ColorByVoice);
+    viewing.push_back(commands::VoiceColorTool);
+    ExpectEnabled(viewing, true);
+    ExpectEnabled(changing, true);
+    ExpectEnabled(idle, false);
+    for (const CommandId symbol : palette)
+        ExpectEnabled({symbol}, Palette().IsEnabled(symbol));
+
+    Run(commands::PrintPreview);
+    ExpectEnabled(viewing, true);
+    for (const auto& list : {changing, idle, palette})
+        ExpectEnabled(list, false);
     Run(commands::SelectTool);
-    Context().showsPrintPreview = true;
-    expectEnabled(true, false);
     PressMouse(PointOf({0, 0, 0}));
     EXPECT_FALSE(Context().IsDragging());
 
     ActiveDocument()->SetModified(false);
     Run(commands::Close);
-    expectEnabled(false, false);
+    for (const auto& list : {viewing, changing, idle, palette}) {
+        ExpectEnabled(list, false);
+        for (const CommandId command : list)
+            EXPECT_FALSE(GetAcceleratorManager().FindAction(int(command))->isChecked()) << command;
+    }
+}
+
+TEST_F(ViewCommands, EachThatChangesTheScoreIsCancelledOrUndoneWithoutATrace)
+{
+    for (const double beat : {0.0, 1.0, 2.0})
+        AddNote({0, 0, beat, int(beat)});
+    ShowScore();
+    History().Forget();
+    const std::vector<uint8_t> before = Stored();
+    QTimer closesMenus;
+    QObject::connect(&closesMenus, &QTimer::timeout, [] {
+        if (QWidget* menu = QApplication::activePopupWidget())
+            menu->close();
+    });
+    closesMenus.start(1);
+
+    for (const CommandId command : changing) {
+        Run(commands::SelectAll);
+        MoveMouse(PointOf({0, 0, 3}));
+        replies.assign(3, [](QWidget& dialog) {
+            if (!dialog.close()) // a hint has only its OK button
+                QTest::keyClick(&dialog, Qt::Key_Return);
+        });
+        Run(command);
+        Run(commands::MainView);
+        ASSERT_FALSE(Edit().IsStepOpen()) << command;
+        Run(commands::Undo);
+        ASSERT_FALSE(History().CanUndo()) << command;
+        ASSERT_TRUE(Stored() == before) << command;
+    }
+}
+
+TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)
+{
+    AddNote({0, 5, 3});
+    ShowScore();
+    Run(commands::PlayPause);
+    EXPECT_FALSE(ActionOf(commands::SaveAsPdf).isEnabled());
+    Run(commands::Stop);
+    EXPECT_TRUE(ActionOf(commands::SaveAsPdf).isEnabled());
+}
+
+TEST_F(ViewCommands, TheirLettersBelongToAMenuWhileItIsOpen)
+{
+    app->GetFrame()->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(app->GetFrame()));
+    bool chosen = false;
+    QMenu menu(app->GetFrame());
+    menu.addAction(QStringLiteral("&Open"), [&] { chosen = true; });
+    menu.popup({50, 50});
+    QTest::keyClick(&menu, Qt::Key_O);
+    EXPECT_TRUE(chosen);
+    EXPECT_FALSE(ActionOf(commands::SelectTool).isChecked());
+
+    QTest::keyClick(View().GetWidget(), Qt::Key_O);
+    EXPECT_TRUE(ActionOf(commands::SelectTool).isChecked());
 }
 
 TEST_F(ViewCommands, EachOptionIsTickedWhileItHoldsAndShowsAtOnce)

@@ -82,6 +82,8 @@ void VXQtAction::UpdateState(const CommandTargets& targets)
             return;
         }
     ui.SetEnabled(false);
+    if (isChecked()) // that was true of a window that is no longer the active one
+        ui.SetChecked(false);
 }
 
 ActionPlace FindActionMenu(const QAction& action)

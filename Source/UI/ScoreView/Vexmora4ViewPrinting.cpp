@@ -50,11 +50,12 @@ void RegisterOutputCommands()
 {
     using View = CVexmora4View;
     const auto isEditing = [](ScoreContext& editing) { return !editing.IsPrintPreview(); };
+    const auto isSilent = [](ScoreContext& editing) { return !editing.IsPlaying(); };
     RegisterCommandTable<View>(CommandTarget::View,
                                {
                                    OutputCommand(commands::Print, &View::PrintDocument),
                                    OutputCommand(commands::PrintDirect, &View::PrintDocument),
-                                   OutputCommand(commands::SaveAsPdf, &View::SaveAsPdf),
+                                   OutputCommand(commands::SaveAsPdf, &View::SaveAsPdf, isSilent),
                                    OutputCommand(commands::SaveAsMp3, &View::OnSaveAsMp3),
                                    OutputCommand(commands::PrintPreview, &View::PrintPreview, isEditing),
                                    OutputCommand(commands::PrintPreviewFromMenu, &View::PrintPreview, isEditing),
