@@ -1,6 +1,7 @@
 // Engravers print the 3 over the first triplets of a passage and leave it out over all that follow. A measure that is
 // too long, and is exactly right when some of its beamed groups are triplets, gets them.
 
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
