@@ -66,6 +66,21 @@ std::optional<CLocStem::End> EndAt(const CRect& stem, int y, int thickness, cons
     return isBelow ? CLocStem::Upper : CLocStem::Lower;
 }
 
+/// Of a stem that crosses an inner line of four, less may lie towards its head than towards its outermost line. Then
+/// the end at which that line has been traced counts, not the one that is nearer.
+CLocStem::End EndWithOuterLine(const CLocStem& stem, const CLocBeamPage& beam, CLocStem::End nearer,
+                               const StaveParams& staff)
+{
+    const CLocStem::End other = nearer == CLocStem::Upper ? CLocStem::Lower : CLocStem::Upper;
+    const BeamLine& traced = stem.segments[other];
+    const int x = stem.stemRect.Center().x;
+    const bool isOuterLine = traced.valid && traced.Length() >= ShortestLongBeam(staff) &&
+                             std::abs(traced.YAt(x) - beam.YAt(x)) < staff.height;
+    const int end = nearer == CLocStem::Upper ? stem.stemRect.top : stem.stemRect.bottom;
+    const bool crosses = std::abs(end - beam.YAt(x)) > 2 * staff.Space();
+    return crosses && isOuterLine && !stem.segments[nearer].valid ? other : nearer;
+}
+
 } // namespace
 
 bool CLocBeamPage::HasStem(int staff, int index) const
@@ -168,7 +183,7 @@ void CLocMgrBeam::AttachStems()
             for (CLocBeamPage& beam : beams)
                 if (const auto side = beam.TakesStem(data.stems[index].stemRect, data.context.height / 4, data.context);
                     side && !beam.HasStem(staff, index))
-                    beam.stems.Add({staff, index, *side});
+                    beam.stems.Add({staff, index, EndWithOuterLine(data.stems[index], beam, *side, data.context)});
     }
 }
 

@@ -73,6 +73,22 @@ public:
         return rows.min > 0 && badRows <= 0.3 * s && (rows.min >= 0.3 * s || IsThickStroke());
     }
 
+    /// Below the crossbars of an ff there are just two strokes. A note on ledger lines with its sharp has more or
+    /// fewer.
+    bool HasTwoLegs() const
+    {
+        const int first = middle.y, end = middle.y + box.Height() / 4;
+        int rowsWithTwo = 0;
+        for (int y = first; y < end; ++y) {
+            int strokes = 0;
+            for (Run run = image.BlackRunFrom(box.left, y); run.black && run.start < box.right;
+                 run = image.BlackRunFrom(run.end, y))
+                ++strokes;
+            rowsWithTwo += strokes == 2;
+        }
+        return 3 * rowsWithTwo >= 2 * (end - first);
+    }
+
     bool BeginsWithS() const
     {
         const CRect part = PartOfS();
@@ -97,16 +113,20 @@ public:
         return IsP(p) && std::adjacent_find(f.counts.begin(), f.counts.end(), leaps) == f.counts.end();
     }
 
+    /// The letters part a little right of the middle. The hook of the second may lie in the bowl of the first, so that
+    /// no light column tells where.
     bool IsPP() const
     {
-        const Profile ink = image.Columns({middle.x, box.top, (box.right + middle.x) / 2, (box.bottom + middle.y) / 2});
-        const int gap = int(std::min_element(ink.counts.begin(), ink.counts.end()) - ink.counts.begin());
-        const int border = middle.x + gap;
-        return (IsP(RightHalf()) || IsP({border + 1, box.top, box.right, box.bottom})) &&
-               IsP({box.left, box.top, border, box.bottom});
+        bool hasFirst = false, hasSecond = false;
+        for (int border = middle.x; border < (middle.x + box.right) / 2; ++border) {
+            hasFirst = hasFirst || IsP({box.left, box.top, border, box.bottom});
+            hasSecond = hasSecond || IsP({border, box.top, box.right, box.bottom});
+        }
+        return hasFirst && hasSecond;
     }
 
-    CRect RightHalf() const { return {middle.x, box.top, box.right, box.bottom}; }
+    /// The strokes of a first p, with the hook of the second, can pass for an m.
+    bool IsMP() const { return BeginsWithM() && IsP({middle.x, box.top, box.right, box.bottom}) && !IsPP(); }
 
 private:
     static bool IsPeak(const Profile& ink, int i, int least)
@@ -240,7 +260,7 @@ private:
         return part;
     }
 
-    /// The bows at the top and at the bottom are wider than any row between them.
+    /// No row between the bows at the top and at the bottom is wider than both, though in a bold s it may equal one.
     bool HasWaist(const CRect& part) const
     {
         int upper = 0, waist = 0, lower = 0;
@@ -252,7 +272,7 @@ private:
             widest = std::max(widest, run.Length());
             x = run.start;
         }
-        return waist < std::min(upper, lower);
+        return upper > 0 && lower > 0 && waist <= std::max(upper, lower);
     }
 
     const CRunLengthImage& image;
@@ -276,13 +296,13 @@ bool IsFF(Glyph glyph)
 {
     const ProfileStats columns = glyph.image.ColumnProfile(glyph.box);
     return glyph.Width() <= 1.5 * glyph.Height() && glyph.image.RowProfile(glyph.box).min > 0 && columns.min > 0 &&
-           columns.max < glyph.box.Height() - 2 && glyph.Density() >= 0.2;
+           columns.max < glyph.box.Height() - 2 && glyph.Density() >= 0.2 && Letters(glyph).HasTwoLegs();
 }
 
 bool IsP(Glyph glyph) { return glyph.features[5] != 0 && Letters(glyph).IsP(glyph.box); }
 bool IsPP(Glyph glyph) { return Letters(glyph).IsPP(); }
 bool IsFP(Glyph glyph) { return Letters(glyph).IsFP(); }
-bool IsMP(Glyph glyph) { return Letters(glyph).BeginsWithM() && Letters(glyph).IsP(Letters(glyph).RightHalf()); }
+bool IsMP(Glyph glyph) { return Letters(glyph).IsMP(); }
 bool IsMF(Glyph glyph) { return Letters(glyph).BeginsWithM() && Letters(glyph).EndsWithF(); }
 bool IsSF(Glyph glyph) { return Letters(glyph).BeginsWithS() && Letters(glyph).EndsWithF(); }
 
@@ -306,14 +326,16 @@ struct CDynamicSymbol::Kind
 
 namespace {
 
+// The last references of pp, mp and ff are for fonts whose letters stand closer, or farther apart, than the limit
+// allows. What is narrower than an mf is an sf, whose s and f can pass for the strokes of an m.
 const CDynamicSymbol::Kind DynamicKinds[] = {
-    {"pp", 4, {2.4}, {1.4}, IsPP, 60, {{290, 163, 21, 8, 0, 1}}},
+    {"pp", 4, {2.3}, {1.4}, IsPP, 60, {{290, 163, 21, 8, 0, 1}, {275, 105, 28, 8, 0, 1}}},
     {"p", 5, {1, 2.8}, {1.4}, IsP, 60, {{265, 136, 66, 21, 0, 7}}},
-    {"mp", 6, {2.6, 3.8}, {1.5}, IsMP, 50, {{287, 178, 59, 12, 0, 1}}},
+    {"mp", 6, {2.6, 3.8}, {1.5}, IsMP, 50, {{287, 178, 59, 12, 0, 1}, {267, 148, 43, 9, 0, 2}}},
     {"fp", 15, {2}, {2}, IsFP, 55, {{257, 85, 64, 27, 1, 7}}},
-    {"mf", 7, {2}, {2}, IsMF, 62, {{253, 137, 88, 28, 1, 6}}},
+    {"mf", 7, {2.6}, {2}, IsMF, 62, {{253, 137, 88, 28, 1, 6}}},
     {"f", 8, {1}, {2, 4}, IsF, 50, {{297, 259, 23, 24, 0, 12}}},
-    {"ff", 9, {2}, {2.1}, IsFF, 25, {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}}},
+    {"ff", 9, {2}, {2.1}, IsFF, 25, {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}, {285, 134, 9, 9, 0, 3}}},
     {"sf", 0, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
     {"sfz", 0, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
 };

@@ -111,7 +111,9 @@ bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
     const auto take = [&](CSymbol& mark, const CRect& rect) {
         if (HasLetterBefore(staff, rect))
             return false;
-        mark.AddIfNotCovered(staffIndex, candidate = rect);
+        // Marks hang below their staff, and where staves stand close most of an f is nearer to the next one.
+        const StaffLocData* owner = set.NearestStaff({rect.left, rect.top, rect.right, rect.top});
+        mark.AddIfNotCovered(owner->staffIndex, candidate = rect);
         return true;
     };
     DynamicSymbols& marks = set.dynamics;

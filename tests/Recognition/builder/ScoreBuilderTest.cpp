@@ -1,15 +1,19 @@
 #include "Recognition/builder/ScoreBuilder.h"
 
 #include "Framework/GuiTest.h"
+#include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/StaffLine.h"
@@ -40,16 +44,20 @@ public:
                 table.staves.push_back(page.Staff(100, 2300, top));
                 table.staves.back().flags = top == tops.back() ? 0 : StaffLink::Below;
             }
-        page.Runs();
-        set.SetUpStaffGeometry();
-        PageFormat format;
-        format.SetSizeFromPixels(2400, 1600, 300);
-        builder.BeginPart();
-        builder.BeginPage({}, format, 300);
-        builder.BuildSystems(table);
+        Begin();
     }
 
-    /// The lines are those of sketch.symbols. What has no manager comes when the managers have had their turn.
+    /// A printed page, of which only the staves are taken from the recogniser.
+    explicit SketchedPage(const std::string& name)
+    {
+        page.bitmap = TestPage(name);
+        RunPage(TestPage(name), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+            table = recognizer.Staves();
+        });
+        Begin();
+    }
+
+    /// The lines are those of every-symbol.list. What has no manager comes when the managers have had their turn.
     void Read(std::istream&& lines)
     {
         std::vector<Symbol> later;
@@ -80,20 +88,66 @@ private:
         std::vector<int> values;
     };
 
+    void Begin()
+    {
+        const CRunLengthImage& runs = page.Runs();
+        set.SetUpStaffGeometry();
+        PageFormat format;
+        format.SetSizeFromPixels(runs.Width(), runs.Height(), 300);
+        builder.BeginPart();
+        builder.BeginPage({}, format, 300);
+        builder.BuildSystems(table);
+    }
+
+    int PositionOf(const Symbol& head) const { return StaffPositionOf(set.StaffData(head.staff).context, head.rect); }
+
+    void LocateStem(const Symbol& symbol)
+    {
+        CLocStem stem = CLocStem::At(symbol.rect);
+        stem.valid = true, stem.flags = symbol.values[0], stem.dots = symbol.values[1];
+        lastStem = set.StaffData(symbol.staff).InsertStem(stem);
+    }
+
+    void LocateHead(const Symbol& head)
+    {
+        CLocStem& stem = set.StemRecordOf(head.staff, lastStem);
+        stem.pointsDown = head.rect.left == stem.stemRect.left;
+        stem.filledHeads = head.values[0] == 0;
+        stem.AddNote(CLocNote::In({head.rect, stem.pointsDown, PositionOf(head)}, stem.filledHeads));
+        stem.UpdateBoundRect();
+    }
+
+    void LocateKey(const Symbol& symbol)
+    {
+        CLocMgrKeySign::KeySignatureEntry key(symbol.staff, symbol.rect);
+        key.accidentals.assign(symbol.values[0], symbol.rect);
+        set.keySignatures.Add(key);
+    }
+
     bool Locate(const Symbol& symbol)
     {
         const auto& [kind, staff, rect, values] = symbol;
         const std::map<std::string, CLocMgr*> plain = {{"clef", &set.clefs},
-                                                       {"rest", &set.rests},
                                                        {"dynamic", &set.dynamics.mf},
                                                        {"pedal", &set.pedalPed},
+                                                       {"release", &set.pedalStar},
                                                        {"trill", &set.trills},
                                                        {"jump", &set.jumps},
                                                        {"repeat", &set.measureRepeats},
                                                        {"bars", &set.multiMeasureRests},
                                                        {"octave", &set.octaveLines}};
         if (kind == "barline")
-            set.barlines.AddSorted(staff, {rect.left - 100, 0, 0, 0}, false, BarlineStyle(values[0]));
+            set.barlines.AddSorted(staff, {rect.left - table[staff].xStart, 0, 0, 0}, false, BarlineStyle(values[0]));
+        else if (kind == "key")
+            LocateKey(symbol);
+        else if (kind == "stem")
+            LocateStem(symbol);
+        else if (kind == "head")
+            LocateHead(symbol);
+        else if (kind == "grace")
+            set.graceNotes.Add(staff, rect, PositionOf(symbol));
+        else if (kind == "arpeggio")
+            set.arpeggios.Add(rect, staff);
         else if (kind == "rest")
             set.rests.AddRest(staff, rect, values[0]);
         else if (kind == "time")
@@ -111,14 +165,17 @@ private:
     {
         auto& [kind, staff, rect, values] = symbol;
         builder.SetCursorToStaff(0, staff);
-        const int position = MiddlePosition + (table[staff].First().lineY[2] - rect.Center().y) / 10;
-        const RecogArc arc{rect.TopLeft(), {rect.right, rect.top}, rect, rect, true};
-        if (kind == "key")
-            builder.AddKeySignature(0, rect, CKeySignatureChunk::Sharps, values[0]);
-        else if (kind == "note" && builder.AddStem(0, rect.left, values[0], values[1], true, nullptr))
-            builder.AddNoteToStem(position, values[2], 0, rect);
-        else if (kind == "grace")
-            builder.AddGraceNote(0, rect, position);
+        const bool hangsDown = values.empty();
+        const int arcEnds = hangsDown ? rect.top : rect.bottom;
+        const RecogArc arc{{rect.left, arcEnds}, {rect.right, arcEnds}, rect, rect, hangsDown};
+        if (kind == "note" && builder.AddStem(0, rect.left, values[0], values[1], true, nullptr))
+            builder.AddNoteToStem(PositionOf(symbol), values[2], 0, rect);
+        else if (kind == "beam")
+            beam = builder.NewBeam(0, rect.top, rect.bottom);
+        else if (kind == "beamed" && builder.AddStem(0, rect.left, duration::Eighth, 0, false, beam))
+            builder.AddNoteToStem(PositionOf(symbol), 0, 0, rect);
+        else if (kind == "fret")
+            builder.AddTabNote(*builder.AddTabStem(0, rect, duration::Quarter, 0), values[0], values[1], rect);
         else if (kind == "text")
             builder.AddText(0, rect, "B%", rect.Height(), true);
         else if (kind == "tempo")
@@ -137,8 +194,6 @@ private:
             EXPECT_NE(builder.AddTieOrSlur(0, arc, kind == "slur", {}), 0u) << rect.left;
         else if (kind == "ending")
             builder.MarkEnding(0, rect, true, true, 0);
-        else if (kind == "arpeggio")
-            builder.AddArpeggio(0, *builder.CollectVerticalEvents(0)[2], rect, nullptr);
         else
             ADD_FAILURE() << kind;
     }
@@ -147,6 +202,8 @@ private:
     StaffTable table;
     CLocMgrSet set{page.Runs(), table};
     CScoreBuilder builder{document.GetScore()};
+    int lastStem = -1;
+    CBeamChunkData* beam = nullptr;
 };
 
 std::string TagText(RecordTag tag) { return {char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag)}; }
@@ -190,15 +247,17 @@ Words DescribeStaff(const CScore& score, int index)
 class ScoreBuilder : public GuiTest
 {
 protected:
-    void AddPage(const std::vector<std::vector<int>>& systems, std::istream&& symbols)
-    {
-        SketchedPage page(systems);
-        page.Read(std::move(symbols));
-        score.MergePagePart(page.document.GetScore(), false, true);
-    }
     void AddPage(const std::vector<std::vector<int>>& systems, const char* symbols)
     {
-        AddPage(systems, std::istringstream(symbols));
+        SketchedPage page(systems);
+        page.Read(std::istringstream(symbols));
+        score.MergePagePart(page.document.GetScore(), false, true);
+    }
+    void AddPrintedPage()
+    {
+        SketchedPage page(std::string("every-symbol"));
+        page.Read(std::ifstream(TEST_DATA "/pages/every-symbol.list"));
+        score.MergePagePart(page.document.GetScore(), false, true);
     }
     CSystemManager& Finish()
     {
@@ -213,16 +272,17 @@ protected:
 
 TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
 {
-    AddPage({{200, 400}, {800, 1000}}, std::ifstream(TEST_DATA "/pages/sketch.symbols"));
+    AddPrintedPage();
     const CSystemManager& part = Finish();
 
     EXPECT_THAT(DescribeStaff(score, 0),
-                ElementsAre("key2 clef slu[ 71/4 dyns-4 temp19 tri[14 arpeggio66/3+78/4. tri] 64/5 slu]",
-                            "grace73/5 dyn[-5 tup[ 71~/5 guch18 71/5 71/5 tup] dyn]",
-                            "text18 cre[-5 acc[20 cre] 74~/3 acc]", "74/3", "%", "", ""));
-    EXPECT_THAT(DescribeStaff(score, 1),
-                ElementsAre("key2 clef pedl-6 (dyns-4) r/4",
-                            "(dyn[-5) ped^ al8[-7 38/4 clef 49/4 ped^ al8] (dyn]) ped^", "", "clef", "", "", ""));
+                ElementsAre("key2 temp10 clef dyns-4 slu[ 71/4 tri[13 arpeggio66/4. tri] 64/5 slu]",
+                            "grace73/5 dyn[-7 tup[ 71~/5 71/5 guch8 71/5 tup] dyn] r/3",
+                            "cre[-2 acc[11 67/4 cre] 69/4 74~/4 acc]", "text12 74/3.", "%", ""));
+    EXPECT_THAT(DescribeStaff(score, 1), ElementsAre("key2 clef pedl-6 (dyns-4) r/4 pedl-6 arpeggio50/3",
+                                                     "(dyn[-7) ped^ 50/4 clef (dyn]) 61/4 ped^ 62/4 ped^",
+                                                     "al8[-4 50/3 52/4 al8] clef", "50/3.", "50/3.", ""));
+    EXPECT_THAT(DescribeStaff(score, 2), ElementsAre("clef 76/3 79/4", "", "", "", "", ""));
     std::vector<std::tuple<int, uint32_t, bool, size_t>> barlines; // kind, endings, closes one, jumps
     for (const auto& bar : part.GetSystems()) {
         const CBarlineChunk& end = *bar->GetEndBarline();
@@ -231,21 +291,26 @@ TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
     using Line = decltype(barlines)::value_type;
     EXPECT_THAT(barlines,
                 ElementsAre(Line(CBarlineChunk::Single, 1, false, 1), Line(CBarlineChunk::EndRepeat, 2, true, 0),
-                            Line(CBarlineChunk::StartRepeat, 0, true, 0), Line(CBarlineChunk::Single, 0, false, 0),
-                            Line(CBarlineChunk::Single, 0, false, 0), Line(CBarlineChunk::Single, 0, false, 0),
-                            Line(CBarlineChunk::Final, 0, false, 0)));
+                            Line(CBarlineChunk::Single, 0, true, 0), Line(CBarlineChunk::Single, 0, false, 0),
+                            Line(CBarlineChunk::Single, 0, false, 0), Line(CBarlineChunk::Final, 0, false, 0)));
     EXPECT_EQ(part.GetSystem(5)->GetMultiRestCount(), 7);
-    EXPECT_EQ(part.GetSystem(6)->GetMeasure(0)->GetMeasureLength(), 3 * QuarterNote);
+    EXPECT_EQ(part.GetSystem(4)->GetMeasure(0)->GetMeasureLength(), 3 * QuarterNote);
     EXPECT_TRUE(part.GetStaff(0)->IsInGrandStaffWith(*part.GetStaff(1)));
 
+    const auto eventsOf = [&](int bar, int staff) {
+        return part.GetSystem(bar)->GetMeasure(staff)->CollectVerticalEvents();
+    };
+    EXPECT_EQ(eventsOf(0, 0).at(1)->GetArpeggio()->GetLower(), eventsOf(0, 1).at(1)->GetArpeggio());
+    EXPECT_EQ(eventsOf(1, 0).at(1)->CollectStems().at(0)->GetBeam()->GetStems().size(), 3u);
     const auto opened = SavedAndOpened(score);
-    for (const int staff : {0, 1})
+    EXPECT_EQ(BytesOf(opened->GetScore()).size(), BytesOf(score).size());
+    for (const int staff : {0, 1, 2})
         EXPECT_EQ(DescribeStaff(opened->GetScore(), staff), DescribeStaff(score, staff));
 }
 
 TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
 {
-    AddPage({{200, 400}, {800, 1000}}, std::ifstream(TEST_DATA "/pages/sketch.symbols"));
+    AddPrintedPage();
     Finish();
 
     const CPart& part = *score.GetParts()[0];
@@ -261,7 +326,7 @@ TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
             barLeft += column.bar->GetWidth();
         }
     }
-    EXPECT_EQ(notes, 11);
+    EXPECT_EQ(notes, 23);
 }
 
 TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)

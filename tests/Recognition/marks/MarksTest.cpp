@@ -1,10 +1,15 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <QScopeGuard>
 
 namespace vx {
 namespace {
@@ -35,12 +40,59 @@ TEST(Marks, EveryKindIsFoundOnItsPage)
 
 TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
 {
-    for (const char* name : {"dynamics", "dynamics.coarse", "dynamics.fine"}) {
-        const Tally dynamics = PageScore::Of(ExpectedOn(name), FoundOn(name)).symbols;
-        EXPECT_GE(dynamics.right, 3 * dynamics.expected / 4) << name;
-        EXPECT_LE(dynamics.invented, 1) << name;
+    for (const char* name : {"dynamics", "dynamics.coarse", "dynamics.fine", "dynamics-small", "dynamics-large"}) {
+        PageReading found = FoundOn(name);
+        const auto isOther = [](const std::string& symbol) { return symbol.find_first_not_of("mpf") != symbol.npos; };
+        found.symbols.erase(std::remove_if(found.symbols.begin(), found.symbols.end(), isOther), found.symbols.end());
+        const Tally dynamics = PageScore::Of(ExpectedOn(name), found).symbols;
+        EXPECT_EQ(dynamics.expected, 42) << name;
+        EXPECT_GE(dynamics.Percent(), 90) << name;
+        EXPECT_EQ(dynamics.invented, 0) << name;
     }
-    EXPECT_THAT(FoundOn("song").symbols, testing::Each(testing::Not(testing::MatchesRegex("[mpf]+"))));
+    for (const char* name : {"song", "key-changes.turn-blur"}) // the second has sharps before notes on ledger lines
+        EXPECT_THAT(FoundOn(name).symbols, testing::Each(testing::Not(testing::MatchesRegex("[mpf]+")))) << name;
+}
+
+/// The tools of the palette that would make the signs of a staff; a bar ends with 0.
+std::vector<uint32_t> SignsOf(const CStaff& staff, RecordTag tag)
+{
+    std::vector<uint32_t> signs;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag == tag)
+                signs.push_back(chunk->GetCommandId());
+        signs.push_back(0);
+    }
+    return signs;
+}
+
+TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOne)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("dynamics-close")}}}});
+    for (const int staff : {0, 1, 2})
+        EXPECT_THAT(SignsOf(*page.Part().GetStaff(staff), tags::Dynamic),
+                    testing::ElementsAre(commands::PaletteDynamicF, 0, 0, commands::PaletteDynamicP, 0, 0,
+                                         commands::PaletteDynamicFf, 0, 0))
+            << staff;
+}
+
+TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
+{
+    ProgramSettings().SetBool(app_setting::RecognizePedals, true);
+    const auto restore = qScopeGuard([] { ProgramSettings().SetBool(app_setting::RecognizePedals, false); });
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("marks")}}}});
+    std::vector<uint32_t> pedals;
+    for (int bar = 0; bar < 4; ++bar)
+        pedals.insert(pedals.end(), {commands::PalettePedalDown, commands::PalettePedalUp, 0});
+    pedals.resize(pedals.size() + 13);
+    EXPECT_EQ(SignsOf(*page.Part().GetStaff(1), tags::Pedal), pedals);
+
+    std::vector<int> arpeggioBars;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            if (event->GetArpeggio() != nullptr)
+                arpeggioBars.push_back(measure->GetSystem().GetIndex());
+    EXPECT_THAT(arpeggioBars, testing::ElementsAre(8, 8));
 }
 
 TEST(Marks, RestsComeIntoTheScoreWithTheirDotsAndFermatas)

@@ -65,12 +65,11 @@ INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
                          testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine",
                                          "notes-voices", "notes-ledger.waves-fat"));
 
-TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
+/// The beams in the score of a page: for each stem, the number of its lines and which way it points.
+std::vector<std::string> BeamsOf(const std::string& name)
 {
-    EXPECT_EQ(Read("notes-across").NotesText(), Expected("notes-across").NotesText());
-
-    const RecognizedScore recognized({{{"Piano", {TestPageFile("notes-across")}}}});
-    std::vector<std::string> beams; // for each stem, the number of its lines and which way it points
+    const RecognizedScore recognized({{{"Piano", {TestPageFile(name)}}}});
+    std::vector<std::string> beams;
     for (const auto& staff : recognized.Part().GetStaves())
         for (const auto& spanner : staff->GetSpanners())
             if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get())) {
@@ -79,8 +78,22 @@ TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
                     beams.back() += std::to_string(stem->GetDurationCode() - duration::Quarter) +
                                     (static_cast<const CStemChunk*>(stem)->GetStoredLength() > 0 ? "^" : "v");
             }
-    EXPECT_THAT(beams, UnorderedElementsAre("2^2^2v2v", "2^2v2^2v", "1^1v", "3^3^3^3^3v3v3v3v", "2^2v2v2v", "1^1^1v1v",
-                                            "2^2v2^2v", "1^1v", "3^3v3^3v3^3v3^3v"));
+    return beams;
+}
+
+TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
+{
+    EXPECT_EQ(Read("notes-across").NotesText(), Expected("notes-across").NotesText());
+    EXPECT_THAT(BeamsOf("notes-across"),
+                UnorderedElementsAre("2^2^2v2v", "2^2v2^2v", "1^1v", "3^3^3^3^3v3v3v3v", "2^2v2v2v", "1^1^1v1v",
+                                     "2^2v2^2v", "1^1v", "3^3v3^3v3^3v3^3v"));
+}
+
+TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
+{
+    EXPECT_EQ(Read("notes-fast").NotesText(), Expected("notes-fast").NotesText());
+    EXPECT_THAT(BeamsOf("notes-fast"), UnorderedElementsAre("4v4v4v4v", "4^4^4^4^", "3v3v3v3v", "4^4v4^4v", "3^3v",
+                                                            "4^4^4v4v", "4^4v4^4v", "4v4v4^4^", "3^3v", "3v3^3v3^"));
 }
 
 TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
