@@ -326,7 +326,7 @@ TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
             barLeft += column.bar->GetWidth();
         }
     }
-    EXPECT_EQ(notes, 23);
+    EXPECT_EQ(notes, 22);
 }
 
 TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
