@@ -10722,7 +10722,7 @@ ZoomWndRect
     </message>
     <message>
         <source>Show Actual Playback</source>
-        <translation>Laufende Wiedergabe zeigen</translation>
+        <translation>Tatsächliche Wiedergabe zeigen</translation>
     </message>
     <message>
         <source>Show Last Used Symbols</source>

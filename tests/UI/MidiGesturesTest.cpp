@@ -89,6 +89,8 @@ TEST_F(MidiGestures, EachChangesJustItsEventsInTheSavedFile)
          "+2 420 Note_on_c 2 69 85; +2 540 Note_off_c 2 69 85"},
         {"velocities", [&] { Stroke(0, 160, 20, 400, 44, 1); }, undo::ChangeNoteVelocity,
          "-2 180 Note_on_c 2 64 90; -2 360 Note_on_c 2 67 90; +2 180 Note_on_c 2 64 22; +2 360 Note_on_c 2 67 40"},
+        {"a silenced note stays a note", [&] { Stroke(0, 700, 0, 920, 0, 1); }, undo::ChangeNoteVelocity,
+         "-2 900 Note_on_c 2 64 90; +2 900 Note_on_c 2 64 1"},
         {"tempo to the right", [&] { Stroke(TempoLane, 700, 127, 900, 10, 3); }, undo::EditTempo,
          "-1 840 Tempo 600000; +1 700 Tempo 200000"},
         {"tempo to the left", [&] { Stroke(TempoLane, 800, 0, 600, 90, 2); }, undo::EditTempo,

@@ -64,6 +64,55 @@ TEST_F(MidiViewsTest, NotesStandAtTheirTicksAndKeys)
     }
 }
 
+TEST_F(MidiViewsTest, LitAndSelectedNotesStandOutInTheColourOfAnyChannel)
+{
+    MidiComposer file;
+    file.Track().Track();
+    for (int channel = 0; channel < 16; ++channel)
+        file.Note(channel * 60, 60, 70, channel);
+    OpenMidi(file.Finish());
+    OpenRoll();
+    for (CMidiTrackEvent* event : Track().CollectEvents()) {
+        if (AsNote(event) == nullptr)
+            continue;
+        const CRect bar = roll->LogicalRectToDevice(roll->FindRect(*event)->GetUnionRect());
+        const QRgb usual = Shown().pixel(bar.Center().ToQPoint());
+        event->Select();
+        MoveMouse(bar.Center().ToQPoint());
+        EXPECT_NE(Shown().pixel(bar.Center().ToQPoint()), usual);
+        EXPECT_NE(Shown().pixel(bar.Center().x, bar.top), usual);
+    }
+}
+
+TEST_F(MidiViewsTest, TheSignOfARepeatedMeasureIsInSightAtAnyKey)
+{
+    WriteScore();
+    Bars().GetSystem(1)->GetMeasure(0)->MakeRepeatLastWithUndo(Edit());
+    ShowScore();
+    OpenRoll();
+    for (const int topKey : {120, 74, 30}) {
+        roll->ScrollToPosition({0, (127 - topKey) * 20});
+        const QImage shown = Shown();
+        int black = 0;
+        for (int y = roll->GetRulerHeight() + 2; y < roll->GetPlotArea().bottom; ++y)
+            black += shown.pixel(OnKey(724, 0).x(), y) == qRgb(0, 0, 0);
+        EXPECT_GT(black, 0) << topKey;
+    }
+}
+
+TEST_F(MidiViewsTest, NotesInALeadingTrackAreOfferedAndShown)
+{
+    OpenMidi(MidiComposer().Track().Note(0, 120, 60).Finish());
+    ASSERT_TRUE(HasLeadingTracks(Midi()));
+    replies = {[](QWidget& chooser) {
+        EXPECT_EQ(Find<QListWidget>(chooser, "listWidget").count(), 1);
+        Press(QDialogButtonBox::Ok)(chooser);
+    }};
+    Run(commands::PianoRollView);
+    EXPECT_EQ(dynamic_cast<CMidiPianoRoll&>(*app->GetActiveView()).GetTrack(), &Track(0));
+    EXPECT_EQ(FindFirstMusicTrack(Midi().GetPart(0)), &Track(0));
+}
+
 TEST_F(MidiViewsTest, TimesSnapToTheGridUnlessTheirOriginIsNearer)
 {
     const CMidiOverView& view = OpenMidi(Tune());

@@ -1,6 +1,8 @@
 #include "MIDI/Events/MidiNote.h"
 
+#include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiTrack.h"
 #include "MIDI/NoteNames.h"
 #include "MIDI/Performance/MidiNoteGroup.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -333,8 +335,10 @@ uint32_t CMidiNote::GetMessage(int message) const
 
 uint32_t CMidiNote::GetFileMessage(int message, ValueMode mode) const
 {
+    // In a file, velocity 0 ends a note. One that no score keeps would be lost that way, so it is as soft as can be.
+    const int32_t softest = GetTrack() != nullptr && GetTrack()->GetMidi().GetScore() == nullptr ? 1 : 0;
     return PackMessage(GetStatus(message), GetSoundingKey(key),
-                       message >= 0 ? GetVelocity(mode) : GetOffVelocity(mode));
+                       message >= 0 ? std::max(GetVelocity(mode), softest) : GetOffVelocity(mode));
 }
 
 void CMidiNote::WriteEndEvent(CMidiFileBuffer& file, ValueMode mode) const

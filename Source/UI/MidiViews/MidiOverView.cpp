@@ -33,8 +33,7 @@ CMidiOverView::CMidiOverView()
 
 void CMidiOverView::SetPart(CMidiPart* newPart)
 {
-    if (newPart != nullptr &&
-        (!HasLeadingTracks(newPart->GetMidi()) || newPart->GetFirstTrack().GetNoteRange().lowest >= 0))
+    if (newPart != nullptr && IsMusicTrack(newPart->GetFirstTrack()))
         showsFirstTrack = true;
     CMidiNoteView::SetPart(newPart);
 }

@@ -18,9 +18,16 @@ namespace {
 
 constexpr ColorRef LitEventColour = 0x00FF00;
 constexpr ColorRef SelectedEventOutline = 0x0000FF;
+constexpr ColorRef LitGreenEventColour = 0x006000; // the two above are also colours of channels
+constexpr ColorRef SelectedRedEventOutline = midi_colour::Black;
 constexpr int SelectedEventOutlineWidth = 2;
 constexpr int ThinnestEvent = 2;         // pixels
 constexpr int SmallestOutlinedEvent = 4; // pixels; the white line would leave nothing of a smaller one
+
+ColorRef OutlineOfSelected(ColorRef fill)
+{
+    return fill != SelectedEventOutline ? SelectedEventOutline : SelectedRedEventOutline;
+}
 
 void DrawRepeatSign(CDC& dc, const CRect& area)
 {
@@ -90,7 +97,9 @@ void CMidiRect::ChangeHighlight(bool on)
 
 ColorRef CMidiRect::GetColour() const
 {
-    return highlights > 0 || (GetEvent() != nullptr && GetEvent()->GetMark()) ? LitEventColour : fillColour;
+    if (highlights == 0 && (GetEvent() == nullptr || !GetEvent()->GetMark()))
+        return fillColour;
+    return fillColour != LitEventColour ? LitEventColour : LitGreenEventColour;
 }
 
 void CMidiRect::Draw(CDC& dc, MidiScales scales, bool outlined) const
@@ -103,7 +112,7 @@ void CMidiRect::Draw(CDC& dc, MidiScales scales, bool outlined) const
     const bool selected = IsSelected();
     if (!selected && !(outlined && std::min(area.Width(), area.Height()) >= SmallestOutlinedEvent))
         return;
-    const ColorRef colour = selected ? SelectedEventOutline : midi_colour::White;
+    const ColorRef colour = selected ? OutlineOfSelected(fillColour) : midi_colour::White;
     const int width = selected ? SelectedEventOutlineWidth : 1;
     DrawLevelLine(dc, area.left, area.right + 1, area.top, colour, width);
     DrawLevelLine(dc, area.left, area.right + 1, area.bottom, colour, width);
@@ -133,7 +142,7 @@ void CMidiPChRect::Draw(CDC& dc, MidiScales scales, bool) const
     QPainter& painter = *dc.GetPainter();
     const QColor colour = QColorFromColorRef(GetColour());
     painter.setBrush(colour);
-    painter.setPen(IsSelected() ? QPen(QColorFromColorRef(SelectedEventOutline), SelectedEventOutlineWidth)
+    painter.setPen(IsSelected() ? QPen(QColorFromColorRef(OutlineOfSelected(fillColour)), SelectedEventOutlineWidth)
                                 : QPen(colour));
     painter.drawPolygon(corners, int(std::size(corners)));
 }
@@ -166,8 +175,13 @@ CMidiRect* CMidiMeasureRect::FindRectAt(CPoint pixel, MidiScales scales) const
 
 void CMidiMeasureRect::Draw(CDC& dc, MidiScales scales) const
 {
-    if (const CMidiMeasure* measure = GetMeasure(); measure != nullptr && measure->RepeatsPrevious())
-        return DrawRepeatSign(dc, scales.ToPixels(*this));
+    if (const CMidiMeasure* measure = GetMeasure(); measure != nullptr && measure->RepeatsPrevious()) {
+        CRect area = scales.ToPixels(*this);
+        // The middle of a row that is higher than the plot, such as a whole keyboard, may be out of sight.
+        if (const CRect plot = view.GetPlotArea().Moved(-dc.GetOrigin()); area.Height() > plot.Height())
+            area = {area.left, std::max(area.top, plot.top), area.right, std::min(area.bottom, plot.bottom)};
+        return DrawRepeatSign(dc, area);
+    }
     for (const auto& rect : rects)
         rect->Draw(dc, scales, outlined);
 }

@@ -151,9 +151,15 @@ void AssignMidiViewPartAndTrack(CMidiView& view, CMidiPart* part, CMidiTrack* tr
 
 bool HasLeadingTracks(const CMidi& midi) { return midi.GetFileFormat() != 0; }
 
+bool IsMusicTrack(const CMidiTrack& track)
+{
+    return !track.IsSpecial() || !HasLeadingTracks(track.GetMidi()) || track.GetNoteRange().lowest >= 0;
+}
+
 CMidiTrack* FindFirstMusicTrack(const CMidiPart* part)
 {
-    return part != nullptr ? part->GetTrack(HasLeadingTracks(part->GetMidi()) ? 1 : 0) : nullptr;
+    CMidiTrack* first = part != nullptr ? part->GetTrack(0) : nullptr;
+    return first == nullptr || IsMusicTrack(*first) ? first : part->GetTrack(1);
 }
 
 CMidiTrack* FindNeighbour(const CMidiTrack& track)

@@ -145,6 +145,7 @@ bool IsEventShownInView(const CMidiView& view, const CMidiTrackEvent& event);
 /// Without a part the view gets that of the track, else the first.
 void AssignMidiViewPartAndTrack(CMidiView& view, CMidiPart* part, CMidiTrack* track);
 bool HasLeadingTracks(const CMidi& midi);               ///< The first track of each part is only for tempos and metres.
+bool IsMusicTrack(const CMidiTrack& track);             ///< No leading track, or one into which a file has put notes.
 CMidiTrack* FindFirstMusicTrack(const CMidiPart* part); ///< Where a view of one track begins; may be null.
 CMidiTrack* FindNeighbour(const CMidiTrack& track);     ///< The next one, else the one before, else null.
 CMidiPart* FindNeighbour(const CMidiPart& part);

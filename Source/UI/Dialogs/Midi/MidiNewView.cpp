@@ -28,7 +28,7 @@ bool CMidiNewView::IsListed(const CMidiTrack& candidate) const
         return candidate.IsSpecial();
     if (!candidate.IsSpecial())
         return true;
-    return candidate.GetPart().GetIndex() == 0 && (kind != MidiViewKind::PianoRoll || !HasLeadingTracks(midi));
+    return candidate.GetPart().GetIndex() == 0 && (kind != MidiViewKind::PianoRoll || IsMusicTrack(candidate));
 }
 
 void CMidiNewView::OnKindChanged()
