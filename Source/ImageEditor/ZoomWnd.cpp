@@ -92,7 +92,7 @@ void CZoomWnd::Refresh()
 
 bool CZoomWnd::SetImage(const CString& path, int page)
 {
-    if (gear.HasPixelData() && page == imagePage && SamePath(path, imagePath))
+    if (!imagePath.IsEmpty() && page == imagePage && SamePath(path, imagePath))
         return false;
     ClearImage();
     imagePath = path;

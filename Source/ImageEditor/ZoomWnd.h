@@ -22,7 +22,7 @@ public:
 
     // The page image
 
-    /// Loads a page of a file, counted from 1, unless it is there already. False when nothing was loaded.
+    /// Loads a page of a file, counted from 1, unless it was the last one asked for. False when nothing was loaded.
     bool SetImage(const CString& path, int page);
     void ClearImage();
     const CGear* GetLoadedImage() const; ///< null without a page

@@ -204,8 +204,8 @@ for _name, _colour in (("up", "ink"), ("over", "accent"), ("down", "#085590"), (
 @image("other/relinkVisibilityLine.svg", (16, 16))
 @image("other/systemVisibilityLine.svg", (16, 16))
 def visibility_line(d):
-    """From the column of check boxes below to the label at the right."""
-    d.line((5, 16), (5, 8), (15, 8), line="soft", width=1.4, cap="butt")
+    """From the column of check boxes above to the label at the right."""
+    d.line((5, 0), (5, 8), (15, 8), line="soft", width=1.4, cap="butt")
 
 
 # ---- Pictures that must be made of pixels; tools/pictures turns them into the files under resources/pictures

@@ -2671,6 +2671,10 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <source>Merge with</source>
         <translation>Verbinden mit</translation>
     </message>
+    <message>
+        <source>Visibility</source>
+        <translation>Sichtbarkeit</translation>
+    </message>
 </context>
 <context>
     <name>CRotateDlg</name>

@@ -1,6 +1,8 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
@@ -36,7 +38,7 @@ std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int bar
             std::string text = std::to_string(chunk->GetPosition()) + " " + std::to_string(chunk->tag);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get())) {
                 for (const CDurationChunk* voice : event->CollectVoices())
-                    text += " " + ListChord(*voice) + (voice->HasBeam() ? "=" : "");
+                    text += " " + ListChord(*voice) + (voice->HasBeam() ? "=" : "") + std::string(voice->GetSpanners(tags::Slur).size(), ')');
                 for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse)
                     text += event->GetLyric(verse).text.ToStdString();
             }
@@ -266,6 +268,42 @@ TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)
                 EXPECT_EQ(made.GetMeasure(first)->GetParam(CMeasure::LineSpacing),
                           staff->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
             }
+        }
+    }
+}
+
+TEST_F(ScoreStructure, TwoMovementsOfASonataFollowEachOther)
+{
+    const auto compose = [&](const char* title, int barCount, int lowestKey) {
+        std::string music;
+        for (int bar = 0; bar < barCount; ++bar)
+            music += (bar > 0 ? " | 2:" : "2:") + std::to_string(lowestKey + bar % 13) + " 4:64+67 4:r";
+        CSystemManager& bars =
+            AddSource(title, barCount, {{"Violin", music.c_str()}, {"Piano", music.c_str()}, {"Piano", music.c_str()}});
+        CEditTransaction& edit = sources.back()->GetTransaction();
+        bars.GetStaff(0)->SetInstrumentIndex(7);
+        for (int bar = 0; bar + 1 < barCount; ++bar) {
+            CStaff& staff = *bars.GetStaff(bar % 3);
+            CMeasure& measure = *staff.GetMeasure(bar);
+            CVerticalEventChunk& first = *measure.CollectVerticalEvents().front();
+            first.SetLyricTextWithUndo(edit, 0, title + std::to_string(bar), LyricSyllable::EndOfWord);
+            InsertDynamic(edit, measure, 1 + bar % 8, first.GetPosition());
+            CreateSlur(edit, {&measure, first.GetPosition() - 1}, {staff.GetMeasure(bar + 1), first.GetPosition() + 1});
+        }
+        return &bars;
+    };
+    const std::pair<const CSystemManager*, int> movements[] = {{compose("I", 40, 60), 0}, {compose("II", 32, 65), 40}};
+    Read();
+    JoinAll();
+
+    const CSystemManager& bars = Build();
+    ASSERT_EQ(std::pair(bars.GetStaffCount(), bars.GetSystemCount()), std::pair(3, 72));
+    for (const auto& [source, firstBar] : movements) {
+        for (const auto& staff : source->GetStaves()) {
+            const CStaff& made = *bars.GetStaff(staff->GetIndex());
+            const int length = source->GetSystemCount();
+            EXPECT_EQ(ListContents(made, firstBar, length), ListContents(*staff, 0, length));
+            EXPECT_EQ(made.GetInstrumentEntry(), staff->GetInstrumentEntry());
         }
     }
 }

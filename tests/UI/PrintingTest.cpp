@@ -39,6 +39,16 @@ protected:
         return PathOf(name);
     }
 
+    void PrintToFile(const char* name)
+    {
+        replies = {[path = PathOf(name).ToQString()](QWidget& window) {
+            Find<QLineEdit>(window, "filename").setText(path);
+            static_cast<QPrintDialog&>(window).printer()->setOutputFileName(path);
+            static_cast<QDialog&>(window).done(QDialog::Accepted);
+        }};
+        Do(Print);
+    }
+
     static std::string Output(const char* tool, const QStringList& arguments)
     {
         QProcess process;
@@ -84,13 +94,27 @@ TEST_F(PrintingTest, ThePrinterGetsTheSamePages)
 {
     const std::string wanted = Pixels(SavePdf("saved.pdf"));
     View().GoToPage(1);
-    replies = {[&](QWidget& window) {
-        Find<QLineEdit>(window, "filename").setText(PathOf("printed.pdf").ToQString());
-        static_cast<QPrintDialog&>(window).printer()->setOutputFileName(PathOf("printed.pdf").ToQString());
-        static_cast<QDialog&>(window).done(QDialog::Accepted);
-    }};
-    Do(Print);
+    PrintToFile("printed.pdf");
     EXPECT_TRUE(Pixels(PathOf("printed.pdf")) == wanted);
+}
+
+TEST_F(PrintingTest, AFailedPrintSaysSoAndLeavesTheWindowAsItWas)
+{
+    static_cast<CEMFSplitter*>(View().GetParentWnd())->ShowPanes(CEMFSplitter::Panes::Both);
+    Choose({PaletteNoteHalf});
+    Do(Zoom50);
+    View().GoToPage(1);
+    Settle();
+    const auto window = DescribeWindow();
+    const std::vector<uint8_t> stored = Stored();
+
+    PrintToFile("no such folder/printed.pdf");
+    {
+        const FullDisk full;
+        PrintToFile("full.pdf");
+    }
+    EXPECT_EQ(messages.size(), 2);
+    EXPECT_TRUE(DescribeWindow() == window && Stored() == stored);
 }
 
 TEST_F(PrintingTest, AfterThePreviewAllIsAsBefore)

@@ -1,4 +1,5 @@
 #include "Framework/Dialogs/Dialog.h"
+#include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/EditingTest.h"
 
 #include <QComboBox>
@@ -137,6 +138,36 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     EXPECT_EQ(Bars().GetStaff(1)->GetShortName(), "A name of twen.");
     EXPECT_EQ(Bars().GetStaff(2)->GetVoiceProgram(0), 58);
     EXPECT_TRUE(Bars().GetStaff(3)->IsPercussion());
+}
+
+TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
+{
+    Score().instrumentTable.InitBuiltIn();
+    const auto transposition = [&](int staff) { return Bars().GetStaff(staff)->GetVoiceInstrument(0).GetTranspose(); };
+    for (const int staff : {0, 1})
+        Bars().GetStaff(staff)->GetVoiceInstrument(0).SetTranspose(5);
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Flute"), Ok});
+    EXPECT_EQ(std::pair(transposition(0), transposition(1)), std::pair(0, 5));
+    History().Undo();
+    EXPECT_EQ(transposition(0), 5);
+}
+
+TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)
+{
+    Score().instrumentTable.InitBuiltIn();
+    CStaff& staff = *Bars().GetStaff(1);
+    staff.SetNamesWithUndo(Edit(), "", "");
+    staff.SetTemplateWithUndo(Edit(), 1);
+    const Reply renameInstrument = [](QWidget& window) {
+        InstrumentEntry& entry = static_cast<CInstrumentTemplatesDialog*>(CWnd::FromWidget(&window))->table.entries[1];
+        entry.name = "Serpent";
+        entry.program = 58;
+        Press(QDialogButtonBox::Ok)(window);
+    };
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Lead"), Click("btnInstrumentTemplates"), renameInstrument, Ok});
+    EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "Lead");
+    EXPECT_STREQ(staff.GetName(), "Serpent");
+    EXPECT_EQ(staff.GetVoiceProgram(0), 58);
 }
 
 TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)

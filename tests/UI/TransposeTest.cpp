@@ -1,3 +1,6 @@
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/ShortScore.h"
@@ -7,7 +10,10 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QScrollBar>
+#include <QSemaphore>
 #include <QSpinBox>
+
+#include <set>
 
 namespace vx {
 
@@ -43,6 +49,19 @@ protected:
             pitches.push_back(note->GetMidiKey() + shift);
         return pitches;
     }
+    /// The times and keys that the lower staff plays.
+    std::multiset<std::pair<int, int>> Played(int shift = 0) const
+    {
+        std::multiset<std::pair<int, int>> played;
+        for (const CMidiTrack* track : ActiveDocument()->GetMidi().CollectTracks()) {
+            for (const CMidiTrackEvent* event : track->CollectEvents()) {
+                const auto* note = dynamic_cast<const CMidiNote*>(event);
+                if (note != nullptr && note->GetInstrument()->GetStaff() == Bars().GetStaff(1))
+                    played.emplace(note->GetAbsoluteTime(), note->GetPitch() + shift);
+            }
+        }
+        return played;
+    }
     int KeyOf(int bar) const
     {
         return Measure(1, bar).GetKeySignature() ? Measure(1, bar).GetKeySignature()->GetKeyValue() : 0;
@@ -65,6 +84,7 @@ protected:
     {
         for (const auto strategy : {SpellingStrategy::KeepLineSpace, SpellingStrategy::LinkAccidentals}) {
             const std::vector<int> wanted = Pitches(semitones);
+            const auto heard = Played(semitones);
             options.strategy = strategy;
             EXPECT_TRUE(Transpose(options));
             EXPECT_EQ(Pitches(), wanted);
@@ -72,7 +92,11 @@ protected:
                 const std::optional<int> written = CNoteChunk::AlterationOf(note->GetAccidental());
                 EXPECT_NE(written, note->GetVerticalEvent()->GetAlterationAt(note->GetPosition(), note)) << "needless";
             }
-            Edit().CancelOperation();
+            const size_t steps = History().UndoCount();
+            Edit().EndOperation();
+            EXPECT_TRUE(!heard.empty() && Played() == heard);
+            if (History().UndoCount() > steps)
+                History().Undo();
         }
     }
 };
@@ -101,9 +125,18 @@ TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
     for (options.semitones = -12; options.semitones <= 12; ++options.semitones)
         Check(options, options.semitones);
     options.changeKind = TransposeOptions::Clef;
-    for (options.clef = CClefChunk::Treble; options.clef <= CClefChunk::BassDown; ++options.clef) {
-        options.octaves = options.clef % 5 - 2;
-        Check(options, 12 * options.octaves);
+    const size_t steps = History().UndoCount();
+    TransposeOptions from = options;
+    for (from.clef = CClefChunk::Treble; from.clef <= CClefChunk::BassDown; ++from.clef) {
+        SCOPED_TRACE(from.clef);
+        EXPECT_TRUE(Transpose(from));
+        Edit().EndOperation();
+        for (options.clef = CClefChunk::Treble; options.clef <= CClefChunk::BassDown; ++options.clef) {
+            options.octaves = options.clef % 5 - 2;
+            Check(options, 12 * options.octaves);
+        }
+        if (History().UndoCount() > steps)
+            History().Undo();
     }
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
@@ -159,6 +192,36 @@ TEST_F(TransposeTest, TwoVoicesOnOneStepKeepTheirOwnAccidentals)
     for (const auto& stage : job.GetStages())
         stage();
     EXPECT_EQ(std::pair(natural.GetMidiKey(), sharp.GetMidiKey()), std::pair(67, 68));
+}
+
+TEST_F(TransposeTest, CancelHalfwayTakesAllBack)
+{
+    const std::vector<uint8_t> before = Stored();
+    const std::vector<int> pitches = Pitches();
+    const size_t steps = History().UndoCount();
+    TransposeOptions options;
+    options.keyChange = 2;
+    TransposeJob job(Edit(), {&Measure(1, 0), &Measure(1, 1), &Measure(1, 2), &Measure(1, 3)}, options);
+
+    // After two bars the job waits until the user has pressed Cancel.
+    QSemaphore halfway, cancelled;
+    std::vector<std::function<void()>> stages = job.GetStages();
+    stages.insert(stages.begin() + 2, [&] {
+        halfway.release();
+        cancelled.acquire();
+    });
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        if (QWidget* progress = QApplication::activeModalWidget(); progress != nullptr && halfway.tryAcquire()) {
+            EXPECT_NE(Pitches(), pitches);
+            Press(QDialogButtonBox::Cancel)(*progress);
+            cancelled.release();
+        }
+    });
+    user.start(1);
+    EXPECT_FALSE(Context().RunJob(undo::Transpose, stages));
+    EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
+    EXPECT_TRUE(History().UndoCount() == steps && !Edit().IsStepOpen());
 }
 
 TEST(Spelling, LinkedAccidentalsSuitTheKey)

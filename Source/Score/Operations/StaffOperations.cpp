@@ -56,4 +56,10 @@ uint8_t StaffProgramSetting::Get(const CStaff& staff) const
     return asked.GetVoiceInstrument(which).GetProgramValue();
 }
 
+int32_t StaffTranspositionSetting::Get(const CStaff& staff) const
+{
+    const CMidiInstrument& instrument = const_cast<CStaff&>(staff).GetVoiceInstrument(which);
+    return instrument.HasTranspose() ? instrument.GetTranspose() : CMidiInstrument::StaffTransposition;
+}
+
 } // namespace vx

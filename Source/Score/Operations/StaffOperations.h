@@ -62,6 +62,14 @@ struct StaffProgramSetting : ScoreSetting<CStaff, uint8_t>
 };
 using COpStaffVoiceInstr = ValueOperation<StaffProgramSetting>;
 
+/// The voice's own transposition, or CMidiInstrument::StaffTransposition.
+struct StaffTranspositionSetting : ScoreSetting<CStaff, int32_t>
+{
+    int32_t Get(const CStaff& staff) const;
+    void Set(CStaff& staff, int32_t semitones) const { staff.GetVoiceInstrument(which).SetTranspose(semitones); }
+};
+using COpStaffVoiceTransposition = ValueOperation<StaffTranspositionSetting>;
+
 struct StaffDrumSetSetting : ScoreSetting<CStaff, DrumSetMap>
 {
     DrumSetMap Get(const CStaff& staff) const { return staff.GetDrumSetMap(); }

@@ -7,6 +7,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Instruments/UsersInstruments.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/PartOperations.h"
@@ -53,7 +54,12 @@ void AddDrumStyleHelpText(CPart& part)
     for (const QString& line : help.split(QLatin1Char('\n')))
         data.AppendLine(line);
 
-    CMeasure& measure = *part.GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    // It takes the room of the title, which would be written across it.
+    CSystem& firstBar = *part.GetSystemManager().GetFirstSystem();
+    part.showTitle = false;
+    firstBar.SetParam(CSystem::TopOffset, firstBar.GetParam(CSystem::TopOffset) + ScorePage::TitleHeight);
+
+    CMeasure& measure = *firstBar.GetMeasure(0);
     auto text = std::make_unique<CTextChunk>(part.GetSystemManager().NextObjectId());
     text->SetPosition(measure.PositionOfX(-LeftOfBar));
     text->SetPitch(HeightAt(56));

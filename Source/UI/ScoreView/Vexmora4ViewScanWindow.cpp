@@ -105,6 +105,8 @@ void CVexmora4View::ShowScanViewWhenLayoutIsLeft()
 void CVexmora4View::AttachScanView()
 {
     scanWindow = &ScanWindow();
+    if (ScanWindow().GetView() != this)
+        ScanWindow().ClearImage(); // it is a page of another score
     ScanWindow().SetView(this);
 }
 

@@ -144,4 +144,25 @@ TEST_F(GuiTest, AFontIsChangedOnlyWhenTheUserChoosesAnother)
     EXPECT_GT(std::abs(font.height), 20);
 }
 
+TEST_F(GuiTest, AFontThatIsNotInstalledKeepsItsFaceAndWeightWhenItsSizeIsChanged)
+{
+    FontDescription font;
+    font.height = 11;
+    font.weight = 700;
+    font.SetFaceName("Times New Roman");
+    const QString drawnWith = QFontInfo(CFont::ToQFont(font, nullptr)).family();
+    CFontDialog dialog(font);
+    const WhenModal user([&](QWidget&) {
+        QFont larger = dialog.currentFont();
+        EXPECT_EQ(larger.family(), drawnWith);
+        larger.setPointSize(36);
+        dialog.setCurrentFont(larger);
+        static_cast<QDialog&>(dialog).done(QDialog::Accepted);
+    });
+    dialog.RunModal();
+    EXPECT_STREQ(font.faceName, "Times New Roman");
+    EXPECT_EQ(font.weight, 700);
+    EXPECT_GE(std::abs(font.height), 36);
+}
+
 } // namespace

@@ -312,14 +312,21 @@ void CEMFSystemDlg::EnableButtons()
 
 // The user's changes
 
+/// Staves take their names and sounds from the instruments, so the rows follow; pending changes stay.
 void CEMFSystemDlg::OpenInstrumentTemplates()
 {
+    std::vector<SystemManagerRow> before;
+    for (int row = 0; row < int(choices.rows.size()); ++row)
+        before.emplace_back(GetStaff(row));
     if (!CInstrumentTemplatesDialog::EditInstrumentsOf(context.GetScore(), context.GetTransaction(), this))
         return;
     context.RefreshIfChanged();
     context.NotifyViews();
     if (!m_bChangesPending)
-        OnCurrentChanged(); // staves may have other names now
+        return OnCurrentChanged();
+    for (int row = 0; row < int(before.size()); ++row)
+        choices.rows[row].Follow(before[row], SystemManagerRow(GetStaff(row)));
+    ShowChoices();
 }
 
 void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)

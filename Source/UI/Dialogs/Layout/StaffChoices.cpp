@@ -2,6 +2,8 @@
 
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -25,6 +27,14 @@ std::vector<CStaff*> NormalStavesOf(const CPart& part)
     return staves;
 }
 
+void DropOwnTranspositions(CEditTransaction& transaction, CStaff& staff)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.GetVoiceInstrument(voice).HasTranspose())
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, CMidiInstrument::StaffTransposition);
+    }
+}
+
 /// The name "Drum" makes a percussion staff, any other an ordinary one.
 void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString& name)
 {
@@ -44,6 +54,19 @@ SystemManagerRow::SystemManagerRow(CStaff& staff)
 {
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
         programs[voice] = staff.GetVoiceProgram(voice);
+}
+
+void SystemManagerRow::Follow(const SystemManagerRow& before, const SystemManagerRow& now)
+{
+    const auto follow = [](auto& own, const auto& old, const auto& present) {
+        if (own == old)
+            own = present;
+    };
+    follow(name, before.name, now.name);
+    follow(abbreviation, before.abbreviation, now.abbreviation);
+    follow(templateIndex, before.templateIndex, now.templateIndex);
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        follow(programs[voice], before.programs[voice], now.programs[voice]);
 }
 
 bool StaffChoices::LosesMusic(const SystemLine& line) const
@@ -93,6 +116,7 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
         const SystemManagerRow old(staff);
         const bool isRenamed = row.name != old.name || row.templateIndex != old.templateIndex;
         if (m_bApplyNames && isRenamed) {
+            DropOwnTranspositions(transaction, staff); // first: Undo must find the old instrument when it gives them back
             staff.SetTemplateWithUndo(transaction, row.templateIndex);
             SuitKindToName(transaction, staff, row.name);
         }

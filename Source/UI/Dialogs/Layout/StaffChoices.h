@@ -15,6 +15,9 @@ struct SystemManagerRow
 {
     explicit SystemManagerRow(CStaff& staff);
 
+    /// The staff has changed meanwhile. Takes over the new values where the user has left the old ones alone.
+    void Follow(const SystemManagerRow& before, const SystemManagerRow& now);
+
     CString name;
     CString abbreviation;
     int templateIndex; ///< In the score's table of instruments.
