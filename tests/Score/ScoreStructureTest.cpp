@@ -38,7 +38,8 @@ std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int bar
             std::string text = std::to_string(chunk->GetPosition()) + " " + std::to_string(chunk->tag);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get())) {
                 for (const CDurationChunk* voice : event->CollectVoices())
-                    text += " " + ListChord(*voice) + (voice->HasBeam() ? "=" : "") + std::string(voice->GetSpanners(tags::Slur).size(), ')');
+                    text += " " + ListChord(*voice) + (voice->HasBeam() ? "=" : "") +
+                            std::string(voice->GetSpanners(tags::Slur).size(), ')');
                 for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse)
                     text += event->GetLyric(verse).text.ToStdString();
             }

@@ -116,7 +116,8 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
         const SystemManagerRow old(staff);
         const bool isRenamed = row.name != old.name || row.templateIndex != old.templateIndex;
         if (m_bApplyNames && isRenamed) {
-            DropOwnTranspositions(transaction, staff); // first: Undo must find the old instrument when it gives them back
+            DropOwnTranspositions(transaction,
+                                  staff); // first: Undo must find the old instrument when it gives them back
             staff.SetTemplateWithUndo(transaction, row.templateIndex);
             SuitKindToName(transaction, staff, row.name);
         }
