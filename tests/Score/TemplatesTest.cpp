@@ -67,7 +67,8 @@ TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
         EXPECT_EQ(Staff(i).GetBracketing(), row.staffEntries[i].nBracketing);
     }
     EXPECT_EQ(Measure(0, 0).FindChunkByTag(tags::Text) != nullptr, row.bPercussion); // how to make a drum style
-    EXPECT_FALSE(row.bPercussion && Part().showTitle) << "it would stand across that text";
+    EXPECT_FALSE(row.bPercussion && Part().FirstPage()->GetHeaderHeight() >= ScorePage::TitleHeight)
+        << "it would stand across that text";
     EXPECT_EQ(PansOf(0).empty(), GetParam() != PianoTemplate);
     EXPECT_EQ(history.UndoCount(), 0U);
 

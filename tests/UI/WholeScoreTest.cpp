@@ -135,6 +135,9 @@ TEST_F(WholeScore, FittingToThePageGivesTheOptimalScaleFromBothDialogs)
     const auto isFitted = [&] {
         isHalved();
         EXPECT_EQ(setup.mode, DocumentPageSetup::CenterOnPage);
+        const PageFormat paper = setup.GetPageFormat(0);
+        EXPECT_NEAR(paper.width - paper.leftMargin - paper.rightMargin, 68400, 2);
+        EXPECT_GT(paper.leftMargin, 0) << "the music is on the paper";
     };
     CheckRows({
         {"optimal",

@@ -113,15 +113,20 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (const auto& part : parts) {
+        part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems())
             bar->ScaleWithUndo(transaction, percent);
     }
 }
 
+/// Recognised pages shrink with their music, so that they fit when they are centred on paper. The templates are paper.
 void CPart::ScalePageSetup(CEditTransaction& transaction, int percent)
 {
+    if (pageSetup.pages.empty() || percent == 100)
+        return;
     DocumentPageSetup scaled = pageSetup;
     scaled.Scale(percent);
+    scaled.templates = pageSetup.templates;
     transaction.Run<COpPartPageTemplates>(*this, scaled);
 }
 

@@ -58,6 +58,7 @@ void AddDrumStyleHelpText(CPart& part)
     CSystem& firstBar = *part.GetSystemManager().GetFirstSystem();
     part.showTitle = false;
     firstBar.SetParam(CSystem::TopOffset, firstBar.GetParam(CSystem::TopOffset) + ScorePage::TitleHeight);
+    part.Relayout();
 
     CMeasure& measure = *firstBar.GetMeasure(0);
     auto text = std::make_unique<CTextChunk>(part.GetSystemManager().NextObjectId());
