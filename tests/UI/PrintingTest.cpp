@@ -90,6 +90,21 @@ TEST_F(PrintingTest, APdfHasThePagesWhateverTheScreenShows)
     EXPECT_EQ(messages.size(), 1);
 }
 
+TEST_F(PrintingTest, AScannedPageIsCentredOnlyOnPaperThatHoldsItsMusic)
+{
+    for (const auto& [margin, points] : {std::pair(9144, "612 x 792"), {3000, "595 x 842"}}) {
+        PageFormat scanned;
+        scanned.SetPaper(PageFormat::A4, PageFormat::Portrait);
+        scanned.topMargin = scanned.bottomMargin = margin;
+        DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+        setup.mode = DocumentPageSetup::FromRecognition;
+        setup.pages = {scanned};
+        ShowScore();
+        const CString pdf = SavePdf((std::to_string(margin) + ".pdf").c_str());
+        EXPECT_THAT(Output("pdfinfo", {pdf.ToQString()}), ContainsRegex(points));
+    }
+}
+
 TEST_F(PrintingTest, ThePrinterGetsTheSamePages)
 {
     const std::string wanted = Pixels(SavePdf("saved.pdf"));

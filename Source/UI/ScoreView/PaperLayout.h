@@ -9,8 +9,8 @@
 namespace vx {
 
 /// For as long as it lives, the score is laid out as it goes on paper: in pages, without hidden symbols, and with
-/// scanned pages in the middle of ordinary paper when the user wants that. This is no edit, and leaves no trace. No
-/// window may paint the score meanwhile.
+/// scanned pages in the middle of ordinary paper when the user wants that and their music fits there. This is no edit,
+/// and leaves no trace. No window may paint the score meanwhile.
 class PaperLayout
 {
 public:
