@@ -179,9 +179,9 @@ std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vec
                     ++bare, error += run.Middle() - row - offset;
             });
         }
-        const bool isPrinted = 2 * inked > lineCount;
-        if (isPrinted && 2 * bare > lineCount)
+        if (2 * bare > lineCount) // also where the lines have bent away from the rows that are looked at
             y += (row + double(error) / bare - y) / metrics.spacing;
+        const bool isPrinted = 2 * inked > lineCount;
         inARow = isPrinted ? inARow + 1 : 0;
         if (isPrinted && (printed + 1 == rows.size() || inARow >= metrics.spacing))
             printed = rows.size();

@@ -1,6 +1,9 @@
 #include "Recognition/staves/classic/ClassicStaffFinder.h"
 
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/PageRecognizer.h"
+#include "Recognition/job/PageImages.h"
 #include "Recognition/page/PagePreparation.h"
 #include "Recognition/staves/BarlineSearch.h"
 #include "Recognition/staves/StaffDetector.h"
@@ -58,6 +61,38 @@ TEST(ClassicStaffFinder, AgreesWithTheDetectorOnOrdinaryPages)
             EXPECT_EQ(found[i].flags & StaffLink::Both, expected[i].flags & StaffLink::Both);
         }
         EXPECT_EQ(BarlinesOf(image, found), BarlinesOf(image, expected));
+    }
+}
+
+/// As a job finds them, with the resolution corrected and the page straightened.
+StaffTable StavesOfPage(const char* name, bool specialStaves)
+{
+    PageImages images{TestPage(name), {}};
+    CPageRecognizer recognizer;
+    recognizer.Options().specialStaves = specialStaves;
+    CProgressInterface progress;
+    RecogPageRequest request;
+    StaffTable table;
+    recognizer.onPassDone = [&](const char*) {
+        table = recognizer.Staves();
+        progress.CancelProgress();
+    };
+    images.Recognize(recognizer, request, progress);
+    return table;
+}
+
+TEST(ClassicStaffFinder, IsChosenByTheOptionAndAgreesOnBentTurnedAndCutPages)
+{
+    EXPECT_LT(StavesOfPage("percussion", false).Count(), StavesOfPage("percussion", true).Count());
+    for (const char* name : {"changing.waves-blur-600dpi", "melody-small.turn-blur", "song"}) {
+        SCOPED_TRACE(name);
+        const StaffTable found = StavesOfPage(name, false), expected = StavesOfPage(name, true);
+        ASSERT_GT(found.Count(), 0);
+        ASSERT_EQ(found.Count(), expected.Count());
+        for (int i = 0; i < found.Count(); ++i) {
+            EXPECT_NEAR(found[i].xStart, expected[i].xStart, 1);
+            EXPECT_NEAR(found[i].xEnd, expected[i].xEnd, 1);
+        }
     }
 }
 

@@ -123,8 +123,10 @@ private:
                 ++empty;
             if (empty < columns.Size())
                 staff.SetEnd(window.left + std::max(empty - 1, block));
-            else if (window.right < image.Width()) // otherwise the scan has cut the staff off
+            else if (window.right < image.Width())
                 staff.SetEnd(window.left + block);
+            else // the scan has cut the staff off
+                staff.SetEnd(std::min(staff.xEnd, image.Width() - 1));
         }
     }
 
