@@ -40,6 +40,17 @@ int DistanceTo(const StaffGauge& staff, const CRect& hairpin)
     return std::max(music.top - centre.y, centre.y - music.bottom);
 }
 
+/// Instruments, whose barlines run from staff to staff, have their hairpins below, however far slurs and tuplets push
+/// them down. Singers have them above.
+int OwnerOfHairpin(const StaffGauge& above, const StaffGauge& below, const CRect& hairpin)
+{
+    const CPoint centre = hairpin.Center();
+    const bool isOfLower = above.params.record->linkFlags & StaffLink::Below
+                               ? 4 * (below.TopAt(centre.x) - centre.y) < DistanceTo(above, hairpin)
+                               : DistanceTo(below, hairpin) <= DistanceTo(above, hairpin);
+    return isOfLower ? below.index : above.index;
+}
+
 } // namespace
 
 int ArcSegment::YAt(int x) const
@@ -140,9 +151,7 @@ bool CArcheInfo::IsBetweenStaffMisplaced(const StaffGauge& gauge)
     const int floor = below != nullptr ? below->TopAt(centre.x) - margin : gauge.image.Height();
     if (apexRect.top <= ceiling || apexRect.bottom >= floor)
         return true;
-    staff = !other                                                         ? gauge.index
-            : DistanceTo(*below, apexRect) <= DistanceTo(*above, apexRect) ? below->index
-                                                                           : above->index;
+    staff = other ? OwnerOfHairpin(*above, *below, apexRect) : gauge.index;
     return false;
 }
 

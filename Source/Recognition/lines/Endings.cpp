@@ -138,11 +138,18 @@ void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& s
         const int left = row.left + columns.first;
         for (const Span rows :
              staff.image.Rows({left, row.top, left + columns.Length(), row.bottom}).StretchesAtLeast(1)) {
-            const XYWHRect glyph{left, row.top + rows.first, columns.Length(), rows.Length()};
-            if (glyph.height < LowestNumber * staff.space || 3 * glyph.width < glyph.height)
+            if (rows.Length() < LowestNumber * staff.space)
                 continue;
-            if (const int digit = staff.set.singleDigits.Read(glyph); digit >= 0)
-                symbols.push_back({RectFromXYWH(glyph), std::to_string(digit).c_str(), {}});
+            // Digits that their dots have joined still stand apart above the dots.
+            const int top = row.top + rows.first;
+            const CRect aboveDots(left, top, left + columns.Length(), top + 3 * rows.Length() / 5);
+            for (const Span part : staff.image.Columns(aboveDots).StretchesAtLeast(1)) {
+                const XYWHRect glyph{left + part.first, top, part.Length(), rows.Length()};
+                if (4 * glyph.width < glyph.height)
+                    continue;
+                if (const int digit = staff.set.singleDigits.Read(glyph); digit >= 0)
+                    symbols.push_back({RectFromXYWH(glyph), std::to_string(digit).c_str(), {}});
+            }
         }
     }
 }

@@ -37,6 +37,23 @@ constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
 
+/// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read,
+/// and for one too many.
+void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
+{
+    constexpr uint32_t LastPass = 0x80;
+    const uint32_t taken = first.GetStartingEndings(), read = second.GetStartingEndings();
+    uint32_t nextPass = 1;
+    while (nextPass <= taken && nextPass < LastPass)
+        nextPass *= 2;
+    const uint32_t own = read == UnnumberedEnding ? nextPass : read & ~taken;
+    if (own == 0)
+        return;
+    second.SetEndingNumbers(own);
+    if (const uint32_t lowest = own & -own; lowest == 2 * nextPass)
+        first.SetEndingNumbers(taken | nextPass);
+}
+
 class PartFinisher
 {
 public:
@@ -141,19 +158,21 @@ private:
             staff.ConvertToTablatureWithUndo(transaction, strings, {}, false);
     }
 
-    /// One whose number was not read is the first, or the next after the one that closes where it begins.
+    /// One whose number was not read is the first, or follows the one that closes where it begins.
     void NumberEndings()
     {
-        uint32_t running = manager.GetFirstSystem()->GetStartBarline()->GetStartingEndings();
-        if (running == UnnumberedEnding)
-            manager.GetFirstSystem()->GetStartBarline()->SetEndingNumbers(running = 1);
-        for (const auto& bar : manager.GetSystems()) {
-            CBarlineChunk& barline = *bar->GetEndBarline();
-            if (barline.GetStartingEndings() == UnnumberedEnding)
-                barline.SetEndingNumbers(barline.ClosesEnding() && running != 0 ? 2 * running : 1);
+        CBarlineChunk* running = nullptr; // where the open ending began
+        const auto number = [&](CBarlineChunk& barline) {
+            if (barline.GetStartingEndings() != 0 && barline.ClosesEnding() && running != nullptr)
+                MakeEndingsFollow(*running, barline);
+            else if (barline.GetStartingEndings() == UnnumberedEnding)
+                barline.SetEndingNumbers(1);
             if (barline.GetStartingEndings() != 0 || barline.ClosesEnding())
-                running = barline.GetStartingEndings();
-        }
+                running = barline.GetStartingEndings() != 0 ? &barline : nullptr;
+        };
+        number(*manager.GetFirstSystem()->GetStartBarline());
+        for (const auto& bar : manager.GetSystems())
+            number(*bar->GetEndBarline());
     }
 
     /// A tie at the end or the start of a line has only one note so far.

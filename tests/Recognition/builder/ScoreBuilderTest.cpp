@@ -193,7 +193,7 @@ private:
         else if (kind == "slur" || kind == "tie")
             EXPECT_NE(builder.AddTieOrSlur(0, arc, kind == "slur", {}), 0u) << rect.left;
         else if (kind == "ending")
-            builder.MarkEnding(0, rect, true, true, 0);
+            builder.MarkEnding(0, rect, true, true, values.empty() ? 0 : values[0]);
         else
             ADD_FAILURE() << kind;
     }
@@ -342,6 +342,27 @@ TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
     EXPECT_THAT(DescribeStaff(score, 1), ElementsAre("clef 77/3 71~/3", "key2 71/3 78/3"));
     EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
     EXPECT_EQ(score.GetParts()[0]->GetPageCount(), 2);
+}
+
+TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
+{
+    // Pairs of endings with a bar between them: "1.2." and nothing read, "1." and "3.", "1." and "1.2.", "1.3." and
+    // "2.4."
+    const int read[] = {0, 0b11, 0, 0, 0b1, 0b100, 0, 0b1, 0b11, 0, 0b101, 0b1010};
+    std::ostringstream sketch;
+    for (int bar = 0, x = 100; bar < 12; ++bar, x += 180) {
+        sketch << "note 0 " << x + 80 << " 230 " << x + 105 << " 250 2 0 0\n";
+        if (bar > 0)
+            sketch << "barline 0 " << x << " 0 0 0 1\n";
+        if (bar % 3 != 0)
+            sketch << "ending 0 " << x + 5 << " 100 " << x + 175 << " 140 " << read[bar] << "\n";
+    }
+    AddPage({{200}}, sketch.str().c_str());
+
+    std::vector<uint32_t> endings;
+    for (const auto& bar : Finish().GetSystems())
+        endings.push_back(bar->GetStartBarline()->GetStartingEndings());
+    EXPECT_THAT(endings, ElementsAre(0, 0b11, 0b100, 0, 0b11, 0b100, 0, 0b1, 0b10, 0, 0b101, 0b1010));
 }
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)

@@ -75,6 +75,19 @@ TEST_F(LongSymbols, InAGapBelongToTheStaffOfTheirNotesUnlessTheOtherIsFourTimesA
     EXPECT_EQ(lower.StaffForSymbol(-1, {600, 700}), 1) << "there is no other";
 }
 
+TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClingsToTheLower)
+{
+    table[0].linkFlags = StaffLink::Below;
+    table[1].linkFlags = StaffLink::Above;
+    Wedge(100, 400, 420);
+    Wedge(500, 800, 455);
+
+    std::vector<int> staves;
+    for (const CArcheInfo& arc : Find().Arcs())
+        staves.push_back(arc.staff);
+    EXPECT_THAT(staves, ElementsAre(0, 1));
+}
+
 TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
 {
     Wedge(100, 400, 340);
