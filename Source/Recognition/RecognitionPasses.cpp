@@ -37,7 +37,12 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     trevakin::Trevakin engine;
     engine.SetPageImage(EngineImage(request, image));
     engine.LoadNets();
-    engine.onQuestion = onQuestion;
+    engine.onQuestion = [this](trevakin::NetId id, const XYWHRect& rect) {
+        symbols.StopIfCancelled();
+        if (onQuestion)
+            onQuestion(id, rect);
+    };
+    symbols.progress = &progress;
     symbols.engine = &engine;
     symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
     const std::unique_ptr<CTextOcr> textEngine = CreateTextOcr(&engine, request.builder);
@@ -53,12 +58,12 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         std::function<void()> run;
     };
     const Pass passes[] = {
-        {"text", [&] { symbols.ReadText(progress); }},
+        {"text", [&] { symbols.ReadText(); }},
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
-        {"dynamics", [&] { ClassifyPageObjects(symbols, progress); }},
+        {"dynamics", [&] { ClassifyPageObjects(symbols); }},
         {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},
@@ -75,7 +80,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
-        {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(progress); }},
+        {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
@@ -87,12 +92,16 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
 
     progress.PushProgressRange(int(std::size(passes)));
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
-    for (const Pass& pass : passes) {
-        if (progress.IsProgressCancelled())
-            return false;
-        pass.run();
-        PassDone(pass.name);
-        progress.AdvanceProgress(1);
+    try {
+        for (const Pass& pass : passes) {
+            pass.run();
+            PassDone(pass.name);
+            progress.AdvanceProgress(1);
+            symbols.StopIfCancelled();
+        }
+    }
+    catch (const CLocMgrSet::Cancelled&) {
+        return false;
     }
     if (request.builder != nullptr) {
         symbols.WriteToScore(*request.builder, 0);

@@ -174,6 +174,40 @@ TEST(PageRecognizer, HoldsNothingAfterACancelOrAnException)
     EXPECT_EQ(recognizer.Image().Width(), 0);
 }
 
+TEST(PageRecognizer, StopsInTheMiddleOfAPassAndReadsTheNextPageAsIfItWereTheFirst)
+{
+    const ToolkitImage page = TestPage("small-notes");
+    CPageRecognizer recognizer;
+    std::unique_ptr<CProgressInterface> progress;
+    int questions = 0, cancelAt = 0;
+    std::string reading;
+    recognizer.onQuestion = [&](trevakin::NetId, const XYWHRect&) {
+        if (++questions == cancelAt)
+            progress->CancelProgress();
+    };
+    recognizer.onPassDone = [&](const char*) {
+        const PageReading found = PageReading::Of(recognizer);
+        reading = found.BarsText() + found.SignsText() + found.NotesText() + found.SymbolsText();
+    };
+    const auto readAndCancelAt = [&](int question) {
+        progress = std::make_unique<CProgressInterface>();
+        questions = 0, cancelAt = question;
+        RecogPageRequest request;
+        request.bitmap = &page.Header();
+        return recognizer.ProcessPage(request, *progress);
+    };
+
+    ASSERT_EQ(readAndCancelAt(0), PageOutcome::Recognized);
+    const std::string first = reading;
+    const int all = questions;
+    for (const int question : {1, all / 3, 2 * all / 3, all - 1}) {
+        EXPECT_EQ(readAndCancelAt(question), PageOutcome::Cancelled);
+        EXPECT_EQ(questions, question) << "the networks were asked after the user had given up";
+    }
+    EXPECT_EQ(readAndCancelAt(0), PageOutcome::Recognized);
+    EXPECT_EQ(reading, first);
+}
+
 PageOutcome OutcomeOf(DrawnPage& page)
 {
     return RunPage(std::move(page.bitmap), [](const char*, const CPageRecognizer&, const ToolkitImage&) {});

@@ -126,6 +126,7 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
 /// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
 XYWHRect LeftoverGlyphPass::Refine(const XYWHRect& candidate)
 {
+    set.StopIfCancelled();
     const std::optional<CPoint> seed = FindZeroFromTop(ink, candidate);
     const StaffLocData* staff = set.NearestStaff(RectFromXYWH(candidate));
     if (!seed || !staff)

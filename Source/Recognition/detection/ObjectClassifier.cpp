@@ -1,6 +1,5 @@
 #include "Recognition/detection/ObjectClassifier.h"
 
-#include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -28,9 +27,9 @@ bool PairFits(const CRect& a, const CRect& b, int largest)
 
 } // namespace
 
-void ClassifyPageObjects(CLocMgrSet& set, const CProgressInterface& progress)
+void ClassifyPageObjects(CLocMgrSet& set)
 {
-    CObjectClassifier(set).Classify(progress);
+    CObjectClassifier(set).Classify();
 }
 
 template <class Test>
@@ -47,17 +46,17 @@ void CObjectClassifier::RemoveConsumed()
     candidates.erase(std::remove_if(candidates.begin(), candidates.end(), isConsumed), candidates.end());
 }
 
-void CObjectClassifier::Classify(const CProgressInterface& progress)
+void CObjectClassifier::Classify()
 {
     if (set.StaffCount() == 0)
         return;
     for (const Rect16& rect : CollectCandidates(set.Image(), set.Staves(), wholeNotes != nullptr))
         candidates.push_back({rect});
-    ConsumeIf([&](CRect rect) { return !progress.IsProgressCancelled() && ClassifyCandidate(rect); });
+    ConsumeIf([&](CRect rect) { return ClassifyCandidate(rect); });
     RemoveConsumed();
-    PairPass(progress);
+    PairPass();
     RemoveConsumed();
-    if (wholeNotes && !progress.IsProgressCancelled()) {
+    if (wholeNotes) {
         DetectWholeNotes();
         AskNetworks();
         RemoveConsumed();
@@ -94,6 +93,7 @@ int CObjectClassifier::NearestStaff(const CRect& rect) const
 /// The rectangle may become that of the symbol.
 bool CObjectClassifier::ClassifyCandidate(CRect& rect)
 {
+    set.StopIfCancelled();
     if (rect.IsEmpty())
         return false;
     const int staff = NearestStaff(rect);
@@ -170,13 +170,14 @@ bool CObjectClassifier::TakeMeasureRepeat(const CRect& rect, int staff)
 }
 
 /// Tries two neighbours as one glyph.
-void CObjectClassifier::PairPass(const CProgressInterface& progress)
+void CObjectClassifier::PairPass()
 {
     int spaceSum = 0;
     for (const StaffRecord& staff : set.Staves().staves)
         spaceSum += staff.space;
     const int largest = LargestPair * (spaceSum / set.StaffCount());
-    for (auto first = candidates.begin(); first != candidates.end() && !progress.IsProgressCancelled(); ++first)
+    for (auto first = candidates.begin(); first != candidates.end(); ++first) {
+        set.StopIfCancelled();
         for (auto second = first + 1; second != candidates.end() && !first->consumed; ++second) {
             if (second->consumed || !PairFits(first->rect, second->rect, largest))
                 continue;
@@ -184,6 +185,7 @@ void CObjectClassifier::PairPass(const CProgressInterface& progress)
             if (CRect symbol = both; ClassifyCandidate(symbol))
                 ConsumeIf([&](const CRect& rect) { return Encloses(symbol, rect) || Encloses(both, rect); });
         }
+    }
 }
 
 void CObjectClassifier::DetectWholeNotes()

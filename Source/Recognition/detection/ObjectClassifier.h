@@ -6,10 +6,8 @@
 
 namespace vx {
 
-class CProgressInterface;
-
 /// Finds the dynamics and pedal marks between the staves, before the stems are looked for.
-void ClassifyPageObjects(CLocMgrSet& set, const CProgressInterface& progress);
+void ClassifyPageObjects(CLocMgrSet& set);
 
 /// Cuts the page that the set shows into glyphs and offers each to a chain of recognisers. What they accept goes into
 /// the set's managers. One classifier makes one run.
@@ -24,7 +22,7 @@ public:
         wholeNotes = &collector;
     }
 
-    void Classify(const CProgressInterface& progress);
+    void Classify();
     std::vector<XYWHRect> ExportCandidates() const; ///< those that no recogniser took
 
 private:
@@ -40,7 +38,7 @@ private:
     bool TakeWholeNotes(const CRect& rect, int staff);
     bool TakeArpeggio(CRect rect, int staff);
     bool TakeMeasureRepeat(const CRect& rect, int staff);
-    void PairPass(const CProgressInterface& progress);
+    void PairPass();
     void DetectWholeNotes();
     void AskNetworks();
 

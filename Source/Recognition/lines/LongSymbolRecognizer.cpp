@@ -98,6 +98,7 @@ void CLongSymbolRecognizer::ClearAll()
 void CLongSymbolRecognizer::ScanStaffForSeeds(const StaffGauge& staff, const CRect& region)
 {
     const auto scanRow = [&](int y, Pass pass) {
+        set.StopIfCancelled();
         staff.image.ForEachBlackRunOfRow(y, region.left, region.right, [&](const Run& run) {
             if (run.Length() > staff.noteWidth)
                 DispatchSeed(staff, {run.start, y, run.end, y}, pass);

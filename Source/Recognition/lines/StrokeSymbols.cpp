@@ -211,6 +211,7 @@ void CLongSymbolRecognizer::FollowThinStrokes(const StaffGauge& staff, const CRe
 {
     std::vector<ArcSegment> lines;
     for (ThinStroke& stroke : FindThinStrokes(staff, region)) {
+        set.StopIfCancelled();
         if (stroke.thickness > ThickestArc * staff.beam || stroke.covered > MostCovered * stroke.Width() ||
             !TrimAtHeads(staff, stroke))
             continue;

@@ -1,6 +1,7 @@
 #include "Recognition/lines/ThinStrokes.h"
 
 #include "Recognition/lines/StaffGauge.h"
+#include "Recognition/localisation/LocMgrSet.h"
 
 #include <cmath>
 
@@ -61,6 +62,7 @@ public:
             image.ForEachBlackRunOfColumn(x, region.top, region.bottom, [&](const Run& run) {
                 if (!IsFree(x, run, 1) || IsVisited(x, run))
                     return;
+                staff.set.StopIfCancelled();
                 if (ThinStroke stroke = FollowBothWays(x, run); stroke.Width() >= NarrowestStroke * staff.space)
                     strokes.push_back(std::move(stroke));
             });

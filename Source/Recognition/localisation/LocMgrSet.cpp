@@ -1,5 +1,6 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/localisation/LocExc.h"
 
 #include <climits>
@@ -20,6 +21,13 @@ void CLocMgrSet::ResetPage()
     textEngine = nullptr;
     pageImages = {};
     engine = nullptr;
+    progress = nullptr;
+}
+
+void CLocMgrSet::StopIfCancelled() const
+{
+    if (progress != nullptr && progress->IsProgressCancelled())
+        throw Cancelled();
 }
 
 void CLocMgrSet::ClipToPage(XYWHRect& box) const

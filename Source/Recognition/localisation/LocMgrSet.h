@@ -45,6 +45,13 @@ public:
 
     void ResetPage();
 
+    /// Throws Cancelled once the user has given the page up. Every loop whose length depends on the ink calls it: on a
+    /// page with a photograph, one pass can take many seconds.
+    void StopIfCancelled() const;
+    struct Cancelled ///< no CLocExc, so that no pass catches it
+    {};
+    CProgressInterface* progress = nullptr; ///< while the passes of a page run
+
     /// While it lives, the set and its staves show other runs of the page, such as those of the eraser.
     class ShownPage
     {
@@ -114,7 +121,7 @@ public:
     /// Leaves the erased page in the eraser, with whole staff lines. Returns its ink before those were drawn again.
     trevakin::Image EraseLocatedSymbols();
     /// Returns the glyphs of the erased page that are still unexplained.
-    std::vector<XYWHRect> ResolveSymbolConflicts(const CProgressInterface& progress);
+    std::vector<XYWHRect> ResolveSymbolConflicts();
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
     void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
@@ -140,7 +147,7 @@ public:
     OcrPageImages pageImages;                         ///< as it was printed
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
-    void ReadText(CProgressInterface& progress);
+    void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
     void DropDynamicsInWords();                   ///< and trills: many letters look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.

@@ -27,6 +27,13 @@ constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
     {MordentBelow, MordentAbove},
 };
 
+/// One sign between the voices of a staff, as the upper and as the lower one sees it.
+constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenVoices[] = {
+    {StaccatoBelow, StaccatoAbove},
+    {TenutoBelow, TenutoAbove},
+    {AccentBelow, AccentAbove},
+};
+
 const CRect& RectOfMark(const CLocStem& stem, std::uint32_t mark) { return stem.markRects[MarkIndex(mark)]; }
 
 int SquaredDistance(const CRect& a, const CRect& b)
@@ -36,12 +43,18 @@ int SquaredDistance(const CRect& a, const CRect& b)
     return dx * dx + dy * dy;
 }
 
+int SquaredDistanceToHeads(const CRect& rect, const CLocStem& stem)
+{
+    int nearest = INT_MAX;
+    for (const CLocNote& note : stem.notes)
+        nearest = std::min(nearest, SquaredDistance(rect, note.headRect));
+    return nearest;
+}
+
 /// A dot that is the staccato of one stem and lengthens a head of another belongs to the nearer head.
 void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
 {
-    int nearest = INT_MAX;
-    for (const CLocNote& note : staccatoStem.notes)
-        nearest = std::min(nearest, SquaredDistance(dot, note.headRect));
+    const int nearest = SquaredDistanceToHeads(dot, staccatoStem);
     for (const CLocNote& note : other.notes)
         if (note.dots == 1 && RectsOverlap(note.dotsRect, dot)) {
             if (SquaredDistance(note.headRect, note.dotsRect) < nearest)
@@ -62,6 +75,21 @@ void SettleSharedMark(std::vector<CLocStem>& stems, size_t index, std::uint32_t 
         if (CLocStem& other = stems[i];
             stem.marks & other.marks & mark && RectsOverlap(RectOfMark(stem, mark), RectOfMark(other, mark)))
             (distance(stem) > distance(other) ? stem : other).marks &= ~mark;
+}
+
+void SettleMarksBetweenVoices(CLocStem& upper, std::vector<CLocStem>& stems)
+{
+    for (const auto& [upperMark, lowerMark] : MarksBetweenVoices)
+        for (CLocStem& lower : stems) {
+            const CRect& rect = RectOfMark(upper, upperMark);
+            if (!(upper.marks & upperMark && lower.marks & lowerMark) || &lower == &upper ||
+                !RectsOverlap(rect, RectOfMark(lower, lowerMark)))
+                continue;
+            if (SquaredDistanceToHeads(rect, upper) < SquaredDistanceToHeads(rect, lower))
+                lower.marks &= ~lowerMark;
+            else
+                upper.marks &= ~upperMark;
+        }
 }
 
 void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocData& below, std::uint32_t lowerMark)
@@ -96,13 +124,13 @@ void DropTremoloRests(CLocMgrSet& set)
 
 } // namespace
 
-std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts(const CProgressInterface& progress)
+std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
 {
     StemlessNoteCollector wholeNotes(*this);
     CObjectClassifier classifier(*this, wholeNotes);
     {
         const ShownPage erased(*this, eraser.Runs());
-        classifier.Classify(progress);
+        classifier.Classify();
     }
     wholeNotes.Finish();
 
@@ -168,6 +196,12 @@ void CLocMgrSet::CleanMarks()
                 return true;
         return false;
     };
+    const auto liesInDigit = [&](const CRect& rect) {
+        const auto holdsIt = [&](const SingleDigitList::Digit& digit) {
+            return RectFromXYWH(digit.box).Contains(rect.Center());
+        };
+        return std::any_of(singleDigits.Digits().begin(), singleDigits.Digits().end(), holdsIt);
+    };
     for (const auto& staff : staffData)
         for (size_t i = 0; i < staff->stems.size(); ++i) {
             CLocStem& stem = staff->stems[i];
@@ -178,6 +212,9 @@ void CLocMgrSet::CleanMarks()
             clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0); });
             clearIf(FermataAbove, [&](CRect rect) { return GuitarSymbolAt(rect); });
             clearIf(UpBow, meetsEighthRest);
+            for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow})
+                clearIf(mark, liesInDigit); // the knob of a 2 or a 3
+            SettleMarksBetweenVoices(stem, staff->stems);
             for (const std::uint32_t mark : SharedMarks)
                 if (stem.marks & mark)
                     SettleSharedMark(staff->stems, i, mark);

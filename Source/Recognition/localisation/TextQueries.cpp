@@ -26,10 +26,10 @@ void RemoveFirstAt(CLocMgr& symbols, CRect rect)
 
 } // namespace
 
-void CLocMgrSet::ReadText(CProgressInterface& progress)
+void CLocMgrSet::ReadText()
 {
     if (options.text)
-        textEngine->RecognizePage(pageImages, staves, progress);
+        textEngine->RecognizePage(pageImages, staves, *progress);
 }
 
 const std::vector<LineResult>& CLocMgrSet::TextLines() const

@@ -91,6 +91,7 @@ void StemCandidateList::ScanRegion(const CRect& region, int rightLimit)
 
 void StemCandidateList::ScanColumn(int x, const CRect& region, int rightLimit)
 {
+    staff.owner.StopIfCancelled();
     const int gapBridge = 3 * space / 10;
     for (int y = region.top; y < region.bottom;) {
         const Run stretch = ColumnStretch(x, y, gapBridge);

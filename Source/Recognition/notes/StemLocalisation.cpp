@@ -74,6 +74,7 @@ void FindStemEndStrokes(CLocStem& stem, StaveParams& staff, bool withBandTracer)
 
 bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
 {
+    staff.owner.StopIfCancelled();
     if (stem.stemRect.IsEmpty())
         throw CLocExc_BadRect(stem.stemRect);
     stem.valid = false;
@@ -155,8 +156,10 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
 
 void FindEndStrokes(StaffLocData& staff, bool withBandTracer)
 {
-    for (CLocStem& stem : staff.stems)
+    for (CLocStem& stem : staff.stems) {
+        staff.owner.StopIfCancelled();
         FindStemEndStrokes(stem, staff.context, withBandTracer);
+    }
 }
 
 void CountBeamLines(CLocStem& stem, const StaveParams& staff)

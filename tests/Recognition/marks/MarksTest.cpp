@@ -36,6 +36,12 @@ TEST(Marks, EveryKindIsFoundOnItsPage)
     const PageScore score = PageScore::Of(expected, found);
     EXPECT_EQ(score.accidentals.Percent(), 100); // double ones too, and those of chords
     EXPECT_GE(score.rests.right, score.rests.expected - 1);
+    EXPECT_EQ(score.marks.invented, 0); // the knob of a fingering is no staccato
+}
+
+TEST(Marks, OneBetweenTwoVoicesGoesToTheNearerOne)
+{
+    EXPECT_THAT(FoundOn("notes-voices").NotesText(), testing::HasSubstr(" -6/4^! 0/8 "));
 }
 
 TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)

@@ -121,6 +121,15 @@ TEST_F(NotePages, AnOssiaBecomesAStaffWhenTheUserAsksForIt)
     EXPECT_EQ(RecognizedScore({{{"Solo", {TestPageFile("small-notes")}}}}).Part().GetStaves().size(), 2u);
 }
 
+TEST_F(NotePages, HaveEveryKindOfMarkAboveAndBelowTheirNotes)
+{
+    const std::string name = "notes-piano.turn-specks";
+    const PageReading expected = Expected(name);
+    for (const char* mark : {"^f", "_f", "^!", "_!", "^-", "_-", "^>", "_>"})
+        ASSERT_THAT(expected.NotesText(), testing::HasSubstr(mark));
+    EXPECT_EQ(PageScore::Of(expected, Read(name)).marks.Percent(), 100);
+}
+
 TEST_F(NotePages, DoNotDependOnWhatTheRecogniserHasReadBefore)
 {
     CPageRecognizer recognizer;

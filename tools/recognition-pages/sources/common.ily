@@ -80,10 +80,15 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
    (if (and (grob::is-live? grob) (ly:stencil? (ly:grob-property grob 'stencil)))
        (report grob what (ly:grob-get-vertical-axis-group-index grob) (column grob) value)))
 
+% Behind an @ stands the direction of the stem, which tells the voices of a column apart.
+#(define (voice-of grob)
+   (if (grob::has-interface grob 'note-column-interface)
+       (ly:grob-property (ly:grob-object grob 'stem) 'direction)
+       (voice-of (ly:grob-parent grob X))))
 #(define (report-note grob place accidental)
    (let ((length (ly:event-property (event-cause grob) 'duration)))
-     (report grob "note" (ly:grob-get-vertical-axis-group-index grob) (column grob)
-             (format #f "~a/~a~a~a" place (expt 2 (ly:duration-log length)) (make-string (ly:duration-dot-count length) #\.) accidental))))
+     (report-sign grob "note" (format #f "~a/~a~a~a@~a" place (expt 2 (ly:duration-log length))
+                                      (make-string (ly:duration-dot-count length) #\.) accidental (voice-of grob)))))
 #(define (accidental-of head)
    (let ((accidental (ly:grob-object head 'accidental-grob #f)))
      (if (and accidental (grob::is-live? accidental))
@@ -94,7 +99,7 @@ lines = #(define-music-function (count bars) (integer? integer?) #{ \repeat unfo
                          (ly:event-property (event-cause grob) 'articulation-type))))
      (if word
          (report grob "mark" (ly:grob-get-vertical-axis-group-index grob) (column grob)
-                 (format #f "~a~a" (if (> (ly:grob-property grob 'direction) 0) "^" "_") word)))))
+                 (format #f "~a~a@~a" (if (> (ly:grob-property grob 'direction) 0) "^" "_") word (voice-of grob))))))
 
 % A time signature that changes nothing: the bars keep their four quarters
 shownTime = #(define-music-function (fraction) (fraction?) #{ \time #fraction \set Timing.measureLength = #(ly:make-moment 1) #})
