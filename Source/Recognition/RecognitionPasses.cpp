@@ -94,11 +94,12 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
     try {
         for (const Pass& pass : passes) {
+            symbols.StopIfCancelled();
             pass.run();
             PassDone(pass.name);
             progress.AdvanceProgress(1);
-            symbols.StopIfCancelled();
         }
+        symbols.StopIfCancelled();
     }
     catch (const CLocMgrSet::Cancelled&) {
         return false;

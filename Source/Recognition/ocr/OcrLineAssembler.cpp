@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/OcrLineAssembler.h"
 
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/ocr/CharRecognizer.h"
 
 #include <algorithm>
@@ -102,12 +103,12 @@ COcrLineAssembler::COcrLineAssembler(CCharRecognizer& recognizer)
     : recognizer(recognizer), results(recognizer.results), symbols(results.symbols)
 {}
 
-void COcrLineAssembler::Run()
+void COcrLineAssembler::Run(const CProgressInterface* progress)
 {
     BuildLines();
     SortInReadingOrder(symbols);
     MarkLinesWithoutText();
-    MergeFragments();
+    MergeFragments(progress);
     RemoveDuplicates();
     FixFlatSigns();
 
@@ -177,9 +178,11 @@ void COcrLineAssembler::MarkLinesWithoutText()
 }
 
 /// What was read on the reference image may hold its neighbour's ink too.
-void COcrLineAssembler::MergeFragments()
+void COcrLineAssembler::MergeFragments(const CProgressInterface* progress)
 {
     for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        if (progress != nullptr && progress->IsProgressCancelled())
+            return;
         SymbolResult &left = symbols[i], &right = symbols[i + 1];
         if (left.Line != right.Line)
             continue;

@@ -5,6 +5,7 @@
 namespace vx {
 
 class CCharRecognizer;
+class CProgressInterface;
 
 /// Makes text of the recogniser's characters: sorts them into lines, corrects those whose size or place in the line
 /// tells better than their shape, and cuts the lines into words. Serves one reading.
@@ -16,14 +17,15 @@ class COcrLineAssembler
 public:
     explicit COcrLineAssembler(CCharRecognizer& recognizer);
 
-    void Run();
+    /// When the progress is cancelled, it leaves the broken characters as they are.
+    void Run(const CProgressInterface* progress = nullptr);
 
 private:
     // OcrLineAssembler.cpp
     void BuildLines();
     TextLineState* FindLineFor(const SymbolResult& symbol);
     void MarkLinesWithoutText();
-    void MergeFragments();
+    void MergeFragments(const CProgressInterface* progress);
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
     void FixFlatSigns();

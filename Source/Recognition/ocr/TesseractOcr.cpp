@@ -25,7 +25,7 @@ void CTesseractOcr::RecognizePage(const OcrPageImages& page, const StaffTable& s
     api.dropsDoubtful = true;
     for (const CRect& region : regions)
         if (!progress.IsProgressCancelled())
-            ReadBlockLines(page, region);
+            ReadBlockLines(page, region, &progress);
     api.dropsDoubtful = false;
     api.Hide(nullptr);
     api.Clear();
@@ -81,7 +81,7 @@ void CTesseractOcr::CollectTextRegions(CSize page, const StaffTable& table)
     regions.push_back({0, std::max(last.First().Bottom(), last.Last().Bottom()), page.cx, page.cy});
 }
 
-void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect)
+void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect, const CProgressInterface* progress)
 {
     api.SetBorders(Border, Border);
     api.SetPageSegMode(PageSegMode::SparseText);
@@ -92,6 +92,8 @@ void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect)
     api.SetBorders(Border, 0);
     api.SetPageSegMode(PageSegMode::Block);
     for (const XYWHRect& line : lines) {
+        if (progress != nullptr && progress->IsProgressCancelled())
+            return;
         if (line.height < LowestLine * page.resolution)
             continue;
         api.SetImage(page, {rect.left, line.y - RoomAroundLine, rect.right, line.Bottom() + RoomAroundLine});

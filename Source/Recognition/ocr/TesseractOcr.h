@@ -24,7 +24,7 @@ private:
     OcrResults& Results() override { return results; }
 
     void CollectTextRegions(CSize page, const StaffTable& staves);
-    void ReadBlockLines(const OcrPageImages& page, const CRect& rect);
+    void ReadBlockLines(const OcrPageImages& page, const CRect& rect, const CProgressInterface* progress = nullptr);
     void ReadSymbols(const OcrPageImages& page, const CRect& rect, tesseract_ocr::PageSegMode mode);
     void CollectLine();
 

@@ -75,9 +75,9 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
 
     SymbolResult result;
     for (const BlobLine& line : finder.Lines()) {
-        if (progress.IsProgressCancelled())
-            return;
         for (const CBlob& blob : line) {
+            if (progress.IsProgressCancelled())
+                return;
             result.countBlack = blob.pixelCount;
             result.Umlaut = blob.umlautOffset;
             if (blob.width < reference.Width() / 2)
@@ -86,9 +86,11 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
         progress.AdvanceProgress(1);
     }
     ReadNeuralSymbols(regions, progress);
+    if (progress.IsProgressCancelled())
+        return;
     RemoveStrayPunctuation(SymbolResults());
     UmlautSecondOpinion(page);
-    COcrLineAssembler(recognizer).Run();
+    COcrLineAssembler(recognizer).Run(&progress);
     progress.AdvanceProgress(1);
 }
 

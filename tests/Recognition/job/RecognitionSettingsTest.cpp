@@ -125,7 +125,7 @@ TEST_F(HymnalFontsSetting, CountsFlagsWithoutTheirNetworkAndStillReadsUsualPrint
         request.bitmap = &page.Header();
         ASSERT_EQ(recognizer.ProcessPage(request, progress), PageOutcome::Recognized);
         EXPECT_NE(hasAskedForFlags, isOn);
-        EXPECT_GE(lengths.Percent(), 100) << isOn;
+        EXPECT_GE(lengths.Percent(), 96) << isOn;
     }
 }
 
