@@ -16,7 +16,8 @@ namespace vx {
 
 namespace {
 
-constexpr int LargestPair = 4;               // spaces
+constexpr int LargestPair = 4;  // spaces
+constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
 constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
 
 bool PairFits(const CRect& a, const CRect& b, int largest)
@@ -27,10 +28,7 @@ bool PairFits(const CRect& a, const CRect& b, int largest)
 
 } // namespace
 
-void ClassifyPageObjects(CLocMgrSet& set)
-{
-    CObjectClassifier(set).Classify();
-}
+void ClassifyPageObjects(CLocMgrSet& set) { CObjectClassifier(set).Classify(); }
 
 template <class Test>
 void CObjectClassifier::ConsumeIf(Test takes)
@@ -146,7 +144,10 @@ bool CObjectClassifier::TakeWholeNotes(const CRect& rect, int staff)
 
 bool CObjectClassifier::TakeArpeggio(CRect rect, int staff)
 {
-    if (!DetectArpeggio(set.Image(), rect, set.StaffData(staff).context.height / 4))
+    const StaveParams& context = set.StaffData(staff).context;
+    const bool isTabClef =
+        context.LineCount() != 5 && rect.left < context.record->xStart + TabClefReach * context.Space();
+    if (isTabClef || !DetectArpeggio(set.Image(), rect, context.height / 4))
         return false;
     set.arpeggios.Add(rect, staff);
     return true;

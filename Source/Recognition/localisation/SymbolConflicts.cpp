@@ -27,11 +27,11 @@ constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
     {MordentBelow, MordentAbove},
 };
 
-/// One sign between the voices of a staff, as the upper and as the lower one sees it.
+/// One sign between the voices of a staff, as the upper and as the lower one sees it. Only these stand close to their
+/// head, so that the nearer one is the owner.
 constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenVoices[] = {
     {StaccatoBelow, StaccatoAbove},
     {TenutoBelow, TenutoAbove},
-    {AccentBelow, AccentAbove},
 };
 
 const CRect& RectOfMark(const CLocStem& stem, std::uint32_t mark) { return stem.markRects[MarkIndex(mark)]; }
@@ -148,12 +148,12 @@ std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
     return classifier.ExportCandidates();
 }
 
-/// The knob of a rest looks like the dot of the note before it.
+/// The knob or a corner of a rest looks like the dot of the note before it.
 void CLocMgrSet::DropDotsOnRests()
 {
     for (int i = 0; i < rests.GetCount(); ++i) {
         const CLocMgr::TLocMgrData& rest = rests.GetAt(i);
-        if (rest.value != RestKind::Eighth && rest.value != RestKind::Sixteenth)
+        if (rest.value < RestKind::Quarter)
             continue;
         StaffLocData& staff = StaffData(rest.staff);
         for (CLocStem& stem : staff.stems)

@@ -39,6 +39,13 @@ TEST(Marks, EveryKindIsFoundOnItsPage)
     EXPECT_EQ(score.marks.invented, 0); // the knob of a fingering is no staccato
 }
 
+TEST(Marks, TheClefOfATablatureIsNoArpeggio) { EXPECT_EQ(FoundOn("tablature").SymbolsText(), ""); }
+
+TEST(Marks, ACornerOfAQuarterRestIsNoDot)
+{
+    EXPECT_EQ(PageScore::Of(ExpectedOn("piano"), FoundOn("piano")).dots.invented, 0);
+}
+
 TEST(Marks, OneBetweenTwoVoicesGoesToTheNearerOne)
 {
     EXPECT_THAT(FoundOn("notes-voices").NotesText(), testing::HasSubstr(" -6/4^! 0/8 "));

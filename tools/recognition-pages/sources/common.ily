@@ -120,6 +120,7 @@ everyKey = { \set Staff.printKeyCancellation = ##f \set Staff.explicitKeySignatu
       (report grob "barline" (column grob) (ly:grob-property grob 'glyph-name)))
     \override Clef.after-line-breaking = #(lambda (grob)
       (report-sign grob "clef" (format #f "~a~a" (ly:grob-property grob 'glyph) (ly:grob-property grob 'staff-position))))
+    \override ClefModifier.after-line-breaking = #(lambda (grob) (report-sign grob "octave" 8))
     \override KeySignature.after-line-breaking = #(lambda (grob)
       (report-sign grob "key" (* 2 (apply + (map cdr (ly:grob-property grob 'alteration-alist))))))
     \override NoteHead.after-line-breaking = #(lambda (grob)
