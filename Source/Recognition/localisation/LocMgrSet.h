@@ -149,6 +149,7 @@ public:
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
+    bool LiesInSungWord(CPoint point) const;
     void DropDynamicsInWords();                   ///< and trills: many letters look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;

@@ -52,6 +52,14 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
     });
 }
 
+bool CLocMgrSet::LiesInSungWord(CPoint point) const
+{
+    const auto holdsPoint = [&](const SymbolResult& word) { return word.rect.Contains(point); };
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        return std::any_of(line.begin(), line.end(), holdsPoint) && ReadsLikeVerse(line);
+    });
+}
+
 void CLocMgrSet::DropDynamicsInWords()
 {
     for (const LineResult& line : TextLines()) {

@@ -13,6 +13,9 @@ namespace vx {
 
 namespace {
 
+/// Lyrics hold their likes: the dot of an i, serifs and hyphens, an A, a v and an ü.
+constexpr std::uint32_t MarksLikeLetters[] = {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow, NoteMark::TenutoAbove, NoteMark::TenutoBelow, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow};
+
 constexpr int MostDots = 3;
 constexpr int HighestInnerSpace = 133, BottomLine = 128; // positions: beyond them no line keeps a dot in its space
 
@@ -194,6 +197,9 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
             stem.marks &= ~tenuto; // it is one arm of the accent
     if (fermatas == 0)
         stem.marks |= FindStaccato(staff, region, stem.markRects);
+    for (const std::uint32_t mark : MarksLikeLetters)
+        if (stem.marks & mark && data.owner.LiesInSungWord(stem.markRects[MarkIndex(mark)].Center()))
+            stem.marks &= ~mark;
 
     CMordentTracer tracer(staff);
     if (stem.stemless ? tracer.SearchAround(region)

@@ -23,7 +23,7 @@ bool IsSingable(const SymbolList& pieces, size_t i)
     const CString& text = pieces[i].Recognized;
     const bool hasVowel =
         text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 || text.Find("ü") >= 0;
-    return hasVowel && (CountCharacters(text) > 1 || IsHyphenAt(pieces, i + 1)) &&
+    return hasVowel && (CountLetters(text) > 1 || IsHyphenAt(pieces, i + 1)) &&
            CountLetters(text) == CountLettersAndDigits(text);
 }
 

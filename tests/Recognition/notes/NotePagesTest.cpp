@@ -96,6 +96,12 @@ TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
                                                             "4^4^4v4v", "4^4v4^4v", "4v4v4^4^", "3^3v", "3v3^3v3^"));
 }
 
+TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
+{
+    for (const char* name : {"hymn", "words"})
+        EXPECT_EQ(PageScore::Of(Expected(name), Read(name)).marks.invented, 0) << name;
+}
+
 TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
 {
     EXPECT_EQ(Read("small-notes").NotesText(), Expected("small-notes").NotesText());
