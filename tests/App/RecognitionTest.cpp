@@ -1,6 +1,7 @@
 #include "App/ProgramTest.h"
 
 #include "ImageEditor/ImageFiles.h"
+#include "Recognition/ocr/TextOcr.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -94,6 +95,19 @@ TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForThe
     Run(commands::Save);
     EXPECT_FALSE(Contents(PathOf("duo.enf")).isEmpty());
     EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(RecognitionTest, TheOptionsKeepAnEngineThatTheyDoNotOffer)
+{
+    app->SetInt(app_setting::TextEngine, int(TextEngineKind::Tesseract));
+    replies = {[](QWidget& window) {
+        Find<QComboBox>(window, "dictionaryComboBox").setCurrentIndex(1);
+        Click("cancelButton")(window);
+    }};
+    Run(commands::Recognition);
+
+    EXPECT_EQ(app->GetInt(app_setting::Dictionary), 1);
+    EXPECT_EQ(app->GetInt(app_setting::TextEngine), int(TextEngineKind::Tesseract));
 }
 
 TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)

@@ -42,7 +42,7 @@ CRecognitionDlg::CRecognitionDlg(CWnd* parentWindow) : CDialog(parentWindow)
 void CRecognitionDlg::Connect(Ui::CRecognitionDlg& newForm)
 {
     form = &newForm;
-    form->ocrLabel->hide(); // while there is only one engine
+    form->ocrLabel->hide(); // our own engine reads lyrics best, so no other is offered
     form->ocrComboBox->hide();
     for (QCheckBox* lesser :
          {form->lyricsCheckBox, form->suppressChordCheckBox, form->suppressLyricsCheckBox, form->checkSupressFingerings,
@@ -132,10 +132,10 @@ void CRecognitionDlg::ExchangeSettings(bool store)
         {PartLinking, form->linkingComboBox},
     };
     for (const auto& [id, choice] : choices) {
-        if (store)
-            settings.SetInt(id, choice->currentIndex());
-        else
+        if (!store)
             choice->setCurrentIndex(settings.GetInt(id));
+        else if (choice->currentIndex() >= 0) // a value that the list does not offer stays as it is
+            settings.SetInt(id, choice->currentIndex());
     }
 
     const int strings = settings.GetInt(FretboardStrings);
