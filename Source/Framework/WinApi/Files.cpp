@@ -179,7 +179,12 @@ int64_t GetStreamFileSize(std::FILE* stream)
 
 // The program's own places
 
-CString GetModulePath() { return QCoreApplication::applicationFilePath(); }
+CString GetModulePath()
+{
+    // Qt knows the path only while there is an application object.
+    return QCoreApplication::instance() != nullptr ? QCoreApplication::applicationFilePath()
+                                                   : QFileInfo(QStringLiteral("/proc/self/exe")).canonicalFilePath();
+}
 
 CString GetAppTempFolder()
 {

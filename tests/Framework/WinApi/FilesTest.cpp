@@ -72,6 +72,11 @@ TEST(Files, TheTemporaryFolderBelongsToTheUserAlone)
     unlink(folder);
 }
 
+TEST(Files, TheProgramFindsItselfWithoutAnApplicationObject)
+{
+    EXPECT_EQ(QFileInfo(GetModulePath().ToQString()).fileName(), QLatin1String("FrameworkTests"));
+}
+
 TEST(Files, RemovingTellsWhetherThereWasAFile)
 {
     const CString path = (testing::TempDir() + "remove-test").c_str();
