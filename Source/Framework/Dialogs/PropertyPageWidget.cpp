@@ -33,7 +33,7 @@ constexpr int ColorPatchId = 0x4000; // added to the id of the setting
 constexpr QSize colorPatchSize(48, 20);
 constexpr int LineHeight = 3;
 constexpr int LongList = 30;
-constexpr int LettersOfLongList = 9;
+constexpr int LettersOfLongList = 9, LettersOfFontList = 14;
 
 // A setting that a control reads may have another type than the control expects: bools are ints here
 
@@ -270,7 +270,7 @@ QWidget* PropertyPageWidget::MakeComboBox(const PropertyControl& control)
         box->addItem(text.ToQString());
     if (box->count() > LongList) { // its longest entry would make the whole dialog wide
         box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        box->setMinimumContentsLength(LettersOfLongList);
+        box->setMinimumContentsLength(item.type == PropertyType::String ? LettersOfFontList : LettersOfLongList);
         box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) + 2 * box->height());
     }
     connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), [box, &item](int index) {
