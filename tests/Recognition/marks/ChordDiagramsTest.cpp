@@ -4,10 +4,15 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
+#include "Recognition/ocr/ChordSuffix.h"
+#include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "WordListing.h"
+
+#include <QFile>
 
 namespace vx {
 namespace {
@@ -49,6 +54,30 @@ TEST_F(DiagramsPage, BecomesChordsLongRestsAndOnePedalLine)
     const auto isPedal = [](const auto& line) { return line->tag == tags::PedalLine; };
     EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), isPedal), 1);
     EXPECT_EQ(result.Part().GetSystems().back()->GetBarNumber(), 39);
+}
+
+TEST_F(DiagramsPage, AChordThatTheUserSavedGivesItsNameAndItsDiagram)
+{
+    // One page prints the shape of this chord, the other one its name.
+    CGuchLibrary library;
+    library.Load();
+    CGuitarChunkData name, own;
+    ASSERT_TRUE(InterpretChordSuffix("Am", name));
+    library.GetChord(library.FindChord(name), own);
+    ASSERT_TRUE(InterpretChordSuffix("F/A", own));
+    CGuchLibrary users;
+    users.AddChord(own);
+    ASSERT_TRUE(users.Save());
+
+    ProgramSettings().SetBool(app_setting::RecognizeText, false);
+    const WordListing byShape = WordListing::Of(RecognizedScore({{{"", {TestPageFile("diagrams")}}}}).score);
+    ProgramSettings().SetBool(app_setting::RecognizeText, true);
+    const WordListing byName = WordListing::Of(RecognizedScore({{{"", {TestPageFile("words")}}}}).score);
+    QFile::remove(users.GetPath().ToQString());
+
+    EXPECT_EQ(byShape.chords.at(2), "1.3 F/A");
+    EXPECT_EQ(byName.chords.at(9), "1.10 F/A");
+    EXPECT_EQ(byName.diagrams.at(9), "x02210");
 }
 
 /// Grids of lines two pixels thick above a staff.
