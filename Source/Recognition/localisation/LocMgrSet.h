@@ -150,7 +150,7 @@ public:
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
     bool LiesInSungWord(CPoint point) const;
-    void DropDynamicsInWords();                   ///< and trills: many letters look like them
+    void DropDynamicsInWords(); ///< and trills: many letters look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;
 

@@ -14,7 +14,9 @@ namespace vx {
 namespace {
 
 /// Lyrics hold their likes: the dot of an i, serifs and hyphens, an A, a v and an ü.
-constexpr std::uint32_t MarksLikeLetters[] = {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow, NoteMark::TenutoAbove, NoteMark::TenutoBelow, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow};
+constexpr std::uint32_t MarksLikeLetters[] = {
+    NoteMark::StaccatoAbove,     NoteMark::StaccatoBelow,     NoteMark::TenutoAbove, NoteMark::TenutoBelow,
+    NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow};
 
 constexpr int MostDots = 3;
 constexpr int HighestInnerSpace = 133, BottomLine = 128; // positions: beyond them no line keeps a dot in its space
