@@ -109,6 +109,15 @@ void MakeRoom(CEditTransaction& transaction, CMidiTrack& track, int32_t start, i
     });
 }
 
+/// No paste brings a time signature back, so a cut must not take it away.
+void SpareMetres(const CMidiTrack& track)
+{
+    for (CMidiTrackEvent* event : track.CollectEvents()) {
+        if (event->IsMeta(meta::TimeSignature))
+            event->SetSavedSelection(false);
+    }
+}
+
 } // namespace
 
 // Copying
@@ -184,12 +193,14 @@ bool MidiClipboard::CopyTrack(const CMidiTrack& track)
 void MidiClipboard::CutPart(CMidiPart& part)
 {
     CopyPart(part);
+    SpareMetres(part.GetFirstTrack());
     DeletePart(part);
 }
 
 void MidiClipboard::CutTrack(CMidiTrack& track)
 {
     CopyTrack(track);
+    SpareMetres(track);
     DeleteTrack(track);
 }
 

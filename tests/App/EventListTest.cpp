@@ -113,6 +113,18 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
             EXPECT_EQ(CountSteps(), ++steps) << text;
         }
         EXPECT_THAT(Printed(), testing::IsSupersetOf(one.printed));
+
+        // The columns that all kinds share.
+        QStringList fields = QString::fromStdString(one.printed.front()).split(QStringLiteral(", "));
+        ASSERT_NO_FATAL_FAILURE(Enter(param::Time, "2:4:0001"));
+        fields[1] = QStringLiteral("841");
+        if (fields[2].endsWith(QLatin1String("_c"))) {
+            ASSERT_NO_FATAL_FAILURE(Enter(param::Channel, "7"));
+            fields[3] = QStringLiteral("6");
+            ++steps;
+        }
+        EXPECT_EQ(CountSteps(), steps + 1);
+        EXPECT_THAT(Printed(), Contains(fields.join(QStringLiteral(", ")).toStdString()));
         while (CountSteps() > 0)
             Run(commands::Undo);
         ASSERT_EQ(Saved(), first);
@@ -137,6 +149,57 @@ TEST_F(EventList, TheFirstTrackTakesTemposAndMetres)
     while (CountSteps() > 0)
         Run(commands::Undo);
     EXPECT_EQ(Saved(), first);
+}
+
+TEST_F(EventList, TheBarsFollowAMovedOrDeletedTimeSignatureAsInTheSavedFile)
+{
+    const struct
+    {
+        int bar;            ///< of the time signature, from 0
+        const char* target; ///< null deletes it
+        const char* beats;  ///< of the first six bars
+    } cases[] = {
+        {2, nullptr, "333355"}, {0, nullptr, "442255"}, {2, "4", "333255"},
+        {2, "2:2", "322255"},   {2, "6", "333352"},     {4, "1", "552222"},
+    };
+    const auto listBeats = [](const CMidi& midi) {
+        std::string beats;
+        for (int bar = 0; bar < 6; ++bar)
+            beats += std::to_string(midi.GetPart(0)->GetSystem(bar)->GetMetre().numerator);
+        return beats;
+    };
+    MidiComposer file;
+    file.Track().Metre(0, 3, 2).Metre(720, 2, 2).Metre(1200, 5, 2).Tempo(1000, 400000).Track();
+    OpenMidi(file.Note(700, 600, 60).Note(3500, 100, 62), 0);
+    const MidiBytes first = Saved();
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.beats);
+        ClickRow(List().FindEventRow(document->GetMidi().GetPart(0)->GetSystem(one.bar)->GetTimeSignatureEvent()));
+        one.target != nullptr ? Enter(param::Time, one.target) : ClickButton("btnDelete");
+        EXPECT_EQ(listBeats(document->GetMidi()), one.beats);
+        ASSERT_NO_FATAL_FAILURE(CheckInvariants(document->GetMidi()));
+        EXPECT_THAT(Printed(), testing::IsSupersetOf({"1, 1000, Tempo, 400000", "2, 700, Note_on_c, 0, 60, 90"}));
+
+        ASSERT_TRUE(document->SaveInFormat(PathOf("other.mid"), SaveFormat::MidiFormat1, true));
+        EXPECT_EQ(listBeats(Open(PathOf("other.mid"))->GetMidi()), one.beats);
+        Run(commands::Close);
+        ComeBack();
+        ASSERT_EQ(CountSteps(), 1u);
+        Run(commands::Undo);
+        ASSERT_EQ(Saved(), first);
+    }
+}
+
+TEST_F(EventList, CuttingAndPastingEverythingKeepsTheMetres)
+{
+    OpenMidi(MidiComposer().Track().Metre(0, 3, 2).Tempo(0, 400000).Metre(720, 2, 2).Track().Note(0, 900, 60), 0);
+    Run(commands::SelectAll);
+    Run(commands::Cut);
+    EXPECT_THAT(Printed(), Not(Contains("1, 0, Tempo, 400000")));
+    ClickRow(0);
+    Run(commands::Paste);
+    EXPECT_THAT(Printed(), testing::IsSupersetOf({"1, 0, Tempo, 400000", "1, 0, Time_signature, 3, 2, 24, 8",
+                                                  "1, 720, Time_signature, 2, 2, 24, 8"}));
 }
 
 TEST_F(EventList, WhatIsOfferedDependsOnTheTrack)
@@ -338,9 +401,15 @@ TEST_F(EventList, ItFollowsPlaybackOnlyWhenAskedTo)
 
 TEST_F(EventList, NoCaptionIsCut)
 {
-    OpenMidi(Tune());
-    for (const QWidget* widget : view->GetWidget()->findChildren<QWidget*>())
-        EXPECT_FALSE(IsCut(*widget)) << widget->objectName().toStdString();
+    for (const auto& [language, caption] : {std::pair(UiLanguage::English, "New"), {UiLanguage::German, "Neu"}}) {
+        LanguageManager::SetUiLanguage(language);
+        Start();
+        app->GetFrame()->GetWidget()->resize(1100, 700);
+        OpenMidi(Tune());
+        EXPECT_EQ(Find<QAbstractButton>(*view->GetWidget(), "btnNew").text().toStdString(), caption);
+        for (const QWidget* widget : view->GetWidget()->findChildren<QWidget*>())
+            EXPECT_FALSE(IsCut(*widget)) << widget->objectName().toStdString();
+    }
 }
 
 TEST_F(EventList, PlayedValuesCannotBeEdited)

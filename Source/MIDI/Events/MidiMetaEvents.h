@@ -197,8 +197,8 @@ private:
     int32_t microseconds = DefaultMicroseconds;
 };
 
-/// States the metre of its bar, and always stands at the start of it. The values belong to the bar: moving or deleting
-/// the event changes no metre.
+/// States the metre of its bar, and always stands at the start of it. The values belong to the bar. When the event is
+/// moved or deleted, its bars go back to the metre before them, as they would in the saved file.
 class CMidiTimeSignature : public CMidiMetaEvent
 {
 public:
@@ -228,6 +228,8 @@ public:
     void SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode) override;
     bool IsPinned() const override { return IsDerived(); }
 
+    /// Goes to the bar that holds this time now, and takes the place of a time signature that stands there.
+    void SetAbsoluteTime(CEditTransaction& transaction, int32_t time) override;
     void DeleteWithUndo(CEditTransaction& transaction) override;
     CMidiTrackEvent* CopyToMeasure(CEditTransaction& transaction, CMidiMeasure& target, int32_t offset) const override;
 

@@ -84,6 +84,13 @@ void SetFirstVerse(CEditTransaction& transaction, const CVerticalEventChunk& eve
     transaction.Run<COpVeLyric>(event, 0, syllable);
 }
 
+/// Gives the bars from this one up to the next time signature the metre that they would have without their own.
+bool ContinueEarlierMetre(CEditTransaction& transaction, CMidiSystem& system)
+{
+    const MidiMetre earlier = system.GetPrevious() != nullptr ? system.GetPrevious()->GetMetre() : MidiMetre();
+    return system.SetMetreWithUndo(transaction, earlier) != nullptr;
+}
+
 } // namespace
 
 // All events
@@ -522,13 +529,33 @@ void CMidiTimeSignature::SetSignatureWithUndo(CEditTransaction& transaction, con
         GetMeasure()->GetSystem().SetMetreWithUndo(transaction, metre);
 }
 
+void CMidiTimeSignature::SetAbsoluteTime(CEditTransaction& transaction, int32_t time)
+{
+    if (time < 0 || IsPinned())
+        return;
+    const EditLevel level(transaction, undo::ChangeTimeSignature);
+    CMidiSystem& own = GetMeasure()->GetSystem();
+    CMidiSystem* target = own.GetPart().EnsureSystemAt(transaction, time);
+    const MidiMetre metre = GetSignature();
+    if (target == nullptr || target == &own || !ContinueEarlierMetre(transaction, own))
+        return;
+    if (CMidiTimeSignature* replaced = target->GetTimeSignatureEvent())
+        replaced->CMidiMetaEvent::DeleteWithUndo(transaction);
+    CMidiMetaEvent::SetAbsoluteTime(transaction, target->GetStartTime());
+    target->SetMetreWithUndo(transaction, metre);
+}
+
 void CMidiTimeSignature::DeleteWithUndo(CEditTransaction& transaction)
 {
-    const CSystem* bar = GetMeasure()->GetSystem().GetScoreSystem();
-    if (bar == nullptr)
+    const EditLevel level(transaction, undo::DeleteMidiEvent);
+    CMidiSystem& own = GetMeasure()->GetSystem();
+    if (const CSystem* bar = own.GetScoreSystem()) {
+        if (bar->BeginsTimeSignature())
+            bar->GetTimeSignature()->DeleteWithUndo(transaction);
+    }
+    else if (ContinueEarlierMetre(transaction, own)) {
         CMidiMetaEvent::DeleteWithUndo(transaction);
-    else if (bar->BeginsTimeSignature())
-        bar->GetTimeSignature()->DeleteWithUndo(transaction);
+    }
 }
 
 // Texts
