@@ -115,6 +115,20 @@ TEST_F(Starting, ANewScoreBeginsWithAutomaticSpacingAndWithoutATool)
     EXPECT_EQ(Palette().GetModeWord(), editmode::AutoSpacing);
 }
 
+TEST_F(Starting, ALetterInAnOpenMenuChoosesItsEntryAndIsNoKeyOfACommand)
+{
+    Start();
+    Open(MakeScore("a.enf"));
+    QWidget& main = *app->GetFrame()->GetWidget();
+    QApplication::setActiveWindow(&main);
+    int chosen = 0;
+    QMenu menu(&main);
+    menu.addAction(QStringLiteral("&Item"), [&] { ++chosen; }); // "I" alone chooses the barlines.
+    menu.popup({});
+    QTest::keyClick(&menu, Qt::Key_I);
+    EXPECT_EQ(chosen, 1);
+}
+
 TEST_F(Starting, PreferencesReachNewScoresButNotOpenOnes)
 {
     const auto chooseNames = [](int index) {
