@@ -9,8 +9,11 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Console/ToolWindow.h"
 #include "UI/Jukebox/Jukebox.h"
 #include "UI/Ribbon/BlueTabBar.h"
+
+#include <QScreen>
 
 #include <utility>
 
@@ -137,7 +140,9 @@ void PlaybackWindows::CatchUp()
         return;
     if (music == awaited) {
         awaited = nullptr;
-        if ((!music->IsScoreDocument() && !isAwaitedNew) || TheApp().GetPageBool(app_setting::KeepConsoleOpen))
+        if (TheApp().GetPageBool(app_setting::KeepConsoleOpen))
+            ShowMidiConsoleInCorner();
+        else if (!music->IsScoreDocument() && !isAwaitedNew)
             ShowMidiConsole();
         else if (isAwaitedNew && !TheApp().GetPageBool(app_setting::NoFloatingMiniConsole))
             ShowMiniConsoleBesideScore();
@@ -167,10 +172,17 @@ void PlaybackWindows::ShowMidiConsole()
     midiConsole.SetMidi(&document.load()->GetMidi());
 }
 
+void PlaybackWindows::ShowMidiConsoleInCorner()
+{
+    ShowMidiConsole();
+    QWidget& window = *midiConsole.GetWidget();
+    MoveWithinScreen(window, window.screen()->availableGeometry().bottomRight());
+}
+
 void PlaybackWindows::ToggleMidiConsole()
 {
     if (midiConsole.GetMidi() != nullptr)
-        return midiConsole.SetMidi(nullptr);
+        return midiConsole.Cancel();
     ShowMidiConsole();
     ribbon.ShowTab(ribbon_page::Playback);
 }

@@ -49,6 +49,7 @@ private:
     void MarkDue(int what);
     void CatchUp();
     void ShowMidiConsole();
+    void ShowMidiConsoleInCorner();
     void ShowMiniConsoleBesideScore();
     void ToggleMidiConsole();
     void ToggleMiniConsole();

@@ -12,6 +12,7 @@
 #include "Score/Score.h"
 
 #include <QFile>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
@@ -81,6 +82,8 @@ struct FortyStrips
         document->OnCloseDocument();
     }
 
+    /// Closing the console would otherwise offer a conversion.
+    const QScopedValueRollback<uint32_t> silence{TheApp().modeFlags, TheApp().modeFlags | mode::Silent};
     QTemporaryDir folder;
     CVexmora4Doc* document;
 };

@@ -4,6 +4,8 @@
 #include "Framework/Document/View.h"
 #include "MIDI/LogDevices.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiClipboard.h"
+#include "MIDI/MidiComposer.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
@@ -17,11 +19,15 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QMdiSubWindow>
+#include <QScreen>
 #include <QSlider>
 #include <QSpinBox>
 
 #include <algorithm>
+#include <functional>
 #include <random>
+#include <set>
 
 namespace vx {
 
@@ -53,6 +59,25 @@ protected:
             file += QByteArray::fromHex("4d54726b 000000") + char(events.size()) + events;
         }
         return Open(MakeFile(name, file));
+    }
+
+    /// The same tune as a score with the mixer open. Each staff has its own sound and its own lowest key.
+    void OpenOrchestra(int staves)
+    {
+        MidiComposer file;
+        file.Track();
+        for (int staff = 0; staff < staves; ++staff) {
+            file.Track().At(0, {0xC0 + staff % 9, staff});
+            for (int bar = 0; bar < 8; ++bar)
+                file.Note(bar * 480, 480, 40 + staff + bar, staff % 9);
+        }
+        const MidiBytes bytes = file.Finish();
+        replies = {ChooseFile(MakeFile("many.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())})),
+                   Press(QDialogButtonBox::Ok)};
+        Run(commands::ImportMidiFile);
+        Settle();
+        ASSERT_TRUE(ActiveDocument()->IsScoreDocument());
+        ASSERT_EQ(Strips().size(), staves);
     }
 
     CMidi& Midi() const { return ActiveDocument()->GetMidi(); }
@@ -127,6 +152,7 @@ TEST_F(Consoles, TheMiniConsoleStartsAtItsBarAndShowsTheOneThatSounds)
     EXPECT_FALSE(Panel().isEnabled());
     OpenTune("a.mid", {0});
     EXPECT_EQ(BarField().maximum(), 8);
+    Midi().SetCursorTime(5 * 480); // An earlier click into the view does not count any more.
     BarField().setValue(3);
     Play();
     EXPECT_THAT(Sent(status::NoteOn), ElementsAre(Pair(0, 62)));
@@ -262,6 +288,84 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
     EXPECT_THAT(devices->GetSounding(), testing::IsEmpty());
 }
 
+TEST_F(Consoles, EachOfTwentyEightInstrumentsAnswersOnItsOwnChannel)
+{
+    constexpr int Staves = 28;
+    ASSERT_NO_FATAL_FAILURE(OpenOrchestra(Staves));
+    using Place = std::pair<int, int>;
+    const auto placeOf = [&](int strip) {
+        const CMidiInstrument& instrument = *Strips().at(strip)->GetChannel().instrument;
+        return Place(instrument.GetPortIndex(), instrument.GetChannel());
+    };
+    const auto placesThatGot = [&](int32_t kind, int first = -1, int second = -1) {
+        std::set<Place> places;
+        for (const auto& [time, message] : devices->Get({kind}))
+            if ((first < 0 || FirstData(message) == first) && (second < 0 || SecondData(message) == second))
+                places.emplace(MessagePort(message), MessageChannel(message));
+        return places;
+    };
+    Play();
+    ASSERT_EQ(placesThatGot(status::NoteOn).size(), size_t(Staves));
+    for (int strip = 0; strip < Staves; ++strip) {
+        SCOPED_TRACE(strip);
+        devices->Clear();
+        Control<QSlider>(strip, "sliderVolume").setValue(20 + strip);
+        Control<QSlider>(strip, "sliderPan").setValue(strip);
+        Choose(strip, "cbInstrument", 60 + strip);
+        EXPECT_THAT(placesThatGot(status::ControlChange, controller::Volume, 20 + strip), ElementsAre(placeOf(strip)));
+        EXPECT_THAT(placesThatGot(status::ControlChange, controller::Pan, strip), ElementsAre(placeOf(strip)));
+        EXPECT_THAT(placesThatGot(status::ProgramChange, 60 + strip), ElementsAre(placeOf(strip)));
+    }
+
+    Control<QCheckBox>(20, "checkBoxMute").click();
+    EXPECT_EQ(NotesWithin(Bar).size(), size_t(Staves - 1));
+    EXPECT_THAT(placesThatGot(status::NoteOn), testing::Not(Contains(placeOf(20))));
+    Control<QCheckBox>(3, "checkBoxSolo").click();
+    NotesWithin(Bar);
+    EXPECT_THAT(placesThatGot(status::NoteOn), ElementsAre(placeOf(3)));
+    Choose(3, "cbPort", 1);
+    Choose(3, "cbChan", 15);
+    NotesWithin(Bar);
+    EXPECT_THAT(placesThatGot(status::NoteOn), ElementsAre(Place(2, 15)));
+    Run(commands::Stop);
+    EXPECT_THAT(devices->GetSounding(), testing::IsEmpty());
+}
+
+TEST_F(Consoles, ALoopBeginsAgainWithoutAGap)
+{
+    OpenTune("a.mid", {0});
+    Run(commands::PlaybackRange);
+    QWidget& range = Window("CMidiPlayRangeDialog");
+    Find<QSpinBox>(range, "spinFrom").setValue(5);
+    Find<QCheckBox>(range, "checkLoop").click();
+    Find<QPushButton>(range, "buttonPlay").click();
+    timer->Pass(12 * Bar + Bar / 2);
+    const std::vector<LogDevices::Entry> notes = devices->Get({status::NoteOn});
+    ASSERT_EQ(notes.size(), 13u);
+    for (int bar = 0; bar < int(notes.size()); ++bar) {
+        EXPECT_EQ(FirstData(notes[bar].message), 64 + bar % 4);
+        EXPECT_NEAR(notes[bar].time - notes[0].time, bar * Bar, ManualTimer::Period) << bar;
+    }
+}
+
+TEST_F(Consoles, ClosingTheMixerOfAMidiFileOffersTheConversion)
+{
+    OpenTune("a.mid", {0});
+    replies = {Press(QDialogButtonBox::Cancel)};
+    QTest::keyClick(&Window("CMidiConsole"), Qt::Key_Escape);
+    Settle();
+    EXPECT_TRUE(replies.empty());
+    EXPECT_FALSE(ActionOf(commands::PlaybackConsole).isChecked());
+
+    app->SetPageBool(app_setting::KeepConsoleOpen, true);
+    Open(MakeScore("a.enf", "rhythms.txt"));
+    QWidget& console = Window("CMidiConsole");
+    EXPECT_NEAR(console.geometry().bottom(), console.screen()->availableGeometry().bottom(), 10);
+    console.close(); // Nobody expects a dialog.
+    Settle();
+    EXPECT_FALSE(ActionOf(commands::PlaybackConsole).isChecked());
+}
+
 TEST_F(Consoles, ADragWhileStoppedIsOneStepAndIsSaved)
 {
     OpenTune("a.mid", {3, 3, 4});
@@ -335,48 +439,72 @@ TEST_F(Consoles, AStripWhoseTrackHasGoneDoesNothing)
     EXPECT_EQ(Strips().size(), 1);
 }
 
+// RANDOM_STEPS=3000 is the long run.
 TEST_F(Consoles, TheStripsFollowRandomWork)
 {
     const std::vector<int> channels = {0, 1, 2, 2, 9};
-    OpenTune("a.mid", channels);
+    MidiClipboard clipboard;
+    CMidiPart& source = *OpenTune("b.mid", {5, 6})->GetMidi().GetPart(0);
+    source.SetSavedSelectionAll(true, true);
+    ASSERT_TRUE(clipboard.CopyPart(source));
+    Run(commands::Close);
+    ASSERT_NO_FATAL_FAILURE(OpenOrchestra(3)); // The MIDI file stays open beside the score.
+
     std::mt19937 random(7);
-    for (int step = 0; step < 150; ++step) {
-        const QList<CTrPlayCtrls*> strips = Strips();
+    const auto below = [&](int count) { return int(random() % uint32_t(count)); };
+    const auto undo = [&] { ActiveDocument()->GetHistory().Undo(); };
+    const auto anyPart = [&]() -> CMidiPart& { return *Midi().GetPart(below(Midi().GetPartCount())); };
+    const auto anyStrip = [&] { return below(Strips().size()); };
+    const std::function<void()> actions[] = {
+        undo,
+        undo,
+        [&] { ActiveDocument()->GetHistory().Redo(); },
+        [&] {
+            CMidiTrack& track = *Strips().at(anyStrip())->GetChannel().track;
+            if (track.GetPart().CanDeleteTrack(track))
+                track.DeleteWithUndo(Midi().GetEditTransaction());
+        },
+        [&] {
+            if (CMidiPart& part = anyPart(); part.GetTrackCount() < 8)
+                InsertMidiTrackOp(Midi().GetEditTransaction(), part, part.GetTrackCount(), "New");
+        },
+        [&] {
+            if (CMidiPart& part = anyPart(); part.GetTrackCount() > 1 && part.GetTrackCount() < 8)
+                clipboard.Paste(part, {0, 1, 1, MidiClipboard::PasteMode::Replace, false, below(2) == 0});
+        },
+        [&] {
+            if (CScore* score = Midi().GetScore(); score != nullptr && Midi().GetPartCount() < 2)
+                score->InsertPartWithUndo(Midi().GetEditTransaction(), size_t(below(2)));
+            else if (score != nullptr)
+                score->DeletePartWithUndo(*anyPart().GetScorePart(), Midi().GetEditTransaction());
+        },
+        [&] { Control<QCheckBox>(anyStrip(), below(2) == 0 ? "checkBoxMute" : "checkBoxSolo").click(); },
+        [&] { Control<QSlider>(anyStrip(), "sliderVolume").setValue(below(128)); },
+        [&] { Choose(anyStrip(), below(2) == 0 ? "cbChan" : "cbInstrument", below(16)); },
+        [&] {
+            const QList<QMdiSubWindow*> windows = app->GetFrame()->GetMdiArea()->subWindowList();
+            app->GetFrame()->GetMdiArea()->setActiveSubWindow(windows.at(below(windows.size())));
+        },
+        [&] {
+            if (CountWindows() < 3) {
+                OpenTune("a.mid", channels);
+            }
+            else if (ActiveDocument()->GetPathName() == PathOf("a.mid")) {
+                ActiveDocument()->SetModified(false);
+                Run(commands::Close);
+            }
+        },
+    };
+    for (int step = 0; step < std::max(qEnvironmentVariableIntValue("RANDOM_STEPS"), 150); ++step) {
+        if (!Midi().IsPlaying() && below(4) != 0)
+            Run(commands::PlayPause);
+        timer->Pass(50);
+        Strips().isEmpty() ? undo() : actions[below(int(std::size(actions)))]();
+
         std::vector<mixer::Channel> shown;
-        for (const CTrPlayCtrls* strip : strips)
+        for (const CTrPlayCtrls* strip : Strips())
             shown.push_back(strip->GetChannel());
         ASSERT_TRUE(shown == mixer::ListChannels(Midi())) << "step " << step;
-
-        const int row = strips.isEmpty() ? -1 : int(random() % strips.size());
-        switch (row < 0 ? 0 : random() % 8) {
-        case 0:
-        case 1:
-            ActiveDocument()->GetHistory().Undo();
-            break;
-        case 2:
-            shown[row].track->DeleteWithUndo(Midi().GetEditTransaction());
-            break;
-        case 3:
-            Control<QCheckBox>(row, random() % 2 == 0 ? "checkBoxMute" : "checkBoxSolo").click();
-            break;
-        case 4:
-            Control<QSlider>(row, "sliderVolume").setValue(int(random() % 128));
-            break;
-        case 5:
-            Choose(row, random() % 2 == 0 ? "cbChan" : "cbInstrument", int(random() % 16));
-            break;
-        case 6:
-            Run(commands::PlayPause);
-            break;
-        default:
-            if (CountWindows() == 1) {
-                OpenTune("b.mid", channels);
-                break;
-            }
-            ActiveDocument()->SetModified(false);
-            Run(commands::Close);
-        }
-        timer->Pass(50);
     }
 }
 

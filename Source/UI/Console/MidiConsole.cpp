@@ -1,5 +1,6 @@
 #include "UI/Console/MidiConsole.h"
 
+#include "App/Vexmora4App.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Midi.h"
@@ -146,7 +147,7 @@ void CMidiConsole::ConnectControls()
             ShowTime(onQuarter(time));
     });
     connect(form->sliderPosition, &QSlider::valueChanged, this,
-            change([this, onQuarter](int time) { midi->GetPlaybackSession().Seek(onQuarter(time)); }));
+            change([this, onQuarter](int time) { mixer::Seek(*midi, onQuarter(time)); }));
 }
 
 void CMidiConsole::TellChange() const
@@ -178,6 +179,13 @@ void CMidiConsole::SetMidi(CMidi* model)
                                         ProgramSettings().GetInt(app_setting::ConsoleTop)});
         GetWidget()->show();
     }
+}
+
+void CMidiConsole::Cancel()
+{
+    if (midi != nullptr && midi->GetScore() == nullptr && (TheApp().modeFlags & mode::Silent) == 0)
+        GetAcceleratorManager().PostCommand(commands::MidiToScore);
+    SetMidi(nullptr);
 }
 
 void CMidiConsole::OnMove(int, int)

@@ -30,7 +30,7 @@ public:
 
     std::function<void()> changed; ///< Called when the user has set something.
 
-    void OnClose() override { SetMidi(nullptr); }
+    void Cancel() override; ///< The user closes it. A MIDI file is then offered to become a score.
     void OnMove(int x, int y) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/DataExchange.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "UI/Console/Mixer.h"
 #include "forms/ui_CMidiPlayRangeDialog.h"
 
 #include <algorithm>
@@ -64,6 +65,7 @@ bool CMidiPlayRangeDialog::Apply()
     midi->playRange = {from - 1, to - 1, from == 1 && to == maximum, loop};
     midi->GetPlaybackSession(); // it tells the consoles of the new start
     midi->ResetPlayback();
+    mixer::ForgetCursor(*midi);
     return true;
 }
 
@@ -79,6 +81,7 @@ void CMidiPlayRangeDialog::OnCancelButton()
     if (midi != nullptr) {
         midi->playRange = {0, maximum - 1, true, false};
         midi->ResetPlayback();
+        mixer::ForgetCursor(*midi);
     }
     OnClose();
 }

@@ -6,6 +6,7 @@
 #include "MIDI/Timer/Timer16.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Console/Mixer.h"
 #include "UI/Console/ToolWindow.h"
 #include "UI/Controls/VXToolBoxSlider.h"
 #include "UI/Controls/VXToolBtn.h"
@@ -169,7 +170,7 @@ void CVXMiniConsole::ShowSessionPosition()
 void CVXMiniConsole::SeekToMeasure(int index)
 {
     if (midi != nullptr && !midi->IsPlaying())
-        midi->GetPlaybackSession().Seek(midi->MeasureBeatTickToTime({index}));
+        mixer::Seek(*midi, midi->MeasureBeatTickToTime({index}));
 }
 
 // The floating window

@@ -2,6 +2,7 @@
 
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiHint.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
@@ -13,6 +14,7 @@
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -326,6 +328,22 @@ void RestoreDefaults(CMidi& midi)
     midi.GetPlaybackSession().ResendSetup();
     if (wasPlaying)
         midi.Play();
+}
+
+// Where playback begins
+
+void ForgetCursor(CMidi& midi)
+{
+    if (midi.GetCursorTime() < 0)
+        return;
+    midi.SetCursorTime(-1);
+    midi.GetDocument().UpdateMidiViews({MidiHint::CursorMoved});
+}
+
+void Seek(CMidi& midi, int32_t time)
+{
+    ForgetCursor(midi);
+    midi.GetPlaybackSession().Seek(time);
 }
 
 } // namespace vx::mixer

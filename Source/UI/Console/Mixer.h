@@ -51,6 +51,11 @@ void SetMasterVolume(CMidi& midi, int percent);
 void SetMasterTransposition(CMidi& midi, int semitones);
 void RestoreDefaults(CMidi& midi); ///< Assigns the channels anew, and goes back to the levels that the music has.
 
+// Where playback begins
+
+void ForgetCursor(CMidi& midi);       ///< Playback would otherwise begin where the user last clicked into a MIDI view.
+void Seek(CMidi& midi, int32_t time); ///< It also forgets the cursor.
+
 } // namespace mixer
 
 } // namespace vx
