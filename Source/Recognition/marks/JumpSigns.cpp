@@ -69,6 +69,7 @@ private:
     /// Right and bottom belong to the box.
     void CheckJumpSignBox(CRect box)
     {
+        set.StopIfCancelled();
         for (CRect before; box != before;)
             if (before = box; !image.GrowBoxLimited(box, LargestSign * space))
                 return;
