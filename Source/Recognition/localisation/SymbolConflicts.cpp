@@ -122,6 +122,26 @@ void DropTremoloRests(CLocMgrSet& set)
     });
 }
 
+/// The dots of a repeat sign are not those of the note before it.
+void DropDotsOfRepeats(CLocMgrSet& set)
+{
+    for (int i = 0; i < set.barlines.GetCount(); ++i) {
+        const CLocMgrBarline::Record& barline = set.barlines.BarlineAt(i);
+        const auto style = BarlineStyle(barline.value);
+        if (barline.markerOnly || (style != BarlineStyle::EndRepeat && style != BarlineStyle::EndAndStartRepeat))
+            continue;
+        const StaffRange system = set.SystemOfStaff(barline.staff);
+        for (int index = system.first; index < system.end; ++index) {
+            const StaffRecord& staff = set.Staves()[index];
+            const int x = staff.First().x + barline.rect.left;
+            const StaffSegment lines = StaffLinesAt(staff, x);
+            for (CLocStem& stem : set.StaffData(index).stems)
+                RemoveOverlappedDots(stem,
+                                     {x - staff.space, lines.Top() + staff.space, x, lines.Bottom() - staff.space});
+        }
+    }
+}
+
 } // namespace
 
 std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
@@ -136,6 +156,7 @@ std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
 
     DropTremoloRests(*this);
     DropDotsOnRests();
+    DropDotsOfRepeats(*this);
     ResolveDotMarks();
     keySignatures.RemoveNotesUnderKeySignatures();
     CheckKeySignaturesAgainstNotes();
@@ -157,7 +178,7 @@ void CLocMgrSet::DropDotsOnRests()
             continue;
         StaffLocData& staff = StaffData(rest.staff);
         for (CLocStem& stem : staff.stems)
-            if (const int gap = rest.rect.left - stem.notesRect.right; gap > 0 && gap <= staff.context.height / 2)
+            if (const int gap = rest.rect.left - stem.notesRect.right; gap > 0 && gap <= staff.context.height * 3 / 4)
                 RemoveOverlappedDots(stem, rest.rect);
     }
 }
