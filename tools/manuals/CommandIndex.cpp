@@ -100,7 +100,8 @@ std::vector<CommandId> CommandIndex::ListCommandsWithKeys() const
     QSet<QString> takenKeys; // a tool's menu entry may name the key of a command that chooses the tool
     for (const auto& [command, text] : keys) {
         const bool isListed = std::find(commands.begin(), commands.end(), command) != commands.end();
-        if (IsAnswered(command) && !isListed && !takenKeys.contains(text))
+        const bool isHidden = SplitCommandString(command).tip.ToQString().isEmpty() && menuPaths.count(command) == 0;
+        if (IsAnswered(command) && !isHidden && !isListed && !takenKeys.contains(text))
             commands.push_back(command);
         takenKeys.insert(text);
     }
