@@ -10,7 +10,10 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentTable.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
@@ -439,7 +442,7 @@ TEST_F(Consoles, AStripWhoseTrackHasGoneDoesNothing)
     EXPECT_EQ(Strips().size(), 1);
 }
 
-// RANDOM_STEPS=3000 is the long run.
+// RANDOM_STEPS=1300 is the long run.
 TEST_F(Consoles, TheStripsFollowRandomWork)
 {
     const std::vector<int> channels = {0, 1, 2, 2, 9};
@@ -469,8 +472,13 @@ TEST_F(Consoles, TheStripsFollowRandomWork)
                 InsertMidiTrackOp(Midi().GetEditTransaction(), part, part.GetTrackCount(), "New");
         },
         [&] {
-            if (CMidiPart& part = anyPart(); part.GetTrackCount() > 1 && part.GetTrackCount() < 8)
-                clipboard.Paste(part, {0, 1, 1, MidiClipboard::PasteMode::Replace, false, below(2) == 0});
+            CMidiPart& part = anyPart();
+            if (part.GetTrackCount() <= 1 || part.GetTrackCount() >= 8)
+                return;
+            const EditLevel step(Midi().GetEditTransaction(), undo::Paste);
+            clipboard.Paste(part, {0, 1, 1, MidiClipboard::PasteMode::Replace, false, below(2) == 0});
+            if (Midi().GetScore() != nullptr)
+                ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(Midi()), Midi().GetEditTransaction());
         },
         [&] {
             if (CScore* score = Midi().GetScore(); score != nullptr && Midi().GetPartCount() < 2)
@@ -505,6 +513,7 @@ TEST_F(Consoles, TheStripsFollowRandomWork)
         for (const CTrPlayCtrls* strip : Strips())
             shown.push_back(strip->GetChannel());
         ASSERT_TRUE(shown == mixer::ListChannels(Midi())) << "step " << step;
+        ASSERT_EQ(ActiveDocument()->GetHistory().GetFailureCount(), 0u) << "step " << step;
     }
 }
 
