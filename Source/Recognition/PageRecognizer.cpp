@@ -58,9 +58,6 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     request.tooManyStaves = staves.overflowed;
     if (progress.IsProgressCancelled())
         return PageOutcome::Cancelled;
-    for (const CRect& ossia : TakeOutOssias(staves))
-        if (!symbols.options.ossias)
-            symbols.trash.AddRect(0, ossia);
     FindBarlines();
     if (request.builder != nullptr) {
         PageFormat format;
@@ -85,6 +82,9 @@ bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)
         if (!detector.Detect())
             return false;
         detector.FillStaffTable(staves);
+        for (const CRect& ossia : TakeOutOssias(staves)) // at once, or one between two staves would part their system
+            if (!symbols.options.ossias)
+                symbols.trash.AddRect(0, ossia);
         CorrectResolution(MedianStaffHeight(staves));
         staves.pageSkew = EstimatePageSkew(staves, image.Scale());
         GroupStaves(image, staves);

@@ -66,6 +66,8 @@ TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
     EXPECT_GE(total.kinds.Percent(), 95);
     EXPECT_GE(total.clefs.Percent(), 98);
     EXPECT_GE(total.keys.Percent(), 97);
+    EXPECT_GE(total.notes.Percent(), 98);
+    EXPECT_GE(total.values.Percent(), 97.5);
 }
 
 class SignaturePage : public testing::TestWithParam<const char*>

@@ -190,14 +190,22 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
         std::vector<StaffKeys> staves;
         for (int i = system.first; i < system.end; ++i)
             staves.emplace_back(set, i);
-        const int keyedStaves = std::count_if(staves.begin(), staves.end(), std::mem_fn(&StaffKeys::TakesKeys));
+        int keyedStaves = 0;
+        for (int i = 0; i < system.Count(); ++i)
+            keyedStaves += staves[i].TakesKeys() && !set.Staves()[system.first + i].ossiaStaff;
 
-        for (size_t barline = 0; barline < barlines[system.first].size(); ++barline) {
+        // An ossia has fewer barlines than its system, and no signs but at its start. It never is the last staff.
+        for (size_t barline = 0; barline < barlines[system.end - 1].size(); ++barline) {
+            const auto isPassedOver = [&](int i) { return barline > 0 && set.Staves()[system.first + i].ossiaStaff; };
+            const auto barlineOf = [&](int i) -> const BarlineEntry& {
+                const BarlineRow& row = barlines[system.first + i];
+                return isPassedOver(i) ? row.back() : row[barline];
+            };
             std::vector<Entry> entries;
             for (int i = 0; i < system.Count(); ++i)
-                entries.push_back(!staves[i].TakesKeys() ? Entry(system.first + i, {})
-                                  : barline == 0         ? staves[i].AtStart()
-                                                 : staves[i].FindSignatureChange(barlines[system.first + i][barline]));
+                entries.push_back(!staves[i].TakesKeys() || isPassedOver(i) ? Entry(system.first + i, {})
+                                  : barline == 0                            ? staves[i].AtStart()
+                                                 : staves[i].FindSignatureChange(barlineOf(i)));
 
             // A key changes on all staves at once, the accidentals of notes do not.
             const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));
@@ -206,7 +214,7 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
             for (int i = 0; i < system.Count(); ++i) {
                 if (entries[i].IsSure() || (isOfSystem && entries[i].SignCount() > 0))
                     staves[i].Accept(set.keySignatures.Add(std::move(entries[i])));
-                ends.push_back(staves[i].EndOfSigns(barlines[system.first + i][barline]));
+                ends.push_back(staves[i].EndOfSigns(barlineOf(i)));
             }
             FindTimeSignatures(set, system, ends);
         }

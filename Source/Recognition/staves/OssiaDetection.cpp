@@ -52,8 +52,7 @@ std::vector<CRect> TakeOutOssias(StaffTable& staves)
         const StaffSegment lines = small.First(), below = StaffLinesAt(host, small.xStart);
         const bool isSmall = small.space < LargestOssia * host.space &&
                              small.xEnd - small.xStart < LargestOssia * (host.xEnd - host.xStart);
-        if (isSmall && !(small.flags & StaffLink::Both) && lines.Bottom() < below.Top() &&
-            below.Top() - lines.Bottom() < 2 * below.Height()) {
+        if (isSmall && lines.Bottom() < below.Top() && below.Top() - lines.Bottom() < 2 * below.Height()) {
             places.emplace_back(small.xStart, lines.Top() - small.space, small.xEnd, lines.Bottom() + small.space);
             staves.staves.erase(staves.staves.begin() + i);
         }

@@ -6,7 +6,7 @@
 
 namespace vx {
 
-/// Takes the ossias out of a table in which they have been found as systems of their own, and returns where they are.
+/// Takes the ossias out of a table whose staves are not yet grouped into systems, and returns where they are.
 std::vector<CRect> TakeOutOssias(StaffTable& staves);
 
 /// The small staff whose five even lines run through most of an area above a staff, as far as they go.

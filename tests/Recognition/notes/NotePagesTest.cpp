@@ -53,9 +53,9 @@ TEST_P(NotePage, HasItsNotesWithTheirLengthsAccidentalsAndDots)
 {
     const PageScore score = PageScore::Of(Expected(GetParam()), Read(GetParam()));
     ASSERT_GT(score.notes.expected, 100);
-    EXPECT_GE(PercentRight(score.notes), 96);
+    EXPECT_GE(PercentRight(score.notes), 97);
     EXPECT_LE(score.notes.invented, score.notes.expected * 3 / 100);
-    EXPECT_GE(PercentRight(score.values), 95);
+    EXPECT_GE(PercentRight(score.values), 97);
     EXPECT_GE(PercentRight(score.accidentals), 90);
     EXPECT_GE(PercentRight(score.dots), 90);
     EXPECT_GE(PercentRight(score.rests), 85);
@@ -113,6 +113,25 @@ TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
         return text;
     });
     EXPECT_EQ(found, "5SC");
+}
+
+TEST_F(NotePages, AnOssiaLeavesItsSystemWholeAndKeysChangeBehindIt)
+{
+    EXPECT_EQ(Read("ossias").BarsText(), Expected("ossias").BarsText());
+
+    const auto ossias = WithSetting(app_setting::RecognizeOssias);
+    const auto found = AfterReading(TestPage("ossias"), [](const CPageRecognizer& recognizer) {
+        const CLocMgrSet& set = recognizer.Symbols();
+        std::string text;
+        for (int staff = 0; staff < set.StaffCount(); ++staff) {
+            int keys = 0;
+            for (int i = 0; i < set.keySignatures.GetCount(); ++i)
+                keys += set.keySignatures.GetAt(i).staff == staff;
+            text += set.Staves()[staff].ossiaStaff ? "o" : std::to_string(keys);
+        }
+        return text;
+    });
+    EXPECT_EQ(found, "o111o1");
 }
 
 TEST_F(NotePages, AnOssiaBecomesAStaffWhenTheUserAsksForIt)
