@@ -81,8 +81,8 @@ TEST_P(SignaturePage, HasAllItsClefsKeysAndTimes)
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
-                         testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "times",
-                                         "percussion"));
+                         testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "tunes",
+                                         "times", "percussion"));
 
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
 {

@@ -4,6 +4,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include <array>
 #include <cstdlib>
 #include <map>
 
@@ -217,15 +218,22 @@ bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, cons
     return false;
 }
 
-/// The 8 under a treble clef is easily lost. It holds for the whole row where half of its systems show it.
+/// The 8 under a treble clef is easily lost. It holds for the whole row of a section where half of its systems show it.
 void SpreadOctaveClefs(CLocMgrSet& set)
 {
-    std::map<std::pair<int, int>, std::vector<CLocMgr::TLocMgrData*>> rows; // by the system's size and the place in it
+    std::vector<int> sections; // by staff
+    int section = 0;
+    for (const StaffRange& system : set.Staves().Systems()) {
+        sections.resize(system.end, section);
+        section += set.barlines.ClosesSection(system.first);
+    }
+    // By the section, the system's size and the place in it
+    std::map<std::array<int, 3>, std::vector<CLocMgr::TLocMgrData*>> rows;
     for (int i = 0; i < set.clefs.GetCount(); ++i)
         if (auto& clef = set.clefs.GetAt(i);
             clef.value == int(ClefCode::Treble) || clef.value == int(ClefCode::TrebleOctaveLower)) {
             const StaffRange system = set.SystemOfStaff(clef.staff);
-            rows[{system.Count(), clef.staff - system.first}].push_back(&clef);
+            rows[{sections[clef.staff], system.Count(), clef.staff - system.first}].push_back(&clef);
         }
     for (const auto& [place, clefs] : rows) {
         const size_t lower = std::count_if(clefs.begin(), clefs.end(), [](const auto* clef) {

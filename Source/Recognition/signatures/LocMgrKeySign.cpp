@@ -85,6 +85,9 @@ public:
             else
                 changing.push_back(set.SystemOfStaff(entry.staff).first);
         }
+        for (const StaffRange& system : systems)
+            if (set.barlines.ClosesSection(system.first))
+                changing.push_back(system.first);
     }
 
     Entry* EntryOf(int staff) const { return entries[staff]; }
@@ -133,7 +136,7 @@ public:
 private:
     const std::vector<StaffRange> systems;
     std::vector<Entry*> entries; ///< by staff; null for none
-    std::vector<int> changing;   ///< the first staves of the systems within which the key changes
+    std::vector<int> changing;   ///< the first staves of the systems within or behind which the key may change
 };
 
 } // namespace

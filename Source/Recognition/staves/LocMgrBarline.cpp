@@ -92,6 +92,22 @@ void CLocMgrBarline::RemoveBarlinesIn(int staff, const CRect& symbol)
     });
 }
 
+bool CLocMgrBarline::ClosesSection(int staff) const
+{
+    constexpr int WidestCourtesySigns = 8; // spaces
+    const StaffRange system = set.SystemOfStaff(staff);
+    const StaffRecord& lines = set.Staves()[system.end - 1];
+    for (int i = 0; i < GetCount(); ++i) {
+        const Record& barline = BarlineAt(i);
+        const auto style = BarlineStyle(barline.value);
+        if (!barline.markerOnly && system.Contains(barline.staff) &&
+            (style == BarlineStyle::Double || style == BarlineStyle::Final || style == BarlineStyle::EndRepeat) &&
+            lines.First().x + barline.rect.left > lines.xEnd - WidestCourtesySigns * lines.space)
+            return true;
+    }
+    return false;
+}
+
 void CLocMgrBarline::Complete()
 {
     const StaffTable& table = set.Staves();

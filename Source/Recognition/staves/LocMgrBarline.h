@@ -33,6 +33,8 @@ public:
     /// Takes back what splits a bar within a symbol, such as the bars of a C clef. Only on a staff that stands alone:
     /// in a system the other staves have vouched for it.
     void RemoveBarlinesIn(int staff, const CRect& symbol);
+    /// Whether the system of a staff ends like a piece or a section of one. What follows may have other signs.
+    bool ClosesSection(int staff) const;
     void AddCandidate(const XYWHRect& stroke) { candidates.push_back(stroke); }
 
     /// Makes a system barline wherever candidates run through every staff of a system.
