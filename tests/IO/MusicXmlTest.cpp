@@ -11,7 +11,9 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -276,6 +278,54 @@ TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
     EXPECT_THAT(file, testing::HasSubstr("<multiple-rest>4<"));
     ASSERT_TRUE(Import(file));
     EXPECT_EQ(ListSounds(), "0+240:60 1200+240:62 / 0+240:60 1200+240:62 / 0+240:60 1200+240:62");
+}
+
+TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
+{
+    const Text music = Score({{Start(1) + Note("C4", 2, "half")}, {Start(1) + Note("D4", 2, "half")}});
+    const auto withHeader = [&](const Text& header) {
+        Text file = music;
+        return file.insert(file.find("<part-list"), header);
+    };
+    const Text work = Tag("work", Tag("work-title", "Suite"));
+    const Text composer =
+        Tag("identification", Tag("creator type='lyricist'", "Anon") + Tag("creator type='composer'", "Bach"));
+    const struct
+    {
+        Text header;
+        const char* title;
+        const char* composer;
+    } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"}, {work, "Suite", ""}, {"", "", ""}};
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Import(withHeader(row.header)));
+        const CScore& score = document->GetScore();
+        const CPart& part = *score.GetParts().front();
+        EXPECT_EQ(score.title, row.title);
+        EXPECT_EQ(score.composer, row.composer);
+        EXPECT_EQ(part.showTitle, *row.title != '\0');
+        EXPECT_EQ(part.showComposer, *row.composer != '\0');
+        EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NamesOnly) << "there are two players";
+    }
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half")}})));
+    EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NoPartNames);
+}
+
+TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)
+{
+    constexpr int BarsOnPage = 50; // That is more than fits on ours.
+    Measures measures(4 * BarsOnPage, Note("C4", 1, "quarter") + Note("D4", 1, "quarter"));
+    measures.front() = Start(1) + measures.front();
+    for (size_t bar = BarsOnPage; bar < measures.size(); bar += BarsOnPage)
+        measures[bar] = Tag("print new-page='yes'") + measures[bar];
+    ASSERT_TRUE(Import(Score({measures, measures, measures, measures})));
+
+    const auto& pages = document->GetScore().GetParts().front()->GetPages();
+    ASSERT_GT(pages.size(), 2);
+    for (const auto& page : pages) {
+        const double share = static_cast<double>(page->GetUsedHeight()) / page->GetContentHeight();
+        EXPECT_LE(share, 1);
+        EXPECT_TRUE(share > 0.9 || page == pages.back()) << "page " << page->GetIndex() << ": " << share;
+    }
 }
 
 TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)

@@ -9,7 +9,9 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -24,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -33,6 +36,8 @@ using namespace musicxml;
 namespace {
 
 constexpr int32_t FirstLineIndent = 9144;
+constexpr int32_t IndentWithoutNames = 3048;
+constexpr int32_t IndentOfAbbreviations = 2133; // of the lines after the first
 constexpr int32_t NamesX = -2286;
 constexpr int HighestMidiValue = 127;
 
@@ -63,6 +68,21 @@ void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
     }
 }
 
+/// Files repeat them for each part, but a score shows only the highest.
+void ShowTempoMarksOnce(const CSystem& bar)
+{
+    std::set<int32_t> shownAt; // positions
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::TempoMark)
+                continue;
+            auto& mark = static_cast<CTempoMarkChunk&>(*chunk);
+            if (mark.IsShown() && !shownAt.insert(mark.GetPosition()).second)
+                mark.SetTempoData(mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute(), false);
+        }
+    }
+}
+
 } // namespace
 
 bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
@@ -77,6 +97,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
         const ProgressRange children(progress, file.GetRoot()->childCount);
+        ReadHeader(*file.GetRoot());
         for (const CVXXmlElement& child : *file.GetRoot()) {
             if (child.name == "part")
                 ReadPart(child);
@@ -105,6 +126,24 @@ void MusicXMLImporter::CreatePart()
     barEntries.resize(1);
 }
 
+/// The name of a movement goes before that of the work that it belongs to.
+void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
+{
+    score.title = std::string(root.GetChildText("movement-title"));
+    const CVXXmlElement* work = root.FindChild("work");
+    if (score.title.IsEmpty() && work != nullptr)
+        score.title = std::string(work->GetChildText("work-title"));
+    score.composer = CString();
+    if (const CVXXmlElement* identification = root.FindChild("identification")) {
+        for (const CVXXmlElement& child : *identification) {
+            if (child.name == "creator" && child.GetAttribute("type") == "composer" && score.composer.IsEmpty())
+                score.composer = child.text;
+        }
+    }
+    part->showTitle = !score.title.IsEmpty();
+    part->showComposer = !score.composer.IsEmpty();
+}
+
 // The list of parts
 
 void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
@@ -114,8 +153,10 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
     if (!CreateStaffEntry(entry))
         return;
     for (const CVXXmlElement& child : element) {
-        if (child.name == "part-name")
+        if (child.name == "part-name") {
             entry.staves.front().staff->SetName(child.text);
+            showsNames |= !child.text.empty() && child.GetAttribute("print-object") != "no";
+        }
         else if (child.name == "part-abbreviation")
             entry.staves.front().staff->SetShortName(child.text);
         else if (child.name == "score-instrument")
@@ -123,6 +164,7 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
         else if (child.name == "midi-instrument")
             ReadMidiInstrument(child, entry);
     }
+    hasAbbreviations &= !element.GetChildText("part-abbreviation").empty();
     partEntries.push_back(std::move(entry));
 }
 
@@ -385,8 +427,30 @@ void MusicXMLImporter::Finish()
         }
         for (const auto& bar : manager.GetSystems())
             FinishBar(*bar, barEntries[bar->GetIndex()]);
+        for (const auto& bar : manager.GetSystems())
+            ShowTempoMarksOnce(*bar);
     }
+    ShowNames();
     LayOutNewMusic(*transaction, *part, slursBelow);
+}
+
+/// Where there are several parts, the reader must be told which is which.
+void MusicXMLImporter::ShowNames()
+{
+    const CSystemManager& manager = part->GetSystemManager();
+    score.GetDocument().SetPageInt(setting::BarNumbers, setting::NumberEveryLine);
+    if (!showsNames || partEntries.size() < 2) {
+        manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, IndentWithoutNames);
+        return;
+    }
+    score.GetDocument().SetPageInt(setting::PartNames,
+                                   hasAbbreviations ? setting::NamesAndAbbreviations : setting::NamesOnly);
+    for (const auto& bar : manager.GetSystems()) {
+        if (hasAbbreviations && !bar->IsFirstInPart()) {
+            bar->SetParam(CSystem::LeftIndent, IndentOfAbbreviations);
+            bar->SetParam(CSystem::LabelPosition, NamesX);
+        }
+    }
 }
 
 /// A bar whose notes are shorter or longer than its metre, such as a pickup, is played as it is written.

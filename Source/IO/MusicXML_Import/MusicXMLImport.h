@@ -138,6 +138,7 @@ private:
 
     // Parts and measures: MusicXMLImport.cpp
     void CreatePart();
+    void ReadHeader(const CVXXmlElement& root);
     void ReadScorePart(const CVXXmlElement& element);
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
@@ -156,6 +157,7 @@ private:
     void AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice, const MusicXMLInstrumentRecord& record);
     void FinishInstruments();
     void Finish();
+    void ShowNames();
     void FinishBar(CSystem& bar, const BarEntry& entry);
 
     // From the notes of a measure to the score: ImportNotes.cpp
@@ -205,6 +207,8 @@ private:
     CEditTransaction* transaction = nullptr;
     CPart* part = nullptr;
     std::vector<MusicXMLPartEntry> partEntries;
+    bool showsNames = false;      ///< Some part has a name that is to be printed.
+    bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
     SlurSides slursBelow;
     int divisions = 4; ///< Of a quarter note.

@@ -86,11 +86,8 @@ public:
             curve[1].x = curve[2].x = (curve[1].x + curve[2].x) / 2;
         for (CPoint* control : {&curve[1], &curve[2]})
             control->x = std::clamp(control->x, curve[0].x, curve[3].x);
-        // Where it comes from the line before, it shows only behind the clef and the signatures.
-        const bool opensLine = !IsFirstPiece() && GetMeasure() == &item.GetStaffLine().FirstMeasure();
-        const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - item.GetStaffSpace() / 2, 0) : 0;
         const ChunkColour colour(context, drawFlags | DrawAsSlur, GetVoice());
-        DrawArc(context, curve, std::min(stretch.clipLeft + hidden, stretch.clipRight), stretch.clipRight);
+        DrawArc(context, curve, stretch.clipLeft, stretch.clipRight);
     }
 
 private:

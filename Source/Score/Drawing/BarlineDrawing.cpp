@@ -2,6 +2,7 @@
 
 #include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/MeasureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
@@ -48,6 +49,18 @@ bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLin
         return false;
     const int32_t choice = settings.GetPageInt(setting::BarNumbers);
     return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
+}
+
+/// Returns the height up to which they reach on the staff line, or 0 when it has none.
+int32_t TopOfChordSymbols(const StaffLine* line)
+{
+    int32_t top = 0;
+    for (CMeasureChunk* symbol = nullptr;
+         line != nullptr && (symbol = line->FirstChunk(symbol, tags::GuitarChord)) != nullptr;) {
+        if (const HitItem* item = symbol->FindHandleItem(line))
+            top = std::max(top, item->bottom);
+    }
+    return top;
 }
 
 /// How far a jump's hit item reaches from its x, in staff spaces.
@@ -120,7 +133,7 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         }
         // Where a repeat opens the line, the ending begins with its sign.
         DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,
-                   endingCloses && !isRepeatSign);
+                   endingCloses && !isRepeatSign, TopOfChordSymbols(line.FirstVisibleStaff()));
     }
     if (withChildren) {
         for (const auto& jump : jumps)

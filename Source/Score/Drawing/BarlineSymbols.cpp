@@ -105,25 +105,25 @@ private:
 };
 
 /// The corner of an ending's bracket: a hook toward the staff at x, and an arm of some spaces to its right or left.
-void DrawEndingCorner(ScoreDrawContext& context, int x, int armSpaces)
+void DrawEndingCorner(ScoreDrawContext& context, int x, int armSpaces, int lift)
 {
     const StaffLineRecord& staff = context.GetStaffRecord();
     const int thickness = context.ThinStroke();
-    const int top = staff.y - int(EndingTop * staff.lineSpacing);
+    const int top = staff.y - int(EndingTop * staff.lineSpacing) - lift;
     Ink ink(*context.GetDC());
-    ink.FillBox(x, top, x + thickness, staff.y - int(EndingHookEnd * staff.lineSpacing));
+    ink.FillBox(x, top, x + thickness, staff.y - int(EndingHookEnd * staff.lineSpacing) - lift);
     ink.FillBox(x, top, x + armSpaces * staff.lineSpacing, top + thickness);
 }
 
-void DrawEndingBracket(ScoreDrawContext& context, int x, uint32_t endings)
+void DrawEndingBracket(ScoreDrawContext& context, int x, uint32_t endings, int lift)
 {
     QString numbers;
     for (int number = 1; endings != 0; ++number, endings >>= 1)
         if ((endings & 1) != 0)
             numbers += QStringLiteral(" %1.").arg(number);
     const StaffLineRecord& staff = context.GetStaffRecord();
-    context.PutTextLeft(x, staff.y - 2 * staff.lineSpacing, ScoreFont::Endings, numbers);
-    DrawEndingCorner(context, x, EndingOpeningLength);
+    context.PutTextLeft(x, staff.y - 2 * staff.lineSpacing - lift, ScoreFont::Endings, numbers);
+    DrawEndingCorner(context, x, EndingOpeningLength, lift);
 }
 
 struct JumpWords
@@ -176,15 +176,19 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
     }
 }
 
-void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes)
+void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
+                int signsUpTo)
 {
     if (!context.UseStaffFonts())
         return;
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const double hookEnd = staff.y - EndingHookEnd * staff.lineSpacing;
+    const int lift = signsUpTo == 0 ? 0 : std::max(0, int(hookEnd - context.InkYOfHeight(signsUpTo)));
     if (startingEndings != 0 && !atLineEnd)
-        DrawEndingBracket(context, context.DeviceX(0), startingEndings);
+        DrawEndingBracket(context, context.DeviceX(0), startingEndings, lift);
     if (closes && !atLineStart)
         DrawEndingCorner(context, context.DeviceX(0) - context.Stroke(StrokeGap) - context.ThinStroke(),
-                         -EndingClosingLength);
+                         -EndingClosingLength, lift);
 }
 
 void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket)

@@ -64,6 +64,22 @@ void DrawBracketsAndBraces(ScoreDrawContext& context, const SystemLine& line)
     }
 }
 
+/// Returns the index of the last staff line that is under one brace with this one and has the same names.
+size_t LastWithSameName(const SystemLine& line, size_t index)
+{
+    const auto& staffLines = line.GetStaffLines();
+    const CStaff& first = staffLines[index]->GetStaff();
+    const auto joinsNext = [&](size_t i) {
+        constexpr int32_t Member = bracketing::Brace.member;
+        const int32_t flags = staffLines[i]->GetConnectFlags();
+        return (flags & Member) != 0 && (flags & bracketing::Brace.ends) == 0 && i + 1 < staffLines.size();
+    };
+    while (joinsNext(index) && staffLines[index + 1]->GetStaff().GetName() == first.GetName() &&
+           staffLines[index + 1]->GetStaff().GetShortName() == first.GetShortName())
+        ++index;
+    return index;
+}
+
 void DrawPartNames(ScoreDrawContext& context, const SystemLine& line)
 {
     const int32_t choice = line.GetPart().GetProperties().GetPageInt(setting::PartNames);
@@ -71,17 +87,23 @@ void DrawPartNames(ScoreDrawContext& context, const SystemLine& line)
     const bool full = opensPart && (choice == setting::NamesAndAbbreviations || choice == setting::NamesOnly);
     const bool abbreviated = choice == setting::NamesAndAbbreviations || choice == setting::AbbreviationsOnly ||
                              (opensPart && choice == setting::AbbreviateOnlyFirstLine);
-    for (const auto& staffLine : line.GetStaffLines()) {
-        if (staffLine->IsOssia())
+    size_t firstUnnamed = 0;
+    for (size_t i = 0; i < line.GetStaffLines().size(); ++i) {
+        const StaffLine& staffLine = *line.GetStaffLines()[i];
+        if (staffLine.IsOssia())
             continue;
-        context.SetCurrentStaff(staffLine.get());
-        if (full)
-            DrawInstrumentName(context, staffLine->GetStaff().GetName(), line.GetNamesX(), false);
-        else if (abbreviated)
-            DrawInstrumentName(context, staffLine->GetStaff().GetShortName(), line.GetNamesX(), true);
-        else if (choice == setting::PartNumbers)
-            DrawInstrumentName(context, CString(QStringLiteral("%1.").arg(staffLine->GetNormalIndex() + 1)),
+        const CStaff& staff = staffLine.GetStaff();
+        context.SetCurrentStaff(&staffLine);
+        if ((full || abbreviated) && i >= firstUnnamed) {
+            const size_t last = LastWithSameName(line, i);
+            DrawInstrumentName(context, full ? staff.GetName() : staff.GetShortName(), line.GetNamesX(), !full,
+                               line.GetStaffLines()[last].get());
+            firstUnnamed = last + 1;
+        }
+        else if (choice == setting::PartNumbers) {
+            DrawInstrumentName(context, CString(QStringLiteral("%1.").arg(staffLine.GetNormalIndex() + 1)),
                                line.GetNamesX(), true);
+        }
     }
 }
 

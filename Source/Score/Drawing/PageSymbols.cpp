@@ -66,6 +66,13 @@ CRect ContentRect(const ScoreDrawContext& context, const PageLayoutRecord& page)
             context.ToDevice(page.right - page.rightMargin), context.ToDevice(page.bottom - page.bottomMargin)};
 }
 
+/// A text that is wider than the lines of music gets smaller.
+double ScaleToFit(ScoreDrawContext& context, const PageLayoutRecord& page, const CString& text, int style)
+{
+    const double width = StyledText(context, text, style)->GetMaxLineWidth();
+    return std::min(1.0, ContentRect(context, page).Width() / std::max(width, 1.0));
+}
+
 /// The records of the staff lines from one to another; none when there is nothing to draw on.
 struct StaffRange
 {
@@ -141,7 +148,8 @@ void DrawPageFrame(ScoreDrawContext& context)
 void DrawPageTitle(ScoreDrawContext& context, int y, const CString& text)
 {
     if (const PageLayoutRecord* page = PageToDrawOn(context)) {
-        StyledText title(context, text, CETextStyleMgr::TitleStyle);
+        StyledText title(context, text, CETextStyleMgr::TitleStyle,
+                         ScaleToFit(context, *page, text, CETextStyleMgr::TitleStyle));
         title->Draw(context.ToDevice((page->left + page->right) / 2) - title->GetMaxLineWidth() / 2,
                     context.ToDevice(page->top + page->topMargin + y) - title->GetHeight());
     }
@@ -150,7 +158,8 @@ void DrawPageTitle(ScoreDrawContext& context, int y, const CString& text)
 void DrawPageHeaderRight(ScoreDrawContext& context, int y, const CString& text)
 {
     if (const PageLayoutRecord* page = PageToDrawOn(context)) {
-        StyledText header(context, text, CETextStyleMgr::ComposerStyle);
+        StyledText header(context, text, CETextStyleMgr::ComposerStyle,
+                          ScaleToFit(context, *page, text, CETextStyleMgr::ComposerStyle));
         header->Draw(ContentRect(context, *page).right - header->GetMaxLineWidth(),
                      context.ToDevice(page->top + page->topMargin + y) - header->GetHeight());
     }
@@ -269,15 +278,16 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 
 // Staff lines
 
-void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small)
+void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small, const StaffLine* last)
 {
     const PageLayoutRecord* page = PageToDrawOn(context);
     if (page == nullptr || !context.HasCurrentStaff() || text.IsEmpty())
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
+    const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
+    const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
     StyledText name(context, text, CETextStyleMgr::PartNameStyle, small ? SmallNameScale : 1);
-    name->Draw(context.ToDevice(page->left + page->leftMargin + x),
-               staff.y + staff.Height() / 2 - name->GetHeight() / 2);
+    name->Draw(context.ToDevice(page->left + page->leftMargin + x), (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
 CRect DrawSystemMarker(ScoreDrawContext& context, int y)

@@ -40,8 +40,10 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 
 // On the current staff line; x counts from the x origin
 
-/// x counts from the left margin of the page here.
-void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small);
+/// x counts from the left margin of the page here. The name stands in the middle between the current staff line and the
+/// last one that it is for.
+void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small,
+                        const StaffLine* last = nullptr);
 /// A small triangle left of the staff, so far below its top line. Returns the pixels that it covers.
 CRect DrawSystemMarker(ScoreDrawContext& context, int y);
 void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle); ///< and tells the handle where that is

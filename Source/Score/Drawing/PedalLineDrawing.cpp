@@ -62,10 +62,13 @@ public:
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags);
+        const SpannerStretch stretch = GetStretch(item);
         if (IsRamp())
-            DrawPedalBracket(context, GetStretch(item), GetBasePitch(), GetHookTop());
-        else
-            DrawPedalLine(context, GetStretch(item), GetBasePitch(), GetHookTop(), FindNotches());
+            return DrawPedalBracket(context, stretch, GetBasePitch(), GetHookTop());
+        std::vector<int> notches = FindNotches();
+        for (int& notch : notches)
+            notch += item.left - stretch.clipLeft;
+        DrawPedalLine(context, stretch, GetBasePitch(), GetHookTop(), notches);
     }
 
 private:

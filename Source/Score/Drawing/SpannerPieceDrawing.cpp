@@ -7,7 +7,10 @@
 #include "Score/Drawing/DrawFlags.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -26,7 +29,11 @@ void CLongChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uin
 SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
 {
     const int32_t unit = item.GetStaffSpace();
-    return {item.left - GetLengthBefore(unit), item.left, item.right, item.right + GetLengthAfter(unit)};
+    // What comes from the line before shows only behind the clef and the signatures.
+    const bool opensLine = !IsFirstPiece() && GetMeasure() == &item.GetStaffLine().FirstMeasure();
+    const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - unit / 2, 0) : 0;
+    return {item.left - GetLengthBefore(unit), std::min(item.left + hidden, item.right), item.right,
+            item.right + GetLengthAfter(unit)};
 }
 
 void CLongChunk::AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -31,9 +32,9 @@ constexpr double Growth = 1.25;
 constexpr double WidestBar = 1e8; // layout units
 
 // In widths of a note head
-constexpr int RoomOfClef = 3;
+constexpr int RoomOfClef = 4;
 constexpr int RoomAtStart = 2;
-constexpr int ClefDistance = 2; // from the left edge of a clef to the event behind it
+constexpr int ClefDistance = 3; // from the left edge of a clef to the event behind it
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -248,9 +249,11 @@ private:
     void CollectMeasure(const CMeasure& measure)
     {
         const int64_t head = measure.GetNominalClearance();
+        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+        const bool opensLine = bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
         int64_t roomBefore = 0; // for the grace notes and clefs since the last event
         for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag == tags::Clef && chunk->GetPosition() != 0)
+            if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !opensLine))
                 roomBefore += RoomOfClef * head;
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event == nullptr)

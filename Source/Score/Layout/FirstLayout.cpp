@@ -4,7 +4,10 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -26,6 +29,8 @@ constexpr int RoomOfStaff = 11; // with the spaces around it
 constexpr int RoomOfTimeSignature = 2;
 
 constexpr int32_t SmallestStaffSpace = 240;
+constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a score with four or more
+constexpr int PercentOfTrio = 93;
 constexpr int TablaturePercent = 140; // of the other staves' space: a fret number is higher than a head
 
 /// A system of many staves gets smaller ones, so that it fits on the page.
@@ -37,8 +42,12 @@ void ChooseStaffSize(CPart& part)
     const auto shown =
         static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
                                        [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
-    const int32_t space =
-        std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, CMeasure::DefaultLineSpacing);
+    const int32_t usual = CMeasure::DefaultLineSpacing *
+                          (shown > 3    ? PercentOfEnsemble
+                           : shown == 3 ? PercentOfTrio
+                                        : 100) /
+                          100;
+    const int32_t space = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
@@ -190,6 +199,68 @@ private:
     std::vector<Bar> bars;
 };
 
+// Pages
+
+/// Returns how much of the height that it needs the fullest line gets on its page: 1 when all have enough.
+double FindTightestFit(const CPart& part)
+{
+    double fit = 1;
+    for (const SystemLine* line : part.CollectLines()) {
+        int32_t lacking = 0;
+        for (const auto& staffLine : line->GetStaffLines()) {
+            const CMeasure& measure = staffLine->FirstMeasure();
+            lacking += measure.GetParam(CMeasure::SpaceAbove) + measure.GetParam(CMeasure::SpaceBelow) -
+                       staffLine->GetSpaceAbove() - staffLine->GetSpaceBelow();
+        }
+        fit = std::min(fit, static_cast<double>(line->GetHeight()) / (line->GetHeight() + std::max(lacking, 0)));
+    }
+    return fit;
+}
+
+void ScaleStaves(const CPart& part, double factor)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (CMeasure* measure : staff->GetMeasures()) {
+            const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * factor);
+            measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+        }
+    }
+}
+
+/// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
+/// file's page breaks are dropped. Returns whether they were.
+bool DropUnfitPageBreaks(const CPart& part)
+{
+    const auto isForced = [](const CSystem* bar) { return bar != nullptr && bar->HasForcedBreak(); };
+    const bool overflows = std::any_of(part.GetPages().begin() + 1, part.GetPages().end(), [&](const auto& page) {
+        return !isForced(&page->GetLines().front()->FirstBar()) &&
+               isForced(page->GetLines().back()->LastBar().GetNextSystem());
+    });
+    if (overflows) {
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            if (bar->HasForcedBreak())
+                bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+        }
+    }
+    return overflows;
+}
+
+/// Spreads the lines of each full page down to its bottom margin; the last page ends where the music does.
+void FillPages(const CPart& part)
+{
+    constexpr int32_t WidestGap = 14 * CMeasure::DefaultLineSpacing;
+    for (const auto& page : part.GetPages()) {
+        const auto gaps = static_cast<int32_t>(page->GetLines().size()) - 1;
+        if (gaps < 1 || page == part.GetPages().back())
+            continue;
+        const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
+        for (const auto& line : page->GetLines()) {
+            if (!line->IsFirstOnPage())
+                line->FirstBar().SetParam(CSystem::TopOffset, std::clamp(room / gaps, 0, WidestGap));
+        }
+    }
+}
+
 } // namespace
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides, int barsPerLine)
@@ -203,14 +274,26 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides&
                 PlaceRests(*measure);
         }
     }
-    if (barsPerLine > 0)
-        part.SetBarsPerLine(transaction, 0, manager.GetSystemCount() - 1, barsPerLine);
-    else
-        LineFiller(transaction, part).Run();
-    part.Relayout();
-    for (const auto& bar : manager.GetSystems())
-        SpaceNaturally(transaction, *bar);
-    PlaceSymbolHeights(transaction, part, slurSides);
+    const auto layOut = [&] {
+        if (barsPerLine > 0)
+            part.SetBarsPerLine(transaction, 0, manager.GetSystemCount() - 1, barsPerLine);
+        else
+            LineFiller(transaction, part).Run();
+        part.Relayout();
+        for (const auto& bar : manager.GetSystems())
+            SpaceNaturally(transaction, *bar);
+        PlaceSymbolHeights(transaction, part, slurSides);
+        part.Relayout();
+    };
+    layOut();
+    // A few crowded lines may be pressed a little, so that the others need not be as small.
+    constexpr double SlightPressure = 0.88;
+    const double fit = std::min(FindTightestFit(part) / SlightPressure, 1.0);
+    if (fit < 1)
+        ScaleStaves(part, fit);
+    if (DropUnfitPageBreaks(part) || fit < 1)
+        layOut();
+    FillPages(part);
     part.Relayout();
 }
 

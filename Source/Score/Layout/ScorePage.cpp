@@ -28,8 +28,9 @@ bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
     if (!lines.empty() && (!fits || line->FirstBar().HasForcedBreak()))
         return false;
 
-    if (height > GetContentHeight())
-        line->Shrink(height - GetContentHeight());
+    const int32_t room = GetContentHeight() - GetHeaderHeight();
+    if (height > room)
+        line->Shrink(height - room);
     usedHeight += line->GetHeight();
     line->SetWidth(GetContentWidth());
     line->SetPage(*this);

@@ -289,6 +289,15 @@ private:
                             [](const CDurationChunk* stem) { return stem->IsStemDown() && stem->GetGraceKind() == 0; });
     }
 
+    void PlaceCrossStaffSlur(CSlurChunkData& slur, bool below)
+    {
+        constexpr int32_t SlightBend = Steps(3);
+        slur.PlaceSlur(transaction, below);
+        const CPoint control(slur.GetTotalLength() / 4, below ? -SlightBend : SlightBend);
+        slur.SetPoint(CSlurChunkData::FirstControl, control);
+        slur.SetPoint(CSlurChunkData::SecondControl, control);
+    }
+
     /// It bends as far as the chords under it need; where that is too far, its ends move out too.
     void PlaceSlur(CSlurChunkData& slur)
     {
@@ -297,7 +306,7 @@ private:
         const std::vector<CDurationChunk*>& stems = slur.GetCovered();
         const bool below = LiesBelow(slur);
         if (!stems.front()->IsAllOnOwnStaff() || !stems.back()->IsAllOnOwnStaff())
-            return slur.PlaceSlur(transaction, below);
+            return PlaceCrossStaffSlur(slur, below);
 
         const int outwards = below ? -1 : 1;
         const auto reachOf = [&](const CDurationChunk* stem) {
@@ -401,8 +410,13 @@ private:
             const int32_t reach = AsPositions(measure, ChordHalfWidth);
             symbol.SetPitch(height);
             Add(measure, symbol.GetPosition() - reach, symbol.GetPosition() + reach,
-                {height + AsHeight(line, ChordNameHeight + symbol.GetChord().GetRowCount() * FretRowHeight), height});
+                {TopOfChordSymbol(line, symbol), height});
         }
+    }
+
+    static int32_t TopOfChordSymbol(const StaffLine& line, const CGuitarChordChunk& symbol)
+    {
+        return symbol.GetPitch() + AsHeight(line, ChordNameHeight + symbol.GetChord().GetRowCount() * FretRowHeight);
     }
 
     void PlaceLyrics(const StaffLine& line)
@@ -422,9 +436,12 @@ private:
     {
         const Extent lines = ExtentOfLines(line.FirstMeasure());
         Extent taken = Find(line);
+        // Endings stand over the chord symbols.
+        const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
+        const int32_t topOfEnding = (symbol == nullptr ? lines.top : TopOfChordSymbol(line, *symbol)) + RoomOfEnding;
         for (const CMeasure* measure : line.GetMeasures()) {
             if (staff.GetIndex() == 0 && measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
-                taken.top = std::max(taken.top, lines.top + RoomOfEnding);
+                taken.top = std::max(taken.top, topOfEnding);
         }
         const auto asLength = [&](int32_t height) {
             return static_cast<int32_t>(int64_t{std::max(height + Gap, LeastSpace)} * line.GetStaffSpace() / Steps(2));
