@@ -66,8 +66,8 @@ TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
     const std::vector<int32_t> notes = Positions(0);
     const int32_t head = Measure(0, 0).GetNominalClearance();
     EXPECT_NEAR(breath.GetPosition(), (notes[0] + notes[1]) / 2, 1);
-    EXPECT_EQ(clef.GetPosition(), notes[2] - 2 * head);
-    EXPECT_NEAR(notes[2] - notes[1], notes[3] - notes[2] + 3 * head, 2);
+    EXPECT_EQ(clef.GetPosition(), notes[2] - 3 * head);
+    EXPECT_NEAR(notes[2] - notes[1], notes[3] - notes[2] + 4 * head, 2);
     ASSERT_EQ(slur.GetCovered().size(), 2U);
     EXPECT_EQ(slur.GetCovered().front()->GetPosition(), notes[2]);
     EXPECT_EQ(Positions(1), std::vector<int32_t>{MeasureWidth / 2});

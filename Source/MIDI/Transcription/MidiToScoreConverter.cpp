@@ -10,6 +10,7 @@
 #include "MIDI/Transcription/TrackConverter.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -89,6 +90,8 @@ bool ConvertPartToScore(CMidiPart& source, CPart& part, const MidiConversionOpti
         progress.AdvanceProgress(1);
     }
 
+    if (manager.GetStaffCount() > 1)
+        part.GetScore()->GetDocument().SetPageInt(setting::PartNames, setting::NamesAndAbbreviations);
     LayOutNewMusic(transaction, part, {}, options.barsPerLine);
     const CSystemManager::UpdatePause pause(manager);
     ConvertTempos(*source.GetMidi().GetFirstTrack(), manager, transaction);
