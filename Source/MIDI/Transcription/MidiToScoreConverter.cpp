@@ -91,7 +91,7 @@ bool ConvertPartToScore(CMidiPart& source, CPart& part, const MidiConversionOpti
     }
 
     if (manager.GetStaffCount() > 1)
-        part.GetScore()->GetDocument().SetPageInt(setting::PartNames, setting::NamesAndAbbreviations);
+        part.GetScore()->GetDocument().SetPageInt(setting::PartNames, setting::NamesOnly);
     LayOutNewMusic(transaction, part, {}, options.barsPerLine);
     const CSystemManager::UpdatePause pause(manager);
     ConvertTempos(*source.GetMidi().GetFirstTrack(), manager, transaction);

@@ -286,8 +286,14 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const StaffLineRecord& staff = context.GetStaffRecord();
     const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
     const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
-    StyledText name(context, text, CETextStyleMgr::PartNameStyle, small ? SmallNameScale : 1);
-    name->Draw(context.ToDevice(page->left + page->leftMargin + x), (staff.y + bottom) / 2 - name->GetHeight() / 2);
+    // A name that would run into the brace gets smaller.
+    const double scale = small ? SmallNameScale : 1;
+    const int left = context.ToDevice(page->left + page->leftMargin + x);
+    const double room = context.ToDevice(staff.x - BraceWidth) - left;
+    const double width = StyledText(context, text, CETextStyleMgr::PartNameStyle, scale)->GetMaxLineWidth();
+    const bool isTooWide = room > 0 && width > room;
+    StyledText name(context, text, CETextStyleMgr::PartNameStyle, isTooWide ? scale * room / width : scale);
+    name->Draw(left, (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
 CRect DrawSystemMarker(ScoreDrawContext& context, int y)
