@@ -23,6 +23,23 @@ using Arc = CArcChunkData;
 /// Start, two control points and end, each an x in the staff line and a height.
 using Curve = std::array<CPoint, 4>;
 
+/// Returns the height of the curve at x, which lies between its ends.
+int32_t HeightAtX(const Curve& curve, int32_t x)
+{
+    const auto pointAt = [&](double way, int32_t CPoint::*coordinate) {
+        const double rest = 1 - way;
+        return rest * rest * rest * curve[0].*coordinate + 3 * rest * rest * way * curve[1].*coordinate +
+               3 * rest * way * way * curve[2].*coordinate + way * way * way * curve[3].*coordinate;
+    };
+    double before = 0;
+    double behind = 1;
+    for (int step = 0; step < 10; ++step) {
+        const double middle = (before + behind) / 2;
+        (pointAt(middle, &CPoint::x) < x ? before : behind) = middle;
+    }
+    return static_cast<int32_t>(pointAt(before, &CPoint::y));
+}
+
 /// Every piece of a slur draws the same curve, also across the end of a line, and shows its own stretch of it.
 class CSlurChunk : public CLongChunk
 {
@@ -81,13 +98,20 @@ public:
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const SpannerStretch stretch = GetStretch(item);
+        const Curve curve = GetDrawnCurve(item);
+        const ChunkColour colour(context, drawFlags | DrawAsSlur, GetVoice());
+        DrawArc(context, curve, stretch.clipLeft, stretch.clipRight);
+    }
+
+    Curve GetDrawnCurve(const HitItem& item) const
+    {
+        const SpannerStretch stretch = GetStretch(item);
         Curve curve = ComputeCurve(stretch.start, std::max(stretch.start, stretch.end));
         if (curve[2].x < curve[1].x)
             curve[1].x = curve[2].x = (curve[1].x + curve[2].x) / 2;
         for (CPoint* control : {&curve[1], &curve[2]})
             control->x = std::clamp(control->x, curve[0].x, curve[3].x);
-        const ChunkColour colour(context, drawFlags | DrawAsSlur, GetVoice());
-        DrawArc(context, curve, stretch.clipLeft, stretch.clipRight);
+        return curve;
     }
 
 private:
@@ -125,9 +149,18 @@ public:
 
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
-        const CTieChunkData& tie = GetTie();
-        if (!tie.IsComplete())
+        if (!IsDrawn())
             return;
+        const ChunkColour colour(context, drawFlags, GetVoice());
+        DrawArc(context, GetDrawnCurve(item), item.left, item.right);
+    }
+
+    bool IsDrawn() const { return GetTie().IsComplete(); }
+
+    /// Only for one that is drawn.
+    Curve GetDrawnCurve(const HitItem& item) const
+    {
+        const CTieChunkData& tie = GetTie();
         const int32_t unit = item.GetStaffSpace();
         const HitItem& first = OutermostInLine(item, tie.GetPieces().begin(), tie.GetPieces().end());
         const HitItem& last = OutermostInLine(item, tie.GetPieces().rbegin(), tie.GetPieces().rend());
@@ -143,10 +176,8 @@ public:
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
         const int32_t start = HeightBeside(*tie.GetStartNote());
         const int32_t end = HeightBeside(*tie.GetEndNote());
-        const Curve curve = {CPoint(left, start), CPoint(left + length / 3, start + bend),
-                             CPoint(left + length - length / 3, end + bend), CPoint(left + length, end)};
-        const ChunkColour colour(context, drawFlags, GetVoice());
-        DrawArc(context, curve, item.left, item.right);
+        return {CPoint(left, start), CPoint(left + length / 3, start + bend),
+                CPoint(left + length - length / 3, end + bend), CPoint(left + length, end)};
     }
 
 private:
@@ -176,6 +207,23 @@ private:
 };
 
 } // namespace
+
+std::vector<int> FindArcsAt(const StaffLine& line, int x)
+{
+    std::vector<int> heights;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        for (const CLongChunk* piece : measure->GetPieces()) {
+            const HitItem* item = piece->FindHandleItem(&line);
+            if (item == nullptr || x < item->left || x > item->right)
+                continue;
+            if (const auto* slur = dynamic_cast<const CSlurChunk*>(piece))
+                heights.push_back(HeightAtX(slur->GetDrawnCurve(*item), x));
+            else if (const auto* tie = dynamic_cast<const CTieChunk*>(piece); tie != nullptr && tie->IsDrawn())
+                heights.push_back(HeightAtX(tie->GetDrawnCurve(*item), x));
+        }
+    }
+    return heights;
+}
 
 std::unique_ptr<CLongChunk> CSlurChunkData::CreatePiece(CMeasure& measure)
 {

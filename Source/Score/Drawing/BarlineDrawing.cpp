@@ -5,6 +5,7 @@
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -129,7 +130,8 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
             const StaffLine* top = line.FirstVisibleStaff();
             const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
-            DrawMeasureNumber(context, barNumber, opensLine && bracketed);
+            DrawMeasureNumber(context, barNumber, opensLine && bracketed,
+                              top == nullptr || opensLine ? std::vector<int>() : FindArcsAt(*top, item.anchor));
         }
         // Where a repeat opens the line, the ending begins with its sign.
         DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,

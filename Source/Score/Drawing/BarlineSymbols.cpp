@@ -191,13 +191,21 @@ void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uin
                          -EndingClosingLength, lift);
 }
 
-void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket)
+void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket, std::vector<int> arcs)
 {
     if (number < 1 || !context.UseStaffFonts())
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
     constexpr int HookHeight = 600; // layout units; brackets have one size on all staves
-    const int baseline = staff.y - staff.lineSpacing / 2 - (overBracket ? context.ToDevice(HookHeight) : 0);
+    int baseline = staff.y - staff.lineSpacing / 2 - (overBracket ? context.ToDevice(HookHeight) : 0);
+    std::sort(arcs.begin(), arcs.end());
+    for (const int height : arcs) {
+        const int gap = staff.lineSpacing / 2;
+        const int digitHeight = staff.lineSpacing * 5 / 4;
+        const int y = static_cast<int>(context.InkYOfHeight(height));
+        if (y < baseline + gap && y > baseline - digitHeight - gap)
+            baseline = y - gap;
+    }
     context.PutText(context.DeviceX(0), baseline, ScoreFont::MeasureNumbers, QString::number(number));
 }
 

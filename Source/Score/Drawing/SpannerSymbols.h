@@ -24,6 +24,8 @@ struct SpannerStretch
 
 /// A slur or a tie: its ends with the two control points between them, each an x and a height.
 void DrawArc(ScoreDrawContext& context, const std::array<CPoint, 4>& points, int clipLeft, int clipRight);
+/// Returns the heights at which slurs and ties pass this x of the staff line.
+std::vector<int> FindArcsAt(const StaffLine& line, int x);
 /// The heights are those of the open end.
 void DrawHairpin(ScoreDrawContext& context, const SpannerStretch& stretch, bool crescendo, int height1, int height2);
 void DrawGlissando(ScoreDrawContext& context, const SpannerStretch& stretch, int startHeight, int endHeight);

@@ -53,8 +53,8 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
 /// It goes over the chord symbols, when the height up to which they reach is given.
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
                 int signsUpTo = 0);
-/// Over a bracket the number stands higher, clear of the hook.
-void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket = false);
+/// Over a bracket the number stands higher, clear of the hook; so it does over slurs and ties, whose heights are given.
+void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket = false, std::vector<int> arcs = {});
 
 void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind); ///< of CJumpChunk::Kind
 
