@@ -1,6 +1,5 @@
 #include "Framework/IO/EnfOutStream.h"
 
-#include "Framework/Core/Exception.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/IO/TextEncoding.h"
 #include "Framework/Platform/Log.h"
@@ -76,22 +75,6 @@ void CEnfOutStream::WriteData(const void* source, size_t size)
     WriteRaw(source, size);
 }
 
-bool CEnfOutStream::SaveFile()
-{
-    if (failed)
-        return false;
-    try {
-        CMirrorFile file;
-        if (!file.Open(fileName, CFile::Create | CFile::ForWriting))
-            return false;
-        file.Write(bytes.data(), bytes.size());
-        file.Close();
-        return true;
-    }
-    catch (CException* exception) {
-        exception->Discard();
-        return false;
-    }
-}
+bool CEnfOutStream::SaveFile() { return !failed && CMirrorFile::Replace(fileName, bytes.data(), bytes.size()); }
 
 } // namespace vx

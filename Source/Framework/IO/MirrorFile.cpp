@@ -57,6 +57,22 @@ constexpr char TemporaryPrefix[] = "MFC";
 
 } // namespace
 
+bool CMirrorFile::Replace(const char* path, const void* contents, size_t size)
+{
+    try {
+        CMirrorFile file;
+        if (!file.Open(path, Create | ForWriting))
+            return false;
+        file.Write(contents, size);
+        file.Close();
+        return true;
+    }
+    catch (CException* exception) {
+        exception->Discard();
+        return false;
+    }
+}
+
 bool CMirrorFile::IsTemporaryName(const CString& name)
 {
     return name.ToQString().contains(

@@ -21,6 +21,9 @@ public:
     void Close() override;
     void CloseQuietly() override;
 
+    /// Makes a file of these bytes, in place of the one that may be there. Returns false when that fails.
+    static bool Replace(const char* path, const void* contents, size_t size);
+
     static bool IsTemporaryName(const CString& name); ///< Whether it is one that files have while they are written.
 
 private:

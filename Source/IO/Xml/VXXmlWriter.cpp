@@ -1,6 +1,5 @@
 #include "IO/Xml/VXXmlWriter.h"
 
-#include "Framework/Core/Exception.h"
 #include "Framework/IO/MirrorFile.h"
 
 #include <QByteArray>
@@ -167,18 +166,7 @@ void CVXXmlWriter::WriteNewLine() { text.append("\r\n").append(openElements.size
 
 bool CVXXmlWriter::SaveToFile(const CString& path) const
 {
-    try {
-        CMirrorFile file;
-        if (!file.Open(path, CFile::Create | CFile::ForWriting))
-            return false;
-        file.Write(text.data(), text.size());
-        file.Close();
-        return true;
-    }
-    catch (CException* exception) {
-        exception->Discard();
-        return false;
-    }
+    return CMirrorFile::Replace(path, text.data(), text.size());
 }
 
 } // namespace vx
