@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <cstdlib>
+#include <unistd.h>
 
 /// Qt texts read as texts in failure messages.
 void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStdString() << '"'; }
@@ -29,6 +30,8 @@ int main(int argc, char** argv)
          {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR", "TMPDIR", "TEMP"})
         setenv(name, home, 1);
     testing::InitGoogleTest(&argc, argv);
+    if (chdir(PROJECT_FOLDER) != 0) // TEST_DATA and PROJECT_ROOT begin here
+        return 4;
     const int result = RUN_ALL_TESTS();
     if (std::system(("rm -rf '" + std::string(home) + "'").c_str()) != 0)
         return 3;

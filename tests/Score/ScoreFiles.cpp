@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -78,7 +79,7 @@ FileBytes ComposeScore(const QString& listing, const Replacements& replacements)
     }
     const std::string like = "\nlike ";
     if (const size_t found = text.find(like); found != std::string::npos)
-        text.insert(found + like.size(), TEST_DATA "/enf/");
+        text.insert(found + like.size(), QDir::currentPath().toStdString() + "/" TEST_DATA "/enf/");
 
     const QTemporaryDir folder;
     const QString changed = folder.filePath(QStringLiteral("changed.txt"));
