@@ -51,6 +51,17 @@ TEST_F(BarSpacerTest, SharesTheFreeWidthByTimeAndLinesUpTheStaves)
                 }}});
 }
 
+TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    const CClefChunk& clef = *CClefChunk::Insert(building, Measure(0, 0), MeasureWidth, CClefChunk::Bass);
+    Bar(0).Respace(building);
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    EXPECT_LE(clef.GetPosition(), MeasureWidth - 3 * head);
+    EXPECT_GE(clef.GetPosition(), Positions(0).back() + head);
+}
+
 TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
 {
     using namespace duration;

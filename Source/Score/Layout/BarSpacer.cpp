@@ -252,6 +252,7 @@ private:
         const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
         const bool opensLine = bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
         int64_t roomBefore = 0; // for the grace notes and clefs since the last event
+        SpacingColumn* lastColumn = nullptr;
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !opensLine))
                 roomBefore += RoomOfClef * head;
@@ -271,7 +272,10 @@ private:
             column.roomAtBarline =
                 std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
             roomBefore = 0;
+            lastColumn = &column;
         }
+        if (lastColumn != nullptr && roomBefore != 0)
+            lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
     }
 
     void ComputePositions(int64_t freeRoom, int64_t length)
@@ -340,8 +344,13 @@ private:
         }
         for (size_t i = 0; i < moves.size(); ++i) {
             const int64_t previous = i == 0 ? 0 : moves[i - 1].to;
+            const CVerticalEventChunk* before = i == 0 ? nullptr : AsEvent(*moves[i - 1].chunk);
+            const CVerticalEventChunk* own = AsEvent(*moves[i].chunk);
+            const int quarters =
+                (before == nullptr ? 0 : before->GetRightExtent() + 2) + (own == nullptr ? 0 : own->GetLeftExtra());
+            const int64_t room = std::max(gap, head * quarters / 4);
             const int64_t roomBehind = static_cast<int64_t>(moves.size() - 1 - i);
-            const int64_t target = targets[i] > previous ? targets[i] : previous + (i == 0 ? 1 : gap);
+            const int64_t target = targets[i] > previous ? targets[i] : previous + (i == 0 ? 1 : room);
             moves[i].to = static_cast<int32_t>(std::max<int64_t>(std::min(target, MeasureWidth - roomBehind), 0));
         }
     }
