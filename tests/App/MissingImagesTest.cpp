@@ -1,6 +1,7 @@
 #include "App/ProgramTest.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "UI/ScoreView/EMFFrame.h"
 
 #include <QImage>
 #include <QStandardPaths>
@@ -30,6 +31,11 @@ protected:
         return Images().front().path;
     }
 
+    CEMFSplitter::Panes ShownPanes() const
+    {
+        return static_cast<CEMFFrame*>(app->GetFrame()->GetCurrentFrame())->GetSplitter().GetVisiblePanes();
+    }
+
     static CString MakePicture(const CString& path)
     {
         QImage picture(40, 40, QImage::Format_RGB32);
@@ -47,6 +53,7 @@ TEST_F(MissingImages, AreFoundBesideTheScoreWithoutAQuestion)
     MakeFile("song.TIF", "no picture");
     MakePicture(PathOf("song.bmp"));
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.bmp"));
+    EXPECT_EQ(ShownPanes(), CEMFSplitter::Panes::Both);
     for (const char* better : {"PAGE [1].BMP", "page [1].bmp"}) {
         MakePicture(PathOf(better));
         EXPECT_EQ(ImageAfterOpening(), PathOf(better));
@@ -66,6 +73,7 @@ TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)
                                       QStringLiteral("/old/page [1].bmp"));
     replies = {ok};
     EXPECT_EQ(ImageAfterOpening(), old);
+    EXPECT_EQ(ShownPanes(), CEMFSplitter::Panes::ScoreOnly);
     replies = {search, ok};
     EXPECT_EQ(ImageAfterOpening(), moved);
     EXPECT_EQ(messages.size(), 1);

@@ -4,6 +4,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/Ribbon/RibbonPages.h"
 
 #include <QComboBox>
 #include <QMenuBar>
@@ -11,9 +12,22 @@
 
 #include <QLabel>
 
+#include <set>
+
 namespace vx {
 
 using Starting = ProgramTest;
+
+static void CollectCommands(const MenuItemDefinition& menu, std::set<CommandId>& commands)
+{
+    MenuItemDefinition item = menu;
+    if (menu.sharedMenu != 0)
+        FindMenuDefinition(item, menu.sharedMenu);
+    if (item.kind == MenuItemKind::Command)
+        commands.insert(item.command);
+    for (const MenuItemDefinition& below : item.items)
+        CollectCommands(below, commands);
+}
 
 TEST_F(Starting, TheNextRunFindsWindowAndSettingsAsTheyWere)
 {
@@ -153,6 +167,34 @@ TEST_F(Starting, PreferencesReachNewScoresButNotOpenOnes)
     Run(commands::New);
     EXPECT_EQ(ActiveDocument()->GetPageInt(setting::PartNames), setting::NamesOnly);
     EXPECT_EQ(app->GetPageInt(app_setting::FirstDynamicVelocity), 0);
+}
+
+TEST_F(Starting, SomeClassAnswersEachCommandOfTheMenusKeysAndRibbon)
+{
+    constexpr MenuBarId MenuBars[] = {128, 129, 130, 271, 20753};
+    constexpr MenuId ContextMenus[] = {22502, 380, 847, 64754, 63577};
+    // Nothing can be recorded.
+    const std::set<CommandId> alwaysGrey = {commands::Record, commands::RecordNewTrack, commands::StepTimeRecording};
+    std::set<CommandId> reachable;
+    for (const MenuBarId bar : MenuBars)
+        for (const MenuItemDefinition& menu : LoadMenuBar(bar))
+            CollectCommands(menu, reachable);
+    for (const MenuId id : ContextMenus) {
+        MenuItemDefinition menu;
+        ASSERT_TRUE(FindMenuDefinition(menu, id));
+        CollectCommands(menu, reachable);
+    }
+    for (const RibbonPage& page : ListRibbonPages())
+        for (const std::vector<CommandId>& group : page.groups)
+            reachable.insert(group.begin(), group.end());
+    for (const auto& [command, keys] : ListCommandKeys())
+        reachable.insert(CommandId(command));
+
+    Start();
+    EXPECT_GT(reachable.size(), 300u);
+    for (const CommandId command : reachable)
+        EXPECT_EQ(GetAcceleratorManager().FindAction(int(command)) == nullptr, alwaysGrey.count(command) != 0)
+            << command;
 }
 
 } // namespace vx

@@ -33,7 +33,7 @@ protected:
             KeyMultipleTie, KeyNextBeam, KeyCluster, DeleteTool, KeyDeleteTool, NudgeTool, SelectTool, PropertiesTool,
             ChoosePropertiesTool, HandTool, ZoomTool, {ControllersInvisible, ControllersAsLines},
             ShowVelocityControllers, ShowTempoControllers, {VoicesBlack, ColorByPart}, VoiceVisibility,
-            {Voice1, Voice4}, AutomaticDrumTrack});
+            {Voice1, Voice5}, ScoreTestCommand, AutomaticDrumTrack});
         changing = Listed({
             PrintPreview, PrintPreviewFromMenu, ViewLong, SymbolSelection, LastUsedSymbols,
             {SymbolsAccidentals, SymbolsTuplets}, ProgramChange, Undo, UndoList, SelectAll, Copy, Cut, Paste,

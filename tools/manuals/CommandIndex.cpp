@@ -2,6 +2,7 @@
 
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/WidgetHelpers.h"
+#include "UI/Ribbon/RibbonPages.h"
 
 #include <QFile>
 #include <QRegularExpression>
@@ -15,7 +16,8 @@ using namespace vx;
 namespace {
 
 constexpr MenuBarId ScoreMenus = 129;
-constexpr MenuBarId OtherMenuBars[] = {128, 20753, 130};
+constexpr MenuBarId OtherMenuBars[] = {128, 20753, 130, 271};
+constexpr MenuId ContextMenus[] = {22502, 380};
 
 QString WithoutMenuMarks(const QString& text)
 {
@@ -29,8 +31,13 @@ CommandIndex::CommandIndex(const QString& commandTablePath)
     QFile table(commandTablePath);
     if (!table.open(QIODevice::ReadOnly))
         throw std::runtime_error("cannot read " + commandTablePath.toStdString());
-    for (const QString& line : QString::fromUtf8(table.readAll()).split(u'\n'))
-        commandsByName[line.section(u'\t', 1, 1)] = line.section(u'\t', 0, 0).toUInt();
+    const QStringList lines = QString::fromUtf8(table.readAll()).split(u'\n', Qt::SkipEmptyParts);
+    for (const QString& line : lines.mid(1)) {
+        const CommandId command = line.section(u'\t', 0, 0).toUInt();
+        const QString name = line.section(u'\t', 1, 1);
+        names[command] = name;
+        commandsByName[name] = command;
+    }
 
     for (const auto& [command, sequence] : ListCommandKeys())
         keys.emplace_back(command, sequence.toString(QKeySequence::NativeText));
@@ -39,6 +46,22 @@ CommandIndex::CommandIndex(const QString& commandTablePath)
     for (const MenuBarId bar : OtherMenuBars)
         for (const MenuItemDefinition& menu : LoadMenuBar(bar))
             ReadMenu(menu, {});
+    for (const MenuId menu : ContextMenus) {
+        MenuItemDefinition shared;
+        FindMenuDefinition(shared, menu);
+        ReadMenu(shared, {});
+    }
+}
+
+QStringList CommandIndex::ListWaysTo(CommandId command) const
+{
+    QStringList ways{GetMenuPath(command), GetKeys(command)};
+    for (const RibbonPage& page : ListRibbonPages())
+        for (const std::vector<CommandId>& group : page.groups)
+            if (std::find(group.begin(), group.end(), command) != group.end())
+                ways << page.title;
+    ways.removeAll({});
+    return ways;
 }
 
 void CommandIndex::ReadMenu(const MenuItemDefinition& menu, const QStringList& above)

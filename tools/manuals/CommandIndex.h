@@ -14,6 +14,10 @@ class CommandIndex
 public:
     explicit CommandIndex(const QString& commandTablePath);
 
+    const std::map<vx::CommandId, QString>& ListAll() const { return names; } ///< With their names in the table.
+    /// The menu, the keys and the pages of the ribbon that have it. Other buttons are not known here.
+    QStringList ListWaysTo(vx::CommandId command) const;
+
     vx::CommandId Find(const QString& name) const; ///< By its name in the table. Throws when no class answers it.
     static bool IsAnswered(vx::CommandId command);
 
@@ -25,6 +29,7 @@ public:
 private:
     void ReadMenu(const vx::MenuItemDefinition& menu, const QStringList& above);
 
+    std::map<vx::CommandId, QString> names;
     QHash<QString, vx::CommandId> commandsByName;
     std::map<vx::CommandId, QStringList> menuPaths;
     std::vector<std::pair<vx::CommandId, QString>> keys;

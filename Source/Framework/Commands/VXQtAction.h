@@ -59,6 +59,7 @@ public:
 
     int GetCommandId() const { return command; }
     void AddHandler(CommandHandlerEntry entry);
+    const std::vector<CommandHandlerEntry>& GetHandlers() const { return handlers; }
 
     /// Runs the command, as a click on it does. Nothing happens while it is disabled or commands are switched off.
     void Execute();

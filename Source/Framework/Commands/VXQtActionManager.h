@@ -19,6 +19,7 @@ class VXQtActionManager : public QObject
 public:
     VXQtAction* FindAction(int command) const; ///< null when no class answers the command
     VXQtAction& FindOrAddAction(int command);
+    const std::vector<VXQtAction*>& GetActions() const { return actions; }
 
     /// Runs the command later, from the event loop.
     void PostCommand(int command);

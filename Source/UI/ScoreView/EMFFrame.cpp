@@ -5,10 +5,16 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Resources/Commands.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
+#include "Score/Score.h"
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/StatusPanes.h"
 #include "UI/ScoreView/Vexmora4View.h"
+
+#include <QFile>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -46,6 +52,18 @@ Panes GetPreferredPanes()
     }
 }
 
+bool IsPageImageMissing(const PageImage& image)
+{
+    return !image.path.IsEmpty() && !QFile::exists(image.path.ToQString());
+}
+
+bool AreAllPageImagesThere(const CScore& score)
+{
+    return std::none_of(score.GetParts().begin(), score.GetParts().end(), [](const auto& part) {
+        return std::any_of(part->pageImages.begin(), part->pageImages.end(), &IsPageImageMissing);
+    });
+}
+
 } // namespace
 
 void CEMFFrame::RegisterCommands()
@@ -73,7 +91,7 @@ bool CEMFFrame::CreateClientView(CreateContext* context)
 void CEMFFrame::InitialUpdate(CDocument* document, bool makeVisible)
 {
     CChildFrame::InitialUpdate(document, makeVisible);
-    if (HasPageImages(splitter.GetScorePane()->GetScore()))
+    if (const CScore& score = splitter.GetScorePane()->GetScore(); HasPageImages(score) && AreAllPageImagesThere(score))
         splitter.ShowPanes(GetPreferredPanes());
 }
 

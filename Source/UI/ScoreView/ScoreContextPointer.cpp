@@ -7,6 +7,7 @@
 #include "Score/Layout/HitItem.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -83,7 +84,7 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
 void ScoreContext::ChangeVoiceOfHotItem()
 {
     const HitItem* item = GetHotItem();
-    if (item == nullptr || !item->IsCommandEnabled(palette.GetToolQuery()))
+    if (item == nullptr || !item->IsCommandEnabled(palette.GetToolQuery()) || currentVoice > CStaff::VoiceCount)
         return;
     {
         const EditLevel step(transaction, undo::ChangeVoice);

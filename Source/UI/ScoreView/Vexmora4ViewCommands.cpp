@@ -114,6 +114,8 @@ void CVexmora4View::RegisterCommands()
                                             EditCommand(commands::TextStyles, &ChangeTextStyles),
                                             EditCommand(commands::ChordLibrary, &ShowChordLibrary),
                                             EditCommand(commands::ScoreProperties, &ShowMenuAtMouse),
+                                            // In the table of commands, but without work: nothing leads to it.
+                                            OptionCommand(commands::ScoreTestCommand, [](ScoreContext&) {}),
                                         });
     for (const CommandId command : KeysOfNoteEditor)
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command)))

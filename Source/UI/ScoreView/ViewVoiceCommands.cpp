@@ -98,6 +98,8 @@ void RegisterVoiceCommands()
                                             VoiceCommand(commands::Voice2),
                                             VoiceCommand(commands::Voice3),
                                             VoiceCommand(commands::Voice4),
+                                            // No menu has it, because a stem has only four.
+                                            VoiceCommand(commands::Voice5),
                                         });
 }
 
