@@ -2,13 +2,14 @@
 
 #include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
-#include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -52,14 +53,20 @@ bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLin
     return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
 }
 
-/// Returns the height up to which they reach on the staff line, or 0 when it has none.
-int32_t TopOfChordSymbols(const StaffLine* line)
+/// Returns the height that the endings of a staff line have to keep clear of, or 0 when there is none.
+int32_t TopUnderEndings(const StaffLine& line)
 {
+    constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into a bracket.
     int32_t top = 0;
-    for (CMeasureChunk* symbol = nullptr;
-         line != nullptr && (symbol = line->FirstChunk(symbol, tags::GuitarChord)) != nullptr;) {
-        if (const HitItem* item = symbol->FindHandleItem(line))
+    for (CMeasureChunk* symbol = nullptr; (symbol = line.FirstChunk(symbol, tags::GuitarChord)) != nullptr;) {
+        if (const HitItem* item = symbol->FindHandleItem(&line))
             top = std::max(top, item->bottom);
+    }
+    for (const CMeasure* measure : line.GetMeasures()) {
+        if (measure->GetSystem().GetStartBarline()->GetStartingEndings() == 0)
+            continue;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            top = std::max(top, event->GetTop() - RoomUnderNumber);
     }
     return top;
 }
@@ -126,16 +133,16 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         context.SetCurrentStaff(line.FirstStaff());
         DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine);
 
-        context.SetCurrentStaff(line.FirstVisibleStaff());
+        const StaffLine* top = line.FirstVisibleStaff();
+        context.SetCurrentStaff(top);
         if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
-            const StaffLine* top = line.FirstVisibleStaff();
             const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
             DrawMeasureNumber(context, barNumber, opensLine && bracketed,
                               top == nullptr || opensLine ? std::vector<int>() : FindArcsAt(*top, item.anchor));
         }
         // Where a repeat opens the line, the ending begins with its sign.
         DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,
-                   endingCloses && !isRepeatSign, TopOfChordSymbols(line.FirstVisibleStaff()));
+                   endingCloses && !isRepeatSign, top == nullptr ? 0 : TopUnderEndings(*top));
     }
     if (withChildren) {
         for (const auto& jump : jumps)

@@ -50,7 +50,7 @@ void DrawTimeSignature(ScoreDrawContext& context, int x, int numerator, int deno
 // At the x origin
 /// Through all staff lines of a system line, whose first one must be current. The kind is a CBarlineChunk::Kind.
 void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd);
-/// It goes over the chord symbols, when the height up to which they reach is given.
+/// It begins over the height up to which chord symbols and notes reach, when that is given.
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
                 int signsUpTo = 0);
 /// Over a bracket the number stands higher, clear of the hook; so it does over slurs and ties, whose heights are given.

@@ -436,12 +436,12 @@ private:
     {
         const Extent lines = ExtentOfLines(line.FirstMeasure());
         Extent taken = Find(line);
-        // Endings stand over the chord symbols.
+        // Endings stand over the chord symbols, and their numbers over the notes.
         const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
-        const int32_t topOfEnding = (symbol == nullptr ? lines.top : TopOfChordSymbol(line, *symbol)) + RoomOfEnding;
+        const int32_t underEndings = symbol == nullptr ? lines.top : TopOfChordSymbol(line, *symbol);
         for (const CMeasure* measure : line.GetMeasures()) {
             if (staff.GetIndex() == 0 && measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
-                taken.top = std::max(taken.top, topOfEnding);
+                taken.top = std::max(taken.top, std::max(underEndings, Find(*measure).top - Steps(2)) + RoomOfEnding);
         }
         const auto asLength = [&](int32_t height) {
             return static_cast<int32_t>(int64_t{std::max(height + Gap, LeastSpace)} * line.GetStaffSpace() / Steps(2));
