@@ -19,8 +19,7 @@ void CLongSymbolRecognizer::HandOverAll(CScoreBuilder& builder, int cursor)
     for (const CTuplet::Kind kind : {CTuplet::Bracket, CTuplet::OverBeam, CTuplet::WithSlur, CTuplet::Bare})
         for (size_t i = 0; i < tuplets.size(); ++i)
             if (tuplets[i].kind == kind && IsUsableTuplet(i))
-                tuplets[i].Emit(builder, cursor,
-                                kind == CTuplet::Bare || !IsItalic(set.Image(), tuplets[i].numberRect));
+                tuplets[i].Emit(builder, cursor, IsDoubtfulTuplet(i));
 
     for (const CEnding& ending : endings)
         if (CRect rect = ending.rect; builder.SetCursorToStaff(cursor, ending.staff) && !set.GuitarSymbolAt(rect))
@@ -97,6 +96,19 @@ bool CLongSymbolRecognizer::IsUsableTuplet(size_t index) const
     const bool isOfOctaveLine = tuplet.number == 8 && set.octaveLines.Overlaps(RectToXYWH(tuplet.numberRect));
     return tuplet.HasBothParts() && tuplet.kind != CTuplet::Unknown && !isOfOctaveLine && !IsDuplicateTuplet(index) &&
            !MeetsLongPedal(tuplet.total);
+}
+
+/// Its number may be a finger. Without a bracket, a number between two staves may also belong to the notes of the
+/// other.
+bool CLongSymbolRecognizer::IsDoubtfulTuplet(size_t index) const
+{
+    const CTuplet& own = tuplets[index];
+    if (own.kind == CTuplet::Bare || !IsItalic(set.Image(), own.numberRect))
+        return true;
+    return own.kind != CTuplet::Bracket && std::any_of(tuplets.begin(), tuplets.end(), [&](const CTuplet& other) {
+               return other.staff != own.staff && other.HasBothParts() &&
+                      RectsOverlap(other.numberRect, own.numberRect);
+           });
 }
 
 const CTuplet* CLongSymbolRecognizer::FindUsableTupletAt(const CRect& digit) const

@@ -99,6 +99,7 @@ private:
     bool IsToBeSkipped(const CArcheInfo& arc) const;
     bool IsDuplicateHairpin(const CArcheInfo& hairpin) const;
     bool IsDuplicateTuplet(size_t index) const;
+    bool IsDoubtfulTuplet(size_t index) const; ///< its measure has to need it
     bool MayBeSlur(const CArcheInfo& arc) const;
     std::vector<const RecogArc*> RivalsOf(const CArcheInfo& arc) const;
     bool MeetsLongPedal(CRect rect) const;

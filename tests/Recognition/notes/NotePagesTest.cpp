@@ -14,7 +14,12 @@
 
 #include <QScopeGuard>
 
+#include <fstream>
+#include <iterator>
+#include <numeric>
 #include <random>
+#include <set>
+#include <sstream>
 
 namespace vx {
 namespace {
@@ -64,6 +69,60 @@ TEST_P(NotePage, HasItsNotesWithTheirLengthsAccidentalsAndDots)
 INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
                          testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine",
                                          "notes-voices", "notes-ledger.waves-fat"));
+
+/// The notes of each staff as in the lists NAME.onsets: the steps from the middle line, and the time in whole notes.
+std::vector<std::multiset<std::string>> OnsetsOf(const CSystemManager& score)
+{
+    std::vector<std::multiset<std::string>> onsets;
+    for (const auto& staff : score.GetStaves()) {
+        onsets.emplace_back();
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems())
+                    for (const auto& note : stem->GetNotes()) {
+                        const int time = measure->GetIndex() * WholeNote + event->GetTime();
+                        const int whole = std::gcd(time, WholeNote);
+                        onsets.back().insert(std::to_string(note->GetPosition() - NotePositionAt(4)) + "@" +
+                                             std::to_string(time / whole) +
+                                             (whole == WholeNote ? "" : "/" + std::to_string(WholeNote / whole)));
+                    }
+    }
+    return onsets;
+}
+
+std::vector<std::multiset<std::string>> ExpectedOnsets(const std::string& page)
+{
+    std::vector<std::multiset<std::string>> onsets;
+    std::ifstream file(TEST_DATA "/pages/" + page + ".onsets");
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line);
+        onsets.emplace_back(std::istream_iterator<std::string>(words), std::istream_iterator<std::string>());
+    }
+    return onsets;
+}
+
+class TimedPage : public GuiTest, public testing::WithParamInterface<const char*>
+{};
+
+TEST_P(TimedPage, HasItsNotesAtTheirTimesInTheScore)
+{
+    const std::string name = GetParam();
+    const auto expected = ExpectedOnsets(name.substr(0, name.find('.')));
+    const auto found = OnsetsOf(RecognizedScore({{{"", {TestPageFile(name)}}}}).Part());
+    ASSERT_EQ(found.size(), expected.size());
+    size_t printed = 0, right = 0;
+    for (size_t staff = 0; staff < expected.size(); ++staff) {
+        std::vector<std::string> common;
+        std::set_intersection(expected[staff].begin(), expected[staff].end(), found[staff].begin(), found[staff].end(),
+                              std::back_inserter(common));
+        printed += expected[staff].size(), right += common.size();
+    }
+    EXPECT_GE(100 * right, 97 * printed) << right << " of " << printed;
+}
+
+INSTANTIATE_TEST_SUITE_P(Pages, TimedPage,
+                         testing::Values("piano", "piano.turn-fat-edge", "hymn", "hymn.turn-waves-fat", "quartet",
+                                         "quartet.turn-thin-specks", "notes-piano", "notes-voices"));
 
 /// The beams in the score of a page: for each stem, the number of its lines and which way it points.
 std::vector<std::string> BeamsOf(const std::string& name)
