@@ -238,6 +238,7 @@ private:
     template <class Sign>
     Sign* AddSign(int cursor, CPoint point, std::unique_ptr<Sign> sign);
     CVerticalEventChunk& AddEvent(const Place& place, int position);
+    void MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right);
     void AddMarkers(CLongChunkData& spanner, CMeasure& first, int start, CMeasure& last, int end);
     template <class Line>
     Line* AddLine(int cursor, const CRect& rect, std::unique_ptr<Line> line);

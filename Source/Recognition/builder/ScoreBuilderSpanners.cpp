@@ -18,11 +18,13 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
+#include <climits>
 #include <cstdlib>
 
 namespace vx {
@@ -31,6 +33,8 @@ namespace {
 
 constexpr int LastPosition = MeasureWidth - 1;
 constexpr int FarthestFromSlur = 2;            // spaces, from its end to the middle of its note
+constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken spanner runs past the notes of its line
+constexpr int FarthestFromLineEnd = 2;         // spaces
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
 
 template <class Spanner>
@@ -157,6 +161,22 @@ void CScoreBuilder::AddMarkers(CLongChunkData& spanner, CMeasure& first, int sta
     PutMarker(spanner, std::make_unique<CLongChunkEnd>(NextId(), EndMarkerTag(spanner.tag)), last, end);
 }
 
+/// One that is broken where its line ends or begins stands out beyond all notes there.
+void CScoreBuilder::MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right)
+{
+    const RecogStaff& staff = CursorStaff(cursor);
+    const int clearance = int(ClearOfNotes * staff.Space());
+    int firstColumn = INT_MAX, lastColumn = 0; // of its notes
+    for (const CVerticalEventChunk* event : CollectVerticalEvents(cursor))
+        if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
+            firstColumn = std::min(firstColumn, printed.rect.left),
+            lastColumn = std::max(lastColumn, printed.rect.right);
+    if (left < firstColumn - clearance)
+        spanner.GetStartMarker()->SetPosition(broken_spanner::Start);
+    if (right > lastColumn + clearance && right > staff.rect.right - FarthestFromLineEnd * staff.Space())
+        spanner.GetEndMarker()->SetPosition(broken_spanner::End);
+}
+
 // Lines at one height
 
 template <class Line>
@@ -197,7 +217,10 @@ CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool cresc
         return nullptr;
     rect.left -= CursorStaff(cursor).Space() / 4;
     const int kind = crescendo ? CHairpinChunkData::Crescendo : CHairpinChunkData::Diminuendo;
-    return AddLine(cursor, rect, std::make_unique<CHairpinChunkData>(NextId(), kind));
+    CHairpinChunkData* hairpin = AddLine(cursor, rect, std::make_unique<CHairpinChunkData>(NextId(), kind));
+    if (hairpin != nullptr)
+        MarkBrokenEnds(cursor, *hairpin, rect.left, rect.right);
+    return hairpin;
 }
 
 CTrillChunkData* CScoreBuilder::AddTrill(int cursor, const CRect& rect)
@@ -289,6 +312,7 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
                end = markerAt(right, first != last ? last : nullptr, 1);
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
     AddMarkers(slur, *start.measure, start.position, *end.measure, end.position);
+    MarkBrokenEnds(cursor, slur, arc.start.x, arc.end.x);
 
     const int apexX = (arc.apexRect.left + arc.apexRect.right) / 2;
     const int apex = HeightOfRow(cursor, arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);

@@ -73,6 +73,8 @@ public:
         MergeSignatureOnlyBars(transaction, manager);
         NumberEndings();
         for (const auto& staff : manager.GetStaves())
+            JoinBrokenSpanners(transaction, *staff);
+        for (const auto& staff : manager.GetStaves())
             staff->RemoveRedundantKeySignatures(transaction);
         manager.PropagateTimeSignatures();
         for (const auto& staff : manager.GetStaves())

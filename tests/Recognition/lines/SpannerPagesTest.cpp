@@ -52,7 +52,8 @@ TEST_P(SmallSpannerPage, IsReadWithoutAMistake) { EXPECT_EQ(ScoreOfPage(GetParam
 
 INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                          testing::Values("tie-over-line-end", "tied-chord", "slur-over-beam", "slur-through-lines",
-                                         "nested-slurs", "slur-under-tie", "fingerings"));
+                                         "nested-slurs", "slur-under-tie", "fingerings", "shared-number",
+                                         "spanners-over-line-end"));
 
 using RecognizedSpanner = GuiTest;
 
