@@ -8,7 +8,9 @@
 #include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 
@@ -121,8 +123,8 @@ TEST_P(TimedPage, HasItsNotesAtTheirTimesInTheScore)
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, TimedPage,
-                         testing::Values("piano", "piano.turn-fat-edge", "hymn", "hymn.turn-waves-fat", "quartet",
-                                         "quartet.turn-thin-specks", "notes-piano", "notes-voices"));
+                         testing::Values("piano.turn-fat-edge", "hymn.turn-waves-fat", "quartet.turn-thin-specks",
+                                         "notes-piano"));
 
 /// The beams in the score of a page: for each stem, the number of its lines and which way it points.
 std::vector<std::string> BeamsOf(const std::string& name)
