@@ -12664,6 +12664,198 @@ Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translati
         <translation>Diese Partituren konnten nicht erzeugt werden:
 %1</translation>
     </message>
+    <message>
+        <source>Stereo Grand</source>
+        <translation>Stereo-Flügel</translation>
+    </message>
+    <message>
+        <source>Bright Grand</source>
+        <translation>Heller Flügel</translation>
+    </message>
+    <message>
+        <source>Electric Grand</source>
+        <translation>Elektrischer Flügel</translation>
+    </message>
+    <message>
+        <source>Honky-Tonk</source>
+        <translation>Honky-tonk-Klavier</translation>
+    </message>
+    <message>
+        <source>Tine Electric Piano</source>
+        <translation>E-Piano (Klangstäbe)</translation>
+    </message>
+    <message>
+        <source>FM Electric  Piano</source>
+        <translation>E-Piano (FM)</translation>
+    </message>
+    <message>
+        <source>Celeste</source>
+        <translation>Celesta</translation>
+    </message>
+    <message>
+        <source>Tubular Bells</source>
+        <translation>Röhrenglocken</translation>
+    </message>
+    <message>
+        <source>Dulcimer</source>
+        <translation>Hackbrett</translation>
+    </message>
+    <message>
+        <source>Tonewheel Organ</source>
+        <translation>Tonradorgel</translation>
+    </message>
+    <message>
+        <source>Pipe Organ</source>
+        <translation>Pfeifenorgel</translation>
+    </message>
+    <message>
+        <source>Bandoneon</source>
+        <translation>Bandoneon</translation>
+    </message>
+    <message>
+        <source>Nylon Guitar</source>
+        <translation>Gitarre (Nylon)</translation>
+    </message>
+    <message>
+        <source>Steel Guitar</source>
+        <translation>Gitarre (Stahl)</translation>
+    </message>
+    <message>
+        <source>Jazz Guitar</source>
+        <translation>Jazzgitarre</translation>
+    </message>
+    <message>
+        <source>Clean Guitar</source>
+        <translation>E-Gitarre (clean)</translation>
+    </message>
+    <message>
+        <source>Muted Guitar</source>
+        <translation>E-Gitarre (gedämpft)</translation>
+    </message>
+    <message>
+        <source>Overdrive Guitar</source>
+        <translation>E-Gitarre (Overdrive)</translation>
+    </message>
+    <message>
+        <source>Distortion Guitar</source>
+        <translation>E-Gitarre (verzerrt)</translation>
+    </message>
+    <message>
+        <source>Guitar Harmonics</source>
+        <translation>Gitarrenflageolett</translation>
+    </message>
+    <message>
+        <source>Finger Bass</source>
+        <translation>E-Bass (gezupft)</translation>
+    </message>
+    <message>
+        <source>Pick Bass</source>
+        <translation>E-Bass (Plektrum)</translation>
+    </message>
+    <message>
+        <source>Double Bass</source>
+        <translation>Kontrabass</translation>
+    </message>
+    <message>
+        <source>St. Trem. Strings</source>
+        <translation>Streichertremolo</translation>
+    </message>
+    <message>
+        <source>Orchestral Harp</source>
+        <translation>Harfe</translation>
+    </message>
+    <message>
+        <source>St. Strings Fast</source>
+        <translation>Schnelle Streicher</translation>
+    </message>
+    <message>
+        <source>St. Strings Slow</source>
+        <translation>Langsame Streicher</translation>
+    </message>
+    <message>
+        <source>Synth Strings 1</source>
+        <translation>Synth-Streicher 1</translation>
+    </message>
+    <message>
+        <source>Synth Strings 2</source>
+        <translation>Synth-Streicher 2</translation>
+    </message>
+    <message>
+        <source>Concert Choir</source>
+        <translation>Konzertchor</translation>
+    </message>
+    <message>
+        <source>Synth Voice</source>
+        <translation>Synth-Stimme</translation>
+    </message>
+    <message>
+        <source>Muted Trumpet</source>
+        <translation>Gedämpfte Trompete</translation>
+    </message>
+    <message>
+        <source>French Horns</source>
+        <translation>Hörner</translation>
+    </message>
+    <message>
+        <source>Brass Section</source>
+        <translation>Blechbläser</translation>
+    </message>
+    <message>
+        <source>Irish Tin Whistle</source>
+        <translation>Tin Whistle</translation>
+    </message>
+    <message>
+        <source>Square Lead</source>
+        <translation>Rechteck-Lead</translation>
+    </message>
+    <message>
+        <source>Saw Lead</source>
+        <translation>Sägezahn-Lead</translation>
+    </message>
+    <message>
+        <source>Synth Calliope</source>
+        <translation>Synth-Calliope</translation>
+    </message>
+    <message>
+        <source>Kalimba</source>
+        <translation>Kalimba</translation>
+    </message>
+    <message>
+        <source>Bagpipes</source>
+        <translation>Dudelsack</translation>
+    </message>
+    <message>
+        <source>Shenai</source>
+        <translation>Shanai</translation>
+    </message>
+    <message>
+        <source>Tinker Bell</source>
+        <translation>Glöckchen</translation>
+    </message>
+    <message>
+        <source>Wood Block</source>
+        <translation>Holzblock</translation>
+    </message>
+    <message>
+        <source>Taiko Drum</source>
+        <translation>Taiko</translation>
+    </message>
+    <message>
+        <source>Reverse Cymbal</source>
+        <translation>Rückwärtsbecken</translation>
+    </message>
+    <message>
+        <source>Fret Noise</source>
+        <translation>Griffgeräusch</translation>
+    </message>
+    <message>
+        <source>Birds</source>
+        <translation>Vögel</translation>
+    </message>
+    <message>
+        <source>Telephone 1</source>
+        <translation>Telefon 1</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -63,6 +63,8 @@ TEST(InstrumentNames, ComeFromTheirSets)
              Case{15, GeneralMidiNames, " - 16 - "},
              Case{40, 4, " - 41 - "},
              Case{127, 1, "Jungle Tune"},
+             Case{127, SoundfontNames, "Gun Shot"},
+             Case{128, SoundfontNames, " - 129 - "},
              Case{34, GeneralMidiDrumNames, " - 35 - "},
              Case{35, GeneralMidiDrumNames, "Acou Bass Drum"},
              Case{81, 10, "Open Triangle"},

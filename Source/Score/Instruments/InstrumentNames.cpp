@@ -8,6 +8,7 @@
 #include "Framework/IO/PropertiesOwner.h"
 #include "MIDI/NoteNames.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Instruments/MelodicProgramNames.h"
 
 #include <array>
 
@@ -37,7 +38,7 @@ struct NameSet
 };
 constexpr NameSet NameSets[] = {
     {20756, GeneralMidi}, {20757, OldSynthesiser}, {20758, GeneralMidi}, {20759, GeneralMidi},
-    {20760, None},        {64752, None}, // the synthesiser's sounds
+    {20760, None},        {64752, None}, // SoundfontNames has a list of its own
     {20761, None},        {20762, None},           {20763, Drums},       {20764, Drums},
     {20765, Drums},       {20766, None},           {20767, None},
 };
@@ -83,6 +84,8 @@ CString GetInstrumentName(int number, int nameSet)
         const OwnNames& own = GetOwnNames();
         return IsNumber(number) ? (nameSet == OwnDrumNames ? own.drums : own.instruments)[number] : CString();
     }
+    if (nameSet == SoundfontNames && IsNumber(number))
+        return MelodicProgramNames()[number];
     const bool isKnown = nameSet >= 0 && nameSet < static_cast<int>(std::size(NameSets));
     return GetListedName(number, isKnown ? NameSets[nameSet].names : None);
 }
