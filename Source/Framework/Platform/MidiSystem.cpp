@@ -1,10 +1,11 @@
 #include "Framework/Platform/MidiSystem.h"
 
+#include "Framework/Platform/MidiPortNames.h"
+
 #include <RtMidi.h>
 #include <unistd.h>
 
 #include <mutex>
-#include <regex>
 #include <stdexcept>
 
 namespace vx {
@@ -31,14 +32,12 @@ struct Port
 /// The ports of everybody else: our own open ports are in the system's list too, and would shift the others.
 std::vector<Port> ListPorts(RtMidi& client)
 {
-    // The address that the system appends changes from day to day, and ports are found again by their names.
-    static const std::regex address(" [0-9]+:[0-9]+$");
     std::vector<Port> ports;
     const unsigned count = client.getPortCount();
     for (unsigned i = 0; i < count; ++i) {
         const std::string name = client.getPortName(i);
         if (name.rfind(OutClientName, 0) != 0 && name.rfind(InClientName, 0) != 0)
-            ports.push_back({i, std::regex_replace(name, address, "")});
+            ports.push_back({i, ShortenPortName(name)});
     }
     return ports;
 }

@@ -1,5 +1,7 @@
 #include "Framework/WinApi/MidiPorts.h"
 
+#include "Framework/Platform/MidiPortNames.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -113,6 +115,19 @@ TEST(MidiPorts, TheCallbackGetsWholeShortMessagesBetweenStartAndStop)
     EXPECT_EQ(system.receivers[1], nullptr);
     EXPECT_EQ(events, (std::vector<std::pair<uint32_t, uint32_t>>{
                           {MidiInOpened, 0}, {MidiInMessage, 0x403C90}, {MidiInMessage, 0xF8}}));
+}
+
+// As ALSA and the MIDI library put them together.
+TEST(MidiPorts, HaveShortNamesThatLast)
+{
+    const std::pair<const char*, const char*> names[] = {
+        {"Midi Through:Midi Through Port-0 14:0", "Midi Through Port-0"},
+        {"USB MIDI Interface:USB MIDI Interface MIDI 2 20:1", "USB MIDI Interface MIDI 2"},
+        {"FLUID Synth (48211):Synth input port (48211:0) 129:0", "FLUID Synth:Synth input port"},
+        {"TiMidity:TiMidity port 3 128:3", "TiMidity port 3"},
+    };
+    for (const auto& [ofSystem, ours] : names)
+        EXPECT_EQ(ShortenPortName(ofSystem), ours);
 }
 
 TEST(MidiPorts, AComputerWithoutASequencerIsMentionedOnce)
