@@ -250,8 +250,6 @@ TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
     EXPECT_EQ(Notation(), before);
     EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelBefore));
 
-    ClickRow(RowOfKey(60));
-    Enter(param::Data1, "50"); // The mouse cannot hit a velocity exactly.
     auto& roll =
         dynamic_cast<CMidiPianoRoll&>(*app->OpenMidiView(*document, MidiViewKind::PianoRoll, nullptr, &Track(1)));
     ComeBack();
@@ -259,18 +257,18 @@ TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
     Settle();
     roll.SetScales({0.5, 0.125});
     roll.ScrollToPosition({0, roll.GetDeviceScrollPosition().y + roll.TimeToDevice({0, 62 * 256}).y - 40});
-    const auto drag = [&](CPoint from, CPoint to) {
+    const auto on = [&](int tick, int key) { return roll.TimeToDevice({tick, (127 - key) * 256 + 128}).ToQPoint(); };
+    const auto drag = [&](QPoint from, QPoint to) {
         QWidget* canvas = static_cast<QAbstractScrollArea*>(roll.GetWidget())->viewport();
-        const auto on = [&](CPoint place) {
-            return roll.TimeToDevice({place.x, (127 - place.y) * 256 + 128}).ToQPoint();
-        };
-        QTest::mousePress(canvas, Qt::LeftButton, {}, on(from));
-        QMouseEvent move(QEvent::MouseMove, on(to), Qt::NoButton, Qt::LeftButton, {});
+        QTest::mousePress(canvas, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton, {});
         QCoreApplication::sendEvent(canvas, &move);
-        QTest::mouseRelease(canvas, Qt::LeftButton, {}, on(to));
+        QTest::mouseRelease(canvas, Qt::LeftButton, {}, to);
     };
-    drag({60, 60}, {300, 64});
-    drag({358, 64}, {478, 64});
+    const QPoint topEdge = on(60, 60) - QPoint(0, 11); // a note is as high as it is loud
+    drag(topEdge, topEdge + QPoint(0, 5));
+    drag(on(60, 60), on(300, 64));
+    drag(on(358, 64), on(478, 64));
     EXPECT_EQ(Notation(), "2:r 2:64 | 1:72");
     EXPECT_TRUE(SameListing(ListModel(document->GetMidi()), modelAfter));
 }
