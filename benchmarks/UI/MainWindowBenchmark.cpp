@@ -7,15 +7,21 @@
 #include "App/VexmoraMultiDocTemplate.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/VXQtMdiArea.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiComposer.h"
 #include "MIDI/MidiHint.h"
 #include "Resources/Commands.h"
 #include "Score/Score.h"
 
+#include <QEventLoop>
 #include <QFile>
 #include <QScopedValueRollback>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <benchmark/benchmark.h>
+
+#include <ctime>
 
 using namespace vx;
 
@@ -60,17 +66,26 @@ void SwitchBetweenTwoWindows(benchmark::State& state)
 }
 BENCHMARK(SwitchBetweenTwoWindows)->Iterations(40)->Unit(benchmark::kMillisecond);
 
-/// A document of 40 tracks with a note each, and its console, for as long as it lives.
+/// A document of 40 tracks that play eighths and change their volume in each bar, and its console, for as long as it
+/// lives.
 struct FortyStrips
 {
     FortyStrips()
     {
+        MidiComposer composer;
+        composer.Track();
+        for (int track = 0; track < 40; ++track) {
+            composer.Track();
+            for (int eighth = 0; eighth < 80; ++eighth) {
+                if (eighth % 8 == 0)
+                    composer.At(eighth * 60, {0xB0 | track % 16, 7, 60 + eighth / 2});
+                composer.Note(eighth * 60, 50, 50 + eighth % 12, track % 16);
+            }
+        }
+        const MidiBytes bytes = composer.Finish();
         QFile file(folder.filePath(QStringLiteral("forty.mid")));
         file.open(QIODevice::WriteOnly);
-        file.write(QByteArray::fromHex("4d546864 00000006 0001 0029 0078 4d54726b 00000004 00ff2f00"));
-        for (int track = 0; track < 40; ++track)
-            file.write(QByteArray::fromHex("4d54726b 0000000b 00") + char(0x90 | track % 16) +
-                       QByteArray::fromHex("3c40 78 3c00 00ff2f00"));
+        file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size()));
         file.close();
         document = static_cast<CVexmora4Doc*>(TheApp().OpenDocumentPath(file.fileName()));
         QCoreApplication::processEvents();
@@ -78,9 +93,11 @@ struct FortyStrips
     }
     ~FortyStrips()
     {
-        GetAcceleratorManager().FindAction(int(commands::PlaybackConsole))->trigger();
+        ToggleMixer();
         document->OnCloseDocument();
     }
+
+    static void ToggleMixer() { GetAcceleratorManager().FindAction(int(commands::PlaybackConsole))->trigger(); }
 
     /// Closing the console would otherwise offer a conversion.
     const QScopedValueRollback<uint32_t> silence{TheApp().modeFlags, TheApp().modeFlags | mode::Silent};
@@ -94,7 +111,7 @@ void OpenMixer(benchmark::State& state)
     const FortyStrips strips;
     for (auto _ : state) {
         for (int closeThenOpen = 0; closeThenOpen < 2; ++closeThenOpen)
-            GetAcceleratorManager().FindAction(int(commands::PlaybackConsole))->trigger();
+            FortyStrips::ToggleMixer();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
     }
@@ -111,5 +128,35 @@ void MixerFollowsHint(benchmark::State& state)
     }
 }
 BENCHMARK(MixerFollowsHint)->Iterations(100)->Unit(benchmark::kMillisecond);
+
+/// Returns what the whole program takes of a core while the music plays, in percent.
+double MeasurePlaying(CMidi& midi)
+{
+    constexpr int Seconds = 8;
+    midi.ResetPlayback();
+    midi.Play();
+    QEventLoop loop;
+    QTimer::singleShot(Seconds * 1000, &loop, &QEventLoop::quit);
+    const std::clock_t start = std::clock();
+    loop.exec();
+    const std::clock_t taken = std::clock() - start;
+    midi.StopPlayback();
+    return 100.0 * double(taken) / CLOCKS_PER_SEC / Seconds;
+}
+
+/// The mixer's share of a core is at most 2 %.
+void MixerWhilePlaying(benchmark::State& state)
+{
+    const FortyStrips strips;
+    for (auto _ : state) {
+        const double with = MeasurePlaying(strips.document->GetMidi());
+        FortyStrips::ToggleMixer();
+        const double without = MeasurePlaying(strips.document->GetMidi());
+        FortyStrips::ToggleMixer();
+        state.counters["percent"] = with - without;
+        state.counters["percent without it"] = without;
+    }
+}
+BENCHMARK(MixerWhilePlaying)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
