@@ -1346,8 +1346,8 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <translation>Grundtempo festlegen...</translation>
     </message>
     <message>
-        <source>Current tempo:</source>
-        <translation>Aktuelles Tempo:</translation>
+        <source>Current Tempo = </source>
+        <translation>Aktuelles Tempo = </translation>
     </message>
     <message>
         <source>Restore Defaults</source>
