@@ -15,6 +15,10 @@ namespace {
 // The scores that a clef must exceed
 constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
 constexpr double InsideStaff = 0.86; // among notes there is much that looks a little like one
+constexpr double WornAtStart = 0.5;  // where other systems show the same clef
+constexpr int LeastWitnesses = 2;    // such systems; where only the first one has a clef, the others begin with notes
+
+constexpr int WidestGapBeforeClef = 2; // spaces from the start of the staff
 
 /// The stretches above a level. They go on through a few columns that are slightly lighter.
 std::vector<Span> SpansAbove(const Profile& columns, int level)
@@ -218,23 +222,71 @@ bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, cons
     return false;
 }
 
+ClefScanner StartScanner(const CRunLengthImage& image, const StaffRecord& staff)
+{
+    const int left = staff.xStart + 2 * image.Scale().unit; // behind the opening line
+    return {image, staff, left, staff.xStart + 5 * staff.space, ClefPlace::Start};
+}
+
+/// Old bass clefs are so wide that only their right part is taken for one. But nothing stands before a first clef.
+FoundClef WithLeftPart(FoundClef clef, const StaffRecord& staff)
+{
+    if (clef.kind != ClefCode::None && clef.box.left > staff.xStart + WidestGapBeforeClef * staff.space)
+        clef.box.left = staff.xStart + staff.space / 2;
+    return clef;
+}
+
+/// The clef at the start of a staff, if that looks more like this kind than like any other.
+FoundClef DetectWornClef(const CRunLengthImage& image, const StaffRecord& staff, int kind)
+{
+    const ClefScanner scanner = StartScanner(image, staff);
+    const FoundClef best = std::max({BestAbove(WornAtStart, scanner.ScanGClefCandidates()),
+                                     BestAbove(WornAtStart, scanner.ScanFClefCandidates()),
+                                     BestAbove(WornAtStart, scanner.ScanCClefCandidates())},
+                                    HasLowerScore);
+    return best.kind == kind ? WithLeftPart(best, staff) : FoundClef();
+}
+
+/// The section of the piece, the size of the system and the place in it: staves that share them are of one instrument.
+using StaffPlace = std::array<int, 3>;
+
+std::vector<StaffPlace> PlacesOfStaves(const CLocMgrSet& set)
+{
+    std::vector<StaffPlace> places;
+    int section = 0;
+    for (const StaffRange& system : set.Staves().Systems()) {
+        for (int staff = system.first; staff < system.end; ++staff)
+            places.push_back({section, system.Count(), staff - system.first});
+        section += set.barlines.ClosesSection(system.first);
+    }
+    return places;
+}
+
+/// By staff; where one is too worn to be known by itself, the other systems tell what to look for.
+std::vector<FoundClef> DetectStartClefs(const CLocMgrSet& set)
+{
+    const StaffTable& staves = set.Staves();
+    const std::vector<StaffPlace> places = PlacesOfStaves(set);
+    std::vector<FoundClef> clefs;
+    std::map<StaffPlace, std::map<int, int>> witnesses; // for each kind
+    for (int staff = 0; staff < staves.Count(); ++staff)
+        ++witnesses[places[staff]][clefs.emplace_back(DetectStartClef(set.Image(), staves[staff])).kind];
+    for (int staff = 0; staff < staves.Count(); ++staff)
+        for (const auto& [kind, count] : witnesses[places[staff]])
+            if (clefs[staff].kind == ClefCode::None && kind != ClefCode::None && count >= LeastWitnesses)
+                clefs[staff] = DetectWornClef(set.Image(), staves[staff], kind);
+    return clefs;
+}
+
 /// The 8 under a treble clef is easily lost. It holds for the whole row of a section where half of its systems show it.
 void SpreadOctaveClefs(CLocMgrSet& set)
 {
-    std::vector<int> sections; // by staff
-    int section = 0;
-    for (const StaffRange& system : set.Staves().Systems()) {
-        sections.resize(system.end, section);
-        section += set.barlines.ClosesSection(system.first);
-    }
-    // By the section, the system's size and the place in it
-    std::map<std::array<int, 3>, std::vector<CLocMgr::TLocMgrData*>> rows;
+    const std::vector<StaffPlace> places = PlacesOfStaves(set);
+    std::map<StaffPlace, std::vector<CLocMgr::TLocMgrData*>> rows;
     for (int i = 0; i < set.clefs.GetCount(); ++i)
         if (auto& clef = set.clefs.GetAt(i);
-            clef.value == int(ClefCode::Treble) || clef.value == int(ClefCode::TrebleOctaveLower)) {
-            const StaffRange system = set.SystemOfStaff(clef.staff);
-            rows[{sections[clef.staff], system.Count(), clef.staff - system.first}].push_back(&clef);
-        }
+            clef.value == int(ClefCode::Treble) || clef.value == int(ClefCode::TrebleOctaveLower))
+            rows[places[clef.staff]].push_back(&clef);
     for (const auto& [place, clefs] : rows) {
         const size_t lower = std::count_if(clefs.begin(), clefs.end(), [](const auto* clef) {
             return clef->value == int(ClefCode::TrebleOctaveLower);
@@ -249,13 +301,12 @@ void SpreadOctaveClefs(CLocMgrSet& set)
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff)
 {
-    const int height = 4 * staff.space, left = staff.xStart + 2 * image.Scale().unit; // behind the opening line
-    const ClefScanner scanner(image, staff, left, staff.xStart + height * 5 / 4, ClefPlace::Start);
+    const ClefScanner scanner = StartScanner(image, staff);
     const FoundClef best = std::max({BestAbove(GAtStart, scanner.ScanGClefCandidates()),
                                      BestAbove(FAtStart, scanner.ScanFClefCandidates()),
                                      BestAbove(CAtStart, scanner.ScanCClefCandidates())},
                                     HasLowerScore);
-    return best.kind != ClefCode::None ? best : scanner.TestPercussionClef();
+    return best.kind != ClefCode::None ? WithLeftPart(best, staff) : scanner.TestPercussionClef();
 }
 
 std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const StaffRecord& staff, int left, int right)
@@ -283,9 +334,10 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
 
 void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
 {
+    const std::vector<FoundClef> starts = DetectStartClefs(set);
     for (int index = 0; index < set.Staves().Count(); ++index) {
         const StaffRecord& staff = set.Staves()[index];
-        FoundClef start = DetectStartClef(set.Image(), staff);
+        FoundClef start = starts[index];
         if (start.kind == ClefCode::Treble)
             if (const CRect eight = FindEightBelow(set.Image(), staff, start.box); !eight.IsEmpty()) {
                 start.kind = ClefCode::TrebleOctaveLower;

@@ -114,6 +114,29 @@ TEST(SignatureSource, TheSweepAloneReadsKeysOfTwoAccidentalsAndMore)
     }
 }
 
+TEST(SignatureSource, AWornClefIsKnownByThoseOfTheOtherSystems)
+{
+    const auto clefsOf = [](ToolkitImage page) {
+        std::vector<CRect> boxes;
+        RunPage(std::move(page), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+            const CLocMgrClef& clefs = recognizer.Symbols().clefs;
+            for (int i = 0; std::strcmp(pass, "clefs") == 0 && i < clefs.GetCount(); ++i)
+                if (clefs.GetAt(i).value == ClefCode::Bass)
+                    boxes.push_back(clefs.GetAt(i).rect);
+        });
+        return boxes;
+    };
+    const std::vector<CRect> clefs = clefsOf(TestPage("keys-bass"));
+    ASSERT_EQ(clefs.size(), 15u);
+    ToolkitImage page = TestPage("keys-bass");
+    for (const int worn : {0, 7}) { // their dots and the ends of their tails are gone
+        const CRect& clef = clefs[worn];
+        SetImageBits(page, clef.right - clef.Width() / 3, clef.top, clef.Width() / 3, clef.Height(), true);
+        SetImageBits(page, clef.left, clef.bottom - clef.Height() / 3, clef.Width(), clef.Height() / 3, true);
+    }
+    EXPECT_EQ(clefsOf(std::move(page)).size(), 15u);
+}
+
 TEST(SignatureSource, TheScanAloneReadsTimesByTheirShape)
 {
     int right = 0, wrong = 0;
