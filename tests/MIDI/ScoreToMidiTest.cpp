@@ -194,6 +194,51 @@ TEST_F(ScoreToMidiTest, AFileHasThePlayedOrderAndNoNoteHangs)
     EXPECT_THAT(LinesOf(merged, "End_track"), ElementsAre("1, 2400"));
 }
 
+TEST_F(ScoreToMidiTest, MusicSoundsAsHighAsATablatureAndBack)
+{
+    constexpr int32_t NylonGuitar = 9, BbClarinet = 28, Violin = 49;
+    MakeScore(4, 1);
+    for (const int staff : {0, 1, 2})
+        Write(staff, 0, duration::Quarter, {55, 76, 100});
+    const auto keysHeard = [&] {
+        std::vector<std::string> heard;
+        for (const std::string& note :
+             LinesOf(RunMidicsv(Save()), "Note_on_c")) // "track, time, channel, key, velocity"
+            heard.push_back(QString::fromStdString(note).section(QLatin1String(", "), 3, 3).toStdString());
+        return heard;
+    };
+    const auto keysWritten = [&](int staff) {
+        std::vector<int> keys;
+        for (const CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+            keys.push_back(event->CollectNotes().front()->GetMidiKey());
+        return keys;
+    };
+
+    const int32_t instruments[] = {Violin, BbClarinet, NylonGuitar};
+    for (const int staff : {0, 1, 2})
+        Manager().GetStaff(staff)->SetTemplateWithUndo(edit, instruments[staff]);
+    const auto check = [&] {
+        EXPECT_THAT(keysHeard(), ElementsAre("55", "76", "100", "53", "74", "98", "43", "64", "88"));
+        for (const int staff : {0, 1, 2})
+            EXPECT_THAT(keysWritten(staff), ElementsAre(55, 76, 100)) << staff;
+    };
+    check();
+    const std::string before = ListModel(midi);
+    for (const int staff : {0, 1, 2})
+        Manager().GetStaff(staff)->ConvertToTablatureWithUndo(edit, 6, {}, true);
+    check();
+    for (const int staff : {0, 1, 2})
+        Manager().GetStaff(staff)->ConvertFromTablatureWithUndo(edit);
+    check();
+    for (int step = 0; step < 6; ++step)
+        history.Undo();
+    EXPECT_TRUE(SameListing(ListModel(midi), before));
+
+    // Nothing has sounded on the last staff yet: its frets are those of a guitar.
+    Manager().GetStaff(3)->ConvertToTablatureWithUndo(edit, 6, {}, true);
+    EXPECT_EQ(Manager().GetStaff(3)->GetVoiceInstrument(0).GetTranspose(), -12);
+}
+
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
 {
     MakeScore(1, 1);

@@ -188,6 +188,7 @@ TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
     for (const int staff : {0, 1})
         AddNote(Measure(staff, 0), 9000, duration::Whole, 1);
     Staff(0).SetInstrumentIndex(5);
+    Staff(0).GetVoiceInstrument(0).SetTranspose(-2);
     Staff(1).ConvertToTablatureWithUndo(building, 6, {}, true);
     const int guitar = Staff(1).GetInstrumentIndex();
     Cut();
@@ -198,6 +199,8 @@ TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
         EXPECT_EQ(Keys(1, 1), std::vector<int>{66});
         EXPECT_EQ(Keys(2, 1), std::vector<int>{65});
         EXPECT_EQ(Measure(2, 0).GetLineCount(), 6);
+        EXPECT_EQ(Staff(1).GetVoiceInstrument(0).GetTranspose(), -2);
+        EXPECT_EQ(Staff(2).GetVoiceInstrument(0).GetTranspose(), 0);
     };
     CheckEach({{"merge", [&] { PasteBars(1, false, false); }, soundsAsCopied}});
     Staff(0).SetInstrumentIndex(guitar);

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -87,7 +88,7 @@ void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, con
         if (to == nullptr) {
             to = manager.InsertStaffWithUndo(transaction, CStaff::Normal, manager.GetStaffCount());
             to->SetBracketingWithUndo(transaction, from.GetBracketing());
-            to->SetTemplateWithUndo(transaction, from.GetInstrumentIndex());
+            CopyInstrumentWithUndo(transaction, from, *to, from.GetInstrumentIndex());
         }
         SwapStaffMeasures(transaction, *to, target, from, source);
     }

@@ -4,11 +4,11 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -78,15 +78,9 @@ void PasteShapeOfBar(CEditTransaction& transaction, const CSystem& from, CSystem
 
 void CopyIdentity(CEditTransaction& transaction, const CStaff& source, CStaff& target, int instrument)
 {
-    target.SetTemplateWithUndo(transaction, instrument);
+    CopyInstrumentWithUndo(transaction, source, target, instrument);
     target.SetNamesWithUndo(transaction, source.GetName(), source.GetShortName());
     target.SetBracketingWithUndo(transaction, source.GetBracketing());
-    target.SetDrumSetWithUndo(transaction, source.GetDrumSetMap());
-    StaffProgramSetting program;
-    for (program.which = 0; program.which < CStaff::VoiceCount; ++program.which) {
-        if (program.Get(source) != program.Get(target))
-            transaction.Run<COpStaffVoiceInstr>(target, program.which, program.Get(source));
-    }
 }
 
 /// The mixer's settings are no part of the undo history, here as everywhere.

@@ -1,5 +1,6 @@
 // Turning a staff into a tablature, a percussion staff or an ordinary one.
 
+#include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
@@ -11,9 +12,11 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 namespace vx {
@@ -57,6 +60,8 @@ public:
         for (CDurationChunk* stem : stems)
             stem->DeleteWithUndo(transaction);
     }
+
+    bool IsEmpty() const { return chords.empty(); }
 
     void WriteAsFrets()
     {
@@ -201,6 +206,24 @@ void KeepVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
     }
 }
 
+using Transpositions = std::array<int, CStaff::VoiceCount>;
+
+Transpositions TranspositionsOf(CStaff& staff)
+{
+    Transpositions semitones;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        semitones[size_t(voice)] = staff.GetVoiceInstrument(voice).GetTranspose();
+    return semitones;
+}
+
+void SetTranspositions(CEditTransaction& transaction, CStaff& staff, const Transpositions& semitones)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.GetVoiceInstrument(voice).GetTranspose() != semitones[size_t(voice)])
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, semitones[size_t(voice)]);
+    }
+}
+
 } // namespace
 
 void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount,
@@ -225,11 +248,15 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
     chords.WriteAsFrets();
     KeepVoicesOfTablature(transaction, *this);
 
-    // Without names and programs of its own it has those of the instrument.
+    // Without names and programs of its own it has those of the instrument. Its music goes on sounding as high as
+    // before, although guitars are written an octave higher than they sound.
+    const Transpositions transpositions = TranspositionsOf(*this);
     SetTemplateWithUndo(transaction, stringCount == GuitarStrings ? Guitar : BassGuitar);
     SetNamesWithUndo(transaction, {}, {});
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
         SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
+    if (!chords.IsEmpty())
+        SetTranspositions(transaction, *this, transpositions);
 }
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)

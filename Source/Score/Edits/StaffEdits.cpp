@@ -3,6 +3,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentTable.h"
@@ -42,6 +43,21 @@ void CStaff::SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap&
 {
     const EditLevel level(transaction, undo::ChangeDrumSet);
     transaction.Run<COpStaffDrumSet>(*this, map);
+}
+
+void CopyInstrumentWithUndo(CEditTransaction& transaction, const CStaff& source, CStaff& target, int32_t targetIndex)
+{
+    target.SetTemplateWithUndo(transaction, targetIndex);
+    target.SetDrumSetWithUndo(transaction, source.GetDrumSetMap());
+    StaffProgramSetting program;
+    StaffTranspositionSetting transposition;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        program.which = transposition.which = voice;
+        if (program.Get(source) != program.Get(target))
+            transaction.Run<COpStaffVoiceInstr>(target, voice, program.Get(source));
+        if (transposition.Get(source) != transposition.Get(target))
+            transaction.Run<COpStaffVoiceTransposition>(target, voice, transposition.Get(source));
+    }
 }
 
 void CStaff::SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags)
