@@ -1,7 +1,8 @@
 #include "App/MissingImages.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
-#include "ImageEditor/Gear.h"
+#include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/PdfConversion.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 
@@ -10,18 +11,29 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <vector>
 
 namespace vx {
 
 namespace {
 
+bool IsPdf(const QString& path) { return path.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive); }
+
+/// Pages cannot be shown out of a PDF file.
+bool IsMissing(const PageImage& image)
+{
+    const QString path = image.path.ToQString();
+    return !path.isEmpty() && (IsPdf(path) || !QFileInfo(path).isFile());
+}
+
 std::vector<PageImage*> ListMissingImages(CScore& score)
 {
     std::vector<PageImage*> missing;
     for (const auto& part : score.GetParts())
         for (PageImage& image : part->pageImages)
-            if (!image.path.IsEmpty() && !QFileInfo(image.path.ToQString()).isFile())
+            if (IsMissing(image))
                 missing.push_back(&image);
     return missing;
 }
@@ -46,13 +58,54 @@ QFileInfo FindFile(const QDir& folder, const QString& name)
     return {};
 }
 
-bool TakeIfItHasThePage(PageImage& image, const QFileInfo& file)
+using PdfConverter = std::function<bool(const CString& pdf, const CString& tiff)>;
+
+/// Files that may have the missing pages. Each is looked into once, however many pages it has.
+class CandidateFiles
 {
-    const CString path = file.absoluteFilePath();
-    if (CGear().LoadPage(path, image.page + 1) != 0)
-        return false;
-    image.path = path;
-    return true;
+public:
+    explicit CandidateFiles(PdfConverter convertPdf) : convertPdf(std::move(convertPdf)) {}
+
+    bool TakeIfItHasThePage(PageImage& image, const QFileInfo& file)
+    {
+        const QString path = file.absoluteFilePath();
+        auto known = files.find(path);
+        if (known == files.end())
+            known = files.emplace(path, LookInto(path)).first;
+        if (image.page >= known->second.pageCount)
+            return false;
+        image.path = known->second.path;
+        return true;
+    }
+
+private:
+    struct Pages
+    {
+        CString path;
+        int pageCount = 0;
+    };
+
+    /// The pages of a PDF file are those of the TIFF file beside it, which is made when it is not there.
+    Pages LookInto(const CString& path) const
+    {
+        Pages pages = {path};
+        if (IsPdf(path.ToQString())) {
+            pages.path = WithTiffExtension(path);
+            if (!QFileInfo::exists(pages.path.ToQString()) && !convertPdf(path, pages.path))
+                return pages;
+        }
+        GetImageFilePageCount(pages.path, pages.pageCount);
+        return pages;
+    }
+
+    const PdfConverter convertPdf;
+    std::map<QString, Pages> files;
+};
+
+bool ConvertBehindDialog(const CString& pdf, const CString& tiff)
+{
+    return CProgressInterface([&](CProgressInterface& progress) { return RunPdfConverter(pdf, tiff, progress); })
+        .RunProgressJob();
 }
 
 } // namespace
@@ -61,27 +114,37 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath)
 {
     const QFileInfo document(documentPath.ToQString());
     const QStringList pictures = {QStringLiteral("*.tif"), QStringLiteral("*.tiff"), QStringLiteral("*.bmp")};
-    for (PageImage* image : ListMissingImages(score)) {
-        if (const QFileInfo moved = FindFile(document.dir(), OldFileOf(*image).fileName()); moved.isFile()) {
-            image->path = moved.absoluteFilePath();
-            continue;
-        }
-        for (const QFileInfo& file : document.dir().entryInfoList(pictures, QDir::Files))
-            if (IsSameName(file.completeBaseName(), document.completeBaseName()) && TakeIfItHasThePage(*image, file))
-                break;
-    }
+    const QStringList pdfs = {QStringLiteral("*.pdf")};
+    CandidateFiles candidates(ConvertBehindDialog);
+    const auto takeFrom = [&](PageImage& image) {
+        const QFileInfo old = OldFileOf(image);
+        if (old.isFile() && candidates.TakeIfItHasThePage(image, old))
+            return;
+        if (const QFileInfo moved = FindFile(document.dir(), old.fileName());
+            moved.isFile() && candidates.TakeIfItHasThePage(image, moved))
+            return;
+        for (const QStringList& kind : {pictures, pdfs})
+            for (const QFileInfo& file : document.dir().entryInfoList(kind, QDir::Files))
+                if (IsSameName(file.completeBaseName(), document.completeBaseName()) &&
+                    candidates.TakeIfItHasThePage(image, file))
+                    return;
+    };
+    for (PageImage* image : ListMissingImages(score))
+        takeFrom(*image);
     return ListMissingImages(score).empty();
 }
 
 bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress)
 {
     std::vector<PageImage*> missing = ListMissingImages(score);
+    CandidateFiles candidates(
+        [&](const CString& pdf, const CString& tiff) { return RunPdfConverter(pdf, tiff, progress); });
     QDirIterator files(folder.ToQString(), QDir::Files, QDirIterator::Subdirectories);
     while (!missing.empty() && files.hasNext() && !progress.IsProgressCancelled()) {
         const QFileInfo file(files.next());
         const auto isFound = [&](PageImage* image) {
             return IsSameName(OldFileOf(*image).completeBaseName(), file.completeBaseName()) &&
-                   TakeIfItHasThePage(*image, file);
+                   candidates.TakeIfItHasThePage(*image, file);
         };
         missing.erase(std::remove_if(missing.begin(), missing.end(), isFound), missing.end());
     }

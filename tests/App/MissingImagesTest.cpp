@@ -1,9 +1,12 @@
 #include "App/ProgramTest.h"
+#include "ImageEditor/ImageFiles.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/EMFFrame.h"
 
 #include <QImage>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QStandardPaths>
 
 namespace vx {
@@ -58,6 +61,27 @@ TEST_F(MissingImages, AreFoundBesideTheScoreWithoutAQuestion)
         MakePicture(PathOf(better));
         EXPECT_EQ(ImageAfterOpening(), PathOf(better));
     }
+}
+
+TEST_F(MissingImages, CanBePagesOfAPdfFile)
+{
+    {
+        QPdfWriter writer(PathOf("song.PDF").ToQString());
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, QStringLiteral("first"));
+        writer.newPage();
+    }
+    Images() = {{"/gone/song 1.tif", 1}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
+    int count = 0;
+    GetImageFilePageCount(PathOf("song.tif"), count);
+    EXPECT_EQ(count, 2);
+
+    // Scores from elsewhere name the PDF file itself.
+    Images() = {{PathOf("song.PDF"), 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
 }
 
 TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)

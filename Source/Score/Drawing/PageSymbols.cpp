@@ -187,10 +187,15 @@ void DrawPageNumber(ScoreDrawContext& context, bool atTop, PageSide side, int nu
 
 void DrawPageImage(ScoreDrawContext& context, const CBitmap& image)
 {
-    if (const PageLayoutRecord* page = PageToDrawOn(context)) {
-        const CPoint corner(context.ToDevice(page->left), context.ToDevice(page->top));
-        context.GetDC()->DrawBitmap({corner + context.GetDC()->GetOrigin(), image.GetSize()}, image);
-    }
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr)
+        return;
+    const CPoint corner(context.ToDevice(page->left), context.ToDevice(page->top));
+    const CSize room(context.ToDevice(page->right) - corner.x, context.ToDevice(page->bottom) - corner.y);
+    CSize size = image.GetSize();
+    if (size.cx < room.cx && size.cy < room.cy)
+        size = CSize::FromQSize(size.ToQSize().scaled(room.ToQSize(), Qt::KeepAspectRatio));
+    context.GetDC()->DrawBitmap({corner + context.GetDC()->GetOrigin(), size}, image);
 }
 
 void DrawPageTextLines(ScoreDrawContext& context, const CString& text, const CRect& clip)

@@ -28,7 +28,7 @@ enum class PageSide
     Right
 };
 void DrawPageNumber(ScoreDrawContext& context, bool atTop, PageSide side, int number);
-void DrawPageImage(ScoreDrawContext& context, const CBitmap& image); ///< pixel for pixel
+void DrawPageImage(ScoreDrawContext& context, const CBitmap& image); ///< enlarged until it fills the page
 void DrawPageTextLines(ScoreDrawContext& context, const CString& text, const CRect& clip);
 
 // From one staff line of the current page down to another

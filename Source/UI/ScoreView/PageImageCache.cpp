@@ -20,8 +20,9 @@ void LoadScaled(CBitmap& bitmap, const PageImage& source, CSize room)
         return;
     const ToolkitImage& pixels = scan.GetPage();
     const CSize size = scan.GetImageSize();
-    bitmap.CreateFromBits1(std::min(room.cx, size.cx), std::min(room.cy, size.cy), size.cx, size.cy, ImageBits(pixels),
-                           size_t(pixels.stride) * size.cy, true, true);
+    const QSize fitted = size.ToQSize().scaled(room.ToQSize(), Qt::KeepAspectRatio);
+    bitmap.CreateFromBits1(std::min(fitted.width(), size.cx), std::min(fitted.height(), size.cy), size.cx, size.cy,
+                           ImageBits(pixels), size_t(pixels.stride) * size.cy, true, true);
 }
 
 } // namespace

@@ -1,6 +1,8 @@
+#include "Framework/GDI/Bitmap.h"
 #include "Framework/GuiTest.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/NoteSymbols.h"
+#include "Score/Drawing/PageSymbols.h"
 #include "Score/Drawing/Sheet.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -86,6 +88,21 @@ TEST_F(DrawContextTest, LaysPagesOnTheCanvas)
     }
     EXPECT_EQ(context.GetCanvasExtents(), CSize(1000, 3000));
     EXPECT_TRUE(context.GetPageRectWithShadow(4).IsNull());
+}
+
+TEST_F(DrawContextTest, AScanFillsItsPageHoweverCoarseItIs)
+{
+    for (const int share : {1, 2, 7}) {
+        Sheet sheet(ScaleOfZoom(100), 20);
+        const QSize page = sheet.image.size(), scan = page / share;
+        const std::vector<uint8_t> black(size_t(scan.width()) * scan.height(), 0);
+        CBitmap bitmap;
+        ASSERT_TRUE(bitmap.CreateFromGray8(scan.width(), scan.height(), black.data(), black.size()));
+        DrawPageImage(sheet.context, bitmap);
+        const QSize ink = InkBox(sheet.image).size();
+        EXPECT_NEAR(ink.width(), page.width(), share) << share;
+        EXPECT_NEAR(ink.height(), page.height(), share) << share;
+    }
 }
 
 TEST_F(DrawContextTest, TypicalSpacingLeavesOutTheExtremes)
