@@ -201,6 +201,24 @@ TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
     EXPECT_NE(bars.GetStaff(2)->GetMeasure(0)->GetStartClef(), nullptr);
 }
 
+TEST_F(ScoreStructure, AStaffWaitsWhileOthersPlayAMovementThatItLacks)
+{
+    AddSource("I", 3, {{"Violin", "1:76 | 1:74 | 1:72"}, {"Cello", "1:48 | 1:50 | 1:52"}});
+    AddSource("II", 2, {{"Violin", "1:77 | 1:79"}});
+    AddSource("III", 1, {{"Cello", "1:53"}, {"Flute", "1:84"}});
+    Read();
+    JoinAll();
+
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "1:76 | 1:74 | 1:72 | 1:77 | 1:79 | ");
+    EXPECT_EQ(ListShortScore(bars, 1), "1:48 | 1:50 | 1:52 |  |  | 1:53");
+    EXPECT_EQ(ListShortScore(bars, 2), " |  |  |  |  | 1:84");
+    std::string visible;
+    for (const CMeasure* measure : bars.GetStaff(1)->GetMeasures())
+        visible += measure->IsVisible() ? 'x' : '-';
+    EXPECT_EQ(visible, "xxx--x");
+}
+
 TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
 {
     CSystemManager& first = AddSource("I", 1, {{"Flute", "1:77"}, {"Oboe", "1:65"}});

@@ -54,74 +54,77 @@ public:
         part.name = record.name;
         part.showTitle = record.model != nullptr && record.model->showTitle;
         part.showComposer = record.model != nullptr && record.model->showComposer;
-        for (const CScrStrucPart& staff : record.parts)
-            plans.push_back(Plan(staff));
-        MakeEmptyStaves();
-
-        // The longest staff gives the bars their widths, metres and barlines, before the others come.
-        std::stable_sort(plans.begin(), plans.end(), [](const auto& a, const auto& b) { return a.end > b.end; });
-        for (const StaffPlan& plan : plans) {
+        PlanPieces(record);
+        MakeEmptyStaves(record.parts.size());
+        progress.PushProgressRange(int(pieces.size()));
+        for (const Piece& piece : pieces) {
             if (progress.IsProgressCancelled())
                 return false;
-            CopyPartSources(plan);
+            CopyPiece(piece);
             progress.AdvanceProgress(1);
         }
-        for (const StaffPlan& plan : plans)
-            FinishStaff(plan);
+        progress.PopProgressRange();
+        for (size_t i = 0; i < newStaves.size(); ++i)
+            FinishStaff(i, record.parts[i].name);
         part.UpdateStaffBracketing(transaction);
         return true;
     }
 
 private:
+    /// What one staff gets of one movement.
     struct Piece
     {
         CStaff* source; ///< In a copy of its part.
         std::vector<int> voices;
+        size_t staff; ///< The place of its target in `newStaves`.
         int firstBar;
-    };
-    struct StaffPlan
-    {
-        CString name;
-        std::vector<Piece> pieces;
-        int end = 0; ///< The bar behind its last one.
-        CStaff* staff = nullptr;
+
+        int GetLength() const { return source->GetManager().GetSystemCount(); }
+        bool Covers(int bar) const { return bar >= firstBar && bar < firstBar + GetLength(); }
     };
 
-    /// A segment without content takes no time, except that a staff that begins with one begins with a hidden bar.
-    StaffPlan Plan(const CScrStrucPart& record) const
+    /// Each movement begins in all staves at once: one that lacks it waits for its end. The longest staff of a movement
+    /// comes first, because it gives the bars their widths, metres and barlines.
+    void PlanPieces(const CScrStrucScorePart& record)
     {
-        StaffPlan plan;
-        plan.name = record.name;
-        for (const CScrStrucPart::Segment& segment : record.segments) {
-            if (segment.staff == nullptr) {
-                plan.end = std::max(plan.end, 1);
-                continue;
+        size_t movementCount = 0;
+        for (const CScrStrucPart& staff : record.parts)
+            movementCount = std::max(movementCount, staff.segments.size());
+        for (size_t movement = 0; movement < movementCount; ++movement) {
+            const auto first = std::ptrdiff_t(pieces.size());
+            for (size_t i = 0; i < record.parts.size(); ++i) {
+                const std::vector<CScrStrucPart::Segment>& segments = record.parts[i].segments;
+                if (movement < segments.size() && segments[movement].staff != nullptr)
+                    pieces.push_back(
+                        {&structure.GetCopyOf(*segments[movement].staff), segments[movement].voices, i, barCount});
             }
-            CStaff& source = structure.GetCopyOf(*segment.staff);
-            plan.pieces.push_back({&source, segment.voices, plan.end});
-            plan.end += source.GetManager().GetSystemCount();
+            std::stable_sort(pieces.begin() + first, pieces.end(),
+                             [](const Piece& a, const Piece& b) { return a.GetLength() > b.GetLength(); });
+            if (pieces.begin() + first != pieces.end())
+                barCount += pieces[first].GetLength();
         }
-        return plan;
+        barCount = std::max(barCount, 1);
     }
 
-    void MakeEmptyStaves()
+    void MakeEmptyStaves(size_t count)
     {
         CStaff& initial = *bars.GetStaff(0);
-        const auto append = [&](CStaff::Kind kind, int count) {
-            for (int i = 0; i < count; ++i)
-                bars.InsertStaffWithUndo(transaction, kind, bars.GetStaffCount());
+        const auto append = [&](CStaff::Kind kind) {
+            return bars.InsertStaffWithUndo(transaction, kind, bars.GetStaffCount());
         };
-        int barCount = 1;
-        for (StaffPlan& plan : plans) {
+        for (size_t i = 0; i < count; ++i) {
             int above = 0, below = 0;
-            for (const Piece& piece : plan.pieces) {
-                above = std::max(above, piece.source->CountOssiasAbove());
-                below = std::max(below, piece.source->CountOssiasBelow());
+            for (const Piece& piece : pieces) {
+                if (piece.staff == i) {
+                    above = std::max(above, piece.source->CountOssiasAbove());
+                    below = std::max(below, piece.source->CountOssiasBelow());
+                }
             }
-            append(CStaff::OssiaAbove, above);
-            plan.staff = bars.InsertStaffWithUndo(transaction, CStaff::Normal, bars.GetStaffCount());
-            append(CStaff::OssiaBelow, below);
-            barCount = std::max(barCount, plan.end);
+            while (above-- > 0)
+                append(CStaff::OssiaAbove);
+            newStaves.push_back(append(CStaff::Normal));
+            while (below-- > 0)
+                append(CStaff::OssiaBelow);
         }
         initial.DeleteWithUndo(transaction);
         while (bars.GetSystemCount() < barCount)
@@ -131,35 +134,33 @@ private:
     }
 
     /// Whether the staff above or below will hold the music that stands there in the source.
-    bool KeepsNeighbour(const StaffPlan& plan, const Piece& piece, int step) const
+    bool KeepsNeighbour(const Piece& piece, int step) const
     {
-        const auto isBeside = [&](const Piece& other) {
-            return other.source == GetNeighbour(*piece.source, step) && other.firstBar == piece.firstBar;
-        };
-        return std::any_of(plans.begin(), plans.end(), [&](const StaffPlan& other) {
-            return other.staff == GetNeighbour(*plan.staff, step) &&
-                   std::any_of(other.pieces.begin(), other.pieces.end(), isBeside);
+        return std::any_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+            return newStaves[other.staff] == GetNeighbour(*newStaves[piece.staff], step) &&
+                   other.source == GetNeighbour(*piece.source, step) && other.firstBar == piece.firstBar;
         });
     }
 
-    void CopyPartSources(const StaffPlan& plan)
+    void CopyPiece(const Piece& piece)
     {
-        for (const Piece& piece : plan.pieces) {
-            PasteOptions options;
-            options.structureCopy = true;
-            options.continuesStaff = &piece != &plan.pieces.front();
-            options.keepsBars = &plan != &plans.front();
-            options.lacksStaffAbove = !KeepsNeighbour(plan, piece, -1);
-            options.lacksStaffBelow = !KeepsNeighbour(plan, piece, 1);
-            CopyStaff(piece, *piece.source, *plan.staff, options);
+        CStaff& target = *newStaves[piece.staff];
+        const Piece* begin = pieces.data();
+        const auto isDone = [&](auto test) { return std::any_of(begin, &piece, test); };
+        PasteOptions options;
+        options.structureCopy = true;
+        options.continuesStaff = isDone([&](const Piece& done) { return done.staff == piece.staff; });
+        options.keepsBars = isDone([&](const Piece& done) { return done.firstBar == piece.firstBar; });
+        options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
+        options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
+        CopyStaff(piece, *piece.source, target, options);
 
-            options.keepsBars = true;
-            options.lacksStaffAbove = options.lacksStaffBelow = false;
-            for (int i = 0; i < piece.source->CountOssiasAbove(); ++i)
-                CopyStaff(piece, *piece.source->GetOssiaAbove(i), *plan.staff->GetOssiaAbove(i), options);
-            for (int i = 0; i < piece.source->CountOssiasBelow(); ++i)
-                CopyStaff(piece, *piece.source->GetOssiaBelow(i), *plan.staff->GetOssiaBelow(i), options);
-        }
+        options.keepsBars = true;
+        options.lacksStaffAbove = options.lacksStaffBelow = false;
+        for (int i = 0; i < piece.source->CountOssiasAbove(); ++i)
+            CopyStaff(piece, *piece.source->GetOssiaAbove(i), *target.GetOssiaAbove(i), options);
+        for (int i = 0; i < piece.source->CountOssiasBelow(); ++i)
+            CopyStaff(piece, *piece.source->GetOssiaBelow(i), *target.GetOssiaBelow(i), options);
     }
 
     void CopyStaff(const Piece& piece, CStaff& source, CStaff& target, const PasteOptions& options)
@@ -182,23 +183,31 @@ private:
         clipboard.PasteIntoStaff(target, transaction, options, piece.firstBar, instruments);
     }
 
-    void FinishStaff(const StaffPlan& plan)
+    void FinishStaff(size_t index, const CString& name)
     {
-        for (CStaff* staff : plan.staff->CollectWithOssias()) {
-            staff->FixStartOfStaff(transaction);
-            staff->FillLeadingHiddenMeasures(transaction);
-        }
-        CStaff& staff = *plan.staff;
-        if (!plan.name.IsEmpty())
-            staff.SetNamesWithUndo(transaction, plan.name, staff.GetShortName());
-        if (plan.pieces.empty()) {
-            plans.front().staff->GetMeasure(0)->CopySettingsTo(transaction, *staff.GetMeasure(0), false, true);
+        CStaff& staff = *newStaves[index];
+        if (!name.IsEmpty())
+            staff.SetNamesWithUndo(transaction, name, staff.GetShortName());
+        const auto isPlannedHere = [&](auto test) {
+            return std::any_of(pieces.begin(), pieces.end(),
+                               [&](const Piece& piece) { return piece.staff == index && test(piece); });
+        };
+        const bool hasSource = isPlannedHere([](const Piece&) { return true; });
+        if (!hasSource) {
+            const CStaff& model = pieces.empty() ? staff : *newStaves[pieces.front().staff];
+            model.GetMeasure(0)->CopySettingsTo(transaction, *staff.GetMeasure(0), false, true);
             staff.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Treble);
         }
-        // Behind its end it keeps its size, for the line that it shares with other staves.
-        for (int bar = plan.end; bar < bars.GetSystemCount(); ++bar)
-            staff.GetMeasure(plan.end - 1)->CopySettingsTo(transaction, *staff.GetMeasure(bar), false, false);
-        if (plan.pieces.empty())
+        // While it waits it keeps its size, for the lines that it shares with other staves.
+        for (int bar = 1; bar < barCount; ++bar) {
+            if (!isPlannedHere([&](const Piece& piece) { return piece.Covers(bar); }))
+                staff.GetMeasure(bar - 1)->CopySettingsTo(transaction, *staff.GetMeasure(bar), false, false);
+        }
+        for (CStaff* each : staff.CollectWithOssias()) {
+            each->FixStartOfStaff(transaction);
+            each->FillLeadingHiddenMeasures(transaction);
+        }
+        if (!hasSource)
             staff.SetAllMeasuresVisibleWithUndo(transaction, true);
     }
 
@@ -206,7 +215,9 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     CSystemManager& bars;
-    std::vector<StaffPlan> plans;
+    std::vector<Piece> pieces; ///< In the order in which they are copied.
+    std::vector<CStaff*> newStaves;
+    int barCount = 0;
 };
 
 CScoreStructure4::CScoreStructure4() = default;
@@ -252,11 +263,9 @@ bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEd
     progress.SetProgressTextById(Processing);
     progress.PushProgressRange(int(record.scoreParts.size()));
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
-        progress.PushProgressRange(int(scorePart.parts.size()));
         CPart& part = *score.InsertPartWithUndo(transaction, score.GetParts().size());
         if (!PartBuilder(*this, transaction, part).Build(scorePart, progress))
             return false;
-        progress.PopProgressRange();
         progress.AdvanceProgress(1);
     }
     return true;
