@@ -76,8 +76,6 @@ void CVexmora4App::RegisterCommands()
             {commands::UserGuide, [](App*) { OpenManual(Manual::UserGuide); }},
             {commands::QuickKeysMap, [](App*) { OpenManual(Manual::QuickKeysMap); }},
             {commands::QuickReference, [](App*) { OpenManual(Manual::QuickReference); }},
-            {commands::DownloadUserGuide, [](App*) { CDownloadManualDlg().RunModal(); },
-             [](App*, CCmdUI* ui) { ui->SetEnabled(false); }},
             {commands::About, [](App*) { CAboutDlg(false).RunModal(); }},
             {commands::FactoryReset, &App::OnResetToFactorySettings},
         });
@@ -129,7 +127,15 @@ void CVexmora4App::OnOptionsSettingsPage(uint32_t pageTitleId)
     if (GetPageMap()->pages.empty())
         DescribeProgramPages(*this);
     const int32_t languageBefore = GetPageInt(LanguageChoice);
+    const int32_t unitBefore = GetPageInt(PageUnits);
+    const double calibrationBefore = GetPageDouble(ZoomCalibration);
     ShowPropertiesDialog(false, pageTitleId);
+    if (GetPageInt(PageUnits) != unitBefore && GetPageDouble(ZoomCalibration) == calibrationBefore) {
+        // The line that it tells the length of is as long as before.
+        constexpr double CentimetresInInch = 2.54;
+        const double factor = unitBefore == Inches ? CentimetresInInch : 1 / CentimetresInInch;
+        GetPageMap()->Set(ZoomCalibration, PropertyType::Double, calibrationBefore * factor);
+    }
     UpdateAllDocuments();
     if (GetPageInt(LanguageChoice) != languageBefore) {
         LanguageManager::SetUiLanguage(LanguageManager::GetAvailableLanguages().at(size_t(GetPageInt(LanguageChoice))));

@@ -424,6 +424,13 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CDialogPropertiesManager</name>
+    <message>
+        <source>Restore Defaults</source>
+        <translation>Vorgaben wiederherstellen</translation>
+    </message>
+</context>
+<context>
     <name>CDrumPatternBanner</name>
     <message>
         <source>Open Map</source>
@@ -465,7 +472,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <translation>5 Linien</translation>
     </message>
     <message>
-        <source>Drag  drop to reconnect. Right click on the linestaff to delete link. Shift+click to sound.</source>
+        <source>Drag &amp; drop to reconnect. Right click on the staff to delete a link. Shift+click to sound.</source>
         <translation>Ziehen verbindet neu. Ein Rechtsklick in die Notenzeile löst die Verbindung. Umschalt+Klick spielt den Klang.</translation>
     </message>
     <message>
@@ -541,6 +548,10 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     <message>
         <source>Reset Defaults</source>
         <translation>Vorgaben zurücksetzen</translation>
+    </message>
+    <message>
+        <source>Follow the tempo of the score</source>
+        <translation>Dem Tempo der Partitur folgen</translation>
     </message>
 </context>
 <context>
@@ -756,7 +767,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Name des Teils</translation>
+        <translation>Name des Parts</translation>
     </message>
 </context>
 <context>
@@ -2255,6 +2266,10 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <source>Right:</source>
         <translation>Rechts:</translation>
     </message>
+    <message>
+        <source>Name:</source>
+        <translation>Name:</translation>
+    </message>
 </context>
 <context>
     <name>CPalCustomRestDlg</name>
@@ -2486,7 +2501,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Tuplets</source>
-        <translation>N-tolen</translation>
+        <translation>N-Tolen</translation>
     </message>
     <message>
         <source>Limit to Triplets</source>
@@ -2869,7 +2884,7 @@ Gescannte Seiten: %1</translation>
         <translation>Stimmen zeigen</translation>
     </message>
     <message>
-        <source>Drag &amp; drop to reorder o reconnect. | %1 + Click or Shift + Click for multiselection. | Right click for other functions menu.</source>
+        <source>Drag &amp; drop to reorder or reconnect. | %1 + Click or Shift + Click for multiselection. | Right click for other functions menu.</source>
         <translation>Ziehen ordnet um oder verbindet neu. | %1 + Klick oder Umschalt + Klick wählt mehrere. | Rechtsklick zeigt weitere Befehle.</translation>
     </message>
     <message>
@@ -3220,7 +3235,7 @@ Gescannte Seiten: %1</translation>
         <translation>Systembericht</translation>
     </message>
     <message>
-        <source>Do no show System Reports anymore</source>
+        <source>Do not show System Reports anymore</source>
         <translation>Systemberichte nicht mehr anzeigen</translation>
     </message>
     <message>
@@ -4317,7 +4332,7 @@ Gescannte Seiten: %1</translation>
         <translation>Achtelnote</translation>
     </message>
     <message>
-        <source>Apply this settings to all trills</source>
+        <source>Apply these settings to all trills</source>
         <translation>Auf alle Triller anwenden</translation>
     </message>
     <message>
@@ -4615,6 +4630,18 @@ Gescannte Seiten: %1</translation>
     <message>
         <source>Language</source>
         <translation>Sprache</translation>
+    </message>
+    <message>
+        <source>in the page units</source>
+        <translation>in den Einheiten der Seite</translation>
+    </message>
+    <message>
+        <source>Light</source>
+        <translation>Hell</translation>
+    </message>
+    <message>
+        <source>Dark</source>
+        <translation>Dunkel</translation>
     </message>
 </context>
 <context>
@@ -5557,10 +5584,6 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     <message>
         <source>&amp;Deskew</source>
         <translation>&amp;Gerade richten</translation>
-    </message>
-    <message>
-        <source>&amp;Download User Guide...</source>
-        <translation>Benutzerhandbuch &amp;herunterladen...</translation>
     </message>
     <message>
         <source>&amp;Echo</source>
@@ -6519,19 +6542,19 @@ Abstände automatisch setzen</translation>
         <translation>Verlängerte Dauer (Legato) auf alle Bindebögen anwenden?</translation>
     </message>
     <message>
-        <source>Apply these setting to all accents.</source>
+        <source>Apply these settings to all accents.</source>
         <translation>Diese Einstellung auf alle Akzente anwenden.</translation>
     </message>
     <message>
-        <source>Apply these setting to all fermatas.</source>
+        <source>Apply these settings to all fermatas.</source>
         <translation>Diese Einstellung auf alle Fermaten anwenden.</translation>
     </message>
     <message>
-        <source>Apply these setting to all staccatos.</source>
+        <source>Apply these settings to all staccatos.</source>
         <translation>Diese Einstellung auf alle Staccati anwenden.</translation>
     </message>
     <message>
-        <source>Apply these setting to all tenutos.</source>
+        <source>Apply these settings to all tenutos.</source>
         <translation>Diese Einstellung auf alle Tenuti anwenden.</translation>
     </message>
     <message>
@@ -6600,7 +6623,7 @@ Bilddateien zuordnen</translation>
     </message>
     <message>
         <source>Auto tuplets</source>
-        <translation>Automatische N-tolen</translation>
+        <translation>Automatische N-Tolen</translation>
     </message>
     <message>
         <source>Auto-Beaming while &amp;Editing</source>
@@ -8863,7 +8886,7 @@ Legato</translation>
     </message>
     <message>
         <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
-Press Open Image Editor to repair the scanned pages before you recognise them again, or Open Super System to correct the parts of the systems.</source>
+Press Open Image Editor to repair the scanned pages before you recognize them again, or Open Super System to correct the parts of the systems.</source>
         <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
 Mit Bildeditor öffnen bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit Gesamtsystem öffnen berichtigen Sie die Parts der Systeme.</translation>
     </message>
@@ -11176,7 +11199,7 @@ Soll er überschrieben werden?</translation>
     </message>
     <message>
         <source>Suggest Auto-tuplets</source>
-        <translation>N-tolen automatisch vorschlagen</translation>
+        <translation>N-Tolen automatisch vorschlagen</translation>
     </message>
     <message>
         <source>Swap stems</source>
@@ -11726,7 +11749,7 @@ Triller</translation>
     </message>
     <message>
         <source>Tuplets</source>
-        <translation>N-tolen</translation>
+        <translation>N-Tolen</translation>
     </message>
     <message>
         <source>Turn accidentals:</source>
@@ -12594,7 +12617,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>Symbols: Tuplets</source>
-        <translation>Zeichen: N-tolen</translation>
+        <translation>Zeichen: N-Tolen</translation>
     </message>
     <message>
         <source>Tool Search</source>

@@ -217,8 +217,7 @@ TEST_F(DocumentWindows, RecentFilesStayAndAreOpenedAgain)
     const CString first = MakeFile("A&B.drawing");
     const CString second = MakeFile("second.drawing");
     Start({second, first});
-    ASSERT_TRUE(Quit());
-    Stop();
+    Stop(); // without an orderly end
 
     Start();
     const auto items = [] {

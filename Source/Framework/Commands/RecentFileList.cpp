@@ -5,6 +5,7 @@
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
+#include "Framework/IO/MacPreferences.h"
 #include "Framework/Threads/WinApp.h"
 
 #include <QMenu>
@@ -51,6 +52,7 @@ CRecentFileList::CRecentFileList(int size) : size(size)
 
 void CRecentFileList::WriteList() const
 {
+    const ProfileBatch batch;
     GetApplication()->DeleteProfileSection(Section);
     for (size_t i = 0; i < paths.size(); ++i)
         GetApplication()->WriteProfileString(Section, KeyOf(i), paths[i]);
@@ -66,13 +68,20 @@ void CRecentFileList::Add(const CString& path)
     const CString fullPath = FullPathName(path);
     if (fullPath.IsEmpty())
         ThrowFileExceptionCause(FileCause::BadPath, -1, path);
-    Remove(fullPath);
+    TakeOut(fullPath);
     paths.insert(paths.begin(), fullPath);
     if (paths.size() > size)
         paths.resize(size);
+    WriteList();
 }
 
 void CRecentFileList::Remove(const CString& path)
+{
+    TakeOut(path);
+    WriteList();
+}
+
+void CRecentFileList::TakeOut(const CString& path)
 {
     const auto same = [&](const CString& each) { return SamePath(each, path); };
     paths.erase(std::remove_if(paths.begin(), paths.end(), same), paths.end());

@@ -11,8 +11,8 @@ namespace vx {
 
 class CCmdUI;
 
-/// The files opened or saved last, newest first. Kept in the settings profile from one run to the next, and shown in
-/// the menu that holds the first recent-file command.
+/// The files opened or saved last, newest first. Each change goes into the settings profile at once, for the next run.
+/// They are shown in the menu that holds the first recent-file command.
 class CRecentFileList
 {
 public:
@@ -22,13 +22,15 @@ public:
     CString GetPath(int index) const; ///< empty when there is none
     void Add(const CString& path);    ///< throws CFileException for a path that no file can have
     void Remove(const CString& path);
-    void WriteList() const;
 
     /// Brings the menu up to date; called as the update handler of the first recent-file command. Touches only what has
     /// changed.
     void UpdateMenu(CCmdUI* ui);
 
 private:
+    void TakeOut(const CString& path);
+    void WriteList() const;
+
     size_t size;
     std::vector<CString> paths;
     QString emptyText; ///< of the first item while there are no files

@@ -22,8 +22,9 @@ CDialogPropertiesManager::CDialogPropertiesManager(PropertyMap& settings, bool d
 {
     SetForm<Ui::CDialogPropertiesManager>(*this, [this](Ui::CDialogPropertiesManager& form) {
         connect(form.pageList, &QListWidget::currentRowChanged, form.pages, &QStackedWidget::setCurrentIndex);
-        connect(form.buttonBox->button(QDialogButtonBox::RestoreDefaults), &QPushButton::clicked, this,
-                &CDialogPropertiesManager::RestoreDefaults);
+        QPushButton* defaults = form.buttonBox->button(QDialogButtonBox::RestoreDefaults);
+        defaults->setText(QCoreApplication::translate("CDialogPropertiesManager", "Restore Defaults"));
+        connect(defaults, &QPushButton::clicked, this, &CDialogPropertiesManager::RestoreDefaults);
         FillPages(form);
     });
 }

@@ -33,7 +33,7 @@ constexpr int ColorPatchId = 0x4000; // added to the id of the setting
 constexpr QSize colorPatchSize(48, 20);
 constexpr int LineHeight = 3;
 constexpr int LongList = 30;
-constexpr int LettersOfLongList = 9, LettersOfFontList = 14;
+constexpr int LettersOfLongList = 10, LettersOfFontList = 14;
 
 // A setting that a control reads may have another type than the control expects: bools are ints here
 

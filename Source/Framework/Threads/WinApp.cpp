@@ -83,9 +83,6 @@ bool CWinApp::OnIdle(int count)
 
 int CWinApp::ExitInstance()
 {
-    ProfileBatch batch;
-    if (recentFiles)
-        recentFiles->WriteList();
     if (previewPages != 0)
         WriteProfileInt(SettingsSection, PreviewPagesKey, previewPages);
     return 0;

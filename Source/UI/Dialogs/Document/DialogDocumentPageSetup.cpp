@@ -202,6 +202,8 @@ void CDialogDocumentPageSetup::OnModeChanged()
 void CDialogDocumentPageSetup::OnPageTypeChanged()
 {
     ProgramSettings().SetInt(app_setting::PageSetupType, form->comboBoxTypes->currentIndex());
+    pageSetup.centerPaper = GetChoice(*form->comboBoxTypes); // stays when another mode is chosen
+    pageSetup.centerOrientation = GetChoice(*form->comboBoxOrientation);
     RefillLayouts();
 }
 

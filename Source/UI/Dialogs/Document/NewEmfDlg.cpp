@@ -108,8 +108,9 @@ void CNewEmfDlg::OnInitDialog()
         form->tempoPushButton->setEnabled(false);
     }
     CDialog::OnInitDialog();
-    form->titleLineEdit->selectAll();
-    (isForPart ? form->partLineEdit : form->titleLineEdit)->setFocus();
+    QLineEdit* first = isForPart ? form->partLineEdit : form->titleLineEdit;
+    first->selectAll();
+    first->setFocus();
 }
 
 // The kind of system

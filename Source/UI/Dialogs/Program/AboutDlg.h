@@ -25,10 +25,4 @@ private:
     std::unique_ptr<QSound> sound;
 };
 
-/// Has no form while there is no place to download a manual from: running it says that it is not implemented.
-class CDownloadManualDlg : public CDialog
-{
-    VX_CLASS(CDownloadManualDlg, CDialog)
-};
-
 } // namespace vx

@@ -69,6 +69,12 @@ void PageWriter::Colour(uint32_t id, const Caption& caption)
     owner.AddButton(ChangeColour);
 }
 
+void PageWriter::AnotherColour(uint32_t id)
+{
+    Cell(id).AddColorPatch();
+    owner.AddButton(ChangeColour);
+}
+
 void PageWriter::FontName(uint32_t id, const Caption& caption)
 {
     if (fontNames.empty())

@@ -34,6 +34,7 @@ public:
     void Number(uint32_t id, const Caption& caption, double minimum, double maximum);
     void Percent(uint32_t id, const Caption& caption, int minimum, int maximum); ///< With a slider.
     void Colour(uint32_t id, const Caption& caption);
+    void AnotherColour(uint32_t id); ///< In the same row.
     void FontName(uint32_t id, const Caption& caption);
     void Button(uint32_t id, TextId caption);
 

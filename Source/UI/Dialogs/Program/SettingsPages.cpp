@@ -77,6 +77,7 @@ void DescribeUnits(PageWriter& page)
     page.Row(app_setting::ZoomCalibration).AddLine(LineToMeasure);
     page.Headings({52003});
     page.Row(app_setting::ZoomCalibration).AddEdit(0.1, 100); // the zoom is divided by it
+    page.Cell(app_setting::ZoomCalibration).AddStaticWithText(Preferences::tr("in the page units"));
 }
 
 void DescribeTablature(PageWriter& page)
@@ -144,12 +145,13 @@ void DescribeKaraoke(PageWriter& page)
     using namespace app_setting;
     page.Page(51007);
     page.Group(51008);
+    page.Headings({QString(), Preferences::tr("Light"), QString(), Preferences::tr("Dark")}); // the program's themes
     page.Colour(KaraokeBackground, 51009);
-    page.Cell(DarkKaraokeBackground).AddColorPatch();
+    page.AnotherColour(DarkKaraokeBackground);
     page.Colour(KaraokeCurrentLyric, 51010);
-    page.Cell(DarkKaraokeCurrentLyric).AddColorPatch();
+    page.AnotherColour(DarkKaraokeCurrentLyric);
     page.Colour(KaraokeLyric, 51011);
-    page.Cell(DarkKaraokeLyric).AddColorPatch();
+    page.AnotherColour(DarkKaraokeLyric);
     page.Group(51012);
     page.Check(KaraokeShowDashes, 51013);
     page.Row(KaraokeScrolling).AddRadioButton(51015, 0);

@@ -17,19 +17,19 @@ namespace vx {
 
 namespace {
 
-// The grid has a fixed size, 460 by 400 pixels.
+// The grid has a fixed size, 500 by 400 pixels.
 constexpr int RowHeight = 15;
 constexpr int MiddleY = 200;
 constexpr int MiddlePosition = DrumSetMap::PositionCount / 2;
-constexpr int StaffLeft = 168;
-constexpr int LedgerLeft = 208;
-constexpr int StaffRight = 292;
+constexpr int StaffLeft = 188;
+constexpr int LedgerLeft = 228;
+constexpr int StaffRight = 312;
 constexpr int StripWidth = 13;
 constexpr int LineThickness = 6;
 constexpr int FirstKeyOfLeftColumn = 60;
-constexpr QRect LowestOfRightColumn(358, 373, 100, 13);
-constexpr QRect LowestOfLeftColumn(2, 351, 100, 13);
-constexpr QRect ClefBox(193, MiddleY - 47, 12, 94);
+constexpr QRect LowestOfRightColumn(378, 373, 120, 13);
+constexpr QRect LowestOfLeftColumn(2, 351, 120, 13);
+constexpr QRect ClefBox(213, MiddleY - 47, 12, 94);
 
 constexpr QRgb Highlight = 0x0000FF;
 constexpr QRgb StripOutline = 0xAAAAAA;

@@ -24,13 +24,14 @@ CDynaChunkPropDlg::CDynaChunkPropDlg(const PlayedSymbol& symbol, CWnd* parentWin
 void CDynaChunkPropDlg::ShowSymbol()
 {
     constexpr TextId NoneText = 63507;
-    constexpr TextId BackToDefaultText = 63508;
     const auto text = [](TextId id) { return StringTableText(id).ToQString(); };
     form->buttonBox->window()->setWindowTitle(text(symbol.texts.title));
     form->check1->setText(text(symbol.texts.applyToAll));
     form->slider1Name->setText(text(symbol.texts.start));
     form->slider2Name->setText(text(symbol.texts.end));
-    form->none->setText(text(symbol.none == PlayedSymbol::TempoOfScore ? BackToDefaultText : NoneText));
+    form->none->setText(symbol.none == PlayedSymbol::TempoOfScore
+                            ? QCoreApplication::translate("CDynaChunkPropDlg", "Follow the tempo of the score")
+                            : text(NoneText));
     form->slider1->setRange(symbol.minimum, symbol.maximum);
     form->slider2->setRange(symbol.minimum, symbol.maximum);
 
