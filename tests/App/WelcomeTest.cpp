@@ -3,6 +3,7 @@
 
 #include <QComboBox>
 #include <QMenuBar>
+#include <QPointer>
 
 #include <future>
 
@@ -65,7 +66,15 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
 TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)
 {
     Start();
-    replies = {Click("btnNewScore"), Press(QDialogButtonBox::Ok)};
+    QPointer<QWidget> taskWindow;
+    replies = {[&](QWidget& window) {
+                   taskWindow = &window;
+                   Click("btnNewScore")(window);
+               },
+               [&](QWidget& newScore) {
+                   EXPECT_FALSE(taskWindow->isVisible());
+                   Press(QDialogButtonBox::Ok)(newScore);
+               }};
     Run(commands::TaskWindow);
     EXPECT_EQ(CountWindows(), 1);
 }

@@ -54,31 +54,36 @@ QStringList FiltersOf(uint32_t types)
     return filters;
 }
 
-QString FilterList(uint32_t types) { return FiltersOf(types).join(QLatin1String(";;")); }
+QStringList AskOpenPaths(QFileDialog::FileMode mode, const QString& caption, uint32_t types, uint32_t selected,
+                         const CString& folder)
+{
+    QFileDialog dialog(GetActiveWindow(), caption, folder.ToQString());
+    dialog.setFileMode(mode);
+    dialog.setNameFilters(FiltersOf(types));
+    dialog.selectNameFilter(FiltersOf(selected).value(0));
+    FitColumns(dialog);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
 
 } // namespace
 
-CString BuildFilterList(uint32_t types) { return FilterList(types); }
+CString BuildFilterList(uint32_t types) { return FiltersOf(types).join(QLatin1String(";;")); }
 
 CString AskOpenFileName(uint32_t types, uint32_t selected, const CString& folder)
 {
-    QString filter = FilterList(selected);
-    return QFileDialog::getOpenFileName(GetActiveWindow(), VXQtFileDialog::tr("Open"), folder.ToQString(),
-                                        FilterList(types), &filter);
+    return AskOpenPaths(QFileDialog::ExistingFile, VXQtFileDialog::tr("Open"), types, selected, folder).value(0);
 }
 
 std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const CString& folder)
 {
-    QString filter = FilterList(selected);
-    const QStringList paths =
-        QFileDialog::getOpenFileNames(GetActiveWindow(), VXQtFileDialog::tr("Select one or more files to open"),
-                                      folder.ToQString(), FilterList(types), &filter);
+    const QStringList paths = AskOpenPaths(
+        QFileDialog::ExistingFiles, VXQtFileDialog::tr("Select one or more files to open"), types, selected, folder);
     return {paths.begin(), paths.end()};
 }
 
 CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath, uint32_t* chosen)
 {
-    QString filter = FilterList(selected);
+    QString filter = FiltersOf(selected).value(0);
     const CString path =
         AskSavePath(GetActiveWindow(), VXQtFileDialog::tr("Save as"), startPath.ToQString(), FiltersOf(types), &filter);
     if (chosen != nullptr) {

@@ -3,8 +3,10 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QMessageBox>
 #include <QRegularExpression>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -58,6 +60,7 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
             dialog.selectNameFilter(*selectedFilter);
     }
     dialog.selectFile(start.fileName());
+    FitColumns(dialog);
 
     while (dialog.exec() == QDialog::Accepted) {
         const QString path = AddExtension(dialog.selectedFiles().value(0), dialog);
@@ -74,6 +77,17 @@ bool MayWriteInstead(const QString& path, const QString& chosenPath)
 {
     return !QFileInfo::exists(path) || QFileInfo(path) == QFileInfo(chosenPath) ||
            AgreesToReplace(QApplication::activeWindow(), path);
+}
+
+void FitColumns(QFileDialog& dialog)
+{
+    const auto* list = dialog.findChild<QTreeView*>();
+    if (list == nullptr)
+        return;
+    QHeaderView& header = *list->header();
+    header.setSectionResizeMode(QHeaderView::ResizeToContents);
+    header.setSectionResizeMode(0, QHeaderView::Stretch); // the names
+    header.setStretchLastSection(false);
 }
 
 } // namespace vx

@@ -3,6 +3,7 @@
 #include <QString>
 #include <QStringList>
 
+class QFileDialog;
 class QWidget;
 
 namespace vx {
@@ -15,5 +16,9 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
 
 /// For a caller that writes to another path than the user has chosen: asks him before that replaces a file.
 bool MayWriteInstead(const QString& path, const QString& chosenPath);
+
+/// Makes sizes and dates readable in Qt's own file dialog: its columns are narrower than what they show. The desktop's
+/// dialogs stay as they are.
+void FitColumns(QFileDialog& dialog);
 
 } // namespace vx

@@ -11,6 +11,8 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QTemporaryDir>
+#include <QTest>
+#include <QTreeView>
 
 #include <cstring>
 #include <optional>
@@ -98,6 +100,11 @@ TEST_F(FileDialogs, SeveralFilesAreOpenedAtOnce)
     for (const char* name : {"Größe.enf", "楽譜.enf"})
         QFile(PathOf(name).ToQString()).open(QIODevice::WriteOnly);
     const WhenModal user([](QWidget& window) {
+        const auto& list = *window.findChild<QTreeView*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            const QString date = list.model()->index(0, 3, list.rootIndex()).data().toString();
+            return !date.isEmpty() && list.columnWidth(3) > list.fontMetrics().horizontalAdvance(date);
+        })) << "it is not cut off";
         window.findChild<QLineEdit*>()->setText(QStringLiteral("\"Größe.enf\" \"楽譜.enf\""));
         static_cast<QDialog&>(dynamic_cast<QFileDialog&>(window)).accept();
     });

@@ -60,6 +60,7 @@ void CTaskDlg::PrepareForm(Ui::CTaskDlg& form)
     const CTheme& theme = GetCurrentTheme();
     QWidget& window = *form.label->window();
     window.setWindowFlag(Qt::FramelessWindowHint);
+    window.installEventFilter(this);
     window.setStyleSheet(
         QStringLiteral("#CTaskDlg { border: 3px solid %1; } #line { color: %2; } #labelInfo { color: %3; }")
             .arg(theme.GetColor(ThemeColorRole::Base).name(), theme.GetColor(ThemeColorRole::ButtonBorder).name(),
@@ -96,6 +97,8 @@ bool CTaskDlg::eventFilter(QObject* watched, QEvent* event)
         infoLine->setText(static_cast<QWidget*>(watched)->accessibleDescription());
     else if (event->type() == QEvent::HoverLeave)
         infoLine->setText(infoText);
+    else if (event->type() == QEvent::WindowBlocked) // by a dialog of the command that the user has chosen
+        static_cast<QWidget*>(watched)->hide();
     return false;
 }
 

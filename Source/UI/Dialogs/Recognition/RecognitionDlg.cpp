@@ -199,13 +199,14 @@ void CRecognitionDlg::OnAddFiles()
     if (paths.empty())
         return;
     ProgramSettings().SetString(app_setting::RecognitionFolder, PathDirectoryPart(FullPathName(paths.front())));
+    const int firstNew = rows.Count();
     for (const CString& path : paths) {
         if (AddFileToList(path) > 0 && GetApplication() != nullptr)
             GetApplication()->AddRecentFile(path);
         if (!imageToEdit.IsEmpty())
             return Cancel();
     }
-    ShowRows(list.GetSelectedIndices());
+    ShowRows(rows.Count() > firstNew ? RecognitionRows::Indices{firstNew} : list.GetSelectedIndices());
 }
 
 int CRecognitionDlg::AddFileToList(CString path)
