@@ -139,7 +139,11 @@ CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)
         return nullptr;
     if (CJumpChunk* sign = barline.FindJumpByKind(CJumpChunk::Coda); sign != nullptr && kind == CJumpChunk::ToCoda)
         barline.RemoveJump(*sign);
-    return &barline.AddJump(std::make_unique<CJumpChunk>(NextId(), kind));
+    CJumpChunk& jump = barline.AddJump(std::make_unique<CJumpChunk>(NextId(), kind));
+    // It may have to stand above an ending.
+    if (cursors[cursor].staff == 0 && rect.bottom < CursorStaff(cursor).rect.top)
+        jump.SetPlace(HeightOfRow(cursor, rect.bottom), 0);
+    return &jump;
 }
 
 // Whole measures and bars

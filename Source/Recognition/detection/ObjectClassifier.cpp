@@ -16,7 +16,8 @@ namespace vx {
 
 namespace {
 
-constexpr int LargestPair = 4;  // spaces
+constexpr int LargestPair = 4;        // spaces
+constexpr size_t MostNeighbours = 32; // of a piece on any page of music; the grain of a photograph has hundreds
 constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
 constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
 
@@ -177,10 +178,17 @@ void CObjectClassifier::PairPass()
     for (const StaffRecord& staff : set.Staves().staves)
         spaceSum += staff.space;
     const int largest = LargestPair * (spaceSum / set.StaffCount());
+    std::vector<Candidate*> neighbours;
     for (auto first = candidates.begin(); first != candidates.end(); ++first) {
         set.StopIfCancelled();
-        for (auto second = first + 1; second != candidates.end() && !first->consumed; ++second) {
-            if (second->consumed || !PairFits(first->rect, second->rect, largest))
+        neighbours.clear();
+        for (auto second = first + 1; second != candidates.end() && !first->consumed; ++second)
+            if (!second->consumed && PairFits(first->rect, second->rect, largest))
+                neighbours.push_back(&*second);
+        if (neighbours.size() > MostNeighbours)
+            continue;
+        for (const Candidate* second : neighbours) {
+            if (first->consumed || second->consumed)
                 continue;
             const CRect both = BoundsOf(first->rect, second->rect);
             if (CRect symbol = both; ClassifyCandidate(symbol))

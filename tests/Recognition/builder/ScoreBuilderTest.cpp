@@ -293,6 +293,7 @@ TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
                 ElementsAre(Line(CBarlineChunk::Single, 1, false, 1), Line(CBarlineChunk::EndRepeat, 2, true, 0),
                             Line(CBarlineChunk::Single, 0, true, 0), Line(CBarlineChunk::Single, 0, false, 0),
                             Line(CBarlineChunk::Single, 0, false, 0), Line(CBarlineChunk::Final, 0, false, 0)));
+    EXPECT_GT(part.GetSystem(0)->GetEndBarline()->GetJumps().at(0)->GetPitch(), HeightAt(16)) << "above the ending";
     EXPECT_EQ(part.GetSystem(5)->GetMultiRestCount(), 7);
     EXPECT_EQ(part.GetSystem(4)->GetMeasure(0)->GetMeasureLength(), 3 * QuarterNote);
     EXPECT_TRUE(part.GetStaff(0)->IsInGrandStaffWith(*part.GetStaff(1)));
