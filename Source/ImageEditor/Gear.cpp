@@ -12,7 +12,13 @@ namespace vx {
 
 int CGear::LoadPage(const CString& path, int pageNumber, const std::function<int(int)>& askThreshold)
 {
-    if (const int result = OpenImageFilePage(path, pageNumber - 1, page); result != 0)
+    ImageFile file(path);
+    return LoadPage(file, pageNumber, askThreshold);
+}
+
+int CGear::LoadPage(ImageFile& file, int pageNumber, const std::function<int(int)>& askThreshold)
+{
+    if (const int result = file.ReadPage(pageNumber - 1, page); result != 0)
         return result;
     if (GetBitsPerPixel() > 1) {
         int result = ConvertToGrey(page);

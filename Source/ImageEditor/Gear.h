@@ -8,6 +8,8 @@
 
 namespace vx {
 
+class ImageFile;
+
 /// Holds the page image that is being scanned, shown or recognised, and where it is shown.
 ///
 /// In its bilevel pages a set bit is paper and a clear bit is ink: the opposite of the image toolkit and of files, and
@@ -20,6 +22,7 @@ public:
     /// Loads a page of a file, counted from 1, always as a bilevel one. For a page in grey or colour the question, when
     /// there is one, gets the automatic threshold and answers the one to take.
     int LoadPage(const CString& path, int pageNumber, const std::function<int(int)>& askThreshold = {});
+    int LoadPage(ImageFile& file, int pageNumber, const std::function<int(int)>& askThreshold = {});
     int CopyFrom(const CGear& other); ///< with the place where it is shown
     int SetPageImage(const ToolkitImage& image);
     void ReleaseImages() { page = {}; }

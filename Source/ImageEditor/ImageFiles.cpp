@@ -131,21 +131,48 @@ int OpenImageFilePages(const CString& path, ImageList& pages, int& format)
 
 int OpenImageFilePage(const CString& path, int index, ToolkitImage& page)
 {
+    return ImageFile(path).ReadPage(index, page);
+}
+
+ImageFile::ImageFile(const CString& path) : path(path)
+{
+    CFile::QueryStatus(path, opened);
+    file.Open(path, CFile::ForReading);
+}
+
+ImageFile::~ImageFile() = default;
+
+int ImageFile::ReadPage(int index, ToolkitImage& page)
+{
     page = {};
-    return ReadFile(
-        path,
-        [&](ToolkitImage picture) -> int {
-            if (index != 0)
-                return ImageFilePageMissing;
-            page = std::move(picture);
-            return 0;
-        },
-        [&](TiffReader& tiff) -> int {
-            if (!tiff.GoToPage(index))
-                return ImageFilePageMissing;
-            page = tiff.ReadPage();
-            return page.IsEmpty() ? ImageFileNotReadable : 0;
-        });
+    if (!file.IsOpen())
+        return ImageFileNotOpened;
+    return Attempt(path, ImageFileNotReadable, [&]() -> int {
+        if (tiff == nullptr) {
+            if (BmpPicture picture = ReadBmp(file); picture.isBmp) {
+                if (picture.image.IsEmpty())
+                    return picture.isCompressed ? ImageFileCompressedBmp : ImageFileNotReadable;
+                if (index != 0)
+                    return ImageFilePageMissing;
+                page = std::move(picture.image);
+                return 0;
+            }
+            tiff = std::make_unique<TiffReader>(file);
+        }
+        if (!tiff->IsOpen())
+            return ImageFileNotReadable;
+        if (!tiff->GoToPage(index))
+            return ImageFilePageMissing;
+        page = tiff->ReadPage();
+        return page.IsEmpty() ? ImageFileNotReadable : 0;
+    });
+}
+
+bool ImageFile::IsCurrent() const
+{
+    FileStatusRecord now;
+    return CFile::QueryStatus(path, now) && now.size == opened.size &&
+           now.modificationTime.seconds == opened.modificationTime.seconds;
 }
 
 int GetImageFilePageCount(const CString& path, int& count)

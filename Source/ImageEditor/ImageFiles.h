@@ -1,9 +1,13 @@
 #pragma once
 
-#include "Framework/Core/String.h"
+#include "Framework/IO/File.h"
 #include "ImageEditor/ToolkitImage.h"
 
+#include <memory>
+
 namespace vx {
+
+class TiffReader;
 
 // Files of page images: TIFF with any number of pages, BMP with one. In the images that are read a set bit is ink and
 // grey goes from 0 black to 255 white, whatever the file calls black.
@@ -31,6 +35,26 @@ enum ImageFileError : int
 int OpenImageFilePages(const CString& path, ImageList& pages, int& format); ///< all of them, or none
 int OpenImageFilePage(const CString& path, int index, ToolkitImage& page);  ///< counted from 0
 int GetImageFilePageCount(const CString& path, int& count);                 ///< 0 pages when it fails
+
+/// Stays open while its pages are read one by one, in any order.
+class ImageFile
+{
+public:
+    explicit ImageFile(const CString& path);
+    ~ImageFile();
+    ImageFile(const ImageFile&) = delete;
+    ImageFile& operator=(const ImageFile&) = delete;
+
+    const CString& GetPath() const { return path; }
+    bool IsCurrent() const;                      ///< whether the path still leads to the file as it was opened
+    int ReadPage(int index, ToolkitImage& page); ///< as OpenImageFilePage
+
+private:
+    const CString path;
+    FileStatusRecord opened;
+    CFile file;
+    std::unique_ptr<TiffReader> tiff; ///< Null until a page has been read, and for a BMP file.
+};
 
 /// Called, on the reading thread, for a page (counted from 0) that was read although some of its rows are damaged and
 /// have become white. The program sets it once, at its start, and tells the user.

@@ -314,7 +314,14 @@ TEST_F(ImageFiles, PagesAreReadAndAddedOneByOne)
         EXPECT_EQ(OpenImageFilePage(path, index, page), ImageFilePageMissing) << index;
     EXPECT_EQ(OpenImageFilePage(Path("missing.tif"), 0, page), ImageFileNotOpened);
 
+    ImageFile file(path);
+    for (const int index : {3, 1, 4, 2}) {
+        ASSERT_EQ(file.ReadPage(index, page), index == 4 ? ImageFilePageMissing : 0);
+        EXPECT_EQ(ImageWidth(page), index == 4 ? 0 : index);
+    }
+    EXPECT_TRUE(file.IsCurrent());
     ASSERT_EQ(WriteTiffImage(path, grey, TiffUncompressed, false), 0);
+    EXPECT_FALSE(file.IsCurrent());
     ASSERT_EQ(GetImageFilePageCount(path, count), 0);
     EXPECT_EQ(count, 1);
 }

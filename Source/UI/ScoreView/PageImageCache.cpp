@@ -1,6 +1,7 @@
 #include "UI/ScoreView/PageImageCache.h"
 
 #include "ImageEditor/Gear.h"
+#include "ImageEditor/ImageFiles.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -12,18 +13,6 @@ namespace vx {
 namespace {
 
 constexpr int64_t MostKeptPixels = 50'000'000; // a dozen pages that fill a large screen, or hundreds of small ones
-
-void LoadScaled(CBitmap& bitmap, const PageImage& source, CSize room)
-{
-    CGear scan;
-    if (scan.LoadPage(source.path, source.page + 1) != 0)
-        return;
-    const ToolkitImage& pixels = scan.GetPage();
-    const CSize size = scan.GetImageSize();
-    const QSize fitted = size.ToQSize().scaled(room.ToQSize(), Qt::KeepAspectRatio);
-    bitmap.CreateFromBits1(std::min(fitted.width(), size.cx), std::min(fitted.height(), size.cy), size.cx, size.cy,
-                           ImageBits(pixels), size_t(pixels.stride) * size.cy, true, true);
-}
 
 } // namespace
 
@@ -42,6 +31,29 @@ const PageImage* FindPageImage(const ScorePage& page)
     return index < images.size() && !images[index].path.IsEmpty() ? &images[index] : nullptr;
 }
 
+PageImageCache::PageImageCache() = default;
+PageImageCache::~PageImageCache() = default;
+
+void PageImageCache::Clear()
+{
+    entries.clear();
+    file.reset();
+}
+
+void PageImageCache::LoadScaled(Entry& entry)
+{
+    if (file == nullptr || file->GetPath() != entry.source.path || !file->IsCurrent())
+        file = std::make_unique<ImageFile>(entry.source.path);
+    CGear scan;
+    if (scan.LoadPage(*file, entry.source.page + 1) != 0)
+        return;
+    const ToolkitImage& pixels = scan.GetPage();
+    const CSize size = scan.GetImageSize();
+    const QSize fitted = size.ToQSize().scaled(entry.size.ToQSize(), Qt::KeepAspectRatio);
+    entry.bitmap.CreateFromBits1(std::min(fitted.width(), size.cx), std::min(fitted.height(), size.cy), size.cx,
+                                 size.cy, ImageBits(pixels), size_t(pixels.stride) * size.cy, true, true);
+}
+
 const CBitmap* PageImageCache::Get(const PageImage& source, CSize size)
 {
     const auto kept = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
@@ -58,7 +70,7 @@ const CBitmap* PageImageCache::Get(const PageImage& source, CSize size)
         Entry& entry = entries.emplace_front();
         entry.source = source;
         entry.size = size;
-        LoadScaled(entry.bitmap, source, size);
+        LoadScaled(entry);
     }
     return entries.front().bitmap.HasPixmap() ? &entries.front().bitmap : nullptr;
 }

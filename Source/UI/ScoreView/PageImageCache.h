@@ -5,22 +5,28 @@
 #include "Score/PageImageList.h"
 
 #include <list>
+#include <memory>
 
 namespace vx {
 
 class CScore;
+class ImageFile;
 class ScorePage;
 
 bool HasPageImages(const CScore& score);
 const PageImage* FindPageImage(const ScorePage& page); ///< Returns null when the page was not scanned.
 
-/// The scanned pages that a view has shown last, at the size that they have there. An edit of the score leaves them.
+/// The scanned pages that a view has shown last, fitted into the size of the page there, but no larger than the scans
+/// are. An edit of the score leaves them.
 class PageImageCache
 {
 public:
+    PageImageCache();
+    ~PageImageCache();
+
     /// Returns null for an image that cannot be read. The bitmap lasts until the next call.
     const CBitmap* Get(const PageImage& source, CSize size);
-    void Clear() { entries.clear(); }
+    void Clear();
 
 private:
     struct Entry
@@ -30,7 +36,10 @@ private:
         CBitmap bitmap; ///< Empty when the image could not be read.
     };
 
-    std::list<Entry> entries; ///< The one that was asked for last comes first.
+    void LoadScaled(Entry& entry);
+
+    std::list<Entry> entries;        ///< The one that was asked for last comes first.
+    std::unique_ptr<ImageFile> file; ///< The last one: it mostly has the next page too.
 };
 
 } // namespace vx
