@@ -176,8 +176,8 @@ protected:
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-private:
-    void AnswerModalWindow()
+    /// Called again and again, from any event loop.
+    virtual void AnswerModalWindow()
     {
         QWidget* window = QApplication::activeModalWidget();
         if (window == nullptr || !window->isVisible() || window->objectName() == QLatin1String("CProgressDlg"))
@@ -195,6 +195,7 @@ private:
         reply(*window);
     }
 
+private:
     const QTemporaryDir folder;
     std::vector<std::string> arguments;
     std::vector<char*> pointers;

@@ -17,6 +17,7 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/PointsInScore.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -125,15 +126,9 @@ protected:
         return line;
     }
 
-    /// The x counts layout units from the left edge of the staff line.
     QPoint PointOn(const StaffLine& line, int x, int height) const
     {
-        ScoreDrawContext canvas(Score().textStyles);
-        canvas.SetScale(View().GetZoomFactor());
-        canvas.ResetPageLayout(PageFlowMode(Score().GetViewMode()));
-        Score().RegisterPages(canvas);
-        line.MakeCurrent(canvas);
-        return View().ToWindow({canvas.DeviceX(x), canvas.DeviceYOfFinePosition(height)}).ToQPoint();
+        return PointOnLine(View(), Score(), line, x, height);
     }
 
     QPoint PointOf(At at) const

@@ -66,24 +66,7 @@ private:
 
     int Below(size_t limit) { return int(random() % limit); }
 
-    /// On or near something of the current line, or of one that the user scrolls to.
-    QPoint FindPoint(bool mayScroll)
-    {
-        if (mayScroll) {
-            const auto lines = Score().GetParts()[Below(Score().GetParts().size())]->CollectLines();
-            Context().GoToLine(*lines[Below(lines.size())]);
-        }
-        const auto& staves = Context().GetCurrentSystemLine().GetStaffLines();
-        if (staves.empty())
-            return {100, 100};
-        StaffLine& line = *staves[Below(staves.size())];
-        line.EnsureDisplayItems();
-        const auto& items = (Below(6) == 0 ? line.GetBarlineItems() : line.GetDisplayItems()).GetItems();
-        if (items.empty() || Below(4) == 0)
-            return PointOn(line, Below(line.GetWidth() + 1), HeightAt(Below(20) - 6));
-        const HitItem& item = *items[Below(items.size())];
-        return PointOn(line, (item.left + item.right) / 2, item.top + (item.bottom - item.top) / 2);
-    }
+    QPoint FindPoint(bool mayScroll) { return FindPointInScore(View(), Score(), random, mayScroll); }
 
     void Drag(Qt::MouseButton button)
     {
