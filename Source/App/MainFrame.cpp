@@ -63,8 +63,12 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this)), jukeboxWindow(std::make_
     AddTransportKeys();
 }
 
-/// The area still tells of its windows while Qt deletes it.
-CMainFrame::~CMainFrame() { area->disconnect(); }
+/// The area still tells of its windows while Qt deletes it, and a tool button of the mouse that leaves it.
+CMainFrame::~CMainFrame()
+{
+    area->disconnect();
+    Shell().ShowCommandPrompt = [](uint32_t) {};
+}
 
 // Coming and going
 

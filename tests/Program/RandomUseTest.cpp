@@ -45,6 +45,14 @@ private:
 class RandomUse : public ProgramTest
 {
 protected:
+    RandomUse()
+    {
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+            log << "Qt says: " << text.toStdString() << std::endl;
+        });
+    }
+    ~RandomUse() override { qInstallMessageHandler(nullptr); }
+
     /// One start of the program. It ends with all documents closed, and every file that was saved opened once more.
     void Play(unsigned seed, int actions)
     {
@@ -182,14 +190,15 @@ private:
                                        QStringLiteral("*.tif"), QStringLiteral("*.bmp"), QStringLiteral("*.png")};
         for (const QFileInfo& file : files.entryInfoList(documents, QDir::Files)) {
             log << "open again " << file.filePath().toStdString() << std::endl;
-            EXPECT_NE(Open(file.filePath()), nullptr) << file.fileName().toStdString();
+            EXPECT_NE(app->OpenDocumentPath(file.filePath()), nullptr) << file.fileName().toStdString();
+            Settle();
             CloseAll();
         }
         EXPECT_THAT(messages, testing::IsEmpty());
     }
 
 protected:
-    std::ofstream log{"random-use.log"};
+    static inline std::ofstream log{"random-use.log"};
 
 private:
     const NoBrowser noBrowser;

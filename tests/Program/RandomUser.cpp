@@ -10,7 +10,6 @@
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
-#include <QAbstractSlider>
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -19,7 +18,7 @@
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QMessageBox>
-#include <QScrollBar>
+#include <QPushButton>
 #include <QTest>
 #include <QWindow>
 
@@ -47,6 +46,24 @@ std::string Describe(const QWidget& widget)
     const QString name = widget.objectName();
     return (QLatin1String(widget.metaObject()->className()) + (name.isEmpty() ? name : QLatin1Char(' ') + name))
         .toStdString();
+}
+
+// Any event may delete the window.
+
+void ClickKey(const QPointer<QWindow>& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+{
+    if (window != nullptr)
+        QTest::keyPress(window, key, modifiers);
+    if (window != nullptr)
+        QTest::keyRelease(window, key, modifiers);
+}
+
+void ClickMouse(const QPointer<QWindow>& window, Qt::MouseButton button, Qt::KeyboardModifiers modifiers, QPoint place)
+{
+    if (window != nullptr)
+        QTest::mousePress(window, button, modifiers, place);
+    if (window != nullptr)
+        QTest::mouseRelease(window, button, modifiers, place);
 }
 
 template <class Widget>
@@ -175,7 +192,7 @@ void RandomUser::PressKeys(QWidget& window)
         if (modifiers.testFlag(Qt::ControlModifier) && key == Qt::Key_Q)
             continue;
         log << "key " << QKeySequence(int(key | modifiers)).toString().toStdString() << std::endl;
-        QTest::keyClick(handle, key, modifiers);
+        ClickKey(handle, key, modifiers);
     }
 }
 
@@ -205,8 +222,8 @@ void RandomUser::DragMouse(QWidget& widget, QPoint from, QPoint to)
     if (window == nullptr)
         return;
     QTest::mouseMove(window, from);
-    if (window != nullptr && isDouble)
-        return QTest::mouseDClick(window, button, modifiers, from);
+    if (isDouble)
+        ClickMouse(window, button, modifiers, from); // and the second one at once
     if (window != nullptr)
         QTest::mousePress(window, button, modifiers, from);
     for (int step = 1; step <= 3 && from != to && window != nullptr; ++step)
@@ -221,7 +238,7 @@ void RandomUser::LetGo()
     if (window == nullptr || window->windowHandle() == nullptr)
         return;
     log << "let go" << std::endl;
-    QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+    ClickKey(window->windowHandle(), Qt::Key_Escape);
 }
 
 QString RandomUser::SomeText()
@@ -237,7 +254,8 @@ void RandomUser::UseSomethingIn(QWidget& window)
     if (widgets.isEmpty())
         return UseMouse(window);
     QWidget* widget = OneOf(widgets);
-    if (auto* scrollArea = qobject_cast<QAbstractScrollArea*>(widget))
+    if (auto* scrollArea = qobject_cast<QAbstractScrollArea*>(widget);
+        scrollArea && !scrollArea->viewport()->size().isEmpty())
         widget = scrollArea->viewport();
 
     if (auto* edit = qobject_cast<QLineEdit*>(widget); edit != nullptr && !edit->isReadOnly() && Happens(80)) {
@@ -245,13 +263,14 @@ void RandomUser::UseSomethingIn(QWidget& window)
         log << "type into " << Describe(*edit) << ": " << text.toStdString() << std::endl;
         edit->setFocus();
         edit->selectAll();
-        const QPointer<QWidget> typedInto = edit;
+        const QPointer<QWindow> handle = window.windowHandle();
         if (text.isEmpty())
-            QTest::keyClick(edit, Qt::Key_Delete);
+            ClickKey(window.windowHandle(), Qt::Key_Delete);
         for (const QChar character : text)
-            if (typedInto != nullptr)
-                QTest::sendKeyEvent(QTest::Click, typedInto, Qt::Key(character.toUpper().unicode()), QString(character),
-                                    Qt::NoModifier);
+            for (const QTest::KeyAction action : {QTest::Press, QTest::Release})
+                if (handle != nullptr)
+                    QTest::sendKeyEvent(action, handle, Qt::Key(character.toUpper().unicode()), QString(character),
+                                        Qt::NoModifier);
     }
     else if (auto* box = qobject_cast<QComboBox*>(widget); box != nullptr && box->count() > 0 && Happens(70)) {
         const int index = Below(size_t(box->count()));
@@ -317,7 +336,7 @@ void RandomUser::UseMenu(QMenu& menu)
     log << "menu " << entry->text().toStdString() << std::endl;
     const QPoint place = menu.actionGeometry(entry).center();
     QTest::mouseMove(menu.windowHandle(), place);
-    QTest::mouseClick(menu.windowHandle(), Qt::LeftButton, {}, place);
+    ClickMouse(menu.windowHandle(), Qt::LeftButton, {}, place);
 }
 
 void RandomUser::ChooseFile(QFileDialog& dialog)
@@ -330,10 +349,11 @@ void RandomUser::ChooseFile(QFileDialog& dialog)
     if (!filters.isEmpty())
         dialog.selectNameFilter(OneOf(filters));
     const QStringList files = folder.entryList(QDir::Files);
+    const bool isDocument = !dialog.selectedNameFilter().contains(QLatin1String("(*)")); // and no printed page
     QString name;
     if (dialog.fileMode() == QFileDialog::Directory)
         name = folder.path();
-    else if (!files.isEmpty() && (dialog.acceptMode() == QFileDialog::AcceptOpen || Happens(20)))
+    else if (!files.isEmpty() && (dialog.acceptMode() == QFileDialog::AcceptOpen || (isDocument && Happens(20))))
         name = folder.filePath(OneOf(files));
     else
         name = folder.filePath(QStringLiteral("saved%1").arg(++filesNamed));
@@ -350,9 +370,12 @@ void RandomUser::Leave(QWidget& dialog)
         for (QAbstractButton* button : box->buttons())
             if (button->isEnabled() && button->isVisible())
                 buttons.append(button);
+    if (buttons.isEmpty() && Happens(70))
+        for (QPushButton* button : ShownIn<QPushButton>(dialog))
+            buttons.append(button);
     if (buttons.isEmpty() || patience % LongestAnswer == 0) {
         log << "escape" << std::endl;
-        QTest::keyClick(dialog.windowHandle(), Qt::Key_Escape);
+        ClickKey(dialog.windowHandle(), Qt::Key_Escape);
         return;
     }
     QAbstractButton* button = OneOf(buttons);

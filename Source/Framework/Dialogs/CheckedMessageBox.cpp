@@ -131,6 +131,8 @@ void CCheckedMessageBox::OnInitDialog()
 
 void CCheckedMessageBox::ExchangeData(DataExchangeContext& exchange) { DataExchangeCheck(exchange, CheckBox, checked); }
 
+void CCheckedMessageBox::Cancel() { Press(GetButton(contents.style, 1).answer == answer::None ? 0 : 1); }
+
 void CCheckedMessageBox::Press(size_t button)
 {
     const int pressed = GetButton(contents.style, button).answer;

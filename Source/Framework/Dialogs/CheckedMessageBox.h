@@ -40,7 +40,7 @@ public:
     void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;
     void OnOK() override { Press(0); }
-    void Cancel() override { Press(1); }
+    void Cancel() override; ///< The second button, or the only one.
 
 private:
     struct Contents

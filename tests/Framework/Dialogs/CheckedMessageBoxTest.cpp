@@ -18,7 +18,7 @@ TEST_F(GuiTest, ACheckedMessageBoxAnswersByItsStyleAndHandsBackItsTick)
     } cases[] = {
         {box::YesNo | box::Question, First, answer::Yes}, {box::YesNo, CloseBox, answer::No},
         {box::YesNoCancel, Third, answer::Cancel},        {box::AbortRetryIgnore, CloseBox, answer::Retry},
-        {box::Information, CloseBox, answer::Ok}, // which leaves it open
+        {box::Information, CloseBox, answer::Ok},
     };
     for (const auto& test : cases) {
         CCheckedMessageBox box;
@@ -26,8 +26,7 @@ TEST_F(GuiTest, ACheckedMessageBoxAnswersByItsStyleAndHandsBackItsTick)
         const WhenModal user([&](QWidget& window) {
             click(CheckBox);
             test.button == CloseBox ? void(window.close()) : click(test.button);
-            if (window.isVisible())
-                click(First);
+            EXPECT_FALSE(window.isVisible());
         });
         EXPECT_EQ(box.ShowMessage("Caption", "Message", "Never again", test.style), test.answer) << test.style;
         EXPECT_TRUE(box.checked);
