@@ -10,6 +10,7 @@
 #include "Score/ShortScore.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -31,8 +32,9 @@ protected:
     {
         LeaveSoundCardAlone();
         qputenv("ASAN_OPTIONS", "detect_leaks=0"); // those of libraries; other tests tell them apart
+        const QDir ownFolder = QFileInfo(QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget()).dir();
         program.setProcessChannelMode(QProcess::ForwardedChannels);
-        program.start(QStringLiteral(PROGRAM_FOLDER "/vexmora"), QStringList());
+        program.start(ownFolder.filePath(QStringLiteral("vexmora")), QStringList());
         ASSERT_TRUE(program.waitForStarted());
     }
     ~FiveWorks() override
@@ -133,7 +135,7 @@ TEST_F(FiveWorks, FromAPageToASoundFileAndMusicXml)
 
     In(MainWindow, "key --delay 200 alt+f r");
     ClickIn("Begin Recognition", 750, 14);
-    ChooseFile("Select one or more", TEST_DATA "/pages/melody-large.tif");
+    ChooseFile("Select one or more", QDir().absoluteFilePath(QStringLiteral(TEST_DATA "/pages/melody-large.tif")));
     In("Begin Recognition", "key Return");
     In("System Report", "key Return");
     In("Unify Score", "key Return");

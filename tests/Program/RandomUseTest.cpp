@@ -62,8 +62,9 @@ protected:
         QDir files(PathOf("").ToQString());
         files.removeRecursively();
         files.mkpath(QStringLiteral("."));
-        QDir::setCurrent(files.path());
         MakeDocuments();
+        const QString projectFolder = QDir::currentPath();
+        QDir::setCurrent(files.path()); // where a dialog that gets a bare name puts its file
 
         edits = 0;
         user = std::make_unique<RandomUser>(seed, files, log);
@@ -78,7 +79,7 @@ protected:
         CloseAll();
         OpenAllFiles(files);
         user.reset();
-        QDir::setCurrent(QStringLiteral("/"));
+        QDir::setCurrent(projectFolder);
     }
 
 private:
