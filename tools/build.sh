@@ -1,6 +1,21 @@
 # Shared by ./run and ./check: installs missing packages, then configures and builds one preset.
 # Sourced from the project's root.
 
+# Reads the lines of ninja ("[ 12%] ...") or of apt-get ("dlstatus:1:12.5:...") and shows how much is done: on a terminal
+# in one line that is renewed, otherwise in a line for each fifth. Without such lines it is silent.
+show_progress() {
+    local line what shown="" step=20 format='%s\n'
+    [ -t 1 ] && step=1 format='\r\033[K%s'
+    while IFS= read -r line; do
+        [[ $line =~ ^(\[|dlstatus|pmstatus)(\ *|:[^:]*:)([0-9]+)[.%:] ]] || continue
+        case ${BASH_REMATCH[1]} in dl*) what="Fetching packages" ;; pm*) what="Installing packages" ;; *) what="Building" ;; esac
+        line="$what: $((BASH_REMATCH[3] / step * step)) %"
+        [ "$line" = "$shown" ] || printf "$format" "$line"
+        shown=$line
+    done
+    [ "$step" = 20 ] || [ -z "$shown" ] || echo
+}
+
 # install_missing_packages [LIST]
 install_missing_packages() {
     local wanted missing as_root=()
@@ -12,7 +27,8 @@ install_missing_packages() {
     [ "$(id -u)" = 0 ] || as_root=(sudo)
     echo "Installing:" $missing
     "${as_root[@]}" apt-get update -qq
-    DEBIAN_FRONTEND=noninteractive "${as_root[@]}" apt-get install -y -qq --no-install-recommends $missing >/dev/null
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -qq -o APT::Status-Fd=1 --no-install-recommends $missing | show_progress
 }
 
 # build PRESET [TARGET...]
