@@ -42,18 +42,28 @@ private:
     int LastColumnAtLeast(int threshold) const { return window.left + columns.LastAtLeast(threshold); }
     int LastColumnBelow(int threshold) const { return window.left + columns.LastBelow(threshold); }
 
+    /// The staff lines begin at the stroke that joins the staves. To the first stroke of a clef they lead from the
+    /// left.
+    bool IsReachedByStaffLines(int column, int strokeLevel, int inkLevel, int staffSpace) const
+    {
+        const int left = columns.Widened({column, column + 1}, strokeLevel).first;
+        return columns.Min({left - std::max(3, staffSpace / 3), left}) >= inkLevel;
+    }
+
     void FindLeftEnd(StaffRecord& staff)
     {
         const int s = staff.space, top = staff.First().Top(), bottom = staff.First().Bottom();
         staff.flags = staff.linkFlags = staff.barlineLinks = 0;
         const int x = staff.First().x, lineLevel = 2 * s + s / 2;
-        if (Measure({x - s, top - 2 * s, x + s, top + 3 * s}).max >= lineLevel) {
+        const int inkLevel = std::min(std::max(2, u), staff.LineCount() - 1);
+        Measure({x - s, top - 2 * s, x + s, top + 3 * s});
+        if (columns.max >= lineLevel &&
+            !IsReachedByStaffLines(columns.LastAtLeast(lineLevel), lineLevel, inkLevel, s)) {
             staff.flags = StaffLink::Line;
             staff.SetStart(LastColumnAtLeast(lineLevel) - u);
             return;
         }
         // Lines so thin that they never reach the level begin where the detector saw them.
-        const int inkLevel = std::min(std::max(2, u), staff.LineCount() - 1);
         if (const int lastEmpty = LastColumnBelow(inkLevel); lastEmpty >= window.left && lastEmpty < window.right - 1)
             staff.xStart = lastEmpty;
         if (Measure({staff.xStart - s, bottom - 3 * s, staff.xStart + s, bottom + 2 * s}).max > 4 * s)

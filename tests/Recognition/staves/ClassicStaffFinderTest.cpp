@@ -84,7 +84,8 @@ StaffTable StavesOfPage(const char* name, bool specialStaves)
 TEST(ClassicStaffFinder, IsChosenByTheOptionAndAgreesOnBentTurnedAndCutPages)
 {
     EXPECT_LT(StavesOfPage("percussion", false).Count(), StavesOfPage("percussion", true).Count());
-    for (const char* name : {"changing.waves-blur-600dpi", "melody-small.turn-blur", "song"}) {
+    for (const char* name : {"changing.waves-blur-600dpi", "melody-small.turn-blur", "song", "key-changes.turn-blur",
+                             "keys-alto.turn-thin"}) {
         SCOPED_TRACE(name);
         const StaffTable found = StavesOfPage(name, false), expected = StavesOfPage(name, true);
         ASSERT_GT(found.Count(), 0);
