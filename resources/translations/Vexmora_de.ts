@@ -2496,7 +2496,7 @@ Gescannte Seiten: %1</translation>
         <translation>Liedtexte auslassen</translation>
     </message>
     <message>
-        <source>Supress Fingerings</source>
+        <source>Suppress Fingerings</source>
         <translation>Fingersätze auslassen</translation>
     </message>
     <message>
