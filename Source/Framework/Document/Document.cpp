@@ -240,6 +240,7 @@ void CDocument::ReportFileError(const CString& filePath, const CException* error
         if (named.fileName.IsEmpty())
             named.fileName = filePath;
         named.ErrorText(message);
+        message += "\n" + named.fileName;
     }
     else if (DynamicDowncast<CArchiveException>(error))
         textId = DamagedFile;

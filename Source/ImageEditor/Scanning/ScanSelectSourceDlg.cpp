@@ -50,6 +50,8 @@ void CScanSelectSourceDlg::OnRefreshed()
     if (GetWidget() == nullptr)
         return;
     FillDeviceList();
+    if (list->selectedItems().isEmpty())
+        list->setCurrentRow(0);
     const CString status = list->count() > 0
                                ? QCoreApplication::translate("CScanSelectSourceDlg", "Device list refreshed")
                                : QCoreApplication::translate("CScanSelectSourceDlg", "No scanner was found");
