@@ -2,6 +2,7 @@
 
 #include "App/ProgramTest.h"
 #include "Framework/Core/StringTable.h"
+#include "ImageEditor/Scanning/VirtualScanners.h"
 #include "MIDI/Listening.h"
 #include "MIDI/MidiComposer.h"
 #include "Program/RandomUser.h"
@@ -59,6 +60,7 @@ protected:
         log << "seed " << seed << std::endl;
         LeaveSoundCardAlone();
         Start();
+        StoreSelectedScanner({"test:0", "Scanner", ""});
         QDir files(PathOf("").ToQString());
         files.removeRecursively();
         files.mkpath(QStringLiteral("."));
@@ -76,9 +78,10 @@ protected:
             CheckDocuments();
         }
         log << edits << " edits" << std::endl;
+        user.reset();
+        UndoAndRedoAll();
         CloseAll();
         OpenAllFiles(files);
-        user.reset();
         QDir::setCurrent(projectFolder);
     }
 
@@ -176,6 +179,18 @@ private:
         }
     }
 
+    void UndoAndRedoAll()
+    {
+        for (const CVexmora4Doc* document : MusicDocuments()) {
+            while (document->GetHistory().Undo()) {
+            }
+            while (document->GetHistory().Redo()) {
+            }
+        }
+        Settle();
+        CheckDocuments();
+    }
+
     void CloseAll() const
     {
         for (CDocument* document : app->CollectDocuments())
@@ -185,7 +200,6 @@ private:
 
     void OpenAllFiles(const QDir& files)
     {
-        user.reset();
         messages.clear();
         const QStringList documents = {QStringLiteral("*.enf"), QStringLiteral("*.xml"), QStringLiteral("*.mid"),
                                        QStringLiteral("*.tif"), QStringLiteral("*.bmp"), QStringLiteral("*.png")};
@@ -203,6 +217,7 @@ protected:
 
 private:
     const NoBrowser noBrowser;
+    const VirtualScanners scanners;
     Watchdog watchdog{180s};
     std::unique_ptr<RandomUser> user;
     bool isActing = false;
