@@ -6,6 +6,7 @@
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Cursor.h"
 
+#include <QAbstractButton>
 #include <QDialogButtonBox>
 #include <QPushButton>
 
@@ -124,8 +125,13 @@ void CDialog::EndWithResult(int newResult)
 {
     result = newResult;
     ended = true;
-    if (auto* dialog = qobject_cast<QDialog*>(widget))
-        dialog->done(newResult);
+    auto* dialog = qobject_cast<QDialog*>(widget);
+    if (dialog == nullptr)
+        return;
+    if (dialog->isModal()) // The second click of a double click may be on its way.
+        for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
+            button->blockSignals(true);
+    dialog->done(newResult);
 }
 
 // Its size

@@ -50,6 +50,16 @@ TEST_F(GuiTest, EachWayOutOfADialogHasItsAnswer)
     }
 }
 
+TEST_F(GuiTest, ASecondClickFindsNoDialogAnyMore)
+{
+    CSampleDlg dialog;
+    const WhenModal user([](QWidget& window) {
+        FindButton(window, QDialogButtonBox::Ok)->click();
+        FindButton(window, QDialogButtonBox::Cancel)->click();
+    });
+    EXPECT_EQ(dialog.RunModal(), answer::Ok);
+}
+
 TEST_F(GuiTest, TabGoesThroughADialogInReadingOrder)
 {
     CSampleDlg dialog;
