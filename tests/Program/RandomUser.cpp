@@ -275,9 +275,10 @@ void RandomUser::UseSomethingIn(QWidget& window)
     else if (auto* box = qobject_cast<QComboBox*>(widget); box != nullptr && box->count() > 0 && Happens(70)) {
         const int index = Below(size_t(box->count()));
         log << "choose " << index << " in " << Describe(*box) << std::endl;
+        const QPointer<QComboBox> changed = box;
         box->setFocus();
         box->setCurrentIndex(index);
-        if (widget->isVisible())
+        if (changed != nullptr)
             emit box->activated(index);
     }
     else {
@@ -335,8 +336,9 @@ void RandomUser::UseMenu(QMenu& menu)
     QAction* entry = OneOf(entries);
     log << "menu " << entry->text().toStdString() << std::endl;
     const QPoint place = menu.actionGeometry(entry).center();
-    QTest::mouseMove(menu.windowHandle(), place);
-    ClickMouse(menu.windowHandle(), Qt::LeftButton, {}, place);
+    const QPointer<QWindow> window = menu.windowHandle();
+    QTest::mouseMove(window, place);
+    ClickMouse(window, Qt::LeftButton, {}, place);
 }
 
 void RandomUser::ChooseFile(QFileDialog& dialog)
