@@ -1,7 +1,10 @@
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -17,15 +20,37 @@ bool GoesOnIn(const CLongChunkData& first, const CLongChunkData& second)
            first.GetEndMarker()->GetMeasure()->GetNextSystemMeasure() == second.GetStartMarker()->GetMeasure();
 }
 
+/// Bends it over the outermost of its chords. It rises and falls as steeply as its halves did on the page.
+void ShapeJoinedSlur(CEditTransaction& transaction, CSlurChunkData& slur, int32_t lastControlX)
+{
+    constexpr int32_t Distance = 2 * HeightOfStep;
+    const bool below = slur.IsBelow();
+    slur.PlaceSlur(transaction, below);
+    const int outwards = below ? -1 : 1;
+    const auto bendFrom = [&](bool start) {
+        int32_t rise = 0;
+        for (const CDurationChunk* stem : slur.GetCovered()) {
+            const CVerticalEventChunk& event = *stem->GetVerticalEvent();
+            const int32_t reach = CompleteHeight(below ? event.GetBottom() : event.GetTop());
+            rise = std::max(rise, outwards * (reach - slur.GetEndHeight(start)));
+        }
+        return outwards * (rise + Distance) * 4 / 3; // The curve reaches three quarters of it.
+    };
+    const int32_t firstControlX = slur.GetPoints()[CSlurChunkData::FirstControl].x;
+    slur.SetPointWithUndo(transaction, CSlurChunkData::FirstControl, {firstControlX, bendFrom(true)});
+    slur.SetPointWithUndo(transaction, CSlurChunkData::SecondControl, {lastControlX, bendFrom(false)});
+}
+
 void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& second)
 {
     const CLongChunkEnd& end = *second.GetEndMarker();
     first.GetEndMarker()->MoveToMeasure(transaction, *end.GetMeasure(), end.GetPosition());
+    const int32_t lastControlX = second.tag == tags::Slur
+                                     ? static_cast<CSlurChunkData&>(second).GetPoints()[CSlurChunkData::SecondControl].x
+                                     : 0;
     second.DeleteWithUndo(transaction);
-    if (first.tag == tags::Slur) {
-        auto& slur = static_cast<CSlurChunkData&>(first);
-        slur.PlaceSlur(transaction, slur.IsBelow());
-    }
+    if (first.tag == tags::Slur)
+        ShapeJoinedSlur(transaction, static_cast<CSlurChunkData&>(first), lastControlX);
 }
 
 } // namespace

@@ -7,6 +7,9 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/ShortScore.h"
 
@@ -93,6 +96,26 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
     using Line = decltype(lines)::value_type;
     EXPECT_THAT(lines, ElementsAre(Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 4), Line(0, 9, true, 4),
                                    Line(1, 3, false, 6), Line(1, 10, true, 4)));
+}
+
+TEST_F(RecognizedMusic, ASlurOverALineEndPassesOverItsNotes)
+{
+    const RecognizedScore result({{{"", {TestPageFile("spanners/spanners-over-line-end")}}}});
+    for (const SystemLine* line : result.score.GetParts().front()->CollectLines())
+        line->GetStaffLines().front()->EnsureDisplayItems();
+    int passedOver = 0;
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag != tags::Slur || spanner->GetPieces().size() < 3)
+            continue;
+        const std::vector<CDurationChunk*>& stems = spanner->GetCovered();
+        for (size_t i = 1; i + 1 < stems.size(); ++i, ++passedOver) {
+            const CVerticalEventChunk& event = *stems[i]->GetVerticalEvent();
+            const HitItem* item = event.FindHandleItem(nullptr);
+            ASSERT_NE(item, nullptr);
+            EXPECT_THAT(FindArcsAt(item->GetStaffLine(), item->anchor), testing::Contains(testing::Gt(event.GetTop())));
+        }
+    }
+    EXPECT_GT(passedOver, 3);
 }
 
 } // namespace
