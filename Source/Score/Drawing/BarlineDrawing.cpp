@@ -58,11 +58,12 @@ int32_t TopUnderEndings(const StaffLine& line)
 {
     constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into a bracket.
     int32_t top = 0;
-    for (CMeasureChunk* symbol = nullptr; (symbol = line.FirstChunk(symbol, tags::GuitarChord)) != nullptr;) {
-        if (const HitItem* item = symbol->FindHandleItem(&line))
-            top = std::max(top, item->bottom);
-    }
     for (const CMeasure* measure : line.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            const HitItem* item = chunk->tag == tags::GuitarChord ? chunk->FindHandleItem(&line) : nullptr;
+            if (item != nullptr)
+                top = std::max(top, item->bottom);
+        }
         if (measure->GetSystem().GetStartBarline()->GetStartingEndings() == 0)
             continue;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
@@ -141,8 +142,10 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
                               top == nullptr || opensLine ? std::vector<int>() : FindArcsAt(*top, item.anchor));
         }
         // Where a repeat opens the line, the ending begins with its sign.
-        DrawEnding(context, opensLine, closesLine, opensLine && OpensRepeat() ? 0 : endingNumbers,
-                   endingCloses && !isRepeatSign, top == nullptr ? 0 : TopUnderEndings(*top));
+        const uint32_t endings = opensLine && OpensRepeat() ? 0 : endingNumbers;
+        const bool closes = endingCloses && !isRepeatSign;
+        if (top != nullptr && (endings != 0 || closes))
+            DrawEnding(context, opensLine, closesLine, endings, closes, TopUnderEndings(*top));
     }
     if (withChildren) {
         for (const auto& jump : jumps)

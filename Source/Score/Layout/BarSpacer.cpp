@@ -246,15 +246,19 @@ private:
         return SumOfRooms();
     }
 
+    bool OpensLine() const
+    {
+        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+        return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
+    }
+
     void CollectMeasure(const CMeasure& measure)
     {
         const int64_t head = measure.GetNominalClearance();
-        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-        const bool opensLine = bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
         int64_t roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
         for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !opensLine))
+            if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !OpensLine()))
                 roomBefore += RoomOfClef * head;
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event == nullptr)
