@@ -308,11 +308,16 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     }
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half")}})));
     EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NoPartNames);
+    const Text named = Tag("part-name", "Player");
+    Text halfNamed = music;
+    ASSERT_TRUE(Import(halfNamed.replace(halfNamed.rfind(named), named.size(), Tag("part-name"))));
+    EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
+    EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
 }
 
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)
 {
-    constexpr int BarsOnPage = 50; // That is more than fits on ours.
+    constexpr int BarsOnPage = 70; // That is more than fits on ours.
     Measures measures(4 * BarsOnPage, Note("C4", 1, "quarter") + Note("D4", 1, "quarter"));
     measures.front() = Start(1) + measures.front();
     for (size_t bar = BarsOnPage; bar < measures.size(); bar += BarsOnPage)
@@ -326,6 +331,11 @@ TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)
         EXPECT_LE(share, 1);
         EXPECT_TRUE(share > 0.9 || page == pages.back()) << "page " << page->GetIndex() << ": " << share;
     }
+
+    measures[2 * BarsOnPage - 1] += Tag("barline", Tag("bar-style", "light-heavy"));
+    ASSERT_TRUE(Import(Score({measures, measures, measures, measures})));
+    for (size_t bar = BarsOnPage; bar < measures.size(); bar += BarsOnPage)
+        EXPECT_EQ(Manager().GetSystem(bar)->HasForcedBreak(), bar == 2 * BarsOnPage) << "only before a movement";
 }
 
 TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)

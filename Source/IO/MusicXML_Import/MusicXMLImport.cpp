@@ -155,7 +155,8 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
     for (const CVXXmlElement& child : element) {
         if (child.name == "part-name") {
             entry.staves.front().staff->SetName(child.text);
-            showsNames |= !child.text.empty() && child.GetAttribute("print-object") != "no";
+            entry.isNamed = !child.text.empty();
+            showsNames |= entry.isNamed && child.GetAttribute("print-object") != "no";
         }
         else if (child.name == "part-abbreviation")
             entry.staves.front().staff->SetShortName(child.text);
@@ -445,6 +446,13 @@ void MusicXMLImporter::ShowNames()
     }
     score.GetDocument().SetPageInt(setting::PartNames,
                                    hasAbbreviations ? setting::NamesAndAbbreviations : setting::NamesOnly);
+    for (const MusicXMLPartEntry& entry : partEntries) {
+        // Without any, a staff would be called after its usual instrument, a piano.
+        for (const MusicXMLStaffEntry& staff : entry.staves) {
+            if (!entry.isNamed)
+                staff.staff->SetName(" ");
+        }
+    }
     for (const auto& bar : manager.GetSystems()) {
         if (hasAbbreviations && !bar->IsFirstInPart()) {
             bar->SetParam(CSystem::LeftIndent, IndentOfAbbreviations);

@@ -53,6 +53,7 @@ struct MusicXMLPartEntry
     std::map<std::string_view, MusicXMLInstrumentRecord> instruments;
     std::vector<MusicXMLStaffEntry> staves;
     std::optional<int> transposition;
+    bool isNamed = false;
     bool isRead = false;
 };
 

@@ -227,31 +227,42 @@ void ScaleStaves(const CPart& part, double factor)
     }
 }
 
+/// Returns whether the bar begins a movement: the one before it ends with a final barline.
+bool BeginsMovement(const CSystem& bar)
+{
+    const CBarlineChunk::Kind kind = bar.GetStartBarline()->GetKind();
+    return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
+}
+
 /// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
-/// file's page breaks are dropped. Returns whether they were.
+/// file's page breaks are dropped, but for those before a movement. Returns whether any were.
 bool DropUnfitPageBreaks(const CPart& part)
 {
-    const auto isForced = [](const CSystem* bar) { return bar != nullptr && bar->HasForcedBreak(); };
+    const auto isForced = [](const CSystem* bar) {
+        return bar != nullptr && bar->HasForcedBreak() && !BeginsMovement(*bar);
+    };
     const bool overflows = std::any_of(part.GetPages().begin() + 1, part.GetPages().end(), [&](const auto& page) {
-        return !isForced(&page->GetLines().front()->FirstBar()) &&
+        return !page->GetLines().front()->FirstBar().HasForcedBreak() &&
                isForced(page->GetLines().back()->LastBar().GetNextSystem());
     });
     if (overflows) {
         for (const auto& bar : part.GetSystemManager().GetSystems()) {
-            if (bar->HasForcedBreak())
+            if (isForced(bar.get()))
                 bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
         }
     }
     return overflows;
 }
 
-/// Spreads the lines of each full page down to its bottom margin; the last page ends where the music does.
+/// Spreads the lines of each full page down to its bottom margin; the last page of a movement ends where its music
+/// does.
 void FillPages(const CPart& part)
 {
     constexpr int32_t WidestGap = 14 * CMeasure::DefaultLineSpacing;
     for (const auto& page : part.GetPages()) {
         const auto gaps = static_cast<int32_t>(page->GetLines().size()) - 1;
-        if (gaps < 1 || page == part.GetPages().back())
+        const CSystem* next = gaps < 0 ? nullptr : page->GetLines().back()->LastBar().GetNextSystem();
+        if (gaps < 1 || next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next)))
             continue;
         const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
         for (const auto& line : page->GetLines()) {
