@@ -2651,6 +2651,10 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <source>Cancel</source>
         <translation>Abbrechen</translation>
     </message>
+    <message>
+        <source>For a melody with its words underneath, which otherwise become plain texts</source>
+        <translation>Für eine Melodie mit darunterstehendem Text, aus dem sonst einfache Texte werden</translation>
+    </message>
 </context>
 <context>
     <name>CRelinkDlg</name>

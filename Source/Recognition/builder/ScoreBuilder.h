@@ -149,6 +149,8 @@ public:
     CDynaSymbolChunk* AddDynamic(int cursor, const CRect& rect, int kind);
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
+    /// By the lyrics of the page it is known whether the dictionary fits the texts that come after.
+    void TellLanguageBy(const CString& lyrics);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
     /// Notes that a verse begins at that row below the staff, and returns its index.
     int AddLyricLine(int cursor, int y);
@@ -246,6 +248,7 @@ private:
 
     CScore& score;
     const OcrWordCorrector* dictionary;
+    bool correctsTexts = true; ///< not on a page in another language than the dictionary's
     CPart* part = nullptr;
     RecogSummary statistics;
     std::shared_ptr<CGuchLibrary> chordLibrary;

@@ -121,6 +121,11 @@ CTempoSymbolChunk* CScoreBuilder::AddTempoSymbol(int cursor, const CRect& rect, 
                    std::make_unique<CTempoSymbolChunk>(NextId(), CTempoSymbolChunk::Kind(kind)));
 }
 
+void CScoreBuilder::TellLanguageBy(const CString& lyrics)
+{
+    correctsTexts = dictionary == nullptr || !dictionary->IsForeign(lyrics);
+}
+
 CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, int height, bool italic)
 {
     CTextChunk* added = AddSign(cursor, {rect.left, rect.top}, std::make_unique<CTextChunk>(NextId()));
@@ -129,7 +134,7 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
     const int points = ToUnits(height) / UnitsPerPoint;
     const int style = score.textStyles.FindRecognitionStyle(points, italic);
     text.ReplaceChar('%', 'b'); // as the flat sign is read
-    if (dictionary != nullptr)
+    if (dictionary != nullptr && correctsTexts)
         dictionary->CorrectWord(text);
     ReplaceOcrMarks(text, true);
     added->SetTextData({text, style >= 0 ? style : score.textStyles.AddRecognitionStyle(points, italic)});

@@ -63,7 +63,7 @@ void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary)
 {
     std::vector<LyricTextLine> verses = CollectLyricText(staff);
     for (size_t verse = 0; verse < verses.size(); ++verse) {
-        if (dictionary != nullptr)
+        if (dictionary != nullptr && !dictionary->IsForeign(verses[verse].text))
             dictionary->CorrectText(verses[verse].text);
         verses[verse].WriteBack(int(verse));
     }

@@ -6,7 +6,8 @@ class CStaff;
 class OcrWordCorrector;
 
 /// Corrects the recognised lyrics of a staff verse by verse, so that a word may run over the end of a line or a page,
-/// and takes out the marks of unread glyphs. Without a dictionary it does only the latter. It cannot be undone.
+/// and takes out the marks of unread glyphs. Without a dictionary, and for a verse in another language than the
+/// dictionary's, it does only the latter. It cannot be undone.
 void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary);
 
 } // namespace vx

@@ -56,6 +56,23 @@ bool IsTooShortForVerse(const LineResult& words)
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
 }
 
+/// All that reads like lyrics, wherever it stands, with "|" between the syllables of a word.
+CString CollectSungText(const std::vector<LineResult>& lines)
+{
+    CString text;
+    for (const LineResult& words : lines) {
+        if (!ReadsLikeVerse(words))
+            continue;
+        SymbolList pieces;
+        for (const SymbolResult& word : words)
+            CutIntoSyllables(word, pieces);
+        for (size_t i = 0; i < pieces.size(); ++i)
+            if (pieces[i].Recognized != "-")
+                text += pieces[i].Recognized + (i + 1 < pieces.size() && pieces[i + 1].Recognized == "-" ? "|" : " ");
+    }
+    return text;
+}
+
 /// Neighbouring words of a line.
 struct Phrase
 {
@@ -75,11 +92,13 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 {
     hasChordSymbols = !symbols.options.suppressChordSymbols &&
                       CountChordNames(lines) + symbols.guitarChords.GetCount() >= FewestChordsOnPage;
+    for (LineResult& words : lines)
+        for (SymbolResult& word : words)
+            SimplifyTypography(word.Recognized);
+    builder.TellLanguageBy(CollectSungText(lines));
     for (LineResult& words : lines) {
         if (words.empty())
             continue;
-        for (SymbolResult& word : words)
-            SimplifyTypography(word.Recognized);
         const auto info =
             std::find_if(infos.begin(), infos.end(), [&](const LineInfo& each) { return each.nLine == words[0].Line; });
         InterpretLine(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight} : Line{words, -1, 0});

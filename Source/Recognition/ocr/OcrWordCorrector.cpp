@@ -17,6 +17,11 @@ constexpr const char* CountedMarks = "*@^$"; // each stands for a letter
 constexpr size_t IndexedLetters = 4;         // of each word; more than can be marks, and few enough to load quickly
 constexpr int FewestUnresolvableMarks = 3;
 
+// Of the words of songs with four letters or more, a third are in the list of another language at the most, and in
+// that of their own, three quarters when they are read well. Shorter words are often in both.
+constexpr int ShortestTellingWord = 4, FewestTellingWords = 6;
+constexpr double FewestKnownWords = 0.4;
+
 /// What the engines read, and what may have been printed; the likelier first.
 constexpr std::pair<std::string_view, std::string_view> OcrConfusionTable[] = {
     {"l", "u"},  {"l", "i"},  {"l", "I"},  {"l", "T"},   {"c", "e"},  {"e", "c"},  {"m", "rn"}, {"t", "l"}, {"T", "r"},
@@ -275,6 +280,19 @@ int OcrWordCorrector::ResolveMarks(std::string& text, int syllables, bool capita
 }
 
 // Correcting texts
+
+bool OcrWordCorrector::IsForeign(CString text) const
+{
+    int telling = 0, known = 0;
+    ChangeWords(text, [&](const std::string& word) {
+        const std::string plain = WithoutSyllableMarks(word);
+        if (CountCharacters(plain.c_str()) < ShortestTellingWord || plain.find_first_of(OcrMarks) != Nowhere)
+            return;
+        ++telling;
+        known += Lookup(plain, AnySyllables, false) != NotFound;
+    });
+    return telling >= FewestTellingWords && known < FewestKnownWords * telling;
+}
 
 void OcrWordCorrector::CorrectWord(CString& text) const
 {

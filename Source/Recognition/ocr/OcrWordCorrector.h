@@ -27,6 +27,10 @@ public:
     /// many.
     void CorrectText(CString& verse) const;
 
+    /// Whether a text, with "|" between its syllables, is in a language for which this dictionary would only spoil it:
+    /// few of its longer words are in the list. False when it has not enough of them to tell.
+    bool IsForeign(CString text) const;
+
     /// The id of the first word that matches. The candidates are all of them, also when the text has marks.
     int Lookup(const std::string& text, int syllables, bool allowMarks, std::vector<int>* candidates = nullptr) const;
     /// The id of the word that was meant, which the text then becomes; or NotFound.

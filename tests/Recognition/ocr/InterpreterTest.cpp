@@ -92,11 +92,11 @@ protected:
         infos.push_back({int(lines.size()), 0, BoundsOfLine(line), SymbolGroup::Recognized, {-1, -1}, 30});
     }
 
-    WordListing Interpret(const OcrWordCorrector* dictionary = nullptr)
+    WordListing Interpret()
     {
         COcrInterpreter(builder, set).Interpret(lines, infos);
         builder.EndPage();
-        CorrectLyrics(*document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0), dictionary);
+        CorrectLyrics(*document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0), &dictionary);
         return WordListing::Of(document.GetScore());
     }
 
@@ -104,7 +104,8 @@ protected:
     StaffTable table;
     CLocMgrSet set{page.Runs(), table};
     CScoreDocument document;
-    CScoreBuilder builder{document.GetScore()};
+    OcrWordCorrector dictionary;
+    CScoreBuilder builder{document.GetScore(), &dictionary};
     std::vector<LineResult> lines;
     std::vector<LineInfo> infos;
 };
@@ -136,15 +137,26 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
 
 TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
 {
-    OcrWordCorrector dictionary;
     dictionary.AddWord("heav|en");
     Print(320, "My | spi - | rit | finds | so | fine | a | ho*me");
     Print(380, "hcav - - | | en _ | | to the | sk~y ___________ | | 4");
-    const WordListing score = Interpret(&dictionary);
+    const WordListing score = Interpret();
 
     EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
+}
+
+TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
+{
+    dictionary.AddWord("and");
+    dictionary.AddWord("Grass");
+    Print(60, "Der Gruss");
+    Print(320, "Dann | wan - | dert | leise | durch | Wald | und | Felder");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, ElementsAre("1.1 Der Gruss"));
+    EXPECT_THAT(score.verses, ElementsAre("1: Dann wan- dert leise | durch Wald und Felder"));
 }
 
 TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)

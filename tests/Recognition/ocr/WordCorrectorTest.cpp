@@ -84,5 +84,23 @@ TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
     EXPECT_EQ(GetWordCorrector(2), nullptr);
 }
 
+TEST(WordCorrector, KnowsATextInAnotherLanguage)
+{
+    const char* const english = "O hear the ev|ening bells, they ling|er by the riv|er while m@@ child|ren sleep";
+    const char* const misread = "O hear the evcn|ing bclls, they ling|er by the rlv|er while the child|ren sleep";
+    const char* const german = "Die Glo|cken klin|gen ü|ber den Fluss, und al|le Kin|der schla|fen in der Nacht";
+    const char* const french = "Les clo|ches son|nent au bord de la ri|viè|re, et tous les en|fants dor|ment dé|jà";
+    const OcrWordCorrector &ofEnglish = *GetWordCorrector(0), &ofGerman = *GetWordCorrector(1);
+
+    for (const char* text : {english, misread, "Glo|cken klin|gen", ""}) {
+        EXPECT_FALSE(ofEnglish.IsForeign(text)) << text;
+    }
+    EXPECT_TRUE(ofEnglish.IsForeign(german));
+    EXPECT_TRUE(ofEnglish.IsForeign(french));
+    EXPECT_FALSE(ofGerman.IsForeign(german));
+    EXPECT_TRUE(ofGerman.IsForeign(english));
+    EXPECT_TRUE(ofGerman.IsForeign(french));
+}
+
 } // namespace
 } // namespace vx
