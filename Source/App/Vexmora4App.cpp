@@ -57,6 +57,7 @@ constexpr MenuBarId MidiWindowResource = 20753;
 constexpr MenuBarId KaraokeWindowResource = 271;
 constexpr TextId Congratulations = 57349;
 constexpr int RecentFileCount = 4;
+constexpr int GermanDictionary = 1;
 constexpr int StartsToCelebrate = 1000;
 constexpr char FactoryResetKey[] = "ResetToFactoryDefault"; // also the name of its section
 
@@ -125,8 +126,13 @@ bool CVexmora4App::InitInstance()
 
     HandleResetToFactorySettings();
     LoadStandardSettings(RecentFileCount);
+    const bool isNewUser = GetUiLanguage() == UiLanguage::NotChosen;
     SetUpLanguage(splash);
     DeclareSettings();
+    if (isNewUser && GetUiLanguage() == UiLanguage::German) {
+        SetPageInt(app_setting::PageUnits, app_setting::Centimetres);
+        SetInt(app_setting::Dictionary, GermanDictionary);
+    }
     CopySampleFiles();
     LoadInstrumentNames();
     onRowsLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostRows(path, page); }); };

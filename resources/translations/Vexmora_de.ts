@@ -9,9 +9,9 @@
     </message>
     <message>
         <source>Reads, edits, prints and plays sheet music.
-The licences of its fonts and data are in the folder &quot;licences&quot; beside the program.</source>
+The licences of its fonts and data are in the folder &quot;licences&quot;.</source>
         <translation>Liest, bearbeitet, druckt und spielt Noten.
-Die Lizenzen der Schriften und Daten liegen im Ordner „licences“ neben dem Programm.</translation>
+Die Lizenzen der Schriften und Daten liegen im Ordner „licences“.</translation>
     </message>
     <message>
         <source>For help, see the User Guide in the Help menu.</source>

@@ -48,6 +48,7 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
     EXPECT_TRUE(replies.empty());
     Start();
     EXPECT_EQ(FirstMenu(), QStringLiteral("&Datei"));
+    EXPECT_EQ(app->GetPageInt(app_setting::PageUnits), app_setting::Centimetres);
     EXPECT_EQ(QDialogButtonBox(QDialogButtonBox::Cancel).buttons().front()->text().remove(u'&'),
               QStringLiteral("Abbrechen"));
     EXPECT_EQ(ActionOf(commands::Save).shortcut(), QKeySequence(Qt::CTRL | Qt::Key_S));

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -129,6 +130,19 @@ public:
         part.RemoveEmptyOssiaStaves(transaction);
     }
 
+    /// An upbeat is played as long as its notes are, and so is a last bar that makes up for it.
+    void EndUpbeatWithItsNotes()
+    {
+        manager.UpdateTiming();
+        CSystem &first = *manager.GetFirstSystem(), &last = *manager.GetLastSystem();
+        const CTimeSignatureChunk* metre = first.GetTimeSignature().get();
+        const int32_t upbeat = first.GetContentLength();
+        if (metre == nullptr || upbeat > metre->GetMeasureLength() / 2 || !EndWithNotes(first))
+            return;
+        if (last.GetTimeSignature().get() == metre && upbeat + last.GetContentLength() == metre->GetMeasureLength())
+            EndWithNotes(last);
+    }
+
     void UpdateVoicesFromFirstBar()
     {
         for (const auto& staff : manager.GetStaves())
@@ -137,6 +151,17 @@ public:
     }
 
 private:
+    /// Only when all its staves are equally long: otherwise something has not been read.
+    bool EndWithNotes(CSystem& bar)
+    {
+        bar.SetParamWithUndo(transaction, CSystem::FollowMetre, false);
+        bar.UpdateTiming();
+        const bool isEven = bar.GetContentLength() > 0 && !bar.AnyDurationError();
+        if (!isEven)
+            bar.SetParamWithUndo(transaction, CSystem::FollowMetre, true);
+        return isEven;
+    }
+
     /// By the number of its lines, where it is printed.
     void DecideKind(CStaff& staff)
     {
@@ -276,6 +301,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.MergeAdjacentOssiaStaves();
     FillGapsBetweenHands(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
+    finisher.EndUpbeatWithItsNotes();
     UpdateStaffBracketing(transaction);
 }
 

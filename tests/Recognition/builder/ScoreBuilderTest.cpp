@@ -381,6 +381,25 @@ TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
     EXPECT_EQ(part.GetLastSystem()->GetStartBarline()->GetKind(), CBarlineChunk::DoubleStartRepeat);
 }
 
+TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
+{
+    AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 4 0 0\n barline 0 500 0 0 0 1\n"
+                     "note 0 600 230 625 250 2 0 0\n barline 0 1000 0 0 0 1\n note 0 1100 230 1125 250 3 1 0\n");
+    std::vector<int> followMetre;
+    for (const auto& bar : Finish().GetSystems()) {
+        followMetre.push_back(bar->GetParam(CSystem::FollowMetre));
+        EXPECT_FALSE(bar->AnyDurationError());
+    }
+    EXPECT_THAT(followMetre, ElementsAre(0, 1, 0));
+}
+
+TEST_F(ScoreBuilder, AFirstBarThatLacksALittleIsNoUpbeat)
+{
+    AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
+                     "note 0 600 230 625 250 2 0 0\n");
+    EXPECT_TRUE(Finish().GetFirstSystem()->AnyDurationError());
+}
+
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
 {
     // Over a half note and a quarter, a run of eighths begins on the lower staff and ends on the upper one.
