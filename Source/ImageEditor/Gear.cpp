@@ -2,6 +2,7 @@
 
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageReduction.h"
 #include "ImageEditor/ImageRotation.h"
 
@@ -68,6 +69,12 @@ int CGear::RotatePage(double degrees, bool exact)
         InvertImage(page);
     UpdateRects();
     return result;
+}
+
+void CGear::MakePixelsSquare()
+{
+    if (StretchToSquarePixels(page) == ImageOk)
+        UpdateRects();
 }
 
 int CGear::MakeBilevel(ToolkitImage& image, int threshold)

@@ -39,6 +39,8 @@ public:
     // Changes
     /// Clockwise, within its size; an exact turn makes the page as large as it must be to hold all of it.
     int RotatePage(double degrees, bool exact = false);
+    /// For a page that is to be looked at: the pixels of a fax are wider than high.
+    void MakePixelsSquare();
     static int MakeBilevel(ToolkitImage& image, int threshold);
 
     /// Writes the page as a TIFF file, or adds it to the one that is there. The type is an ImageFileFormat or one of

@@ -3,6 +3,7 @@
 #include "ImageEditor/BitRow.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace vx {
@@ -10,6 +11,9 @@ namespace {
 
 constexpr int Opaque = 255;
 constexpr int White = 255;
+
+constexpr double MostSquareRatio = 1.02; // less is not worth the doubled rows
+constexpr double MostCredibleRatio = 4;  // a coarse fax has 2; more is a damaged header
 
 template <class Action>
 void ForEachPixel(ToolkitImage& image, int pixelBytes, Action action)
@@ -66,6 +70,38 @@ ToolkitImage Reorient(const ToolkitImage& stored, Reorientation how)
         }
     }
     return page;
+}
+
+int StretchToSquarePixels(ToolkitImage& page)
+{
+    const int bits = ImageBitCount(page);
+    if (bits != 1 && bits != 8)
+        return ImageNotSupported;
+    const int resolutionX = page.Header().xPixelsPerMeter, resolutionY = page.Header().yPixelsPerMeter;
+    const double finer = std::max(resolutionX, resolutionY), coarser = std::min(resolutionX, resolutionY);
+    if (finer <= coarser * MostSquareRatio || finer > coarser * MostCredibleRatio)
+        return ImageOk;
+
+    const long long oldWidth = ImageWidth(page), oldHeight = ImageHeight(page);
+    const int width = int(std::lround(oldWidth * finer / resolutionX));
+    const int height = int(std::lround(oldHeight * finer / resolutionY));
+    ToolkitImage stretched;
+    if (const int result = CreateImage(stretched, height, width, ImageType(page)); result != ImageOk)
+        return result;
+    stretched.Header().xPixelsPerMeter = stretched.Header().yPixelsPerMeter = int(finer);
+    for (int y = 0; y < height; ++y) {
+        const uint8_t* from = ImageRow(page, int(y * oldHeight / height));
+        uint8_t* to = ImageRow(stretched, y);
+        for (int x = 0; x < width; ++x) {
+            const int fromX = int(x * oldWidth / width);
+            if (bits == 8)
+                to[x] = from[fromX];
+            else if (GetBit(from, fromX))
+                to[x / 8] |= uint8_t(0x80 >> x % 8);
+        }
+    }
+    page = std::move(stretched);
+    return ImageOk;
 }
 
 } // namespace vx

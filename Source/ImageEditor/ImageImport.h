@@ -21,4 +21,8 @@ struct Reorientation
 /// For bilevel images and those with whole bytes for a pixel. Empty when there is no memory.
 ToolkitImage Reorient(const ToolkitImage& stored, Reorientation how);
 
+/// Stretches a bilevel or grey page whose two resolutions differ, such as a fax, to the finer one. Returns an
+/// ImageResult; a failure leaves the page as it was.
+int StretchToSquarePixels(ToolkitImage& page);
+
 } // namespace vx

@@ -115,6 +115,7 @@ bool CPreviewWnd::ShowImageFile(const CString& path, int pageNumber)
     CGear holder;
     if (!path.IsEmpty())
         holder.LoadPage(path, pageNumber);
+    holder.MakePixelsSquare();
     return ShowHolderImage(holder, false);
 }
 

@@ -97,7 +97,10 @@ bool CZoomWnd::SetImage(const CString& path, int page)
     ClearImage();
     imagePath = path;
     imagePage = page;
-    return gear.LoadPage(path, page) == 0;
+    if (gear.LoadPage(path, page) != 0)
+        return false;
+    gear.MakePixelsSquare();
+    return true;
 }
 
 void CZoomWnd::ClearImage()

@@ -89,6 +89,8 @@ TEST_F(MainWindow, ShowsTitleAndStatusBarOfTheActiveDocument)
     // A maximised document window adds its title by itself
     Area().activeSubWindow()->showMaximized();
     EXPECT_EQ(Frame().windowTitle(), QStringLiteral("Vexmora 64 Folio Edition - [one]"));
+    Run(commands::TabbedView);
+    EXPECT_EQ(Frame().windowTitle(), QStringLiteral("one - Vexmora 64 Folio Edition"));
 
     FrameOf(Document(0)).DestroyWindow();
     FrameOf(Document(0)).DestroyWindow();

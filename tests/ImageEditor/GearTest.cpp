@@ -50,6 +50,20 @@ TEST_F(Gear, LoadsBilevelPagesWithPaperSet)
     EXPECT_EQ(gear.LoadPage("/proc/self/maps", 1), ImageFileNotReadable);
 }
 
+TEST_F(Gear, ShowsAFaxAsHighAsItIsOnPaper)
+{
+    ToolkitImage page = BilevelPicture({"#...", "...."});
+    SetImageResolutionX(page, 204);
+    SetImageResolutionY(page, 102);
+    ASSERT_EQ(WriteTiffImage(path, page, TiffGroup4, false), 0);
+    CGear gear;
+    ASSERT_EQ(gear.LoadPage(path, 1), 0);
+    EXPECT_EQ(gear.GetImageSize().cy, 2);
+    gear.MakePixelsSquare();
+    EXPECT_THAT(RowsOf(gear.GetPage()), ElementsAre(".###", ".###", "####", "####"));
+    EXPECT_EQ(gear.GetDestRect().Height(), 4);
+}
+
 TEST_F(Gear, SavesInkAsInk)
 {
     CGear gear;

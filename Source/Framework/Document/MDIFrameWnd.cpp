@@ -108,9 +108,10 @@ bool CMDIFrameWnd::CreateFromResource(uint32_t id, uint32_t style, CWnd* parentW
 
 void CMDIFrameWnd::UpdateTitle(bool addDocument)
 {
-    // A maximised document window adds its title by itself.
+    // A maximised document window adds its title by itself, but not when it has a tab.
     CMDIChildWnd* child = addDocument ? GetActiveChild() : nullptr;
-    CDocument* document = child && !child->IsMaximized() ? child->GetActiveDocument() : nullptr;
+    const bool addsTitle = child && child->IsMaximized() && !GetMdiArea()->IsTabbedView();
+    CDocument* document = child && !addsTitle ? child->GetActiveDocument() : nullptr;
     UpdateTitleText(document ? static_cast<const char*>(document->GetTitle()) : nullptr);
 }
 

@@ -1,6 +1,7 @@
 #include "Framework/Document/VXQtMdiArea.h"
 
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Document/FrameWnd.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Framework/Windows/WidgetHelpers.h"
 
@@ -43,6 +44,8 @@ void VXQtMdiArea::SetTabbedView(bool tabbed)
         settings->SetBool(TabbedSetting, tabbed);
     setViewMode(tabbed ? TabbedView : SubWindowView);
     setTabsClosable(tabbed);
+    if (CFrameWnd* mainFrame = GetMainFrame())
+        mainFrame->UpdateTitle(true);
 }
 
 Arrangement VXQtMdiArea::GetArrangement() const

@@ -10,6 +10,7 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "ImageEditor/ImageImport.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 
@@ -66,7 +67,7 @@ void CImageView::RegisterCommands()
             {commands::Copy, &View::OnCopy, needsSelection},
             {commands::Cut, &View::OnCut, needsSelection},
             {commands::Paste, &View::OnPaste, [](View*, CCmdUI* ui) { ui->SetEnabled(ClipboardQueryImage()); }},
-            {commands::Delete, &View::OnErase},
+            {commands::Delete, &View::OnErase, needsSelection},
             {commands::SelectAll, &View::OnSelectAll},
             {commands::ChoosePropertiesTool, &View::OnCancelSelection},
             {commands::Print, &View::PrintDocument},
@@ -300,9 +301,11 @@ bool CImageView::PreparePrinting(PrintJobInfo& job)
 void CImageView::OnPrintPage(CDC& context, PrintJobInfo& job)
 {
     const ToolkitImage* page = GetImageDocument().GetPage(job.currentPage - 1);
-    if (page == nullptr)
+    ToolkitImage printed;
+    if (page == nullptr || CopyImage(printed, *page) != ImageOk)
         return;
-    const QImage picture = ImageToQImage(*page);
+    StretchToSquarePixels(printed);
+    const QImage picture = ImageToQImage(printed);
     const QRectF room = job.drawRect.ToQRect();
     QRectF target({}, QSizeF(picture.size()).scaled(room.size(), Qt::KeepAspectRatio));
     target.moveCenter(room.center());

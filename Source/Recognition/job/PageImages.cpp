@@ -3,6 +3,7 @@
 #include "ImageEditor/Gear.h"
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageRotation.h"
 #include "Recognition/job/RecogList.h"
 #include "Recognition/page/PagePreparation.h"

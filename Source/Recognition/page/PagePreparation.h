@@ -9,10 +9,6 @@ namespace vx {
 /// The resolution that a page states, in dots per inch; 300 when it states none.
 int ResolutionOfPage(const DibHeader& dib);
 
-/// Stretches a bilevel or grey page whose two resolutions differ, such as a fax, to the finer one. Returns an
-/// ImageResult; a failure leaves the page as it was.
-int StretchToSquarePixels(ToolkitImage& page);
-
 /// The clockwise turn, in degrees, that straightens a page whose staves drop by a pixel in so many columns.
 double DeskewAngle(int skew);
 

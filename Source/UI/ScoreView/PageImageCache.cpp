@@ -47,6 +47,7 @@ void PageImageCache::LoadScaled(Entry& entry)
     CGear scan;
     if (scan.LoadPage(*file, entry.source.page + 1) != 0)
         return;
+    scan.MakePixelsSquare();
     const ToolkitImage& pixels = scan.GetPage();
     const CSize size = scan.GetImageSize();
     const QSize fitted = size.ToQSize().scaled(entry.size.ToQSize(), Qt::KeepAspectRatio);
