@@ -130,7 +130,10 @@ bool CVexmora4App::InitInstance()
     SetUpLanguage(splash);
     DeclareSettings();
     if (isNewUser && GetUiLanguage() == UiLanguage::German) {
+        constexpr double CentimetresInInch = 2.54;
         SetPageInt(app_setting::PageUnits, app_setting::Centimetres);
+        GetPageMap()->Set(app_setting::ZoomCalibration, PropertyType::Double, // a length, too
+                          GetPageDouble(app_setting::ZoomCalibration) * CentimetresInInch);
         SetInt(app_setting::Dictionary, GermanDictionary);
     }
     CopySampleFiles();
