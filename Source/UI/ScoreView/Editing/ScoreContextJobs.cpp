@@ -2,6 +2,7 @@
 
 #include "App/Vexmora4Doc.h"
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "MIDI/Midi.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -106,6 +107,8 @@ bool ScoreContext::RunJob(TextId name, const Stages& stages)
         return !progress.IsProgressCancelled();
     });
 
+    // What plays is read on this thread.
+    view.GetScoreDocument().GetMidi().StopForEdit();
     bool done = false;
     {
         const EditLevel step(transaction, name);
