@@ -8,6 +8,7 @@
 #include "ImageEditor/Editor/PagePixels.h"
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageSettings.h"
 #include "Resources/ResourceTables.h"
 #include "forms/ui_CImageInfoDlg.h"
@@ -85,7 +86,10 @@ void CImageInfoDlg::OnInitDialog()
 {
     unit = std::clamp(ImageSettings().GetInt(app_setting::ImageSizeUnit), 0, int(std::size(Units)) - 1);
     CDialog::OnInitDialog();
-    preview.ShowBilevelImage(&bilevel);
+    ToolkitImage shown;
+    if (CopyImage(shown, bilevel) == ImageOk)
+        StretchToSquarePixels(shown);
+    preview.ShowBilevelImage(&shown);
     UpdateFields();
 }
 
