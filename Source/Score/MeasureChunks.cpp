@@ -147,7 +147,7 @@ CMeasureChunk* CMeasure::FindFirstSelected(RecordTag wanted) const
 
 bool CMeasure::HasSelection(RecordTag wanted) const
 {
-    return (keySignature != nullptr && keySignature->IsSelected()) ||
+    return (BeginsKeySignature() && keySignature->IsSelected()) ||
            std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) { return chunk->HasSelection(wanted); });
 }
 

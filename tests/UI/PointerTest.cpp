@@ -124,6 +124,16 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_TRUE(Context().GetSelection().IsEmpty());
 }
 
+TEST_F(Pointer, DeletingAFramedLineSparesTheClefThatItRepeats)
+{
+    Run(commands::SelectTool);
+    const StaffLine& line = LineOf(0, 3);
+    DragMouse(PointOn(line, -400, HeightAt(12)), PointOn(line, line.GetWidth() + 400, HeightAt(-4)));
+    Run(commands::Delete);
+    EXPECT_NE(Measure(0, 0).GetStartClef(), nullptr);
+    EXPECT_EQ(Bars().GetSystemCount(), 6);
+}
+
 TEST_F(Pointer, ARubberBandBeyondTheWindowScrollsIt)
 {
     Run(commands::SelectTool);

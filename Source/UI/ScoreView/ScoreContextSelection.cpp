@@ -1,8 +1,10 @@
 // What is selected, and the rubber band that selects it.
 
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -33,6 +35,25 @@ std::vector<HitItem*> FindStemsInRect(StaffLine& staffLine, ScoreDrawContext& co
     };
     items.erase(std::remove_if(items.begin(), items.end(), isNoStem), items.end());
     return items;
+}
+
+bool IsClick(const CRect& band) { return band.Width() <= 3 && band.Height() <= 3; }
+
+/// Whether a clef or key opens its line, but stands in an earlier one.
+bool IsRepeated(const HitItem& item)
+{
+    if (item.Has(HitItem::RepeatedClef))
+        return true;
+    const auto* key = dynamic_cast<const CKeySignatureChunk*>(&item.GetChunk());
+    return key != nullptr && item.Has(HitItem::AtLineStart) &&
+           &key->GetFirstMeasure()->GetSystem() != item.GetStaffLine().GetSystemLine().GetBar(0);
+}
+
+/// Whoever frames a line does not mean the signs that it repeats: deleting them would change all the music before.
+void LeaveRepeatedSigns(std::vector<HitItem*>& items)
+{
+    items.erase(std::remove_if(items.begin(), items.end(), [](const HitItem* item) { return IsRepeated(*item); }),
+                items.end());
 }
 
 } // namespace
@@ -111,6 +132,8 @@ ScoreSelection ScoreContext::CollectInBand()
             else
                 page->SelectItemsInRect(drawContext, area, tool, found.items);
         }
+        if (!IsClick(found.bounds))
+            LeaveRepeatedSigns(found.items);
     }
     found.FillBlock(currentPart->GetSystemManager());
     found.CollectChunksFromItems();
