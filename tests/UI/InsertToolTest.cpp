@@ -68,6 +68,14 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
          [&] { EXPECT_EQ(Stem(0, 1, 1).GetDurationCode(), duration::Half); }},
         {"a head on a stem", [&] { Put({PaletteCluster}, PointOf(Stem(0, 1, 1))); },
          [&] { EXPECT_EQ(Stem(0, 1, 1).GetNotes().size(), 2u); }},
+        {"a head that would cover a chord's column",
+         [&] {
+             const StaffLine& line = LineOf(0, 1);
+             const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+             const HitItem& column = *Event(0, 1, 1).GetFirstHandleItem();
+             Put({PaletteNoteQuarter}, PointOn(line, column.right + head / 4, HeightAt(11)));
+         },
+         [&] { EXPECT_EQ(Measure(0, 1).CollectVerticalEvents().size(), 4u); }},
         {"all selected notes at once",
          [&] {
              Stem(0, 1, 0).Select();

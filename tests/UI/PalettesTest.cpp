@@ -124,6 +124,7 @@ TEST_F(Palettes, KeysStepThroughTheTools)
         {KeyDeleteTool, editmode::Delete, {PaletteNote8th, PaletteBeamMiddle}},
         {SelectTool, editmode::Select, {PaletteNote8th, PaletteBeamMiddle}},
         {SelectTool, editmode::Delete, {PaletteNote8th, PaletteBeamMiddle}},
+        {PaletteNote8th, editmode::Insert, {PaletteNote8th, PaletteBeamMiddle}},
         {KeyDot, editmode::Insert, {PaletteDot}},
         {KeyDot, editmode::Delete, {PaletteDot}},
         {ChoosePropertiesTool, editmode::Properties, {}},

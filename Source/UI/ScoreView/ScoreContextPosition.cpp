@@ -9,12 +9,30 @@
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
 
 namespace vx {
+
+namespace {
+
+/// A new head lies left of the pointer. When its middle is on a chord, the note belongs there, unless the next chord is
+/// so near that this would leave no room to put a note between them.
+const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
+{
+    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
+    const auto chordAt = [&](int32_t middle) -> const HitItem* {
+        const HitItem* item = line.ItemAt(middle, notePosition, tool);
+        const RecordTag tag = item == nullptr ? 0 : item->GetChunk().tag;
+        return tag == tags::VerticalEvent || tag == tags::Stem ? item : nullptr;
+    };
+    return chordAt(x + halfHead) == nullptr ? chordAt(x - halfHead) : nullptr;
+}
+
+} // namespace
 
 // Page, line and staff
 
@@ -75,6 +93,8 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
     tool.picks = picks;
     currentStaffLine->EnsureDisplayItems();
     const HitItem* item = currentStaffLine->ItemAt(position.logical.x, NotePositionUnder(position), tool);
+    if (item == nullptr && tool.HasAny(editmode::Insert) && symbols::Notes.Contains(palette.GetCurrentTool()))
+        item = ChordUnderNewHead(*currentStaffLine, position.logical.x, NotePositionUnder(position), tool);
     // A head may be added far from the others of its stem.
     const bool staysOnStem = tool.HasAny(editmode::Insert) && palette.IsActive(commands::PaletteCluster);
     if (item != nullptr || !staysOnStem)

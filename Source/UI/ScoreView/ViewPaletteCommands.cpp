@@ -101,7 +101,9 @@ void ToggleLastSymbols(ScoreContext& editing)
 
 void ChooseSymbol(ScoreContext&, CommandId symbol)
 {
-    Palette().SelectCommand(symbol);
+    // A second click puts the symbol away, but not when it has been with another tool, such as Delete, meanwhile.
+    if (Palette().HasMode(editmode::Insert) || !Palette().IsSelected(symbol))
+        Palette().SelectCommand(symbol);
     Palette().SetTool(editmode::Insert);
     Palette().RecordRecent();
     Palette().PersistRecent(true);
