@@ -115,7 +115,9 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     EXPECT_EQ(Search("PALETTE").size(), 162u);
     EXPECT_THAT(Search("1/4"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
     EXPECT_THAT(Search("bowing up"), testing::ElementsAre(commands::PaletteUpBow));
-    EXPECT_THAT(Search("Turn"), testing::IsEmpty());
+    EXPECT_THAT(Search("Turn"), testing::ElementsAre(commands::PaletteTurn));
+    EXPECT_THAT(Search("slur"), testing::ElementsAre(commands::PaletteSlur));
+    EXPECT_THAT(Search("treble clef"), testing::Contains(commands::PaletteTrebleClef));
 }
 
 TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)

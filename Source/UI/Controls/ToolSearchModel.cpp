@@ -27,7 +27,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteNatural, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental natural")},
     {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parethesis modifier")},
     // Articulations and ornaments
-    {commands::PaletteSlur, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation legato")},
+    {commands::PaletteSlur, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation legato slur")},
     {commands::PaletteTurn, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex gruppetto")},
     {commands::PaletteFermata, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation fermata")},
     {commands::PaletteStaccato, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation staccato")},
@@ -54,8 +54,8 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteRightRepeat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat right")},
     {commands::PaletteDoubleRepeat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat double")},
     {commands::PaletteEndingBarline, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline ending")},
-    {commands::PaletteEndingOpen, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat alt open")},
-    {commands::PaletteEndingClose, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat alt close")},
+    {commands::PaletteEndingOpen, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat ending open volta")},
+    {commands::PaletteEndingClose, QT_TRANSLATE_NOOP("CToolSearchModel", "palette repeat ending close volta")},
     {commands::PaletteRepeatMeasure, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex rep measure")},
     {commands::PaletteDaCapoAlSegno, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat da capo al segno")},
     {commands::PaletteDaCapoAlFine, QT_TRANSLATE_NOOP("CToolSearchModel", "palette barline repeat da capo al fine")},
@@ -79,8 +79,8 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteAltoClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef alto")},
     {commands::PaletteTenorClef, QT_TRANSLATE_NOOP("CToolSearchModel", "palette clef tenor")},
     // Dynamics, hairpins and expression
-    {commands::PaletteCrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic harpins left")},
-    {commands::PaletteDecrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic harpins right")},
+    {commands::PaletteCrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic hairpin crescendo")},
+    {commands::PaletteDecrescendoHairpin, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic hairpin decrescendo diminuendo")},
     {commands::PaletteCrescendoWord, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic cresc")},
     {commands::PaletteDecrescendoWord, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic decresc")},
     {commands::PaletteDynamicFfff, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic ffff")},
@@ -177,8 +177,8 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteRitenuto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo rit")},
     // Texts, lyrics, guitar chords, rehearsal marks and breath marks
     {commands::PaletteText, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex text")},
-    {commands::PaletteLyric, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex lyric")},
-    {commands::PaletteGuitarChord, QT_TRANSLATE_NOOP("CToolSearchModel", "ex guitar chord")},
+    {commands::PaletteLyric, QT_TRANSLATE_NOOP("CToolSearchModel", "palette text lyrics")},
+    {commands::PaletteGuitarChord, QT_TRANSLATE_NOOP("CToolSearchModel", "guitar chord symbol")},
     {commands::PaletteRehearsalMark, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rehearsal text")},
     {commands::PaletteBreath, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex breath")},
     // Time signatures
@@ -222,7 +222,8 @@ CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
         const CommandTexts texts = SplitCommandString(command);
         auto* row = new QStandardItem(MakeSearchIcon(command), texts.prompt.ToQString());
         row->setToolTip(texts.tip.ToQString());
-        row->setData(QCoreApplication::translate("CToolSearchModel", words), PhraseRole);
+        row->setData(QCoreApplication::translate("CToolSearchModel", words) + QLatin1Char(' ') + row->text(),
+                     PhraseRole);
         row->setData(command, CommandRole);
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
             row->setEnabled(action->isEnabled());

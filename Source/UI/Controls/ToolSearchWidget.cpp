@@ -76,7 +76,9 @@ void CToolSearchWidget::RunTool(const QModelIndex& row)
     if (!command.isValid())
         return;
     clearFocus();
-    if (VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt()))
+    // A second choice would put away the tool that the user already holds.
+    VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt());
+    if (action != nullptr && !action->isChecked())
         action->trigger();
     emit Activated();
 }
