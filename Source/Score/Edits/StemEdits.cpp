@@ -273,8 +273,13 @@ void CStemChunk::RelinkTies(CEditTransaction& transaction)
 
 void CStemChunk::ReplaceSlurs(CEditTransaction& transaction)
 {
-    for (CLongChunkData* slur : GetSpanners(tags::Slur))
-        static_cast<CSlurChunkData*>(slur)->PlaceSlur(transaction, !IsStemDown());
+    // Over stems in both directions it lies above, or it would cut through those that point down.
+    const auto pointsDown = [](const CDurationChunk* stem) { return stem->IsStemDown(); };
+    for (CLongChunkData* spanner : GetSpanners(tags::Slur)) {
+        auto& slur = static_cast<CSlurChunkData&>(*spanner);
+        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+        slur.PlaceSlur(transaction, !IsStemDown() && std::none_of(stems.begin(), stems.end(), pointsDown));
+    }
 }
 
 } // namespace vx
