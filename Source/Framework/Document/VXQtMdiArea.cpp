@@ -64,8 +64,13 @@ void VXQtMdiArea::Arrange(Arrangement arrangement)
 
 void VXQtMdiArea::ApplyStoredArrangement()
 {
-    if (!IsTabbedView())
-        PlaceWindows(GetArrangement());
+    if (IsTabbedView())
+        return;
+    // Side by side, many windows would be too narrow to work in: then the newest lies in front of the others.
+    constexpr int LeastWidth = 300;
+    const bool tooMany = viewport()->width() < LeastWidth * GetShownWindows().size();
+    const Arrangement arrangement = GetArrangement();
+    PlaceWindows(tooMany && arrangement == Arrangement::SideBySide ? Arrangement::Cascaded : arrangement);
 }
 
 void VXQtMdiArea::PlaceWindows(Arrangement arrangement)
