@@ -45,7 +45,12 @@ void OpenManual(Manual manual)
 {
     if (HasManual(manual)) {
         const BusyState busy;
-        OpenExternalUrl(GetManualPath(manual, GetUiLanguage()));
+        const CString path = GetManualPath(manual, GetUiLanguage());
+        if (!OpenExternalUrl(path)) {
+            CString complaint = QObject::tr("No program was found that shows PDF files. The manual is the file #");
+            complaint.ReplaceAll("#", path);
+            MessageBoxText(complaint, box::Information);
+        }
         return;
     }
     CString complaint = QObject::tr(FilesOfManuals[size_t(manual)].complaint);

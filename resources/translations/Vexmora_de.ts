@@ -3483,7 +3483,7 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Vorzeichen in Klammern</translation>
     </message>
     <message>
-        <source>palette articulation legato</source>
+        <source>palette articulation legato slur</source>
         <translation>Palette Artikulation Legato Bindebogen</translation>
     </message>
     <message>
@@ -3587,11 +3587,11 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Taktstrich Schlussstrich</translation>
     </message>
     <message>
-        <source>palette repeat alt open</source>
+        <source>palette repeat ending open volta</source>
         <translation>Palette Wiederholung Klammer offen</translation>
     </message>
     <message>
-        <source>palette repeat alt close</source>
+        <source>palette repeat ending close volta</source>
         <translation>Palette Wiederholung Klammer geschlossen</translation>
     </message>
     <message>
@@ -3679,11 +3679,11 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Tenorschlüssel</translation>
     </message>
     <message>
-        <source>palette dynamic harpins left</source>
+        <source>palette dynamic hairpin crescendo</source>
         <translation>Palette Dynamik Gabel Crescendo</translation>
     </message>
     <message>
-        <source>palette dynamic harpins right</source>
+        <source>palette dynamic hairpin decrescendo diminuendo</source>
         <translation>Palette Dynamik Gabel Decrescendo</translation>
     </message>
     <message>
@@ -4027,11 +4027,11 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Text</translation>
     </message>
     <message>
-        <source>palette ex lyric</source>
+        <source>palette text lyrics</source>
         <translation>Palette Liedtext</translation>
     </message>
     <message>
-        <source>ex guitar chord</source>
+        <source>guitar chord symbol</source>
         <translation>Gitarre Akkordsymbol</translation>
     </message>
     <message>
@@ -12882,6 +12882,10 @@ Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translati
     <message>
         <source>Telephone 1</source>
         <translation>Telefon 1</translation>
+    </message>
+    <message>
+        <source>No program was found that shows PDF files. The manual is the file #</source>
+        <translation>Es fand sich kein Programm, das PDF-Dateien anzeigt. Das Handbuch ist die Datei #</translation>
     </message>
 </context>
 <context>

@@ -7,11 +7,13 @@
 
 namespace vx {
 
-void OpenExternalUrl(const CString& path)
+bool OpenExternalUrl(const CString& path)
 {
     const QUrl url = QUrl::fromLocalFile(path.ToQString());
-    if (!QDesktopServices::openUrl(url))
-        VX_LOG(Warning) << "Failed to open url " << url.toString().toStdString();
+    if (QDesktopServices::openUrl(url))
+        return true;
+    VX_LOG(Warning) << "Failed to open url " << url.toString().toStdString();
+    return false;
 }
 
 } // namespace vx

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// Opens a local file with the program that the user's desktop has for it. A failure is only logged.
-void OpenExternalUrl(const CString& path);
+/// Opens a local file with the program that the user's desktop has for it. Returns false when it has none.
+bool OpenExternalUrl(const CString& path);
 
 } // namespace vx
