@@ -48,8 +48,11 @@ protected:
     {
         if (HasFailure())
             return; // and would only wait for what cannot come any more
-        EXPECT_EQ(RunTool("search --sync --onlyvisible --limit 1 --name \"" + title + "\" windowfocus --sync"), 0)
-            << '"' << title << "\" did not open";
+        // xdotool fails when another window closes while it looks through them.
+        int result = 1;
+        for (int attempt = 0; attempt < 5 && result == 1; ++attempt)
+            result = RunTool("search --sync --onlyvisible --limit 1 --name \"" + title + "\" windowfocus --sync");
+        EXPECT_EQ(result, 0) << '"' << title << "\" did not open";
         EXPECT_EQ(RunTool(actions), 0) << actions;
     }
 
