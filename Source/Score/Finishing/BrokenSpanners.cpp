@@ -13,10 +13,18 @@ namespace vx {
 
 namespace {
 
-/// Two halves of one kind that face each other.
+/// Toward its open side a half may be level, so that its closed end tells.
+bool IsSecondHalfBelow(const CLongChunkData& half)
+{
+    return static_cast<const CSlurChunkData&>(half).GetPoints()[CSlurChunkData::SecondControl].y < 0;
+}
+
+/// Two halves of one kind that face each other. Slurs of two voices lie on both sides of their notes.
 bool GoesOnIn(const CLongChunkData& first, const CLongChunkData& second)
 {
     return first.tag == second.tag && first.GetKind() == second.GetKind() &&
+           (first.tag != tags::Slur ||
+            static_cast<const CSlurChunkData&>(first).IsBelow() == IsSecondHalfBelow(second)) &&
            first.GetEndMarker()->GetMeasure()->GetNextSystemMeasure() == second.GetStartMarker()->GetMeasure();
 }
 

@@ -5,10 +5,12 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 
+#include <map>
 #include <string>
 
 using namespace vx;
@@ -65,6 +67,31 @@ TEST_F(MarksTest, ASlurBendsMoreAtTheEndThatLiesInside)
         EXPECT_EQ(slur.GetPoints()[2].y, row.secondBend) << bar;
         ++bar;
     }
+}
+
+TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
+{
+    for (const int bar : {0, 1}) {
+        Chord({0, bar, 0}, Half, {5}, Down);
+        Chord({0, bar, 8}, Half, {6}, Down);
+    }
+    for (const bool below : {false, true}) {
+        const MeasurePosition lineEnd = {&Measure(0, 0), broken_spanner::End};
+        CreateSlur(edit, Before({0, 0, 0}), lineEnd).PlaceSlur(edit, below);
+    }
+    for (const bool below : {true, false}) {
+        const MeasurePosition lineStart = {&Measure(0, 1), broken_spanner::Start};
+        CreateSlur(edit, lineStart, After({0, 1, below ? 0 : 8})).PlaceSlur(edit, below);
+    }
+    JoinBrokenSpanners(edit, Staff(0));
+
+    std::map<bool, int> chords; // by the side
+    for (const auto& spanner : Staff(0).GetSpanners()) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        chords[slur.IsBelow()] = slur.CountCoveredChords();
+    }
+    EXPECT_EQ(Staff(0).GetSpanners().size(), 2U);
+    EXPECT_EQ(chords, (std::map<bool, int>{{false, 4}, {true, 3}}));
 }
 
 TEST_F(MarksTest, DraggingAHandleOfASlurIsOneStep)
