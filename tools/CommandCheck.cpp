@@ -13,6 +13,7 @@
 #include "manuals/CommandIndex.h"
 
 #include <QFileInfo>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -49,12 +50,13 @@ Column ReadStates(const QString& title)
     return column;
 }
 
-std::vector<Column> ReadAllStates(const QStringList& files)
+std::vector<Column> ReadAllStates(const QStringList& files, bool& isEachOpened)
 {
     std::vector<Column> columns{ReadStates(QStringLiteral("no document"))};
     for (const QString& file : files) {
         if (TheApp().OpenDocumentPath(QFileInfo(file).absoluteFilePath()) == nullptr) {
             std::fprintf(stderr, "%s: cannot be opened\n", qUtf8Printable(file));
+            isEachOpened = false;
             continue;
         }
         columns.push_back(ReadStates(QFileInfo(file).fileName()));
@@ -119,7 +121,7 @@ int main(int argc, char** argv)
     QTimer closesDialogs;
     QObject::connect(&closesDialogs, &QTimer::timeout, [] {
         QWidget* dialog = QApplication::activeModalWidget();
-        if (dialog == nullptr || dialog->close())
+        if (dialog == nullptr || dialog->findChild<QProgressBar*>() != nullptr || dialog->close())
             return;
         if (auto* button = dialog->findChild<QPushButton*>())
             button->click(); // a hint, which has only its OK button
@@ -132,10 +134,11 @@ int main(int argc, char** argv)
     QStringList files;
     for (int argument = 1; argument < argc; ++argument)
         files << QString::fromLocal8Bit(argv[argument]);
-    const std::vector<Column> columns = ReadAllStates(files);
+    bool isEachOpened = true;
+    const std::vector<Column> columns = ReadAllStates(files, isEachOpened);
     PrintListing(CommandIndex(QStringLiteral(PROJECT_ROOT "/resources/commands.tsv")), columns);
     std::fflush(stdout);
     for (CDocument* document : application.CollectDocuments())
         document->SetModified(false);
-    return 0;
+    return isEachOpened ? 0 : 1;
 }
