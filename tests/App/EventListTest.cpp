@@ -217,6 +217,19 @@ TEST_F(EventList, WhatIsOfferedDependsOnTheTrack)
     EXPECT_EQ(CountOffers(), std::pair(9, 17));
 }
 
+TEST_F(EventList, WhatIsTypedGoesIntoTheValueThatWasClicked)
+{
+    OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 60).Note(480, 480, 72));
+    ClickRow(RowOfKey(60));
+    const int x = EditorOf(param::Data1)->geometry().left() + 5;
+    QTest::mouseClick(List().GetListWidget()->viewport(), Qt::LeftButton, {}, {x, PlaceOf(RowOfKey(72)).y()});
+    Settle();
+    ASSERT_EQ(QApplication::focusWidget(), EditorOf(param::Data1));
+    QTest::keyClicks(QApplication::focusWidget(), QStringLiteral("50"));
+    Key(Qt::Key_Return);
+    EXPECT_THAT(Printed(), Contains("2, 480, Note_on_c, 0, 72, 50"));
+}
+
 TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
 {
     OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 60).Note(480, 480, 72));

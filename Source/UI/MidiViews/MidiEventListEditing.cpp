@@ -78,6 +78,17 @@ void CMidiEventListBox::WatchUser()
         PlaceEditors();
         return false;
     });
+    // The press has opened the editors, so the mouse is now above the one that the user wants to type into.
+    sizes->SetHandler(QEvent::MouseButtonRelease, [this, &list](QObject*, QEvent* event) {
+        const auto& mouse = static_cast<const QMouseEvent&>(*event);
+        QWidget* editor =
+            editors && mouse.modifiers() == Qt::NoModifier ? list.viewport()->childAt(mouse.pos()) : nullptr;
+        while (editor != nullptr && editor->parentWidget() != list.viewport())
+            editor = editor->parentWidget();
+        if (editor != nullptr)
+            editor->setFocus(Qt::TabFocusReason);
+        return false;
+    });
     list.viewport()->installEventFilter(sizes);
 }
 
