@@ -96,7 +96,7 @@ private:
             return;
         }
         if (window == nullptr) {
-            if (isActing && ++waits % 500 == 0)
+            if (isActing && GetAcceleratorManager().IsEnabled() && ++waits % 500 == 0)
                 QMetaObject::invokeMethod(
                     this->app.get(), [this] { user->LetGo(); }, Qt::QueuedConnection);
             return;
@@ -131,11 +131,19 @@ private:
         ok == nullptr ? void(window.close()) : ok->click();
     }
 
+    /// While a job runs, a real user's clicks reach nothing but its progress and its questions.
+    static bool BelongsToJob(const QWidget& window)
+    {
+        return window.inherits("QMessageBox") || window.objectName() == QLatin1String("CProgressDlg");
+    }
+
     static QWidget* OpenDialog()
     {
         QWidget* popup = QApplication::activePopupWidget();
         QWidget* window = popup != nullptr ? popup : QApplication::activeModalWidget();
-        return window != nullptr && window->isVisible() ? window : nullptr;
+        if (window == nullptr || !window->isVisible())
+            return nullptr;
+        return GetAcceleratorManager().IsEnabled() || BelongsToJob(*window) ? window : nullptr;
     }
 
     void WaitForDialogs()
