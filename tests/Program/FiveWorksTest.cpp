@@ -66,7 +66,8 @@ protected:
     {
         In(title, "type \"" + path.ToStdString() + '"');
         // The first Enter may only close the list of the names that fit.
-        const auto isOpen = [&] { return RunTool("search --onlyvisible --name \"" + title + '"') == 0; };
+        const std::string search = "search --onlyvisible --name \"" + title + '"';
+        const auto isOpen = [&] { return RunTool(search) == 0 || RunTool(search) == 0; };
         for (int wait = 0; wait < 50 && !HasFailure() && isOpen(); ++wait) {
             if (wait % 10 == 0)
                 RunTool("key Return");
