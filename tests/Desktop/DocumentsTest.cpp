@@ -229,8 +229,8 @@ TEST_F(DocumentWindows, RecentFilesStayAndAreOpenedAgain)
                 texts.append(action->text());
         return texts;
     };
-    const QStringList both{QStringLiteral("1 ") + PathOf("A&&B.drawing").ToQString(),
-                           QStringLiteral("2 ") + second.ToQString()};
+    const QStringList both{QStringLiteral("&1 ") + PathOf("A&&B.drawing").ToQString(),
+                           QStringLiteral("&2 ") + second.ToQString()};
     EXPECT_EQ(items(), both);
 
     Run(commands::RecentFile1);

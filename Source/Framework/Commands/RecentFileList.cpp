@@ -25,9 +25,10 @@ CString KeyOf(size_t index)
     return key;
 }
 
+/// The number is also the key that opens the file from the menu.
 QString MenuTextOf(size_t index, const CString& path)
 {
-    return QStringLiteral("%1 %2").arg(index + 1).arg(path.ToQString().replace(QLatin1Char('&'), QLatin1String("&&")));
+    return QStringLiteral("&%1 %2").arg(index + 1).arg(path.ToQString().replace(QLatin1Char('&'), QLatin1String("&&")));
 }
 
 /// Puts the action behind the other one, or takes it out of the menu.
