@@ -16,6 +16,8 @@
 
 #include <QScopeGuard>
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -90,15 +92,21 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 
-    progress.PushProgressRange(int(std::size(passes)));
-    const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
+    const auto run = [&](const Pass& pass) {
+        symbols.StopIfCancelled();
+        pass.run();
+        PassDone(pass.name);
+        progress.AdvanceProgress(1);
+    };
+    const auto closeRange = [&] { progress.PopProgressRange(); };
     try {
-        for (const Pass& pass : passes) {
-            symbols.StopIfCancelled();
-            pass.run();
-            PassDone(pass.name);
-            progress.AdvanceProgress(1);
-        }
+        // The first pass, which reads the text, takes about as long as all others together.
+        progress.PushProgressRange(2);
+        const auto closeWhole = qScopeGuard(closeRange);
+        run(passes[0]);
+        progress.PushProgressRange(int(std::size(passes)) - 1);
+        const auto closeOthers = qScopeGuard(closeRange);
+        std::for_each(std::begin(passes) + 1, std::end(passes), run);
         symbols.StopIfCancelled();
     }
     catch (const CLocMgrSet::Cancelled&) {
