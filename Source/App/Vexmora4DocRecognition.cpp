@@ -105,7 +105,7 @@ bool CVexmora4Doc::RecognizeIntoDocument()
     BecomeScoreDocument();
     SetPathName(ProposedPath(*list), false);
     saveAsPending = true;
-    SetModified(false);
+    SetModified(true); // so that it is not lost when the user puts off saving it
     // Its window is shown when this has returned.
     PostTask([view = WndPointer(FindMainScoreView()), summary = job.Summarize()] {
         if (view)

@@ -91,6 +91,7 @@ TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForThe
     EXPECT_EQ(document.GetTitle(), "Flute");
     EXPECT_TRUE(Palette().HasMode(editmode::AutoSpacing));
 
+    EXPECT_TRUE(document.IsModified()) << "or it could be closed without a question";
     replies = {ChooseFile(PathOf("duo.enf"))};
     Run(commands::Save);
     EXPECT_FALSE(Contents(PathOf("duo.enf")).isEmpty());
