@@ -7,7 +7,7 @@ show_progress() {
     local line what shown="" step=20 format='%s\n'
     [ -t 1 ] && step=1 format='\r\033[K%s'
     while IFS= read -r line; do
-        [[ $line =~ ^(\[|dlstatus|pmstatus)(\ *|:[^:]*:)([0-9]+)[.%:] ]] || continue
+        [[ $line =~ ^(\[|dlstatus|pmstatus)(\ *|:[^:]*:)([1-9][0-9]*)[.%:] ]] || continue
         case ${BASH_REMATCH[1]} in dl*) what="Fetching packages" ;; pm*) what="Installing packages" ;; *) what="Building" ;; esac
         line="$what: $((BASH_REMATCH[3] / step * step)) %"
         [ "$line" = "$shown" ] || printf "$format" "$line"
