@@ -49,6 +49,8 @@ public:
     explicit SubsetSearch(const std::vector<ScoredCandidate>& candidates)
         : candidates(candidates), count(std::min(int(candidates.size()), MostCandidates))
     {
+        for (int i = count - 1; i >= 0; --i)
+            highestFrom[i] = std::max(candidates[i].score, highestFrom[i + 1]);
         for (int i = 0; i < count; ++i) {
             const XYWHRect box = RectToXYWH(candidates[i].rect);
             for (int j = i + 1; j < count; ++j)
@@ -80,14 +82,23 @@ private:
             const Selection more = start.With(i, candidates[i].score);
             if (more.count == size && more.IsBetter(best))
                 best = more;
-            if (const Set rest = allowed & mayFollow[i]; more.count < size && rest.any())
-                Extend(more, rest, size);
+            if (more.count < size && !IsHopeless(more, i + 1, size))
+                Extend(more, allowed & mayFollow[i], size);
         }
+    }
+
+    /// Whether nothing that begins so, and goes on with the candidates from a place on, can be better than the best.
+    bool IsHopeless(const Selection& start, int from, int size) const
+    {
+        const int highest = highestFrom[from];
+        return best.count == size && std::max(start.max, highest) <= best.max + ClearLead &&
+               start.sum + (size - start.count) * highest <= best.sum;
     }
 
     const std::vector<ScoredCandidate>& candidates;
     const int count;
     Set mayFollow[MostCandidates];
+    int highestFrom[MostCandidates + 1] = {}; // the highest score of a candidate and all after it
     Selection best;
 };
 
