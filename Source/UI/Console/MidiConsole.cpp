@@ -166,11 +166,12 @@ void CMidiConsole::SetMidi(CMidi* model)
         CreateForm();
         RouteQtEvents({QEvent::Move});
     }
-    RemoveStrips();
     midi = model;
     GetAcceleratorManager().ScheduleUpdate();
-    if (midi == nullptr)
+    if (midi == nullptr) {
+        KeepStrips(0);
         return GetWidget()->hide();
+    }
 
     midi->UpdateInstrumentAssignment();
     RefreshAfterEdit();
@@ -196,26 +197,29 @@ void CMidiConsole::OnMove(int, int)
 
 // The strips
 
-void CMidiConsole::RemoveStrips()
+void CMidiConsole::KeepStrips(size_t count)
 {
-    for (CTrPlayCtrls* strip : std::exchange(strips, {})) {
-        form->stripLayout->removeWidget(strip);
-        strip->Retire();
+    for (; strips.size() > count; strips.pop_back()) {
+        form->stripLayout->removeWidget(strips.back());
+        strips.back()->Retire();
     }
 }
 
+/// Making a strip takes far longer than giving it another channel, as when the user goes from window to window.
 void CMidiConsole::BuildStrips(const std::vector<mixer::Channel>& channels)
 {
-    RemoveStrips();
     const bool hasScore = midi->GetScore() != nullptr;
-    partNameButton->setVisible(hasScore);
-    headings[strip_column::Lock]->setVisible(hasScore);
     StripWidths shown = widths;
     if (!hasScore)
         shown[strip_column::Lock] = 0;
+    if (headings[strip_column::Lock]->isHidden() == hasScore)
+        KeepStrips(0); // these have another column or one less
+    partNameButton->setVisible(hasScore);
+    headings[strip_column::Lock]->setVisible(hasScore);
 
-    for (const mixer::Channel& channel : channels) {
-        auto* strip = new CTrPlayCtrls(*midi, channel, shown);
+    KeepStrips(channels.size());
+    while (strips.size() < channels.size()) {
+        auto* strip = new CTrPlayCtrls(shown);
         QPalette shades = strip->palette();
         shades.setColor(QPalette::Window,
                         GetCurrentTheme().GetColor(strips.size() % 2 == 0 ? ThemeColorRole::ConsoleRowEven
@@ -226,6 +230,8 @@ void CMidiConsole::BuildStrips(const std::vector<mixer::Channel>& channels)
         form->stripLayout->addWidget(strip);
         strips.push_back(strip);
     }
+    for (size_t row = 0; row < strips.size(); ++row)
+        strips[row]->Follow(*midi, channels[row]);
 
     // It is as wide as a strip, and may be dragged as high as all of them.
     QWidget& window = *GetWidget();

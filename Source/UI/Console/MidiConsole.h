@@ -37,7 +37,7 @@ private:
     void ConnectControls();
     void MakeHeader();
     QToolButton* MakeHeaderButton(const char* objectName, const QString& toolTip);
-    void RemoveStrips();
+    void KeepStrips(size_t count); ///< The others go.
     void BuildStrips(const std::vector<mixer::Channel>& channels);
     void ShowTransportState();
     void ShowTime(int32_t time);

@@ -110,11 +110,10 @@ bool CTrPlayCtrls::IsInModel() const
     return std::find(all.begin(), all.end(), channel) != all.end();
 }
 
-CTrPlayCtrls::CTrPlayCtrls(CMidi& model, mixer::Channel shown, const StripWidths& widths)
-    : midi(&model), channel(shown), labelTrack(new QLabel), btnVoice(new QPushButton),
-      cbPartName(new VXQtStyledComboBox), cbChan(MakeStripList("cbChan")), cbPort(MakeStripList("cbPort")),
-      cbInstrument(MakeStripList("cbInstrument")), cbTransp(MakeStripList("cbTransp")),
-      checkBoxLock(MakeSwitch("checkBoxLock", &mixer::SetLocked)),
+CTrPlayCtrls::CTrPlayCtrls(const StripWidths& widths)
+    : labelTrack(new QLabel), btnVoice(new QPushButton), cbPartName(new VXQtStyledComboBox),
+      cbChan(MakeStripList("cbChan")), cbPort(MakeStripList("cbPort")), cbInstrument(MakeStripList("cbInstrument")),
+      cbTransp(MakeStripList("cbTransp")), checkBoxLock(MakeSwitch("checkBoxLock", &mixer::SetLocked)),
       checkBoxMute(MakeSwitch("checkBoxMute", &mixer::SetMute)),
       checkBoxSolo(MakeSwitch("checkBoxSolo", &mixer::SetSolo))
 {
@@ -128,7 +127,6 @@ CTrPlayCtrls::CTrPlayCtrls(CMidi& model, mixer::Channel shown, const StripWidths
     cbPartName->setInsertPolicy(QComboBox::NoInsert);
     cbPartName->setFocusPolicy(Qt::ClickFocus);
     cbPartName->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    static_cast<VXQtStyledComboBox*>(cbPartName)->SetArrowVisible(channel.track->GetStaff() != nullptr);
     MakeComboTextTransparent(*cbPartName);
     for (int number = 1; number <= ChannelCount; ++number)
         cbChan->addItem(QString::number(number));
@@ -197,6 +195,20 @@ void CTrPlayCtrls::ConnectLists()
     connect(cbPartName, qOverload<int>(&QComboBox::activated), this, &CTrPlayCtrls::OnNameChosen);
     connect(cbPartName->lineEdit(), &QLineEdit::editingFinished, this, &CTrPlayCtrls::OnNameChosen);
     connect(btnVoice, &QPushButton::clicked, this, &CTrPlayCtrls::OnVoiceClicked);
+}
+
+void CTrPlayCtrls::Follow(CMidi& model, mixer::Channel shown)
+{
+    midi = &model;
+    channel = shown;
+    for (QComboBox* box : {cbPartName, cbChan, cbPort, cbInstrument, cbTransp})
+        box->hidePopup(); // what is chosen there was meant for the former channel
+    for (FaderControls& fader : faders) {
+        fader.levelBefore.reset();
+        fader.slider->setSliderDown(false);
+    }
+    cbPartName->lineEdit()->setModified(false);
+    static_cast<VXQtStyledComboBox*>(cbPartName)->SetArrowVisible(channel.track->GetStaff() != nullptr);
 }
 
 void CTrPlayCtrls::Retire()
@@ -339,8 +351,9 @@ void CTrPlayCtrls::OnVoiceClicked()
         return;
     }
     const QPointer alive(this);
+    const mixer::Channel asked = channel;
     CColorDialog dialog(channel.instrument->GetColour());
-    if (dialog.RunModal() != answer::Ok || alive.isNull())
+    if (dialog.RunModal() != answer::Ok || alive.isNull() || !(channel == asked))
         return;
     Act([&](CMidiInstrument& instrument) {
         std::vector<InstrumentEntry>& entries = midi->GetScore()->instrumentTable.entries;

@@ -48,8 +48,9 @@ class CTrPlayCtrls : public QWidget
     Q_OBJECT
 
 public:
-    CTrPlayCtrls(CMidi& model, mixer::Channel shown, const StripWidths& widths);
+    explicit CTrPlayCtrls(const StripWidths& widths);
 
+    void Follow(CMidi& model, mixer::Channel shown); ///< Refresh it then.
     const mixer::Channel& GetChannel() const { return channel; }
     void Refresh(); ///< Only while the model still has its channel.
     void Retire();  ///< It leaves the model alone from now on, and deletes itself later.
@@ -82,8 +83,8 @@ private:
     void OnNameChosen();
     void OnVoiceClicked();
 
-    CMidi* midi;
-    const mixer::Channel channel;
+    CMidi* midi = nullptr;
+    mixer::Channel channel{};
     QLabel* labelTrack;
     QPushButton* btnVoice;
     QComboBox* cbPartName;
