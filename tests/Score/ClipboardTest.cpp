@@ -154,6 +154,30 @@ TEST_F(ClipboardTest, InTheMiddleOfABarItRunsOverTheBarlines)
     });
 }
 
+TEST_F(ClipboardTest, WholeMeasuresTakeThePlaceOfOthersWithTheirSlurs)
+{
+    ASSERT_TRUE(clipboard.HoldsWholeMeasures());
+    Chord({0, 3, 2}, duration::Quarter, {9});
+    Chord({0, 4, 2}, duration::Quarter, {9});
+    CreateSlur(edit, Before({0, 3, 2}), After({0, 3, 15}));
+    CreateSlur(edit, Before({0, 4, 2}), After({0, 4, 15}));
+    CheckEach({{"replace", [&] { clipboard.PasteMeasures(Measure(0, 1), edit, true); },
+                [&] {
+                    EXPECT_EQ(copied.find(Describe(0, 1, 3)), 0);
+                    EXPECT_EQ(Measure(0, 3).CountVerticalEvents(), 4);
+                    EXPECT_TRUE(Stem({0, 4, 2}).GetSpanners(tags::Slur).size() == 1);
+                }}});
+}
+
+TEST_F(ClipboardTest, StemsTurnWhereAnotherClefMovesTheirNotes)
+{
+    AddPart({CClefChunk::Bass});
+    clipboard.PasteMeasures(*score.GetParts().back()->GetSystemManager().GetStaff(0)->GetMeasure(1), edit, true);
+    for (const CVerticalEventChunk* event :
+         score.GetParts().back()->GetSystemManager().GetStaff(0)->GetMeasure(1)->CollectVerticalEvents())
+        EXPECT_TRUE(event->CollectStems().front()->IsStemDown());
+}
+
 TEST_F(ClipboardTest, CancellingTheQuestionPastesNothing)
 {
     const Bytes before = Store();

@@ -43,6 +43,17 @@ void DropUnselectedSigns(const CPart& source, const CPart& copy)
     }
 }
 
+bool IsMadeOfMeasures(const CPart& selected)
+{
+    for (const auto& bar : selected.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            if (measure->IsMarked() && !measure->IsMeasureSelected())
+                return false;
+        }
+    }
+    return true;
+}
+
 bool HasMusic(const CPart& part)
 {
     const auto& bars = part.GetSystemManager().GetSystems();
@@ -80,6 +91,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
 void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
 {
     part.UpdateMarked();
+    wholeMeasures = IsMadeOfMeasures(part);
     CPart& copy = TakeCopy(part);
     CEditTransaction& transaction = document->GetTransaction();
     DropUnselectedSigns(part, copy);

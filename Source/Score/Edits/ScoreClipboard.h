@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 namespace vx {
 
@@ -21,6 +22,8 @@ public:
 
     CPart* GetPart() const; ///< Returns null while it holds nothing.
     bool HasData() const { return GetPart() != nullptr; }
+    /// Whether it was made of measures, and not of single notes and signs.
+    bool HoldsWholeMeasures() const { return HasData() && wholeMeasures; }
     void Clear();
 
     // Copying: ScoreClipboard.cpp. A copy always has its clefs, keys and metres.
@@ -37,6 +40,8 @@ public:
 
     /// The first music of the copy lands at the position; its staves go to this one and those below it.
     void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const;
+    /// As Paste, but each measure of the copy fills a measure, wherever its first note stands.
+    void PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const;
     /// Pastes whole bars in the way that the options say, which stay from one call to the next. When the user wants to
     /// be asked, `askForOptions` lets them change those, and returns false to stop the paste.
     void PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,
@@ -51,10 +56,13 @@ public:
 
 private:
     CPart& TakeCopy(CPart& part);
+    void PasteStaves(CMeasure& clicked, int firstBar, std::optional<int32_t> shiftInBar, CEditTransaction& transaction,
+                     bool replace) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 
     std::unique_ptr<CScoreDocument> document;
     bool showPasteDialog = true;
+    bool wholeMeasures = false;
 };
 
 } // namespace vx

@@ -2,6 +2,10 @@
 
 #include "Framework/IO/PropertiesOwner.h"
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
@@ -137,9 +141,24 @@ int32_t FindContentStart(const CPart& copy)
     return start.value_or(0);
 }
 
-/// Clefs stay, because the music after the stretch depends on them.
+/// Clefs stay, because the music after the stretch depends on them. A spanner goes when both its ends lie in the
+/// stretch.
 void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretch)
 {
+    const auto isInside = [&](const CLongChunkEnd* marker) {
+        if (marker == nullptr)
+            return false;
+        const int32_t at = (marker->GetMeasure()->GetIndex() - first.GetIndex()) * MeasureWidth + marker->GetPosition();
+        return at >= stretch.from - 1 && at <= stretch.to + 1; // markers stand right beside the notes
+    };
+    std::vector<CLongChunkData*> replaced;
+    for (const auto& spanner : first.GetStaff().GetSpanners()) {
+        if (isInside(spanner->GetStartMarker()) && isInside(spanner->GetEndMarker()))
+            replaced.push_back(spanner.get());
+    }
+    for (CLongChunkData* spanner : replaced)
+        spanner->DeleteWithUndo(transaction);
+
     for (CMeasure* measure = &first; measure != nullptr && stretch.to >= 0; measure = measure->GetNextSystemMeasure()) {
         measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
             return IsMusic(chunk) && chunk.GetPosition() >= stretch.from && chunk.GetPosition() <= stretch.to;
@@ -169,17 +188,43 @@ std::vector<std::pair<const CStaff*, CStaff*>> PairStaves(const CPart& copy, con
     return pairs;
 }
 
-void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
-                  PasteContext& context)
+void ClearMeasures(CEditTransaction& transaction, CMeasure& first, size_t count)
 {
+    CMeasure* measure = &first;
+    for (; count > 0 && measure != nullptr; --count, measure = measure->GetNextSystemMeasure())
+        measure->DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+}
+
+/// Notes that have come to another place on the staff, because its clef differs.
+void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context)
+{
+    for (const CVerticalEventChunk* event : source.CollectVerticalEvents()) {
+        for (const CStemChunk* stem : event->CollectStems()) {
+            auto* copy = context.Find<CStemChunk>(stem->GetId());
+            if (copy != nullptr && copy->GetBottomNotePosition() != stem->GetBottomNotePosition() &&
+                copy->GetMeasure()->CountUsedVoices() == 1)
+                copy->TurnToUsualSide(transaction);
+        }
+    }
+}
+
+/// Without an offset, the copy's measures go into whole measures.
+void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure& first,
+                  std::optional<int32_t> shiftInBar, PasteContext& context)
+{
+    const int32_t offset = shiftInBar.value_or(0);
     {
         const ScoreUpdates::Pause pause(first.FindScore());
-        if (const std::optional<Stretch> music = FindMusic(source); music && context.options.replaceContent)
+        if (context.options.replaceContent && !shiftInBar)
+            ClearMeasures(transaction, first, source.GetMeasures().size());
+        else if (const std::optional<Stretch> music = FindMusic(source); music && context.options.replaceContent)
             ClearStretch(transaction, first, {music->from + offset, music->to + offset});
         for (CMeasure* measure : source.GetMeasures())
             measure->PasteInto(transaction, first, offset + measure->GetIndex() * MeasureWidth, context);
         source.PasteSpannersInto(transaction, first.GetStaff(), context);
     }
+    for (const CMeasure* measure : source.GetMeasures())
+        TurnMovedStems(transaction, *measure, context);
     CMeasure* filled = &first;
     for (size_t i = 0; i <= source.GetMeasures().size() && filled != nullptr;
          ++i, filled = filled->GetNextSystemMeasure())
@@ -194,16 +239,26 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
         return;
     const int32_t start = FindContentStart(*GetPart());
     const int firstBar = target.GetIndex() - start / MeasureWidth;
-    if (firstBar < 0)
-        return;
+    if (firstBar >= 0)
+        PasteStaves(target, firstBar, std::clamp(position, 0, MeasureWidth) - start % MeasureWidth, transaction,
+                    replace);
+}
 
+void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const
+{
+    if (HasData())
+        PasteStaves(target, target.GetIndex(), std::nullopt, transaction, replace);
+}
+
+void ScoreClipboard::PasteStaves(CMeasure& clicked, int firstBar, std::optional<int32_t> shiftInBar,
+                                 CEditTransaction& transaction, bool replace) const
+{
     const EditLevel level(transaction, undo::Paste);
     PasteContext context;
     context.options.replaceContent = replace;
-    BorrowedTables tables(transaction, *GetPart()->GetScore(), target.GetStaff().GetPart(), context);
-    const int32_t offset = std::clamp(position, 0, MeasureWidth) - start % MeasureWidth;
-    for (const auto& [from, to] : PairStaves(*GetPart(), target))
-        PasteStaffAt(transaction, *from, *to->GetMeasure(firstBar), offset, context);
+    BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
+    for (const auto& [from, to] : PairStaves(*GetPart(), clicked))
+        PasteStaffAt(transaction, *from, *to->GetMeasure(firstBar), shiftInBar, context);
     tables.DropUnusedTextStyles();
 }
 

@@ -129,6 +129,21 @@ void CStemChunk::FlipStem(CEditTransaction& transaction, bool force)
         GetBeam()->FlipWithUndo(transaction);
 }
 
+void CStemChunk::TurnToUsualSide(CEditTransaction& transaction)
+{
+    if (GetDurationCode() < duration::Half || (HasBeam() && !IsBeamStart()))
+        return;
+    int64_t aboveMiddle = 0;
+    for (const CDurationChunk* chord : HasBeam() ? GetBeam()->GetStems() : std::vector<CDurationChunk*>{this}) {
+        if (!chord->IsAllOnOwnStaff())
+            return;
+        for (const auto& note : static_cast<const CStemChunk*>(chord)->GetNotes())
+            aboveMiddle += StepOf(note->GetPosition()) - StepOf(NotePositionAt(4));
+    }
+    if ((aboveMiddle > 0) != IsStemDown())
+        FlipStem(transaction);
+}
+
 void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition)
 {
     const bool down = CallsForStemDown(newPosition);

@@ -280,27 +280,10 @@ void TransposeJob::AdjustStems(const CMeasure& measure)
             if (!CoversVoice(stem->GetVoice()))
                 continue;
             if (turns)
-                AdjustStem(*stem);
+                stem->TurnToUsualSide(transaction);
             stem->ReplaceSlurs(transaction);
         }
     }
-}
-
-/// Stems point down when their notes, or those of the whole beam, lie above the middle line on average.
-void TransposeJob::AdjustStem(CStemChunk& stem)
-{
-    if (stem.GetDurationCode() < duration::Half || (stem.HasBeam() && !stem.IsBeamStart()))
-        return;
-    int64_t aboveMiddle = 0;
-    for (const CDurationChunk* chord :
-         stem.HasBeam() ? stem.GetBeam()->GetStems() : std::vector<CDurationChunk*>{&stem}) {
-        if (!chord->IsAllOnOwnStaff())
-            return;
-        for (const auto& note : static_cast<const CStemChunk*>(chord)->GetNotes())
-            aboveMiddle += StepOf(note->GetPosition()) - MiddleStep;
-    }
-    if ((aboveMiddle > 0) != stem.IsStemDown())
-        stem.FlipStem(transaction);
 }
 
 } // namespace vx

@@ -86,7 +86,6 @@ private:
     void ChangeKeys();
     void ChangeClefs();
     void AdjustStems(const CMeasure& measure);
-    void AdjustStem(CStemChunk& stem);
 
     CEditTransaction& transaction;
     const TransposeOptions options;

@@ -78,9 +78,14 @@ void ScoreContext::PasteAtBarline(const CBarlineChunk& barline, bool replace)
                         [&] { return CDialogPaste(clipboard).RunModal() == answer::Ok; });
 }
 
+/// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
 void ScoreContext::PasteAtPoint(MeasurePosition place, bool replace)
 {
-    TheApp().GetScoreClipboard().Paste(*place.measure, place.position, transaction, replace);
+    const ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    if (clipboard.HoldsWholeMeasures())
+        clipboard.PasteMeasures(*place.measure, transaction, replace);
+    else
+        clipboard.Paste(*place.measure, place.position, transaction, replace);
 }
 
 } // namespace vx
