@@ -50,15 +50,17 @@ private:
         static constexpr RunThrough Ways[] = {&CPictureInterface::VerticalRun, &CPictureInterface::HorizontalRun,
                                               &CPictureInterface::DiagonalRun, &CPictureInterface::AntiDiagonalRun};
         static constexpr CSize Steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
-        for (int way = 0; way < Directions; ++way)
+        for (int way = 0; way < Directions; ++way) {
+            const RunThrough findRun = Ways[way];
             for (int x = 0; x < Size; ++x)
                 for (int y = 0; y < Size; ++y) {
                     if (runs[x][y][way] > 0 || !IsInk({x, y}))
                         continue;
-                    const CPictureInterface::Run run = (picture.*Ways[way])({x, y});
+                    const CPictureInterface::Run run = (picture.*findRun)({x, y});
                     for (CPoint point = run.first; point != run.end; point += Steps[way])
                         runs[point.x][point.y][way] = run.length;
                 }
+        }
     }
 
     void AddLongestRuns()
