@@ -64,7 +64,7 @@ protected:
         QDir files(PathOf("").ToQString());
         files.removeRecursively();
         files.mkpath(QStringLiteral("."));
-        MakeDocuments();
+        MakeDocuments(seed);
         const QString projectFolder = QDir::currentPath();
         QDir::setCurrent(files.path()); // where a dialog that gets a bare name puts its file
 
@@ -153,7 +153,8 @@ private:
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
 
-    void MakeDocuments()
+    /// With another page at each start
+    void MakeDocuments(unsigned seed)
     {
         MakeScore("elements.enf", "elements.txt");
         MakeScore("rhythms.enf", "rhythms.txt");
@@ -164,7 +165,9 @@ private:
             song.Note(note * 120, 100, 60 + note % 12);
         const MidiBytes bytes = song.Finish();
         MakeFile("song.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())});
-        QFile::copy(QStringLiteral(TEST_DATA "/pages/melody-large.tif"), PathOf("page.tif").ToQString());
+        const QDir pages(QStringLiteral(TEST_DATA "/pages"));
+        const QStringList names = pages.entryList({QStringLiteral("*.tif")});
+        QFile::copy(pages.filePath(names[int(seed) % names.size()]), PathOf("page.tif").ToQString());
     }
 
     std::vector<CVexmora4Doc*> MusicDocuments() const

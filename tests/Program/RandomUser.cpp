@@ -48,6 +48,12 @@ std::string Describe(const QWidget& widget)
         .toStdString();
 }
 
+CVexmora4View* ActiveScoreView()
+{
+    auto* view = dynamic_cast<CVexmora4View*>(TheApp().GetActiveView());
+    return view != nullptr && view->GetContext() != nullptr ? view : nullptr;
+}
+
 // Any event may delete the window.
 
 void ClickKey(const QPointer<QWindow>& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
@@ -105,6 +111,8 @@ void RandomUser::Act()
         OpenFile();
     else if (kind < 30)
         RunOneOf(Happens(10) ? symbols : otherCommands);
+    else if (kind < 33)
+        CopyAndPaste();
     else if (kind < 40)
         PressKeys(*window);
     else if (kind < 80)
@@ -127,10 +135,20 @@ void RandomUser::RunOneOf(const std::vector<CommandId>& commands)
     action.trigger();
 }
 
+void RandomUser::CopyAndPaste()
+{
+    if (Happens(50))
+        RunOneOf({commands::SelectAll});
+    RunOneOf({commands::Copy, commands::Cut});
+    RunOneOf({commands::Paste, commands::PasteReplace, commands::PasteSpecial});
+    if (CVexmora4View* view = ActiveScoreView())
+        UseScore(*view);
+}
+
 void RandomUser::UseDocumentWindow()
 {
-    auto* view = dynamic_cast<CVexmora4View*>(TheApp().GetActiveView());
-    if (view == nullptr || view->GetContext() == nullptr || Happens(20)) {
+    const CVexmora4View* view = ActiveScoreView();
+    if (view == nullptr || Happens(20)) {
         if (QMdiSubWindow* window = TheApp().GetFrame()->GetMdiArea()->activeSubWindow())
             UseMouse(*window);
         return;
@@ -142,15 +160,19 @@ void RandomUser::UseDocumentWindow()
     else if (Happens(15)) {
         RunOneOf({commands::SelectTool, commands::DeleteTool, commands::PropertiesTool});
     }
-    if (TheApp().GetActiveView() != view || view->GetContext() == nullptr)
-        return;
-    CScore& score = static_cast<CVexmora4Doc*>(view->GetDocument())->GetScore();
-    QWidget& canvas = *static_cast<QAbstractScrollArea*>(view->GetWidget())->viewport();
+    if (ActiveScoreView() == view)
+        UseScore(*ActiveScoreView());
+}
+
+void RandomUser::UseScore(CVexmora4View& view)
+{
+    CScore& score = static_cast<CVexmora4Doc*>(view.GetDocument())->GetScore();
+    QWidget& canvas = *static_cast<QAbstractScrollArea*>(view.GetWidget())->viewport();
     // The line that it scrolls to may be wider than the window.
     const auto findShownPoint = [&](bool mayScroll) {
         QPoint point(-1, -1);
         for (int left = 10; left > 0 && !canvas.rect().contains(point); --left)
-            point = FindPointInScore(*view, score, random, mayScroll);
+            point = FindPointInScore(view, score, random, mayScroll);
         return point;
     };
     const QPoint from = findShownPoint(true);

@@ -14,6 +14,8 @@ class QMenu;
 
 namespace vx {
 
+class CVexmora4View;
+
 /// Uses whatever window is open without knowing what it is for: runs commands, clicks, drags and types. The same seed
 /// does the same again, as far as timers and threads let it. All files that it names lie in one folder.
 class RandomUser
@@ -37,7 +39,9 @@ private:
     void RunOneOf(const std::vector<CommandId>& commands);
     void OpenFile();
     void PressKeys(QWidget& window);
+    void CopyAndPaste();
     void UseDocumentWindow();
+    void UseScore(CVexmora4View& view);
     void UseMouse(QWidget& widget);
     void DragMouse(QWidget& widget, QPoint from, QPoint to);
     void UseSomethingIn(QWidget& window);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Chunks/Chunk.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
@@ -8,6 +9,7 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <map>
 #include <random>
 
 namespace vx {
@@ -42,7 +44,11 @@ inline QPoint FindPointInScore(CVexmora4View& view, CScore& score, std::mt19937&
         const int x = below(line.GetWidth() + 1);
         return PointOnLine(view, score, line, x, HeightAt(below(20) - 6));
     }
-    const HitItem& item = *items[below(items.size())];
+    std::map<RecordTag, std::vector<const HitItem*>> kinds; // so that rare ones get their share
+    for (const HitItem* item : items)
+        kinds[item->GetChunk().tag].push_back(item);
+    const auto& kind = std::next(kinds.begin(), below(kinds.size()))->second;
+    const HitItem& item = *kind[below(kind.size())];
     return PointOnLine(view, score, line, (item.left + item.right) / 2, item.top + (item.bottom - item.top) / 2);
 }
 
