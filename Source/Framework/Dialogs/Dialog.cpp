@@ -55,7 +55,9 @@ int CDialog::RunModal()
         qobject_cast<QDialog*>(widget)->exec();
     if (!alive)
         return answer::Cancel;
+    const QPointer<QWidget> form = ownsWidget ? widget : nullptr;
     DestroyWindow();
+    delete form; // Its timers and delegates may know this dialog, which the caller is about to end.
     return result;
 }
 

@@ -85,18 +85,16 @@ TEST_F(GuiTest, ADialogIsBuiltAfreshEachTime)
         dialog.OnOK();
     });
     EXPECT_EQ(dialog.RunModal(), answer::Ok);
+    EXPECT_FALSE(first) << "nothing of a form works on after its dialog";
     EXPECT_EQ(dialog.bars, 7);
 
-    const WhenModal sameUser([&](QWidget& window) {
-        EXPECT_NE(&window, first);
+    const WhenModal sameUser([&](QWidget&) {
         EXPECT_EQ(dialog.GetDialogItemText(1185), "7");
         dialog.SetDialogItemText(1185, "9");
         dialog.Cancel();
     });
     EXPECT_EQ(dialog.RunModal(), answer::Cancel);
     EXPECT_EQ(dialog.bars, 7);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_FALSE(first);
 }
 
 TEST_F(GuiTest, ADialogMayBeDeletedInItsOwnSlot)
