@@ -87,7 +87,8 @@ public:
         std::array<bool, KeyCount> usedKeys = {};
     };
     void AddNoteStatistics(NoteStatistics& statistics) const;
-    /// One entry for each sung moment, with a syllable for each verse.
+    /// Those of the score's measure: one entry for each sung moment, with a syllable for each verse. A free track has
+    /// its words in TrackLyrics.
     std::vector<std::vector<MidiLyricSyllable>> CollectLyrics() const;
 
     /// What the measures before it had left in force when it was last derived from the score: clef, key, dynamic.

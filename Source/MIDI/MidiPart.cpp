@@ -184,6 +184,9 @@ void CMidiPart::SplitSpecialTrack(bool byChannel)
                 track->AddEventAt(std::move(copy), time);
             }
         }
+        else if (event->IsMeta(meta::TrackName) && newTracks.size() > 1) {
+            continue; // It is the title of the music, not the name of one of its players.
+        }
         else if (!event->IsConductorEvent() && !event->IsMeta(meta::EndOfTrack)) {
             const CMidiInstrument* instrument = event->GetInstrument();
             CMidiTrack* target = instrument == nullptr ? nullptr : targets[instrument->GetChannel() % ChannelCount];

@@ -156,6 +156,31 @@ TEST_F(Karaoke, TheMarksOfKaraokeFilesAreNotSung)
     EXPECT_EQ(Words(), QStringList(QStringLiteral("Grü-ne Au und Wald")));
 }
 
+TEST_F(Karaoke, PlainTextsOfAKaraokeFileAreSungByItsMelody)
+{
+    MidiComposer file;
+    file.Track().Text(0, meta::Text, "@KMIDI KARAOKE FILE").Text(0, meta::Text, "@TA walk").Text(0, meta::Text, "@L");
+    file.Text(120, meta::Text, "\\Au").Text(240, meta::Text, "tumn").Text(360, meta::Text, " leaves/");
+    file.Track().Note(0, 480, 40, 1).Note(480, 480, 40, 1);
+    file.Track().Note(120, 110, 72).Note(240, 110, 71).Note(360, 110, 69);
+    document = Open(MakeMidiFile(file));
+    OpenKaraoke();
+    EXPECT_EQ(Words(), QStringList(QStringLiteral("Autumn leaves")));
+
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::MidiToScore);
+    document = ActiveDocument();
+    const CVerticalEventChunk* last = document->GetScore()
+                                          .GetParts()
+                                          .front()
+                                          ->GetSystemManager()
+                                          .GetStaff(1)
+                                          ->GetMeasure(0)
+                                          ->CollectVerticalEvents()
+                                          .back();
+    EXPECT_EQ(last->GetLyric(0).text, "leaves");
+}
+
 } // namespace
 
 } // namespace vx

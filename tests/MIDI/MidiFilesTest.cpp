@@ -164,6 +164,10 @@ TEST_F(MidiFilesTest, NotesArePairedWithTheirEnds)
              .Finish());
     EXPECT_EQ(Notes(0), "0+30:60 10+10:60 50+40:62");
 
+    // One that begins with the end of its track must be heard, too.
+    Open(MidiComposer(0).Track().Note(0, 100, 60).At(200, {0x90, 62, 70}).Finish());
+    EXPECT_EQ(Notes(0), "0+100:60 200+120:62");
+
     // Two tracks take turns on one key of one channel.
     Open(MidiComposer().Track().Note(100, 100, 60).Track().Note(0, 100, 60).Finish());
     EXPECT_EQ(Notes(0) + " " + Notes(1), "100+100:60 0+100:60");
@@ -188,9 +192,21 @@ TEST_F(MidiFilesTest, OtherFormsOfFilesOpen)
     CheckInvariants(midi);
     EXPECT_EQ(Notes(0) + "|" + Notes(1) + "|" + Notes(2), "|0+100:60|0+700:64");
     EXPECT_TRUE(Track(2).GetInstrument()->IsDrum());
+}
 
-    Open(MidiComposer(1, 0xE728).Track().Note(0, 1, 60).Finish()); // 25 frames of 40 ticks
-    EXPECT_EQ(midi.GetDivision(), 500);
+TEST_F(MidiFilesTest, FilesThatCountFramesKeepTheirTimes)
+{
+    const struct
+    {
+        int division; ///< frames in a second, then ticks in a frame
+        double ticksPerSecond;
+    } cases[] = {{0xE728, 25 * 40}, {0xE250, 30 * 80}, {0xE304, 4 * 30000 / 1001.0}, {0xE701, 25}};
+    for (const auto& [division, ticksPerSecond] : cases) {
+        Open(MidiComposer(1, division).Track().Tempo(0, 2000000).Note(0, 1, 60).Finish()); // the tempo means nothing
+        const CMidiTempo* tempo = midi.FindTempoAt(1);
+        const int32_t quarter = tempo == nullptr ? CMidiTempo::DefaultMicroseconds : tempo->GetMicroseconds();
+        EXPECT_NEAR(midi.GetDivision() * 1e6 / quarter, ticksPerSecond, ticksPerSecond / 10000) << division;
+    }
 }
 
 TEST_F(MidiFilesTest, EachTrackOfFormat2IsAPart)

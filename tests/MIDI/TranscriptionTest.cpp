@@ -156,6 +156,25 @@ TEST_F(Transcription, KeepsTheNotesOfTheFirstTrackInEveryFormat)
     }
 }
 
+TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
+{
+    // All on one track: a tune on two channels that sound alike, a bass, and drums. Only the title has a name.
+    for (const int format : {0, 1}) {
+        MidiComposer file(format);
+        file.Track().Text(0, meta::TrackName, "Blue Lane");
+        if (format == 1)
+            file.Track();
+        file.At(0, {0xC0, 40}).At(0, {0xC3, 40}).At(0, {0xC1, 32});
+        file.Note(0, 480, 72).Note(0, 480, 64, 3).Note(0, 480, 40, 1).Note(0, 480, 38, 9);
+        Transcribed song(file.Finish());
+        std::string staves;
+        for (const auto& staff : song.Manager().GetStaves())
+            staves += staff->GetName().ToStdString() + (staff->IsPercussion() ? " (drums), " : ", ");
+        EXPECT_EQ(staves, format == 0 ? "Violin, Acoustic Bass, Violin, Percussion (drums), "
+                                      : "Violin, Percussion (drums), Acoustic Bass, ");
+    }
+}
+
 TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
 {
     constexpr int Sixteenth = 120; // at 120 quarters in a minute a tick is about a millisecond

@@ -151,24 +151,11 @@ CVerticalEventChunk* CMidiLyricText::GetVerticalEvent() const
     return dynamic_cast<CVerticalEventChunk*>(GetPartner());
 }
 
-MidiLyricSyllable CMidiLyricText::GetSyllable() const
-{
-    const CVerticalEventChunk* event = GetVerticalEvent();
-    if (event == nullptr || GetMeasure() == nullptr)
-        return {TextToSyllable(GetString()), GetTimeOffset(), 0};
-    return {event->GetLyric(0), GetTimeOffset(), GetMeasure()->GetSystem().ScoreLengthToTicks(event->GetLength(true))};
-}
-
 std::vector<std::vector<MidiLyricSyllable>> CMidiMeasure::CollectLyrics() const
 {
     std::vector<std::vector<MidiLyricSyllable>> moments;
-    if (GetScoreMeasure() == nullptr) {
-        for (const auto& event : events) {
-            if (event->IsMeta(meta::Lyric) && event->GetTimeOffset() < GetDuration())
-                moments.push_back({static_cast<const CMidiLyricText&>(*event).GetSyllable()});
-        }
+    if (GetScoreMeasure() == nullptr)
         return moments;
-    }
     for (const CVerticalEventChunk* event : GetScoreMeasure()->CollectVerticalEvents()) {
         const int32_t start = system.ScoreLengthToTicks(std::max(event->GetTime(), 0));
         const int32_t length = std::min(system.ScoreLengthToTicks(event->GetLength(true)), GetDuration() - start);

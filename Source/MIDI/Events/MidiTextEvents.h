@@ -97,7 +97,6 @@ public:
 
     static LyricSyllable TextToSyllable(const CString& sung);
     static CString SyllableToText(const LyricSyllable& syllable);
-    MidiLyricSyllable GetSyllable() const;
     CVerticalEventChunk* GetVerticalEvent() const; ///< null when it mirrors none
 
     void SetStringWithUndo(CEditTransaction& transaction, const CString& newText) override;

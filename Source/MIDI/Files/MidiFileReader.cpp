@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <queue>
@@ -165,6 +166,7 @@ private:
     CMidi& midi;
     CMidiFileBuffer& file;
     int format = 1;
+    int32_t fixedTempo = 0; ///< See Division.
     int barLimit = MostBars;
     int64_t tiedPieces = 0;
     std::optional<size_t> dropPosition;
@@ -194,13 +196,23 @@ void FileParser::SkipWrapper()
     throw ReadError{CannotOpen};
 }
 
-/// A division may count frames of a film. Then a quarter note lasts half a second.
-int32_t TicksPerQuarter(uint32_t division)
+/// A division may count frames of a film. Such a file has real times, and its tempos mean nothing.
+struct Division
+{
+    int32_t ticksPerQuarter;
+    int32_t microsecondsPerQuarter = 0; ///< About half a second; 0 where the file's tempos count.
+};
+
+Division DecodeDivision(uint32_t division)
 {
     if ((division & 0x8000) == 0)
-        return static_cast<int32_t>(division);
-    const int framesPerSecond = -static_cast<int8_t>(division >> 8);
-    return framesPerSecond * static_cast<int32_t>(division & 0xFF) / 2;
+        return {static_cast<int32_t>(division)};
+    constexpr int DropFrames = 29; // stands for 30000 / 1001
+    const int frames = -static_cast<int8_t>(division >> 8);
+    const double framesPerSecond = frames == DropFrames ? 30000.0 / 1001 : frames;
+    const double ticksPerSecond = framesPerSecond * (division & 0xFF);
+    const auto ticksPerQuarter = static_cast<int32_t>(std::lround(ticksPerSecond / 2));
+    return {ticksPerQuarter, static_cast<int32_t>(std::lround(ticksPerQuarter * 1e6 / std::max(ticksPerSecond, 1.0)))};
 }
 
 /// Returns the number of tracks.
@@ -212,11 +224,12 @@ int FileParser::ReadHeader()
     const size_t start = file.GetPosition();
     format = static_cast<int>(file.ReadNumber(2));
     const auto trackCount = static_cast<int>(file.ReadNumber(2));
-    const int32_t division = TicksPerQuarter(file.ReadNumber(2));
-    if (length < LeastHeaderLength || division == 0)
+    const Division division = DecodeDivision(file.ReadNumber(2));
+    if (length < LeastHeaderLength || division.ticksPerQuarter == 0)
         throw ReadError{NotMidi};
     file.SetPosition(start + length);
-    midi.ApplyDivision(division);
+    midi.ApplyDivision(division.ticksPerQuarter);
+    fixedTempo = division.microsecondsPerQuarter;
     midi.SetFileFormat(format == 0 ? 0 : 1);
     barLimit = std::min(MostBars, MostMeasures / std::max(trackCount, 1));
     return trackCount;
@@ -246,6 +259,8 @@ void FileParser::FindTracks(int count)
             track = &midi.GetPart(0)->AppendTrack();
         }
         tracks.push_back({track, start, file.GetPosition(), 0, 0, 0, -1, {}});
+        if (fixedTempo != 0 && fixedTempo != CMidiTempo::DefaultMicroseconds && track->IsSpecial())
+            Add(tracks.back(), std::make_unique<CMidiTempo>(midi.NextObjectId(), fixedTempo));
     }
 }
 
@@ -395,8 +410,13 @@ void FileParser::EndNote(ReadEvent& read, int32_t time, int32_t velocity)
         throw ReadError{TrackDropped};
 }
 
+/// Notes without an end last until that of the track, and those that begin there a quarter, to be heard at all.
 void FileParser::EndTrack(TrackState& state)
 {
+    const auto isLast = [&](size_t note) { return events[note].isSounding && events[note].time == state.time; };
+    if (std::any_of(state.notes.begin(), state.notes.end(), isLast) &&
+        TimeLineOf(*state.track).BarAt(int64_t{state.time} + midi.GetDivision()) < barLimit)
+        state.time += midi.GetDivision();
     for (const size_t note : state.notes) {
         if (events[note].isSounding)
             EndNote(events[note], state.time, AsNote(events[note].event.get())->GetVelocity());
@@ -413,6 +433,9 @@ bool FileParser::ReadMetaEvent(TrackState& state)
         ReadMetre(state, body);
         return true;
     }
+
+    if (type == meta::Tempo && fixedTempo != 0)
+        return true;
 
     std::unique_ptr<CMidiTrackEvent> event = CreateMidiTrackEvent(midi.NextObjectId(), status::Meta, type);
     if (!body.empty() && !static_cast<CMidiDataEvent&>(*event).SetData(std::move(body)))

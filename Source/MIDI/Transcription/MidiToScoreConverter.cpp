@@ -1,8 +1,9 @@
 #include "MIDI/Transcription/MidiToScoreConverter.h"
 
 #include "Framework/Dialogs/ProgressRange.h"
-#include "MIDI/Events/MidiMetaEvents.h"
+#include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
@@ -24,6 +25,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <map>
 
 namespace vx {
 
@@ -76,16 +79,88 @@ void ConvertTempos(const CMidiTrack& conductor, const CSystemManager& manager, C
     }
 }
 
-bool ConvertPartToScore(CMidiPart& source, CPart& part, const MidiConversionOptions& options,
+/// A staff has one instrument. What other channels of a track play with another one gets tracks of its own.
+void SplitByInstrument(CMidiTrack& track)
+{
+    const CMidiInstrument* main = track.GetInstrument();
+    std::map<int, const CMidiInstrument*> players;
+    for (const CMidiTrack::InstrumentUse& use : track.GetInstrumentUses()) {
+        if (use.notes > 0)
+            players.emplace(use.instrument->GetChannel(), use.instrument);
+    }
+    for (const auto& [channel, player] : players) {
+        const bool soundsAlike = player->IsDrum() == main->IsDrum() && player->GetProgram() == main->GetProgram();
+        if (channel == main->GetChannel() || soundsAlike)
+            continue;
+        CMidiTrack& own = track.GetPart().InsertTrack(track.GetIndex() + 1, track.GetMidi().NextObjectId());
+        own.SetEndOfTrackAt(track.GetEndOfTrack() != nullptr ? track.GetEndOfTrack()->GetAbsoluteTime() : 0);
+        std::vector<CMidiTrackEvent*> events = track.CollectEvents();
+        events.erase(std::remove_if(events.begin(), events.end(), std::mem_fn(&CMidiTrackEvent::IsDependent)),
+                     events.end());
+        for (CMidiTrackEvent* event : events) {
+            const int32_t time = event->GetAbsoluteTime();
+            if (event->IsMeta(meta::KeySignature)) {
+                std::unique_ptr<CMidiTrackEvent> copy = event->CopyValues();
+                copy->Renumber(track.GetMidi().NextObjectId());
+                own.AddEventAt(std::move(copy), time);
+            }
+            else if (event->IsChannelEvent() && event->GetInstrument() != nullptr &&
+                     event->GetInstrument()->GetChannel() == channel) {
+                own.AddEventAt(track.TakeEvent(*event), time);
+            }
+        }
+    }
+}
+
+bool CanSing(const CMidiTrack& track)
+{
+    return !track.IsSpecial() && track.GetInstrument() != nullptr && track.GetInstrument()->GetChannel() != DrumChannel;
+}
+
+/// Words may stand on a track without notes, as karaoke files have them, and those of a track that has been split are
+/// on the first of its pieces. They go where the notes begin with the syllables.
+std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& part, bool wasSplit)
+{
+    std::map<const CMidiTrack*, TrackLyrics> sung;
+    std::vector<std::pair<const CMidiTrack*, TrackLyrics>> adrift;
+    for (const auto& track : part.GetTracks()) {
+        TrackLyrics lyrics(*track);
+        const bool hasNotes = !track->IsSpecial() && track->FindNextEvent(nullptr, status::NoteOn) != nullptr;
+        if (hasNotes && !(wasSplit && track->GetIndex() == 1))
+            sung.emplace(track.get(), std::move(lyrics));
+        else if (!lyrics.IsEmpty())
+            adrift.emplace_back(hasNotes ? track.get() : nullptr, std::move(lyrics));
+    }
+    for (auto& [home, lyrics] : adrift) {
+        const CMidiTrack* singer = home;
+        double best = 0;
+        for (const auto& track : part.GetTracks()) {
+            const auto own = sung.find(track.get());
+            const bool isFree = own == sung.end() || own->second.IsEmpty();
+            const double fit = isFree && CanSing(*track) ? lyrics.GetFitTo(*track) : 0;
+            if (fit > best) {
+                best = fit;
+                singer = track.get();
+            }
+        }
+        if (singer != nullptr)
+            sung[singer] = std::move(lyrics);
+    }
+    return sung;
+}
+
+bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const MidiConversionOptions& options,
                         CEditTransaction& transaction, CProgressInterface& progress)
 {
+    std::map<const CMidiTrack*, TrackLyrics> sung = GiveWordsToSingers(source, wasSplit);
     CSystemManager& manager = part.GetSystemManager();
     ConvertBars(source, manager, transaction);
     const ProgressRange range(progress, std::max(source.GetTrackCount(true), 1));
     for (int index = 0; index < source.GetTrackCount(true); ++index) {
         CStaff& staff =
             index == 0 ? *manager.GetStaff(0) : *manager.InsertStaffWithUndo(transaction, CStaff::Normal, index);
-        if (!ConvertTrackToStaff(*source.GetTrack(index + 1), staff, options.highestVoice, transaction, progress))
+        CMidiTrack& track = *source.GetTrack(index + 1);
+        if (!ConvertTrackToStaff(track, sung[&track], staff, options.highestVoice, transaction, progress))
             return false;
         progress.AdvanceProgress(1);
     }
@@ -95,8 +170,11 @@ bool ConvertPartToScore(CMidiPart& source, CPart& part, const MidiConversionOpti
     LayOutNewMusic(transaction, part, {}, options.barsPerLine);
     const CSystemManager::UpdatePause pause(manager);
     ConvertTempos(*source.GetMidi().GetFirstTrack(), manager, transaction);
+    std::set<const CMidiTrackEvent*> sungEvents;
+    for (const auto& [track, lyrics] : sung)
+        sungEvents.insert(lyrics.GetEvents().begin(), lyrics.GetEvents().end());
     for (int index = 0; index < source.GetTrackCount(); ++index)
-        ConvertRawEvents(*source.GetTrack(index), *manager.GetStaff(std::max(index - 1, 0)), transaction);
+        ConvertRawEvents(*source.GetTrack(index), sungEvents, *manager.GetStaff(std::max(index - 1, 0)), transaction);
     part.Relayout();
     return true;
 }
@@ -138,11 +216,21 @@ MidiToScoreConverter::MidiToScoreConverter(CMidi& midi, const MidiConversionOpti
 
     // The tracks come first: the notes of one channel must not cut those of another short.
     midi.StopForEdit();
+    if (midi.GetFileFormat() == 0) {
+        for (const auto& part : midi.GetParts())
+            splitParts.insert(part.get());
+    }
     midi.SplitTracks(options.byChannel);
     // A part's first track gets no staff, yet files of formats 1 and 2 may have notes there as well.
     for (const auto& part : midi.GetParts()) {
-        if (part->GetFirstTrack().FindNextEvent(nullptr, status::NoteOn) != nullptr)
+        if (part->GetFirstTrack().FindNextEvent(nullptr, status::NoteOn) != nullptr) {
             part->SplitSpecialTrack(true);
+            splitParts.insert(part.get());
+        }
+    }
+    for (const auto& part : midi.GetParts()) {
+        for (int index = 1; index < part->GetTrackCount(); ++index)
+            SplitByInstrument(*part->GetTrack(index));
     }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
@@ -174,7 +262,7 @@ bool MidiToScoreConverter::ConvertMidiToScoreJob(CScore& score, CEditTransaction
     score.SetDefaultTempo({duration::Quarter, 0, QuartersPerMinute(tempo != nullptr ? *tempo : usual)});
     for (const auto& source : midi.GetParts()) {
         CPart& part = *score.InsertPartWithUndo(transaction, score.GetParts().size());
-        if (!ConvertPartToScore(*source, part, options, transaction, progress))
+        if (!ConvertPartToScore(*source, splitParts.count(source.get()) != 0, part, options, transaction, progress))
             return false;
         progress.AdvanceProgress(1);
     }

@@ -3,11 +3,13 @@
 #include "MIDI/Transcription/MidiQuantizer.h"
 
 #include <cstdint>
+#include <set>
 
 namespace vx {
 
 class CEditTransaction;
 class CMidi;
+class CMidiPart;
 class CProgressInterface;
 class CScore;
 class CScoreDocument;
@@ -62,6 +64,7 @@ public:
 private:
     CMidi& midi;
     const MidiConversionOptions options;
+    std::set<const CMidiPart*> splitParts; ///< Those whose first track had notes.
 };
 
 } // namespace vx

@@ -1,8 +1,9 @@
 #include "MIDI/Transcription/TrackConverter.h"
 
+#include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/ProgressRange.h"
 #include "MIDI/Events/MidiNote.h"
-#include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
@@ -15,6 +16,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Instruments/InstrumentNames.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
@@ -27,52 +29,12 @@ namespace vx {
 
 namespace {
 
+constexpr TextId DrumsText = 63037;
+
 // Average keys of a measure
 constexpr double LowestOfFirstTreble = 60;
 constexpr double LowestOfTreble = 50;
 constexpr double TooHighForBass = 70;
-
-/// The syllables of a track. Files end a word with a blank behind it, or before the next one, or only mark its hyphens.
-class Syllables
-{
-public:
-    explicit Syllables(const CMidiTrack& track)
-    {
-        for (const CMidiTrackEvent* event : track.CollectEvents()) {
-            if (event->IsMeta(meta::Lyric))
-                texts.emplace_back(event, DecodeLyric(static_cast<const CMidiLyricText*>(event)->GetString()));
-        }
-        marksWords = std::any_of(texts.begin(), texts.end(), [](const auto& sung) {
-            return !sung.second.trimmed().isEmpty() && (sung.second.startsWith(u' ') || sung.second.endsWith(u' '));
-        });
-    }
-
-    /// Call it for one measure after the other. Returns the offset of each syllable with it.
-    std::vector<std::pair<int32_t, LyricSyllable>> TakeThoseOf(const CMidiMeasure& measure)
-    {
-        std::vector<std::pair<int32_t, LyricSyllable>> taken;
-        for (; next < texts.size() && texts[next].first->GetMeasure() == &measure; ++next) {
-            const QString& sung = texts[next].second;
-            QString text = sung.simplified();
-            if (text.isEmpty() && !sung.isEmpty()) // It only ends a line.
-                continue;
-            const QString following = next + 1 < texts.size() ? texts[next + 1].second : QStringLiteral(" ");
-            const bool endsWord = !marksWords || text.isEmpty() || sung.back().isSpace() ||
-                                  (!following.isEmpty() && following.front().isSpace());
-            const bool hasHyphen = text.size() > 1 && text.endsWith(u'-');
-            text.chop(hasHyphen ? 1 : 0);
-            taken.push_back({texts[next].first->GetTimeOffset(),
-                             {text.isEmpty() ? CString("_") : CString(text.trimmed()),
-                              hasHyphen || !endsWord ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord}});
-        }
-        return taken;
-    }
-
-private:
-    std::vector<std::pair<const CMidiTrackEvent*, QString>> texts;
-    size_t next = 0;
-    bool marksWords;
-};
 
 /// A beam of a single voice lies on the side that its notes ask for together.
 void TurnBeams(CEditTransaction& transaction, const CMeasure& measure)
@@ -97,8 +59,8 @@ void TurnBeams(CEditTransaction& transaction, const CMeasure& measure)
 class TrackConverter
 {
 public:
-    TrackConverter(CMidiTrack& track, CStaff& staff, CEditTransaction& transaction)
-        : track(track), staff(staff), transaction(transaction), syllables(track)
+    TrackConverter(CMidiTrack& track, const TrackLyrics& lyrics, CStaff& staff, CEditTransaction& transaction)
+        : track(track), lyrics(lyrics), staff(staff), transaction(transaction)
     {}
 
     bool Run(int highestVoice, CProgressInterface& progress)
@@ -141,7 +103,10 @@ private:
             transposition = isDrum ? 0 : staff.GetInstrumentEntry().transposition;
             return;
         }
-        staff.SetNamesWithUndo(transaction, name, name);
+        const CString shown = !name.IsEmpty() ? name
+                              : isDrum        ? StringTableText(DrumsText)
+                                              : GetInstrumentName(instrument->GetProgram(), GeneralMidiNames);
+        staff.SetNamesWithUndo(transaction, shown, shown);
         for (int voice = 0; voice < CStaff::VoiceCount && !isDrum; ++voice)
             staff.SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(instrument->GetProgram()));
     }
@@ -223,19 +188,19 @@ private:
         FollowKey(source, measure);
         MeasureNotator notator(transaction, source, measure, links, transposition);
         const Voices voices = CollectVoices(source);
-        const auto lyrics = syllables.TakeThoseOf(source);
+        const std::vector<MidiLyricSyllable>& syllables = lyrics.GetSyllables(source.GetSystem().GetIndex());
         {
             const CSystemManager::UpdatePause pause(staff.GetManager());
             for (size_t voice = 0; voice < voices.size(); ++voice)
                 notator.WriteVoice(static_cast<int>(voice), 0, notator.GetLength(), voices[voice],
-                                   voice == 0 ? FindCuts(source, notator, lyrics) : std::vector<double>());
+                                   voice == 0 ? FindCuts(source, notator, syllables) : std::vector<double>());
             if (voices.empty())
                 notator.WriteWholeRest();
         }
         notator.Finish();
 
-        for (const auto& [offset, syllable] : lyrics) {
-            CVerticalEventChunk* event = notator.FindNearestEvent(notator.TimeOfTicks(offset));
+        for (const MidiLyricSyllable& syllable : syllables) {
+            CVerticalEventChunk* event = notator.FindNearestEvent(notator.TimeOfTicks(syllable.offset));
             if (event != nullptr && event->GetLyrics().empty())
                 event->SetLyric(0, syllable);
         }
@@ -249,21 +214,21 @@ private:
 
     /// A syllable at which no note of any voice begins gets one of its own in the first.
     static std::vector<double> FindCuts(const CMidiMeasure& source, const MeasureNotator& notator,
-                                        const std::vector<std::pair<int32_t, LyricSyllable>>& lyrics)
+                                        const std::vector<MidiLyricSyllable>& syllables)
     {
         std::vector<double> cuts;
-        for (const auto& [offset, syllable] : lyrics) {
-            const CMidiTrackEvent* note = source.FindEventOfKindFrom(offset, status::NoteOn);
-            if (note == nullptr || note->GetTimeOffset() != offset)
-                cuts.push_back(notator.TimeOfTicks(offset));
+        for (const MidiLyricSyllable& syllable : syllables) {
+            const CMidiTrackEvent* note = source.FindEventOfKindFrom(syllable.offset, status::NoteOn);
+            if (note == nullptr || note->GetTimeOffset() != syllable.offset)
+                cuts.push_back(notator.TimeOfTicks(syllable.offset));
         }
         return cuts;
     }
 
     CMidiTrack& track;
+    const TrackLyrics& lyrics;
     CStaff& staff;
     CEditTransaction& transaction;
-    Syllables syllables;
     NotationLinks links;
     bool isDrum = false;
     bool hasOwnKeys = false;
@@ -279,13 +244,14 @@ bool IsToldByStaff(const CMidiTrackEvent& event, const CMidiTrackEvent* firstPro
 
 } // namespace
 
-bool ConvertTrackToStaff(CMidiTrack& track, CStaff& staff, int highestVoice, CEditTransaction& transaction,
-                         CProgressInterface& progress)
+bool ConvertTrackToStaff(CMidiTrack& track, const TrackLyrics& lyrics, CStaff& staff, int highestVoice,
+                         CEditTransaction& transaction, CProgressInterface& progress)
 {
-    return TrackConverter(track, staff, transaction).Run(highestVoice, progress);
+    return TrackConverter(track, lyrics, staff, transaction).Run(highestVoice, progress);
 }
 
-void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransaction& transaction)
+void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEvent*>& sung, const CStaff& staff,
+                      CEditTransaction& transaction)
 {
     const CMidiTrackEvent* firstProgram = track.FindNextEvent(nullptr, status::ProgramChange);
     const CMidiTrackEvent* firstNote = track.FindNextEvent(nullptr, status::NoteOn);
@@ -297,7 +263,7 @@ void ConvertRawEvents(const CMidiTrack& track, const CStaff& staff, CEditTransac
         // What another channel of the track was told would reach the staff's one instrument.
         const bool isForOther = event->IsChannelEvent() && (track.IsSpecial() || event->GetInstrument() == nullptr ||
                                                             !event->GetInstrument()->SameOutput(*own));
-        if (event->GetChunkTag() == 0 || isForOther || IsToldByStaff(*event, firstProgram))
+        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || isForOther || IsToldByStaff(*event, firstProgram))
             continue;
         const CMidiSystem& system = event->GetMeasure()->GetSystem();
         MidiChunkData data;

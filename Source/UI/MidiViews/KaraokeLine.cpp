@@ -1,6 +1,6 @@
 #include "UI/MidiViews/KaraokeLine.h"
 
-#include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
@@ -19,6 +19,17 @@ namespace {
 constexpr int WidthOfBarWithoutWords = 100; // pixels
 
 using Verses = std::vector<MidiLyricSyllable>;
+
+/// Each moment of the measure at which something is sung.
+std::vector<Verses> CollectMoments(const CMidiMeasure& measure, const TrackLyrics& lyrics)
+{
+    if (measure.GetScoreMeasure() != nullptr)
+        return measure.CollectLyrics();
+    std::vector<Verses> moments;
+    for (const MidiLyricSyllable& syllable : lyrics.GetSyllables(measure.GetSystem().GetIndex()))
+        moments.push_back({syllable});
+    return moments;
+}
 
 bool HasVerse(const Verses& verses, int verse)
 {
@@ -87,6 +98,7 @@ KaraokeLine KaraokeLine::Build(const CMidiTrack& track, const PlayOrder* order, 
         line.syllables.push_back({text, time, duration, x, x + width});
         x += width;
     };
+    const TrackLyrics lyrics = track.GetStaff() == nullptr ? TrackLyrics(track) : TrackLyrics();
     int32_t barStart = 0;
     for (int index = 0; index < (order != nullptr ? order->GetCount() : track.GetMeasureCount()); ++index) {
         const CMidiSystem* system = order != nullptr ? order->MidiSystemAt(index) : track.GetPart().GetSystem(index);
@@ -96,7 +108,7 @@ KaraokeLine KaraokeLine::Build(const CMidiTrack& track, const PlayOrder* order, 
         while (measure->RepeatsPrevious() && measure->GetPrevious() != nullptr)
             measure = measure->GetPrevious();
 
-        const std::vector<Verses> moments = measure->CollectLyrics();
+        const std::vector<Verses> moments = CollectMoments(*measure, lyrics);
         int verse = order != nullptr ? order->GetEntries()[index].pass : 0;
         for (size_t moment = 0; moment < moments.size(); ++moment) {
             const Verses& verses = moments[moment];

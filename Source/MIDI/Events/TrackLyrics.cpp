@@ -1,0 +1,97 @@
+#include "MIDI/Events/TrackLyrics.h"
+
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr char KaraokeTag = '@'; // begins what a karaoke file says about itself
+
+bool IsKaraokeTag(const CMidiTrackEvent& event, const char* tag)
+{
+    return event.IsMeta(meta::Text) &&
+           static_cast<const CMidiMetaText&>(event).GetString().ToStdString().rfind(tag, 0) == 0;
+}
+
+/// A karaoke file says at its beginning that it is one. Where it has its words as lyrics too, those are shown.
+bool HasWordsInPlainTexts(const CMidi& midi)
+{
+    const std::vector<CMidiTrack*> tracks = midi.CollectTracks();
+    const bool isKaraoke = std::any_of(tracks.begin(), tracks.end(), [](const CMidiTrack* track) {
+        const CMidiMeasure* first = track->GetFirstMeasure();
+        return first != nullptr && std::any_of(first->GetEvents().begin(), first->GetEvents().end(),
+                                               [](const auto& event) { return IsKaraokeTag(*event, "@K"); });
+    });
+    return isKaraoke && std::all_of(tracks.begin(), tracks.end(), [](const CMidiTrack* track) {
+               return track->FindNextEvent(nullptr, status::Meta, meta::Lyric) == nullptr;
+           });
+}
+
+bool IsLineMark(QChar character) { return character == u'/' || character == u'\\'; }
+
+} // namespace
+
+TrackLyrics::TrackLyrics(const CMidiTrack& track)
+{
+    const int32_t kind = HasWordsInPlainTexts(track.GetMidi()) ? meta::Text : meta::Lyric;
+    std::vector<std::pair<const CMidiTrackEvent*, QString>> texts;
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        if (event->IsMeta(kind) && !IsKaraokeTag(*event, "@"))
+            texts.emplace_back(event, DecodeLyric(static_cast<const CMidiMetaText*>(event)->GetString()));
+    }
+    const bool marksWords = std::any_of(texts.begin(), texts.end(), [](const auto& sung) {
+        return !sung.second.trimmed().isEmpty() && (sung.second.startsWith(u' ') || sung.second.endsWith(u' '));
+    });
+
+    for (size_t index = 0; index < texts.size(); ++index) {
+        const auto& [event, sung] = texts[index];
+        events.insert(event);
+        QString text = sung.simplified();
+        if (text.size() > 1 && IsLineMark(text.back()))
+            text.chop(1);
+        if (text.isEmpty() && !sung.isEmpty()) // It only ends a line.
+            continue;
+        const QString following = index + 1 < texts.size() ? texts[index + 1].second : QStringLiteral(" ");
+        const bool endsWord = !marksWords || text.isEmpty() || sung.back().isSpace() || IsLineMark(sung.back()) ||
+                              (!following.isEmpty() && following.front().isSpace());
+        const bool hasHyphen = text.size() > 1 && text.endsWith(u'-');
+        text.chop(hasHyphen ? 1 : 0);
+        const char separator = hasHyphen || !endsWord ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord;
+        bars[event->GetMeasure()->GetSystem().GetIndex()].push_back(
+            {{text.isEmpty() ? CString("_") : CString(text.trimmed()), separator}, event->GetTimeOffset(), 0});
+    }
+}
+
+const std::vector<MidiLyricSyllable>& TrackLyrics::GetSyllables(int bar) const
+{
+    static const std::vector<MidiLyricSyllable> none;
+    const auto found = bars.find(bar);
+    return found == bars.end() ? none : found->second;
+}
+
+double TrackLyrics::GetFitTo(const CMidiTrack& track) const
+{
+    size_t starts = 0, syllables = 0, together = 0;
+    for (const auto& measure : track.GetMeasures()) {
+        std::set<int32_t> notes;
+        for (const CMidiNote* note : measure->CollectNotes()) {
+            if (note->GetPrevTiedNote() == nullptr)
+                notes.insert(note->GetTimeOffset());
+        }
+        starts += notes.size();
+        for (const MidiLyricSyllable& syllable : GetSyllables(measure->GetSystem().GetIndex())) {
+            ++syllables;
+            together += notes.count(syllable.offset);
+        }
+    }
+    return 2 * together <= syllables ? 0 : 2.0 * double(together) / double(starts + syllables);
+}
+
+} // namespace vx

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "MIDI/Events/MidiTextEvents.h"
+
+#include <map>
+#include <set>
+#include <vector>
+
+namespace vx {
+
+/// The words of a track that plays no staff. Files end a word with a blank behind it, or before the next one, or only
+/// mark its hyphens. Karaoke files have their words in plain texts instead of lyrics.
+class TrackLyrics
+{
+public:
+    TrackLyrics() = default;
+    explicit TrackLyrics(const CMidiTrack& track);
+
+    bool IsEmpty() const { return bars.empty(); }
+    const std::vector<MidiLyricSyllable>& GetSyllables(int bar) const; ///< In the order of their times.
+
+    const std::set<const CMidiTrackEvent*>& GetEvents() const { return events; }
+
+    /// Returns how well the words fit the notes of a track: 1 when each note has its syllable, and 0 when half of the
+    /// syllables or more meet no note.
+    double GetFitTo(const CMidiTrack& track) const;
+
+private:
+    std::set<const CMidiTrackEvent*> events;
+    std::map<int, std::vector<MidiLyricSyllable>> bars;
+};
+
+} // namespace vx
