@@ -239,6 +239,23 @@ TEST(Spelling, LinkedAccidentalsSuitTheKey)
     }
 }
 
+TEST(Spelling, ChordNamesMoveLikeNotes)
+{
+    constexpr int C = 1, D = 2, E = 3, F = 4, G = 5, A = 6, B = 7;
+    constexpr int Sharp = CGuitarChunkData::Sharp, Flat = CGuitarChunkData::Flat;
+    const struct
+    {
+        int fromKey, toKey, root, wanted;
+    } cases[] = {{0, 2, G | Flat, A | Flat}, {2, 0, F, E | Flat},   {0, 2, F | Sharp, G | Sharp},
+                 {0, 4, B | Flat, D},        {0, -5, F | Sharp, G}, {0, 7, E, F}, // not E sharp
+                 {0, -5, C, D | Flat},       {0, 5, D | Sharp, D},  {-1, 0, B | Flat, F}};
+    for (const auto& [fromKey, toKey, root, wanted] : cases) {
+        const TransposeInterval interval = IntervalBetweenKeys(fromKey, toKey, MoveNotes::Closest);
+        EXPECT_EQ(TransposeRoot(uint8_t(root), interval, toKey), wanted) << fromKey << ' ' << toKey << ' ' << root;
+    }
+    EXPECT_EQ(TransposeRoot(uint8_t(B | Flat), {}, 2), B | Flat);
+}
+
 TEST_F(TransposeTest, TheCommandTakesChordNamesAndStemsAlongAsOneStep)
 {
     CGuitarChunkData chord;

@@ -68,17 +68,23 @@ TransposeInterval IntervalOfSemitones(int semitones)
     return {semitones < 0 ? -Steps[-semitones] : Steps[semitones], semitones};
 }
 
-uint8_t TransposeRoot(uint8_t root, int semitones, int key)
+uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
 {
     constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
     constexpr uint8_t Flat = CGuitarChunkData::Flat;
     constexpr uint8_t WithSharps[Octave] = {1, 1 | Sharp, 2, 2 | Sharp, 3, 4, 4 | Sharp, 5, 5 | Sharp, 6, 6 | Sharp, 7};
     constexpr uint8_t WithFlats[Octave] = {1, 2 | Flat, 2, 3 | Flat, 3, 4, 5 | Flat, 5, 6 | Flat, 6, 7 | Flat, 7};
     const int letter = root & ~(Sharp | Flat);
-    if (letter < 1 || letter > Letters)
+    if (letter < 1 || letter > Letters || interval.semitones == 0)
         return root;
     const int alteration = ((root & Sharp) != 0 ? 1 : 0) - ((root & Flat) != 0 ? 1 : 0);
-    return (key < 0 ? WithFlats : WithSharps)[Modulo(NaturalSemitone[letter - 1] + alteration + semitones, Octave)];
+    const int semitone = Modulo(NaturalSemitone[letter - 1] + alteration + interval.semitones, Octave);
+    const auto movedLetter = static_cast<uint8_t>(Modulo(letter - 1 + interval.steps, Letters) + 1);
+    for (const uint8_t name : {WithSharps[semitone], WithFlats[semitone]}) {
+        if ((name & ~(Sharp | Flat)) == movedLetter)
+            return name;
+    }
+    return (key < 0 ? WithFlats : WithSharps)[semitone];
 }
 
 PitchState::PitchState(int key) : key(key)

@@ -33,8 +33,9 @@ int NormalizeKey(int key); ///< One with more than seven signs becomes the one t
 TransposeInterval IntervalBetweenKeys(int fromKey, int toKey, MoveNotes direction);
 TransposeInterval IntervalOfSemitones(int semitones); ///< From -12 to 12.
 
-/// For the root or bass of a chord symbol, as CGuitarChunkData has it. Flat keys get flats, all others sharps.
-uint8_t TransposeRoot(uint8_t root, int semitones, int key);
+/// For the root or bass of a chord symbol, as CGuitarChunkData has it. It moves by the interval's steps, as a note
+/// does. Where that gives no usual name, flat keys get a flat, and all others a sharp.
+uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key);
 
 /// Writes the notes of one measure, in their order: it knows what the key and the accidentals so far make of each step.
 class PitchState

@@ -231,8 +231,8 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
     if (options.changeKind != TransposeOptions::Key || !options.transposeSymbols)
         return;
     CGuitarChunkData chord = symbol.GetChord();
-    chord.root = TransposeRoot(chord.root, interval.semitones, GetNewKey(measure));
-    chord.bass = TransposeRoot(chord.bass, interval.semitones, GetNewKey(measure));
+    chord.root = TransposeRoot(chord.root, interval, GetNewKey(measure));
+    chord.bass = TransposeRoot(chord.bass, interval, GetNewKey(measure));
     if (chord.HasSameName(symbol.GetChord()))
         return;
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
