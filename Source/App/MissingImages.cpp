@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 
@@ -126,6 +127,7 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath)
         for (const QStringList& kind : {pictures, pdfs})
             for (const QFileInfo& file : document.dir().entryInfoList(kind, QDir::Files))
                 if (IsSameName(file.completeBaseName(), document.completeBaseName()) &&
+                    !PagePrinter::HasWrittenPdf(file.filePath()) && // the score itself, saved as a PDF file
                     candidates.TakeIfItHasThePage(image, file))
                     return;
     };

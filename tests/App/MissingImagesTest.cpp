@@ -1,5 +1,6 @@
 #include "App/ProgramTest.h"
 #include "ImageEditor/ImageFiles.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/EMFFrame.h"
@@ -78,8 +79,17 @@ TEST_F(MissingImages, CanBePagesOfAPdfFile)
     GetImageFilePageCount(PathOf("song.tif"), count);
     EXPECT_EQ(count, 2);
 
+    // The score may have been saved there as a PDF file, too.
+    QFile::remove(PathOf("song.PDF").ToQString());
+    QFile::remove(PathOf("song.tif").ToQString());
+    ASSERT_TRUE(PagePrinter(ActiveDocument()->GetScore(), 100).WritePdf(PathOf("song.pdf").ToQString()));
+    Images() = {{"/gone/song 1.tif", 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {Press(QDialogButtonBox::Ok)};
+    EXPECT_EQ(ImageAfterOpening(), "/gone/song 1.tif");
+
     // Scores from elsewhere name the PDF file itself.
-    Images() = {{PathOf("song.PDF"), 0}};
+    Images() = {{PathOf("song.pdf"), 0}};
     ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
 }

@@ -7,11 +7,18 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
+#include <QFile>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QSaveFile>
 
 namespace vx {
+
+namespace {
+
+constexpr char16_t PdfCreator[] = u"Vexmora";
+
+} // namespace
 
 PagePrinter::PagePrinter(CScore& score, double dotsPerInch)
     : score(score), dotsPerInch(dotsPerInch), context(score.textStyles)
@@ -62,7 +69,7 @@ bool PagePrinter::WritePdf(const QString& path)
     QPdfWriter writer(&file);
     writer.setResolution(qRound(dotsPerInch));
     writer.setTitle(score.title.ToQString());
-    writer.setCreator(QStringLiteral("Vexmora"));
+    writer.setCreator(QString::fromUtf16(PdfCreator));
 
     QPainter painter;
     for (int index = 0; index < GetPageCount(); ++index) {
@@ -76,6 +83,17 @@ bool PagePrinter::WritePdf(const QString& path)
         Print(dc, index);
     }
     return painter.end() && file.flush() && file.commit();
+}
+
+bool PagePrinter::HasWrittenPdf(const QString& path)
+{
+    // Qt puts the creator in big-endian UTF-16 at the beginning of the file, behind the title.
+    constexpr qint64 LongestHead = 65536;
+    QByteArray mark("/Creator (\xFE\xFF");
+    for (const char16_t* character = PdfCreator; *character != 0; ++character)
+        mark.append('\0').append(static_cast<char>(*character));
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(LongestHead).contains(mark + ')');
 }
 
 } // namespace vx

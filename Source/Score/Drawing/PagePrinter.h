@@ -24,6 +24,7 @@ public:
     QImage Render(int index);
     /// Writes all pages, each of its own size. Returns false, and leaves an older file as it was, when that fails.
     bool WritePdf(const QString& path);
+    static bool HasWrittenPdf(const QString& path); ///< Whether the file is an engraved score, and no scan.
 
 private:
     CScore& score;
