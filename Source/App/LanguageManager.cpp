@@ -59,12 +59,15 @@ void LanguageManager::SetUiLanguageByName(const CString& displayName)
 
 void LanguageManager::LoadTranslators(UiLanguage language)
 {
+    // The desktop may know more of how the user writes numbers, as long as it speaks the same language.
+    const auto spoken = static_cast<QLocale::Language>(language);
+    if (language != UiLanguage::NotChosen)
+        QLocale::setDefault(QLocale::system().language() == spoken ? QLocale::system() : QLocale(spoken));
     if (language == UiLanguage::English || language == UiLanguage::NotChosen)
         return;
     const CString folder = AppFolderFilePath("translations/");
     const auto install = [&](QTranslator& translator, const char* name) {
-        const QLocale locale(static_cast<QLocale::Language>(language));
-        return translator.load(locale, QLatin1String(name), QStringLiteral("_"), folder.ToQString()) &&
+        return translator.load(QLocale(spoken), QLatin1String(name), QStringLiteral("_"), folder.ToQString()) &&
                QCoreApplication::installTranslator(&translator);
     };
     if (!install(programTranslator, "Vexmora"))

@@ -20,7 +20,8 @@ public:
     static void SetUiLanguage(UiLanguage language);
     static void SetUiLanguageByName(const CString& displayName); ///< Any other text means that none is chosen.
 
-    /// The program's translation, then Qt's. A file that is missing is logged, and its texts stay English.
+    /// The program's translation, then Qt's. A file that is missing is logged, and its texts stay English. Numbers are
+    /// written as in the language, too.
     void LoadTranslators(UiLanguage language);
 
 private:

@@ -23,6 +23,7 @@
 #include "MIDI/Playback/MidiPlayback.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Instruments/InstrumentNames.h"
+#include "Score/Layout/PageFormat.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
@@ -134,6 +135,7 @@ bool CVexmora4App::InitInstance()
         SetPageInt(app_setting::PageUnits, app_setting::Centimetres);
         GetPageMap()->Set(app_setting::ZoomCalibration, PropertyType::Double, // a length, too
                           GetPageDouble(app_setting::ZoomCalibration) * CentimetresInInch);
+        SetPageInt(app_setting::DefaultPaper, PageFormat::A4);
         SetInt(app_setting::Dictionary, GermanDictionary);
     }
     CopySampleFiles();

@@ -12892,7 +12892,7 @@ Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translati
     <name>StatusTexts</name>
     <message>
         <source> Part %d / %d</source>
-        <translation> Part %d / %d</translation>
+        <translation> Teil %d / %d</translation>
     </message>
     <message>
         <source> Page %d / %d</source>

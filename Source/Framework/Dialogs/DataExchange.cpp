@@ -6,6 +6,7 @@
 #include "Framework/Controls/VXQtRadioButtonG.h"
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/NumberText.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/WinApi/MessageBox.h"
@@ -91,7 +92,7 @@ void ExchangeInteger(DataExchangeContext& exchange, int id, Integer& value, Text
     }
 }
 
-CString ShownReal(double value) { return QString::number(value, 'f', 2); }
+CString ShownReal(double value) { return DecimalText(value, 2); }
 
 bool ParseReal(const CString& text, double& value)
 {

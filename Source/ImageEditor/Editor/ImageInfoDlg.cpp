@@ -1,5 +1,6 @@
 #include "ImageEditor/Editor/ImageInfoDlg.h"
 
+#include "Framework/Core/NumberText.h"
 #include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchange.h"
@@ -121,7 +122,7 @@ void CImageInfoDlg::UpdateFields()
     const int dpiX = GetImageResolutionX(bilevel), dpiY = GetImageResolutionY(bilevel);
     const Unit& shown = Units[dpiX > 0 && dpiY > 0 ? unit : 0];
     const auto show = [&](Control label, double value, int decimals, UnitText name) {
-        SetDialogItemText(label, CString(QString::number(value, 'f', decimals)));
+        SetDialogItemText(label, DecimalText(value, decimals));
         SetDialogItemText(label + 1, StringTableText(name));
     };
     const auto showSide = [&](Control lengthLabel, int pixels, Control resolutionLabel, int dpi) {

@@ -1,6 +1,7 @@
 #include "Score/Layout/PageFormat.h"
 
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/NumberText.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
@@ -61,9 +62,7 @@ bool ShowsMetricUnits()
 
 CString SizeText(double width, double height, const char* unit)
 {
-    CString text;
-    text.Format("%.1f x %.1f %s", width, height, unit);
-    return text;
+    return DecimalText(width, 1) + " x " + DecimalText(height, 1) + " " + unit;
 }
 
 /// " (A4, Portrait)", without what is not known

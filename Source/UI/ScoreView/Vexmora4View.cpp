@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
+#include "Framework/Core/NumberText.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/GDI/DC.h"
@@ -25,6 +26,7 @@
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QLocale>
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -300,13 +302,12 @@ void CVexmora4View::UpdateStatusBar(const ScoreContext& editing)
 
 void CVexmora4View::ShowCursorPosition(CPoint onPage)
 {
-    const double x = std::abs(onPage.x), y = std::abs(onPage.y);
-    CString text;
-    if (ProgramSettings().GetPageInt(app_setting::PageUnits) == app_setting::Centimetres)
-        text.Format(" %.1lf,%.1lf cm", x / UnitsPerCentimetre, y / UnitsPerCentimetre);
-    else
-        text.Format(CString(StatusTexts::tr(" %.2lf,%.2lf inches")), x / UnitsPerInch, y / UnitsPerInch);
-    SetStatusText(status_pane::Position, text);
+    const bool metric = ProgramSettings().GetPageInt(app_setting::PageUnits) == app_setting::Centimetres;
+    const double unit = metric ? UnitsPerCentimetre : UnitsPerInch;
+    const auto lengthText = [&](int length) { return DecimalText(std::abs(length) / unit, metric ? 1 : 2); };
+    const CString separator = QLocale().decimalPoint() == QLatin1Char(',') ? "; " : ",";
+    SetStatusText(status_pane::Position, " " + lengthText(onPage.x) + separator + lengthText(onPage.y) + " " +
+                                             (metric ? CString("cm") : CString(StatusTexts::tr("inches"))));
 }
 
 } // namespace vx
