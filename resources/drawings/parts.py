@@ -63,7 +63,7 @@ for _name, _groove, _groove_size, _knob, _knob_size, _numbers in (
                   (_theme, _state))(_groove if _part < 2 else _knob)
 
 
-# ---- Buttons in the title bar of document windows, which is light in both themes
+# ---- Buttons in the title bar of document windows. The dark theme gives another colour to those of the normal state
 
 def title_button(draw, background, colour):
     def button(d):

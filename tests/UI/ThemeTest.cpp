@@ -59,6 +59,12 @@ TEST_F(Themes, TheTitleBarHasItsButtonsAtTheRight)
     style.drawComplexControl(QStyle::CC_TitleBar, &bar, &painter, nullptr);
     EXPECT_EQ(picture.pixel(368, 1), 0xffdddddd);
     EXPECT_GT(qRed(picture.pixel(369, 1)), 2 * qGreen(picture.pixel(369, 1))) << "under the mouse it is red";
+
+    InstallTheme(std::make_unique<CDarkTheme>());
+    bar.activeSubControls = QStyle::SC_None;
+    style.drawComplexControl(QStyle::CC_TitleBar, &bar, &painter, nullptr);
+    EXPECT_LT(qGray(picture.pixel(368, 1)), 100);
+    EXPECT_GT(qGray(picture.pixel(384, 14)), 180) << "the cross is light";
 }
 
 TEST_F(Themes, AComboBoxWithoutItsArrowGivesAllRoomToItsText)

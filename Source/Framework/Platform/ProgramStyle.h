@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QGuiApplication>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionGroupBox>
 
@@ -11,6 +13,20 @@ namespace vx {
 class ProgramStyle : public QProxyStyle
 {
 public:
+    /// Qt derives the outline of an empty box from the colour of the window. On a dark one it could not be seen.
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override
+    {
+        const auto* box = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const QColor text = option->palette.windowText().color();
+        if (box == nullptr || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton) ||
+            text.lightness() < option->palette.window().color().lightness())
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        QStyleOptionButton outlined = *box;
+        outlined.palette.setColor(QPalette::Window, text);
+        QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
+    }
+
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                          const QWidget* widget) const override
     {
@@ -38,9 +54,23 @@ public:
             return QIcon(QStringLiteral(":/icons/messages/warning.svg"));
         case SP_MessageBoxCritical:
             return QIcon(QStringLiteral(":/icons/messages/error.svg"));
+        case SP_ToolBarHorizontalExtensionButton:
+        case SP_ToolBarVerticalExtensionButton:
+            return InTextColour(QProxyStyle::standardIcon(kind, option, widget));
         default:
             return QProxyStyle::standardIcon(kind, option, widget);
         }
+    }
+
+private:
+    /// The arrows behind which a bar has more buttons are black in Qt's pictures, on dark bars too.
+    static QIcon InTextColour(const QIcon& icon)
+    {
+        QPixmap picture = icon.pixmap(icon.availableSizes().value(0, {16, 16}));
+        QPainter painter(&picture);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        painter.fillRect(picture.rect(), QGuiApplication::palette().color(QPalette::ButtonText));
+        return picture;
     }
 };
 

@@ -86,6 +86,7 @@ public:
 
     // Colours and pictures: Theme.cpp
 
+    bool IsDark() const { return GetColor(ThemeColorRole::Base).lightness() < 128; }
     QColor GetColor(ThemeColorRole role) const { return colors.at(role); }
     void FillApplicationPalette(QPalette& palette) const;
 

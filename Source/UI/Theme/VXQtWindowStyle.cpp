@@ -1,6 +1,7 @@
 #include "UI/Theme/VXQtWindowStyle.h"
 
 #include "UI/Theme/ImageIcons.h"
+#include "UI/Theme/Theme.h"
 
 #include <QPainter>
 #include <QStyleOptionTitleBar>
@@ -19,9 +20,15 @@ constexpr int TitleIconMargin = 6;
 constexpr int TitleTextMargin = 4;
 constexpr float TitleButtonShape = 15.0f / 14; // width to height
 
-constexpr QRgb WindowFrameColor = 0xdddddd;
-constexpr QRgb WindowOutlineColor = 0xb3b3b3;
-constexpr QRgb InactiveTitleColor = 0x8f8f8f;
+struct WindowColors
+{
+    QRgb frame, outline, title, inactiveTitle;
+};
+
+constexpr WindowColors LightColors = {0xdddddd, 0xb3b3b3, 0x000000, 0x8f8f8f};
+constexpr WindowColors DarkColors = {0x494949, 0x757575, 0xdddddd, 0xa8a8a8};
+
+const WindowColors& GetWindowColors() { return GetCurrentTheme().IsDark() ? DarkColors : LightColors; }
 
 struct TitleButton
 {
@@ -86,6 +93,19 @@ ImageId ImageOfTitleButton(const TitleButton& button, const QStyleOptionTitleBar
     return bar.state & QStyle::State_MouseOver ? button.hover : button.normal;
 }
 
+/// The signs on the buttons are dark. On a dark bar they take the colour of its title, until they get a face of their
+/// own under the mouse.
+void DrawTitleButton(QPainter& painter, const QRect& place, const TitleButton& button, ImageId image)
+{
+    QPixmap picture = GetImageIcon(image).pixmap(place.size());
+    if (image == button.normal && GetCurrentTheme().IsDark()) {
+        QPainter tint(&picture);
+        tint.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        tint.fillRect(picture.rect(), QColor(DarkColors.title));
+    }
+    painter.drawPixmap(place, picture);
+}
+
 /// Left, right and below: the title bar stands above.
 void FillWindowEdges(QPainter& painter, const QRect& window, int width, const QColor& color)
 {
@@ -110,8 +130,8 @@ void VXQtWindowStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
         return QProxyStyle::drawPrimitive(element, option, painter, widget);
     if (!option->rect.isValid())
         return;
-    FillWindowEdges(*painter, option->rect, WindowFrameWidth, WindowFrameColor);
-    FillWindowEdges(*painter, option->rect, 1, WindowOutlineColor);
+    FillWindowEdges(*painter, option->rect, WindowFrameWidth, GetWindowColors().frame);
+    FillWindowEdges(*painter, option->rect, 1, GetWindowColors().outline);
 }
 
 void VXQtWindowStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
@@ -153,7 +173,7 @@ QRect VXQtWindowStyle::subControlRect(ComplexControl control, const QStyleOption
 
 void VXQtWindowStyle::DrawTitleBarBackground(const QStyleOptionTitleBar& bar, QPainter& painter)
 {
-    painter.fillRect(bar.rect, QColor(WindowFrameColor));
+    painter.fillRect(bar.rect, QColor(GetWindowColors().frame));
 }
 
 void VXQtWindowStyle::DrawTitleBarSubControl(SubControl part, const QStyleOptionTitleBar& bar, QPainter& painter,
@@ -167,13 +187,14 @@ void VXQtWindowStyle::DrawTitleBarSubControl(SubControl part, const QStyleOption
         bar.icon.paint(&painter, inner.isValid() ? inner : place);
     }
     else if (part == SC_TitleBarLabel) {
-        painter.setPen(bar.titleBarState & State_Active ? QColor(Qt::black) : QColor(InactiveTitleColor));
+        const WindowColors& colors = GetWindowColors();
+        painter.setPen(QColor(bar.titleBarState & State_Active ? colors.title : colors.inactiveTitle));
         painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter,
                          painter.fontMetrics().elidedText(bar.text, Qt::ElideRight, place.width()));
     }
     for (const TitleButton& button : TitleButtons)
         if (button.part == part)
-            DrawImageStretched(painter, place, ImageOfTitleButton(button, bar));
+            DrawTitleButton(painter, place, button, ImageOfTitleButton(button, bar));
 }
 
 } // namespace vx

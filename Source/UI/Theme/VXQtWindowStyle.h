@@ -6,7 +6,7 @@ class QStyleOptionTitleBar;
 
 namespace vx {
 
-/// Draws the frame and the title bar of a document window: flat, and light in both themes.
+/// Draws the frame and the title bar of a document window: flat, in colours that go with the theme.
 class VXQtWindowStyle : public QProxyStyle
 {
 public:
