@@ -34,7 +34,7 @@ constexpr Kind Kinds[] = {
     {"minor-seventh", "min", "7"},
     {"diminished-seventh", "dim", "7"},
     {"augmented-seventh", "aug", "7"},
-    {"half-diminished", "min", "7", "b5"},
+    {"half-diminished", "min", "7", "(b5)"},
     {"major-minor", "min", "", "(maj7)"},
     {"major-sixth", "", "6"},
     {"minor-sixth", "min", "6"},
