@@ -12127,22 +12127,6 @@ Zoom</translation>
     </message>
     <message>
         <source>
- Image
-Image
-Image Files
-.tif;.tiff;.bmp;.pdf
-Image.Document
-Image Document</source>
-        <translation>
- Bild
-Bild
-Bilddateien
-.tif;.tiff;.bmp;.pdf
-Image.Document
-Bilddokument</translation>
-    </message>
-    <message>
-        <source>
  Mid
 Mid Document
 MIDI (*.mid;*.rmi)
@@ -12887,6 +12871,22 @@ Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translati
         <source>No program was found that shows PDF files. The manual is the file #</source>
         <translation>Es fand sich kein Programm, das PDF-Dateien anzeigt. Das Handbuch ist die Datei #</translation>
     </message>
+    <message>
+        <source>
+Image
+Image
+Image Files
+.tif;.tiff;.bmp;.pdf
+Image.Document
+Image Document</source>
+        <translation>
+Bild
+Bild
+Bilddateien
+.tif;.tiff;.bmp;.pdf
+Image.Document
+Bilddokument</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>
@@ -12899,8 +12899,8 @@ Bitte wählen Sie Vexmoras Scandialog unter Datei &gt; Noten scannen.</translati
         <translation> Seite %d / %d</translation>
     </message>
     <message>
-        <source> %.2lf,%.2lf inches</source>
-        <translation> %.2lf,%.2lf Zoll</translation>
+        <source>inches</source>
+        <translation>Zoll</translation>
     </message>
 </context>
 <context>

@@ -91,11 +91,14 @@ TEST_F(DataExchangeOfADialog, TakesRealNumbersWithCommaAndPoint)
 
 TEST_F(DataExchangeOfADialog, KeepsARealNumberThatWasLeftAlone)
 {
-    dialog.distance = 0.12345;
-    dialog.ExchangeDialogData(false);
-    EXPECT_EQ(dialog.GetDialogItemText(1152), "0.12");
-    EXPECT_TRUE(dialog.ExchangeDialogData(true));
-    EXPECT_EQ(dialog.distance, 0.12345);
+    for (const auto& [language, shown] : {std::pair(QLocale::German, "1234,12"), {QLocale::English, "1234.12"}}) {
+        QLocale::setDefault(QLocale(language));
+        dialog.distance = 1234.12345;
+        dialog.ExchangeDialogData(false);
+        EXPECT_EQ(dialog.GetDialogItemText(1152), shown);
+        EXPECT_TRUE(dialog.ExchangeDialogData(true));
+        EXPECT_EQ(dialog.distance, 1234.12345);
+    }
 }
 
 // Single functions, on a window of controls
