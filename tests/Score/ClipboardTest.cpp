@@ -1,3 +1,5 @@
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -176,6 +178,18 @@ TEST_F(ClipboardTest, StemsTurnWhereAnotherClefMovesTheirNotes)
     for (const CVerticalEventChunk* event :
          score.GetParts().back()->GetSystemManager().GetStaff(0)->GetMeasure(1)->CollectVerticalEvents())
         EXPECT_TRUE(event->CollectStems().front()->IsStemDown());
+}
+
+TEST_F(ClipboardTest, OnATablatureANoteJoinsTheChordThatIsThere)
+{
+    AddPart({CClefChunk::Tablature});
+    score.GetParts().back()->Relayout();
+    CMeasure& target = *score.GetParts().back()->GetSystemManager().GetStaff(0)->GetMeasure(1);
+    CVerticalEventChunk& event = InsertVerticalEvent(edit, target, PositionOf({0, 1, 4}));
+    InsertTabNote(edit, *GetOrInsertTabStem(edit, event, 0, duration::Quarter), 0);
+    clipboard.PasteMeasures(target, edit, false);
+    EXPECT_EQ(target.CountVerticalEvents(), 4);
+    EXPECT_EQ(event.CollectNotes().size(), 2u);
 }
 
 TEST_F(ClipboardTest, CancellingTheQuestionPastesNothing)

@@ -68,8 +68,12 @@ public:
         for (const CDurationChunk* voice : source.CollectVoices())
             PasteVoice(*voice, event);
 
-        if (neighbour != nullptr)
+        if (neighbour != nullptr) {
             event.MergeVoicesInto(transaction, *neighbour);
+            if (measure.GetStaff().IsTablature()) // It makes one chord of both, and the copied stem is gone.
+                for (const CDurationChunk* voice : source.CollectVoices())
+                    context.EraseAssociation(voice->GetId());
+        }
         if (!event.IsNonEmpty()) {
             event.DeleteWithUndo(transaction);
             if (neighbour != nullptr)
