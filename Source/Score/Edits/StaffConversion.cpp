@@ -82,8 +82,10 @@ public:
 
     void WriteAsNotes()
     {
+        std::vector<CStemChunk*> stems;
         for (const Chord& chord : chords) {
             CStemChunk& stem = *GetOrInsertStem(transaction, *chord.event, chord.voice, chord.durationCode);
+            stems.push_back(&stem);
             for (const Sound& sound : chord.sounds) {
                 CNoteChunk& note = InsertNote(transaction, stem, NotePositionAt(0));
                 note.SetMidiKeyWithUndo(transaction, sound.key);
@@ -94,6 +96,12 @@ public:
             Finish(stem, chord);
         }
         JoinBeams();
+        for (CStemChunk* stem : stems) {
+            if (stem->GetMeasure()->CountUsedVoices() == 1)
+                stem->TurnToUsualSide(transaction);
+        }
+        for (CStemChunk* stem : stems)
+            stem->ReplaceSlurs(transaction);
     }
 
 private:
@@ -108,6 +116,7 @@ private:
         int voice;
         int32_t durationCode;
         int32_t dots;
+        bool hidden;
         int32_t beamId; ///< 0 for none
         std::vector<Sound> sounds;
     };
@@ -118,6 +127,7 @@ private:
                        stem.GetVoice(),
                        stem.GetDurationCode(),
                        stem.GetDots(),
+                       stem.IsHidden(),
                        stem.HasBeam() ? stem.GetBeam()->GetId() : 0,
                        {}};
         for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note))
@@ -140,6 +150,8 @@ private:
     void Finish(CDurationChunk& stem, const Chord& chord)
     {
         stem.ChangeDots(transaction, chord.dots, false);
+        if (chord.hidden)
+            stem.HideWithUndo(transaction, true);
         if (chord.beamId != 0)
             beams[chord.beamId].push_back(&stem);
     }

@@ -139,12 +139,19 @@ TEST_F(TablatureTest, OctaveLinesTiesTripletsAndVoicesKeepTheirKeysThereAndBack)
     WriteShortScore(edit, Manager(), 1, "8t:65 8t:66 8t:65 4:r 2:68~ & 1:56 | 2:68 2:67 | 2:72 4:73 4:72");
     CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp, {&Measure(1, 2), 0},
                                    {&Measure(1, 2), MeasureWidth});
+    const auto lastChord = [&] { return Measure(1, 2).CollectVerticalEvents().back()->GetVoiceChunk(0); };
+    lastChord()->HideWithUndo(edit, true);
     const auto soundsAsBefore = [&] {
         EXPECT_EQ(ListShortScore(Manager(), 1), "8t:65 8t:66 8t:65 4:r 2:68 & 1:56 | 2:68 2:67 | 2:84 4:85 4:84");
+        EXPECT_TRUE(lastChord()->IsHidden());
     };
     CheckInTurn({
         {"to tablature", [&] { Staff(1).ConvertToTablatureWithUndo(edit, 6, {}, true); }, soundsAsBefore},
-        {"and back", [&] { Staff(1).ConvertFromTablatureWithUndo(edit); }, soundsAsBefore},
+        {"and back", [&] { Staff(1).ConvertFromTablatureWithUndo(edit); },
+         [&] {
+             soundsAsBefore();
+             EXPECT_TRUE(lastChord()->IsStemDown()) << "it is high";
+         }},
     });
 }
 

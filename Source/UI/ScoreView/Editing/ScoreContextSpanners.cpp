@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 namespace vx {
 
@@ -101,6 +102,32 @@ int32_t HeightOfTablatureTuplet(const CMeasure& measure, int voice)
 {
     const int32_t steps = voice != 0 ? -7 : 2 * measure.GetLineCount() + 5;
     return CompleteHeight((measure.GetTopLinePosition() + steps) * HeightOfStep);
+}
+
+/// Of tuplets that share notes, the longer ones stand further out.
+void SeparateBrackets(CEditTransaction& transaction, CTupletChunkData& added)
+{
+    constexpr int32_t RoomForNumber = 5 * HeightOfStep;
+    std::vector<CTupletChunkData*> tuplets = {&added};
+    for (const CDurationChunk* chunk : added.GetCovered()) {
+        for (CLongChunkData* spanner : chunk->GetSpanners(tags::Tuplet)) {
+            auto* tuplet = static_cast<CTupletChunkData*>(spanner);
+            if (tuplet->IsBelow() == added.IsBelow() &&
+                std::find(tuplets.begin(), tuplets.end(), tuplet) == tuplets.end())
+                tuplets.push_back(tuplet);
+        }
+    }
+    std::sort(tuplets.begin(), tuplets.end(), [](const CTupletChunkData* a, const CTupletChunkData* b) {
+        return a->GetCovered().size() < b->GetCovered().size();
+    });
+    for (size_t i = 1; i < tuplets.size(); ++i) {
+        const int32_t inner = tuplets[i - 1]->GetStartHeight();
+        const int32_t own = tuplets[i]->GetStartHeight();
+        const int32_t height =
+            added.IsBelow() ? std::min(own, inner - RoomForNumber) : std::max(own, inner + RoomForNumber);
+        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+            tuplets[i]->SetTupletParamWithUndo(transaction, end, height);
+    }
 }
 
 ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
@@ -295,6 +322,7 @@ void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
             tuplet->SetTupletParamWithUndo(transaction, end, height);
         if (!onTablature)
             tuplet->PlaceBracket(transaction);
+        SeparateBrackets(transaction, *tuplet);
         tuplet->ChangeTupletData(transaction, actual, normal, text);
         AutoBeamAndSpace(measure);
     }
