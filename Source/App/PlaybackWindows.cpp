@@ -213,6 +213,7 @@ void PlaybackWindows::ShowPlayRange()
         return;
     rangeDialog.SetMidi(&document.load()->GetMidi());
     rangeDialog.GetWidget()->show();
+    rangeDialog.GetWidget()->activateWindow(); // unlike the consoles it wants to be typed into
 }
 
 } // namespace vx

@@ -26,12 +26,16 @@ namespace {
 constexpr TextId MidiFileTitle = 314;
 constexpr TextId UnknownFormat = 61728;
 
-void SearchImagesInPicturesFolder(CScore& score)
+/// The pictures folder first, because a whole home directory can take long.
+void SearchImagesInHome(CScore& score)
 {
-    const CString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     CProgressInterface job([&](CProgressInterface& progress) {
         progress.SetProgressText(QObject::tr("Searching associated image files"));
-        return SearchImagesBelow(score, folder, progress);
+        for (const auto place : {QStandardPaths::PicturesLocation, QStandardPaths::HomeLocation}) {
+            if (SearchImagesBelow(score, QStandardPaths::writableLocation(place), progress))
+                return true;
+        }
+        return false;
     });
     if (job.RunProgressJob() || job.IsProgressCancelled())
         return;
@@ -47,7 +51,7 @@ void AskAboutMissingImages(CScore& score)
     if (question.RunModal() != answer::Ok)
         return;
     if (question.choice == CImageAssociateNotFoundDlg::Search)
-        SearchImagesInPicturesFolder(score);
+        SearchImagesInHome(score);
     else if (question.choice == CImageAssociateNotFoundDlg::AssociateByHand)
         GetAcceleratorManager().PostCommand(commands::AssociateImageFiles);
 }

@@ -94,7 +94,7 @@ TEST_F(MissingImages, CanBePagesOfAPdfFile)
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
 }
 
-TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)
+TEST_F(MissingImages, AreSearchedInTheHomeDirectoryWhenTheUserWishes)
 {
     const Reply ok = Press(QDialogButtonBox::Ok);
     const Reply search = [](QWidget& window) { Find<QAbstractButton>(window, "radioButtonSearch").click(); };
@@ -103,7 +103,7 @@ TEST_F(MissingImages, AreSearchedAmongTheUsersPicturesWhenHeWishes)
     ASSERT_EQ(messages.size(), 1);
     EXPECT_TRUE(messages.front().startsWith(QLatin1String("Searching failed")));
 
-    const CString moved = MakePicture(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) +
+    const CString moved = MakePicture(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) +
                                       QStringLiteral("/old/page [1].bmp"));
     replies = {ok};
     EXPECT_EQ(ImageAfterOpening(), old);

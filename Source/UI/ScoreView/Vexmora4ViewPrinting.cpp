@@ -7,6 +7,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/PrintJobInfo.h"
+#include "Framework/GDI/DC.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "MIDI/AudioFiles/Mp3Export.h"
 #include "Resources/Commands.h"
@@ -20,6 +21,9 @@
 #include "UI/ScoreView/ViewOutputState.h"
 
 #include <QCoreApplication>
+#include <QPainter>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -85,9 +89,24 @@ void CVexmora4View::BeginPrinting(CDC&, PrintJobInfo& job)
     printedPages = std::make_unique<PrintedPages>(GetScore(), job.printer.resolution());
 }
 
+/// The user may have chosen other paper in the print dialog, and a part may have pages of its own size: what is too
+/// large for the sheet is made smaller.
 void CVexmora4View::OnPrintPage(CDC& device, PrintJobInfo& job)
 {
-    printedPages->printer.Print(device, job.currentPage - 1);
+    constexpr double Rounding = 0.99; // no two systems agree on the size of a paper to the last dot
+    const int index = job.currentPage - 1;
+    const QSizeF sheet = job.printer.pageLayout().fullRectPixels(job.printer.resolution()).size();
+    const QSizeF page = printedPages->printer.GetPageSize(index).ToQSize();
+    const double fitting = std::min(sheet.width() / page.width(), sheet.height() / page.height());
+    QPainter& painter = *device.GetPainter();
+    painter.save();
+    if (fitting < Rounding) {
+        const QSizeF margins = (sheet - page * fitting) / 2;
+        painter.translate(margins.width(), margins.height());
+        painter.scale(fitting, fitting);
+    }
+    printedPages->printer.Print(device, index);
+    painter.restore();
 }
 
 void CVexmora4View::EndPrinting(PrintJobInfo&)
