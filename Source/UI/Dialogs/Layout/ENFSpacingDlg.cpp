@@ -1,5 +1,6 @@
 #include "UI/Dialogs/Layout/ENFSpacingDlg.h"
 
+#include "Framework/Controls/VXQtDecimalSpinBox.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -99,7 +100,7 @@ void CENFSpacingDlg::ShowRows()
         table.setItem(index, 0, new QTableWidgetItem(row.staff->GetName().ToQString()));
         table.setItem(index, 1, new QTableWidgetItem(row.staff->GetShortName().ToQString()));
         for (const CMeasure::Param param : StaffParams) {
-            auto* box = new QDoubleSpinBox;
+            auto* box = new VXQtDecimalSpinBox;
             box->setFrame(false);
             box->setDecimals(param == CMeasure::LineSpacing ? 2 : 1);
             box->setSingleStep(std::pow(10.0, -box->decimals()));
