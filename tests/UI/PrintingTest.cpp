@@ -39,11 +39,14 @@ protected:
         return PathOf(name);
     }
 
-    void PrintToFile(const char* name)
+    void PrintToFile(const char* name, const QPageSize& otherPaper = QPageSize())
     {
-        replies = {[path = PathOf(name).ToQString()](QWidget& window) {
+        replies = {[path = PathOf(name).ToQString(), otherPaper](QWidget& window) {
             Find<QLineEdit>(window, "filename").setText(path);
-            static_cast<QPrintDialog&>(window).printer()->setOutputFileName(path);
+            QPrinter& printer = *static_cast<QPrintDialog&>(window).printer();
+            printer.setOutputFileName(path);
+            if (otherPaper.isValid())
+                printer.setPageSize(otherPaper);
             static_cast<QDialog&>(window).done(QDialog::Accepted);
         }};
         Do(Print);
@@ -56,9 +59,9 @@ protected:
         EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0) << tool;
         return process.readAllStandardOutput().toStdString();
     }
-    static std::string Pixels(const CString& pdf)
+    static std::string Pixels(const CString& pdf, int dotsPerInch = 40)
     {
-        return Output("pdftoppm", {QStringLiteral("-r"), QStringLiteral("40"), pdf.ToQString()});
+        return Output("pdftoppm", {QStringLiteral("-r"), QString::number(dotsPerInch), pdf.ToQString()});
     }
 
     auto DescribeWindow() const
@@ -111,6 +114,18 @@ TEST_F(PrintingTest, ThePrinterGetsTheSamePages)
     View().GoToPage(1);
     PrintToFile("printed.pdf");
     EXPECT_TRUE(Pixels(PathOf("printed.pdf")) == wanted);
+}
+
+TEST_F(PrintingTest, PagesShrinkToFitSmallerPaper)
+{
+    const std::string wanted = Pixels(SavePdf("saved.pdf"));
+    PrintToFile("small.pdf", QPageSize(QSizeF(306, 396), QPageSize::Point));
+    const std::string small = Pixels(PathOf("small.pdf"), 80);
+    ASSERT_EQ(small.size(), wanted.size());
+    size_t differing = 0;
+    for (size_t i = 0; i < wanted.size(); ++i)
+        differing += std::abs(uint8_t(small[i]) - uint8_t(wanted[i])) > 64;
+    EXPECT_LT(differing, wanted.size() / 1000);
 }
 
 TEST_F(PrintingTest, AFailedPrintSaysSoAndLeavesTheWindowAsItWas)
