@@ -288,6 +288,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         return file.insert(file.find("<part-list"), header);
     };
     const Text work = Tag("work", Tag("work-title", "Suite"));
+    const Text broken = Tag("movement-title", "Air\nand Dance");
     const Text composer =
         Tag("identification", Tag("creator type='lyricist'", "Anon") + Tag("creator type='composer'", "Bach"));
     const struct
@@ -295,7 +296,10 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         Text header;
         const char* title;
         const char* composer;
-    } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"}, {work, "Suite", ""}, {"", "", ""}};
+    } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"},
+                {work, "Suite", ""},
+                {broken, "Air and Dance", ""},
+                {"", "", ""}};
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(withHeader(row.header)));
         const CScore& score = document->GetScore();

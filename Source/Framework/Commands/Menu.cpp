@@ -12,6 +12,7 @@ namespace vx {
 void CMenu::TrackPopup(CPoint point)
 {
     GetAcceleratorManager().UpdateCommandStates();
+    connect(this, &QMenu::aboutToHide, [] { Shell().ShowCommandPrompt(0); });
     exec(point.ToQPoint());
 }
 

@@ -53,6 +53,14 @@ Time SnapToBeats(Time time)
     return std::abs(time - nearest) <= Tolerance ? nearest : time;
 }
 
+/// Names and titles are drawn in one line, wherever the file breaks them.
+std::string OnOneLine(std::string_view text)
+{
+    std::string line(text);
+    std::replace(line.begin(), line.end(), '\n', ' ');
+    return line;
+}
+
 void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
 {
     using namespace bracketing;
@@ -129,15 +137,15 @@ void MusicXMLImporter::CreatePart()
 /// The name of a movement goes before that of the work that it belongs to.
 void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 {
-    score.title = std::string(root.GetChildText("movement-title"));
+    score.title = OnOneLine(root.GetChildText("movement-title"));
     const CVXXmlElement* work = root.FindChild("work");
     if (score.title.IsEmpty() && work != nullptr)
-        score.title = std::string(work->GetChildText("work-title"));
+        score.title = OnOneLine(work->GetChildText("work-title"));
     score.composer = CString();
     if (const CVXXmlElement* identification = root.FindChild("identification")) {
         for (const CVXXmlElement& child : *identification) {
             if (child.name == "creator" && child.GetAttribute("type") == "composer" && score.composer.IsEmpty())
-                score.composer = child.text;
+                score.composer = OnOneLine(child.text);
         }
     }
     part->showTitle = !score.title.IsEmpty();
@@ -154,12 +162,12 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
         return;
     for (const CVXXmlElement& child : element) {
         if (child.name == "part-name") {
-            entry.staves.front().staff->SetName(child.text);
+            entry.staves.front().staff->SetName(OnOneLine(child.text));
             entry.isNamed = !child.text.empty();
             showsNames |= entry.isNamed && child.GetAttribute("print-object") != "no";
         }
         else if (child.name == "part-abbreviation")
-            entry.staves.front().staff->SetShortName(child.text);
+            entry.staves.front().staff->SetShortName(OnOneLine(child.text));
         else if (child.name == "score-instrument")
             ReadScoreInstrument(child, entry);
         else if (child.name == "midi-instrument")
