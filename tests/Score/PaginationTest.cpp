@@ -204,6 +204,29 @@ TEST_F(PaginationTest, ALineShowsTheStavesThatAnyOfItsBarsShows)
     EXPECT_EQ(Line(2).FirstStaff()->GetStaffIndex(), 0);
 }
 
+TEST_F(PaginationTest, BarsOfOneWidthHaveEqualRoomForTheirNotes)
+{
+    BuildPart(1, 4, 10000);
+    Part().pageSetup = LooseLeaves(41000, 90000);
+    Bar(0).SetTimeSignatureWithUndo(building, 3, 4);
+    Measure(0, 2).SetKeySignatureWithUndo(building, 4, false);
+    const auto roomsAre = [&](int32_t width) {
+        for (int bar = 0; bar < 4; ++bar)
+            EXPECT_NEAR(Measure(0, bar).GetContentWidth(), width, 2) << bar;
+    };
+    Paginate();
+    const int32_t room = Measure(0, 3).GetContentWidth();
+    roomsAre(room);
+    // Other paper leaves the bars alike.
+    Part().SetPageSetupWithUndo(building, LooseLeaves(61000, 90000), true);
+    EXPECT_EQ(Paginate(), "4");
+    roomsAre(room + 5000);
+
+    Bar(3).SetWidth(Bar(3).GetNominalWidth() - 1000); // now the widths are meant
+    Paginate();
+    EXPECT_NEAR(Bar(0).GetWidth(), Bar(1).GetWidth(), 1);
+}
+
 TEST_F(PaginationTest, SignaturesGetRoomAtBothEndsOfALine)
 {
     BuildPart(2, 4, 20000);

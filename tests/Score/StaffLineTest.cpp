@@ -33,6 +33,8 @@ protected:
     {
         InitResources();
         BuildPart(2, 6, BarWidth);
+        for (const int bar : {1, 4})
+            Bar(bar).SetWidth(BarWidth - 2); // Bars of exactly one width would make room for the clef together.
         Part().pageSetup = LooseLeaves(3 * BarWidth, 50000);
         for (int bar = 0; bar < 6; ++bar) {
             AddNote(Measure(0, bar), MeasureWidth / 4, duration::Half);
@@ -159,6 +161,38 @@ TEST_F(StaffLineTest, APageShowsItsHeadersNamesAndTheMarksOfTheView)
     EXPECT_EQ(Line(1).LastStaff()->HandleNear(handle.devicePoint + CSize(3, -3)), &handle);
     const SystemStaffItem& marker = *Line(1).FindStaffPosition(Staff(1));
     EXPECT_EQ(Line(1).StaffPositionAt(marker.marker.Center()), &marker);
+}
+
+TEST_F(StaffLineTest, ALongTitleGoesOnInFurtherLinesAndStaysLegible)
+{
+    Part().showTitle = true;
+    Part().Relayout();
+    // The heights of the lines of ink above the music, in pixels
+    const auto findLines = [&](const CString& title) {
+        score.title = title;
+        const QImage page = PagePrinter(score, 200).Render(0);
+        const int end = (Margin + ScorePage::TitleHeight) * 200 / UnitsPerInch;
+        std::vector<int> heights;
+        bool wasInk = false;
+        for (int y = 0; y < end; ++y) {
+            bool isInk = false;
+            for (int x = 0; x < page.width(); ++x)
+                isInk = isInk || qGray(page.pixel(x, y)) < 128;
+            if (isInk && !wasInk)
+                heights.push_back(0);
+            if (isInk)
+                ++heights.back();
+            wasInk = isInk;
+        }
+        return heights;
+    };
+    const std::vector<int> usual = findLines("mmmm");
+    ASSERT_EQ(usual.size(), 1U);
+    EXPECT_EQ(findLines(QStringLiteral("mmmm ").repeated(20)).size(), 2U);
+    for (const QString& endless : {QStringLiteral("mmmm ").repeated(200), QString(1000, u'm')}) {
+        for (const int height : findLines(endless))
+            EXPECT_GE(height, usual[0] * 2 / 5);
+    }
 }
 
 TEST_F(StaffLineTest, ItemsGoWithTheirElementsAndBackToTheirPools)

@@ -171,7 +171,7 @@ public:
         const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
         const int32_t right = last.right - (endsHere ? inset(tie.GetEndNote()->IsLeftOfStem()) : 0);
         const int32_t left = startsHere ? first.left + inset(!tie.GetStartNote()->IsLeftOfStem())
-                                        : std::min(first.left + ContentLeft(first) - unit / 2, right - unit);
+                                        : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
         const int32_t length = std::max(right - left, 0);
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
         const int32_t start = HeightBeside(*tie.GetStartNote());

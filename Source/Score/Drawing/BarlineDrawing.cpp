@@ -3,6 +3,8 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
@@ -72,6 +74,25 @@ int32_t TopUnderEndings(const StaffLine& line)
     return top;
 }
 
+/// Returns what a bar number over a barline has to keep clear of: arcs, and the first sign of a new key.
+std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk& barline, int x)
+{
+    constexpr int32_t HalfOfSign = 3 * HeightOfStep;
+    std::vector<int> heights = FindArcsAt(line, x);
+    const CMeasure& measure = *barline.GetFollowingBar()->GetMeasure(line.GetStaffIndex());
+    if (!measure.BeginsKeySignature() || measure.GetStartClef() == nullptr)
+        return heights;
+    const CKeySignatureChunk& key = *measure.GetKeySignature();
+    const int naturals = key.GetNaturalCount();
+    const CKeySignatureChunk& shown = naturals > 0 ? *key.GetPrevious() : key;
+    const auto& steps = CClefChunk::GetKeySignaturePositions(measure.GetStartClef()->GetKind(),
+                                                             shown.GetKind() == CKeySignatureChunk::Flats);
+    const int first = naturals > 0 ? shown.GetCount() - naturals : 0;
+    if (first < shown.GetCount())
+        heights.push_back(HeightAt(steps[static_cast<size_t>(first)]) + HalfOfSign);
+    return heights;
+}
+
 /// How far a jump's hit item reaches from its x, in staff spaces.
 struct Reach
 {
@@ -139,7 +160,8 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
             const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
             DrawMeasureNumber(context, barNumber, opensLine && bracketed,
-                              top == nullptr || opensLine ? std::vector<int>() : FindArcsAt(*top, item.anchor));
+                              top == nullptr || opensLine ? std::vector<int>()
+                                                          : FindHeightsAtBarline(*top, *this, item.anchor));
         }
         // Where a repeat opens the line, the ending begins with its sign.
         const uint32_t endings = opensLine && OpensRepeat() ? 0 : endingNumbers;

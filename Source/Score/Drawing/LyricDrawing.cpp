@@ -9,6 +9,7 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace vx {
@@ -18,6 +19,7 @@ namespace {
 // A syllable that consists of one of these is no word: it carries a hyphen or an extender on to its note.
 constexpr const char* Hyphen = "-";
 constexpr const char* Extender = "_";
+constexpr int32_t MiddleOfClosingHyphen = 320; // layout units, from the last syllable of a line
 
 /// One verse in one staff line, with a column for each event of the line.
 class VerseDrawer
@@ -62,8 +64,10 @@ private:
             DrawText(XAt(column), syllable.text);
 
         const bool hyphenShowsAnyway = !isLast && (syllable.text == Hyphen || SyllableAt(column + 1).text == Hyphen);
-        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
-            DrawText((StartOfGap(column) + EndOfGap(column)) / 2, Hyphen);
+        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway) {
+            const int32_t middle = (StartOfGap(column) + EndOfGap(column)) / 2;
+            DrawText(isLast ? std::max(middle, StartOfGap(column) + MiddleOfClosingHyphen) : middle, Hyphen);
+        }
         if (syllable.separator == LyricSyllable::Extender && isLast)
             DrawExtender(StartOfGap(column), EndOfGap(column));
     }

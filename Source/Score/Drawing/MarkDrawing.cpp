@@ -116,10 +116,35 @@ void CTempoRubatoChunk::Draw(ScoreDrawContext& context, const HitItem& item, uin
 
 // Pedal marks
 
+/// The star stands clear of the signs beside it: before the next "Ped", and behind the last one.
+void CPedalChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    if (kind == Press)
+        return CSimpleMeasureChunk::AddHandleRects(items, x, unit, flags);
+    const int32_t widthOfPress = unit * 5 / 2;
+    const int32_t widthOfRelease = unit * 7 / 4;
+    const CMeasure& measure = *GetMeasure();
+    const int32_t own = GetLinearX();
+    int32_t drawn = own;
+    // Signs at the start of the next bar and at the end of the last one are near too.
+    const CMeasureChunk* next = measure.FindNextChunkByTag(this, tags::Pedal);
+    const CMeasure* nextMeasure = next == nullptr ? measure.GetNextSystemMeasure() : nullptr;
+    if (nextMeasure != nullptr)
+        next = nextMeasure->FindChunkByTag(tags::Pedal);
+    if (next != nullptr && next->GetSubkind() == Press)
+        drawn = std::min(drawn,
+                         next->GetLinearX() + (nextMeasure == nullptr ? 0 : measure.GetSystemWidth()) - widthOfRelease);
+    const CMeasureChunk* previous = measure.FindPrevChunkByTag(this, tags::Pedal);
+    if (previous != nullptr && previous->GetSubkind() == Press)
+        drawn = std::max(drawn, previous->GetLinearX() + widthOfPress);
+    items.Add(*this, x + drawn, GetPitch() - HeightOfStep * GetStepsBelow(), x + drawn + widthOfRelease,
+              GetPitch() + HeightOfStep * GetStepsAbove(), x + own);
+}
+
 void CPedalChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const ChunkColour colour(context, drawFlags);
-    DrawPedalMark(context, item.anchor, GetPitch(), kind);
+    DrawPedalMark(context, kind == Press ? item.anchor : item.left, GetPitch(), kind);
 }
 
 bool CPedalChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const

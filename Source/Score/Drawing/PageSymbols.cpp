@@ -7,12 +7,14 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/ScorePage.h"
 
 #include <QPainter>
 #include <QPainterPath>
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <vector>
 
 namespace vx {
 
@@ -66,11 +68,72 @@ CRect ContentRect(const ScoreDrawContext& context, const PageLayoutRecord& page)
             context.ToDevice(page.right - page.rightMargin), context.ToDevice(page.bottom - page.bottomMargin)};
 }
 
-/// A text that is wider than the lines of music gets smaller.
-double ScaleToFit(ScoreDrawContext& context, const PageLayoutRecord& page, const CString& text, int style)
+/// The lines of a title or a composer's name, and how much smaller than usual they are.
+struct HeaderLines
 {
-    const double width = StyledText(context, text, style)->GetMaxLineWidth();
-    return std::min(1.0, ContentRect(context, page).Width() / std::max(width, 1.0));
+    std::vector<CString> lines;
+    double scale;
+};
+
+/// Breaks a text between words into lines that are about equally long.
+std::vector<CString> BreakEvenly(const QString& text, int lineCount)
+{
+    std::vector<CString> lines;
+    QString rest = text.simplified();
+    for (; lineCount > 1 && !rest.isEmpty(); --lineCount) {
+        const int wanted = rest.size() / lineCount;
+        const int before = rest.lastIndexOf(u' ', wanted);
+        const int behind = rest.indexOf(u' ', wanted);
+        const int end = behind < 0 || (before > 0 && wanted - before < behind - wanted) ? before : behind;
+        if (end <= 0)
+            break;
+        lines.emplace_back(rest.left(end));
+        rest = rest.mid(end + 1);
+    }
+    lines.emplace_back(rest);
+    return lines;
+}
+
+/// A text that is wider than the lines of music gets a little smaller, or else goes on in further lines as far as the
+/// height has room for them. It never gets so small that nobody could read it: what is left then is cut off.
+HeaderLines FitHeader(ScoreDrawContext& context, const PageLayoutRecord& page, const CString& text, int style,
+                      int height)
+{
+    constexpr int MostLines = 4;
+    constexpr double StillLarge = 0.8;
+    constexpr double Smallest = 0.45;
+    const auto widthOf = [&](const CString& line) { return StyledText(context, line, style)->GetMaxLineWidth(); };
+    const double room = ContentRect(context, page).Width();
+    const double pitch = StyledText(context, text, style)->GetLinePitch();
+
+    HeaderLines best = {{text}, std::min(1.0, room / std::max(widthOf(text), 1))};
+    for (int count = 2; count <= MostLines && best.scale < StillLarge; ++count) {
+        HeaderLines broken = {BreakEvenly(text.ToQString(), count), 1};
+        for (const CString& line : broken.lines)
+            broken.scale = std::min(broken.scale, room / std::max(widthOf(line), 1));
+        broken.scale = std::min(broken.scale, context.ToDevice(height) / (pitch * broken.lines.size()));
+        if (broken.scale > best.scale)
+            best = std::move(broken);
+    }
+    if (best.scale >= Smallest)
+        return best;
+    best.scale = Smallest;
+    for (CString& line : best.lines) {
+        const QString whole = line.ToQString();
+        for (int length = whole.size(); length > 0 && widthOf(line) * Smallest > room; length = length * 9 / 10)
+            line = CString(whole.left(length) + QChar(0x2026));
+    }
+    return best;
+}
+
+/// The last line ends at y, from the top margin. The alignment is the share of a line that lies left of x.
+void DrawHeader(ScoreDrawContext& context, const HeaderLines& header, int style, int x, int bottom, double alignment)
+{
+    for (size_t i = header.lines.size(); i-- > 0;) {
+        StyledText line(context, header.lines[i], style, header.scale);
+        bottom -= line->GetHeight();
+        line->Draw(x - static_cast<int>(line->GetMaxLineWidth() * alignment), bottom);
+    }
 }
 
 /// The records of the staff lines from one to another; none when there is nothing to draw on.
@@ -148,20 +211,19 @@ void DrawPageFrame(ScoreDrawContext& context)
 void DrawPageTitle(ScoreDrawContext& context, int y, const CString& text)
 {
     if (const PageLayoutRecord* page = PageToDrawOn(context)) {
-        StyledText title(context, text, CETextStyleMgr::TitleStyle,
-                         ScaleToFit(context, *page, text, CETextStyleMgr::TitleStyle));
-        title->Draw(context.ToDevice((page->left + page->right) / 2) - title->GetMaxLineWidth() / 2,
-                    context.ToDevice(page->top + page->topMargin + y) - title->GetHeight());
+        const int height = y + page->topMargin / 2; // Further lines reach into the margin.
+        DrawHeader(context, FitHeader(context, *page, text, CETextStyleMgr::TitleStyle, height),
+                   CETextStyleMgr::TitleStyle, context.ToDevice((page->left + page->right) / 2),
+                   context.ToDevice(page->top + page->topMargin + y), 0.5);
     }
 }
 
 void DrawPageHeaderRight(ScoreDrawContext& context, int y, const CString& text)
 {
     if (const PageLayoutRecord* page = PageToDrawOn(context)) {
-        StyledText header(context, text, CETextStyleMgr::ComposerStyle,
-                          ScaleToFit(context, *page, text, CETextStyleMgr::ComposerStyle));
-        header->Draw(ContentRect(context, *page).right - header->GetMaxLineWidth(),
-                     context.ToDevice(page->top + page->topMargin + y) - header->GetHeight());
+        DrawHeader(context, FitHeader(context, *page, text, CETextStyleMgr::ComposerStyle, ScorePage::ComposerHeight),
+                   CETextStyleMgr::ComposerStyle, ContentRect(context, *page).right,
+                   context.ToDevice(page->top + page->topMargin + y), 1);
     }
 }
 

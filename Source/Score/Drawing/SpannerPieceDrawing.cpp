@@ -31,7 +31,7 @@ SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
     const int32_t unit = item.GetStaffSpace();
     // What comes from the line before shows only behind the clef and the signatures.
     const bool opensLine = !IsFirstPiece() && GetMeasure() == &item.GetStaffLine().FirstMeasure();
-    const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - unit / 2, 0) : 0;
+    const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - unit / 8, 0) : 0;
     return {item.left - GetLengthBefore(unit), std::min(item.left + hidden, item.right), item.right,
             item.right + GetLengthAfter(unit)};
 }

@@ -20,7 +20,7 @@ namespace {
 /// A line as it was before the pages changed.
 struct KeptLine
 {
-    int32_t width;
+    int64_t width;
     std::vector<std::pair<CSystem*, int32_t>> barWidths;
 };
 
@@ -28,9 +28,10 @@ std::vector<KeptLine> KeepLines(const CPart& part)
 {
     std::vector<KeptLine> lines;
     for (const SystemLine* line : part.CollectLines()) {
-        KeptLine& kept = lines.emplace_back(KeptLine{line->GetBarAreaWidth(), {}});
+        // Their own widths, since bars of one width share their line by other rules.
+        KeptLine& kept = lines.emplace_back(KeptLine{line->GetNominalWidth(), {}});
         for (CSystem* bar : line->GetBars())
-            kept.barWidths.emplace_back(bar, bar->GetWidth());
+            kept.barWidths.emplace_back(bar, bar->GetNominalWidth());
     }
     return lines;
 }
@@ -90,7 +91,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     transaction.Run<COpPartPageTemplates>(*this, setup);
     for (const KeptLine& line : lines) {
         const double factor =
-            static_cast<double>(FindWidthOfLine(line.barWidths.front().first->GetIndex())) / line.width;
+            FindWidthOfLine(line.barWidths.front().first->GetIndex()) / static_cast<double>(line.width);
         for (const auto& [bar, width] : line.barWidths)
             bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
     }

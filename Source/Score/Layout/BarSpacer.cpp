@@ -5,6 +5,7 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
@@ -44,8 +45,25 @@ constexpr double TightestNatural = 0.75; // of its natural width; the rooms of a
 
 // Texts are not measured, because fonts belong to the GUI thread.
 constexpr double LetterOfLyric = 0.48; // of the height of its font
-constexpr int32_t LetterOfChord = 520; // layout units
+constexpr int32_t LetterOfChord = 600; // layout units
 constexpr int32_t StringOfDiagram = 450;
+
+/// A chord or a rest, in duration units.
+struct Note
+{
+    int32_t start;
+    int32_t length;
+};
+
+/// What lies between two neighbours of one staff needs this room. The start and the end of the bar are neighbours too.
+struct Demand
+{
+    int32_t from; ///< The times of their columns.
+    int32_t to;
+    int64_t room;
+};
+constexpr int32_t StartOfBar = INT32_MIN;
+constexpr int32_t EndOfBar = INT32_MAX;
 
 /// One moment of the bar.
 struct SpacingColumn
@@ -133,11 +151,14 @@ public:
     int64_t CollectNaturally()
     {
         Collect();
+        for (auto& [time, column] : columns)
+            column = {};
         const double head = measures.front()->GetNominalClearance();
         if (std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest)))
             columns.begin()->second = {0, static_cast<int64_t>(RoomOfEmptyBar * head)};
         else
             AddRoomByTime(head);
+        MeetDemands();
         for (const CMeasure* measure : measures)
             AddRoomForTexts(*measure);
         return columns.empty() ? static_cast<int64_t>(RoomOfEmptyBar * head) : SumOfRooms();
@@ -145,32 +166,73 @@ public:
 
     void RunNaturally()
     {
-        const int64_t needed = CollectNaturally();
-        if (needed * TightestNatural > MeasureWidth && Collect() <= MeasureWidth)
+        if (CollectNaturally() * TightestNatural > MeasureWidth && Collect() <= MeasureWidth)
             return Run();
-        const double squeeze = std::min(static_cast<double>(MeasureWidth) / CollectNaturally(), 1.0);
+        // All rooms grow or shrink alike. Only the one at the start of the bar does not grow.
+        const int64_t needed = CollectNaturally();
+        const int64_t fixed = needed < MeasureWidth && !columns.empty() ? columns.begin()->second.leftRoom : 0;
+        const double stretch = static_cast<double>(MeasureWidth - fixed) / std::max<int64_t>(needed - fixed, 1);
         for (auto& [time, column] : columns) {
-            column.leftRoom = static_cast<int64_t>(column.leftRoom * squeeze);
-            column.rightRoom = static_cast<int64_t>(column.rightRoom * squeeze);
+            if (fixed == 0 || &column != &columns.begin()->second)
+                column.leftRoom = static_cast<int64_t>(column.leftRoom * stretch);
+            column.rightRoom = static_cast<int64_t>(column.rightRoom * stretch);
         }
-        ComputePositions(MeasureWidth - SumOfRooms(), std::max<int64_t>(GetBarLength(), 1));
+        ComputePositions(0, 1);
         for (CMeasure* measure : measures)
             Apply(*measure);
     }
 
 private:
-    /// Twice as long a note gets less than twice the room. Accidentals take theirs from that of the note before.
+    /// Twice as long a note gets less than twice the room. Between two columns the shortest note that sounds there
+    /// counts, and gets the share of its room that it lasts: so triplets stay even against eighths of another staff.
     void AddRoomByTime(double head)
     {
         for (auto column = columns.begin(); column != columns.end(); ++column) {
             const auto next = std::next(column);
-            const int64_t length = (next == columns.end() ? GetBarLength() : next->first) - column->first;
-            const double eighths = std::max<int64_t>(length, 0) * 2.0 / QuarterNote;
-            const auto wanted = static_cast<int64_t>(head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)));
-            int64_t& room = column->second.rightRoom;
-            room = std::max<int64_t>(room + static_cast<int64_t>(head / 3),
-                                     wanted - (next == columns.end() ? 0 : next->second.leftRoom));
+            const int64_t length =
+                std::max<int64_t>((next == columns.end() ? GetBarLength() : next->first) - column->first, 0);
+            const int64_t shortest = std::max(FindShortestNote(column->first), std::max<int64_t>(length, 1));
+            const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
+            const double share = static_cast<double>(length) / static_cast<double>(shortest);
+            column->second.rightRoom =
+                static_cast<int64_t>(head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share);
         }
+    }
+
+    /// Where a staff has less than it needs between two neighbours, the later one moves on. An accidental or a clef has
+    /// room enough after a long note, whatever the other staves play meanwhile.
+    void MeetDemands()
+    {
+        std::stable_sort(demands.begin(), demands.end(), [](const Demand& a, const Demand& b) { return a.to < b.to; });
+        for (const Demand& demand : demands) {
+            int64_t lacking = demand.room;
+            int64_t* room = nullptr; // the last one before the later neighbour
+            for (auto& [time, column] : columns) {
+                if (demand.from == StartOfBar && room == nullptr) {
+                    room = &column.leftRoom;
+                    lacking -= *room;
+                }
+                if (time >= demand.to)
+                    break;
+                if (time >= demand.from) {
+                    room = &column.rightRoom;
+                    lacking -= *room;
+                }
+            }
+            if (room != nullptr)
+                *room += std::max<int64_t>(lacking, 0);
+        }
+    }
+
+    /// Returns the length of the shortest note or rest at this time; 0 when there is none.
+    int64_t FindShortestNote(int32_t time) const
+    {
+        int64_t shortest = 0;
+        for (const Note& note : notes) {
+            if (note.start <= time && time < note.start + note.length && (shortest == 0 || note.length < shortest))
+                shortest = note.length;
+        }
+        return shortest;
     }
 
     /// Syllables and chord symbols are centred at their events.
@@ -238,12 +300,22 @@ private:
     int64_t Collect()
     {
         columns.clear();
+        notes.clear();
+        demands.clear();
         for (const CMeasure* measure : measures)
             CollectMeasure(*measure);
         // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
         if (!columns.empty())
-            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline;
+            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline + RoomOfEndingRepeat();
         return SumOfRooms();
+    }
+
+    /// Its dots stand before the barline.
+    int64_t RoomOfEndingRepeat() const
+    {
+        const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
+        const bool endsRepeat = kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+        return endsRepeat ? measures.front()->GetNominalClearance() * 5 / 4 : 0;
     }
 
     bool OpensLine() const
@@ -257,6 +329,7 @@ private:
         const int64_t head = measure.GetNominalClearance();
         int64_t roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
+        Demand demand = {StartOfBar, 0, 0}; // of the last event, or of the start
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !OpensLine()))
                 roomBefore += RoomOfClef * head;
@@ -270,14 +343,20 @@ private:
                 continue;
             }
             const int32_t time = TimeKeyOf(*event);
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                notes.push_back({time, chunk->GetLength(true)});
+            const int64_t before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
+            demands.push_back({demand.from, time, demand.room + before});
+            demand = {time, EndOfBar, right + head / 3};
             SpacingColumn& column = columns[time];
-            column.leftRoom = std::max(column.leftRoom, left + roomBefore + (time == 0 ? RoomAtStart * head : 0));
+            column.leftRoom = std::max(column.leftRoom, before);
             column.rightRoom = std::max(column.rightRoom, right);
             column.roomAtBarline =
                 std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
             roomBefore = 0;
             lastColumn = &column;
         }
+        demands.push_back({demand.from, EndOfBar, demand.room + std::max(roomBefore, head) + RoomOfEndingRepeat()});
         if (lastColumn != nullptr && roomBefore != 0)
             lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
     }
@@ -364,6 +443,8 @@ private:
     const bool mayWiden;
     std::vector<CMeasure*> measures;          ///< without those of ossias
     std::map<int32_t, SpacingColumn> columns; ///< by their time
+    std::vector<Note> notes;
+    std::vector<Demand> demands;
 };
 
 } // namespace

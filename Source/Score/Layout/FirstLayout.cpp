@@ -114,13 +114,17 @@ public:
         }
     }
 
-    void Run()
+    /// With barsPerLine above 0 each line has so many bars.
+    void Run(size_t barsPerLine)
     {
         for (size_t first = 0, end = 0; first < bars.size(); first = end) {
             do
                 ++end;
             while (end < bars.size() && !bars[end].bar->HasForcedBreak());
-            FillPassage(first, end);
+            for (; barsPerLine > 0 && first < end; first += barsPerLine)
+                FillLine(first, std::min(first + barsPerLine, end), lineWidth);
+            if (barsPerLine == 0)
+                FillPassage(first, end);
         }
     }
 
@@ -177,11 +181,25 @@ private:
             const int64_t width = (tooNarrow + enough) / 2;
             (Break(first, end, width).size() <= lineCount ? enough : tooNarrow) = width;
         }
+        if (lineCount == 1 && end - first == bars.size())
+            return FillOnlyLine();
         for (const size_t lineEnd : Break(first, end, enough))
-            FillLine(std::exchange(first, lineEnd), lineEnd);
+            FillLine(std::exchange(first, lineEnd), lineEnd, lineWidth);
     }
 
-    void FillLine(size_t first, size_t end)
+    /// A few notes are not stretched over the whole page.
+    void FillOnlyLine()
+    {
+        constexpr double Comfortable = 1.4; // times the room that the notes need
+        int64_t width = IndentOf(0) + bars.front().startOfLine - bars.front().start;
+        for (const Bar& bar : bars)
+            width += bar.start + static_cast<int64_t>(bar.notes * Comfortable);
+        width = std::min(width, lineWidth);
+        bars.front().bar->SetParam(CSystem::RightIndent, static_cast<int32_t>(lineWidth - width));
+        FillLine(0, bars.size(), width);
+    }
+
+    void FillLine(size_t first, size_t end, int64_t width)
     {
         bars[first].start = bars[first].startOfLine;
         int64_t starts = 0;
@@ -190,7 +208,7 @@ private:
             starts += bars[i].start;
             notes += bars[i].notes;
         }
-        const int64_t room = std::max<int64_t>(lineWidth - IndentOf(first) - starts, 0);
+        const int64_t room = std::max<int64_t>(width - IndentOf(first) - starts, 0);
         for (size_t i = first; i < end; ++i)
             bars[i].bar->SetWidth(static_cast<int32_t>(bars[i].start + bars[i].notes * room / notes));
     }
@@ -254,21 +272,62 @@ bool DropUnfitPageBreaks(const CPart& part)
     return overflows;
 }
 
-/// Spreads the lines of each full page down to its bottom margin; the last page of a movement ends where its music
-/// does.
+/// What a page has left, shared out between its lines and, in smaller portions, between the staves of each.
+struct Gaps
+{
+    int32_t betweenLines;
+    int32_t betweenStaves;
+};
+
+Gaps ShareFreeHeight(const ScorePage& page)
+{
+    constexpr int32_t WidestLineGap = 14 * CMeasure::DefaultLineSpacing;
+    constexpr int32_t WidestStaffGap = 4 * CMeasure::DefaultLineSpacing;
+    constexpr double ShareOfStaves = 0.4; // of the gap between two lines
+    const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
+    int32_t staffGaps = 0;
+    for (const auto& line : page.GetLines())
+        staffGaps += static_cast<int32_t>(line->GetStaffLines().size()) - 1;
+    const int32_t room = std::max(page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight(), 0);
+    const double gaps = lineGaps + ShareOfStaves * staffGaps;
+    if (gaps <= 0)
+        return {0, 0};
+    const int32_t betweenStaves = std::min(static_cast<int32_t>(room / gaps * ShareOfStaves), WidestStaffGap);
+    const int32_t betweenLines = (room - staffGaps * betweenStaves) / std::max(lineGaps, 1);
+    return {std::min(betweenLines, WidestLineGap), betweenStaves};
+}
+
+void WidenGaps(const ScorePage& page, Gaps gaps)
+{
+    for (const auto& line : page.GetLines()) {
+        if (!line->IsFirstOnPage())
+            line->FirstBar().SetParam(CSystem::TopOffset, gaps.betweenLines);
+        for (const auto& staffLine : line->GetStaffLines()) {
+            const int32_t space = staffLine->GetSpaceAbove() + gaps.betweenStaves;
+            for (CMeasure* measure : staffLine->GetMeasures()) {
+                if (staffLine.get() != line->FirstStaff())
+                    measure->SetParam(CMeasure::SpaceAbove, space);
+            }
+        }
+    }
+}
+
+/// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
+/// does, and looks like the page before it.
 void FillPages(const CPart& part)
 {
-    constexpr int32_t WidestGap = 14 * CMeasure::DefaultLineSpacing;
+    constexpr Gaps Slight = {3 * CMeasure::DefaultLineSpacing, CMeasure::DefaultLineSpacing};
+    Gaps usual = Slight;
     for (const auto& page : part.GetPages()) {
-        const auto gaps = static_cast<int32_t>(page->GetLines().size()) - 1;
-        const CSystem* next = gaps < 0 ? nullptr : page->GetLines().back()->LastBar().GetNextSystem();
-        if (gaps < 1 || next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next)))
+        if (page->GetLines().empty())
             continue;
-        const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
-        for (const auto& line : page->GetLines()) {
-            if (!line->IsFirstOnPage())
-                line->FirstBar().SetParam(CSystem::TopOffset, std::clamp(room / gaps, 0, WidestGap));
-        }
+        const Gaps widest = ShareFreeHeight(*page);
+        const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
+        const bool endsMovement = next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next));
+        if (!endsMovement)
+            usual = widest;
+        WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
+                          std::min(usual.betweenStaves, widest.betweenStaves)});
     }
 }
 
@@ -286,10 +345,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides&
         }
     }
     const auto layOut = [&] {
-        if (barsPerLine > 0)
-            part.SetBarsPerLine(transaction, 0, manager.GetSystemCount() - 1, barsPerLine);
-        else
-            LineFiller(transaction, part).Run();
+        LineFiller(transaction, part).Run(static_cast<size_t>(std::max(barsPerLine, 0)));
         part.Relayout();
         for (const auto& bar : manager.GetSystems())
             SpaceNaturally(transaction, *bar);

@@ -9,6 +9,7 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/StaffBracketing.h"
 #include "Score/System.h"
@@ -106,12 +107,35 @@ bool SystemLine::FinishLayout()
 {
     LayoutColumnStarts();
     LayoutColumnEnds();
-    bool changed = false;
+    bool changed = ShareRoomForNotes();
     for (const SystemColumn& column : columns) {
         changed |=
             column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.courtesyEnd;
         column.bar->SetContentLeft(column.contentStart);
         column.bar->SetContentRight(column.courtesyEnd);
+    }
+    return changed;
+}
+
+/// Bars of one width, as "four in each line" makes them, get equal room for their notes: the room of a clef, a key or a
+/// time signature is taken from the whole line. Returns whether a width has changed.
+bool SystemLine::ShareRoomForNotes()
+{
+    const int32_t nominal = FirstBar().GetNominalWidth();
+    int64_t room = part.GetScore()->GetViewMode() == CScore::LongView ? 0 : barAreaWidth;
+    for (const SystemColumn& column : columns) {
+        if (column.bar->GetNominalWidth() != nominal)
+            return false;
+        room -= column.contentStart + column.courtesyEnd;
+    }
+    if (room < barAreaWidth / 2)
+        return false;
+    bool changed = false;
+    for (const SystemColumn& column : columns) {
+        const int32_t before = column.bar->GetWidth();
+        const int64_t width = column.contentStart + column.courtesyEnd + room / static_cast<int64_t>(columns.size());
+        column.bar->ScaleWidth((static_cast<double>(width) + 0.5) / nominal);
+        changed |= column.bar->GetWidth() != before;
     }
     return changed;
 }

@@ -166,6 +166,7 @@ public:
 
 private:
     void ConnectStaffLines();
+    bool ShareRoomForNotes();
     void LayoutColumnStarts();
     void LayoutColumnEnds();
     void BuildStaffPositions();

@@ -15,6 +15,9 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <array>
+#include <numeric>
+
 using namespace vx;
 
 namespace {
@@ -94,18 +97,21 @@ TEST_F(SignsOnPageTest, ABreathMarkIsShownDraggedAndDeleted)
 TEST_F(SignsOnPageTest, AreEditedAndDragged)
 {
     Part().Relayout();
-    const int32_t width = Bar(1).GetWidth();
+    const std::array<int32_t, 4> widths = {Bar(0).GetWidth(), Bar(1).GetWidth(), Bar(2).GetWidth(), Bar(3).GetWidth()};
+    const double lineWidth = std::accumulate(widths.begin(), widths.end(), 0);
     const auto ossiaHandle = [&](size_t number) -> const PaintItem& {
         return HandleOf(LayOut(0, Ossia), PieceTag(tags::Ossia), number);
     };
     const auto mark = [&]() -> CTempoMarkChunk& { return Find<CTempoMarkChunk>(Upper, 2, tags::TempoMark); };
     CheckEach({
         {"drag a barline", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 1), 900, 0); },
-         [&] { EXPECT_EQ(std::pair(Bar(1).GetWidth(), Bar(2).GetWidth()), std::pair(width + 900, width - 900)); }},
+         [&] {
+             EXPECT_EQ(std::pair(Bar(1).GetWidth(), Bar(2).GetWidth()), std::pair(widths[1] + 900, widths[2] - 900));
+         }},
         {"drag it too far", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 1), -99999, 0); },
          [&] { EXPECT_EQ(Bar(1).GetNominalWidth(), 1); }},
         {"drag the end of a line", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 3), 4000, 0); },
-         [&] { EXPECT_NEAR(Bar(0).GetNominalWidth(), width + 1000, 1); }},
+         [&] { EXPECT_NEAR(Bar(0).GetNominalWidth(), widths[0] * (lineWidth + 4000) / lineWidth, 2); }},
         {"drag a jump", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Jump), -700, 2); },
          [&] {
              const CJumpChunk& fine = *Barline(4).FindJumpByKind(CJumpChunk::Fine);
@@ -113,13 +119,13 @@ TEST_F(SignsOnPageTest, AreEditedAndDragged)
          }},
         {"drag a clef against a note", [&] { Drag(HandleOf(LayOut(0, Lower), tags::Clef), -99999, 0); },
          [&] { EXPECT_EQ(Measure(Lower, 1).GetChunks().front()->tag, tags::VerticalEvent); }},
-        {"extend the ossia", [&] { Drag(ossiaHandle(1), width * 96 / 100, 3); },
+        {"extend the ossia", [&] { Drag(ossiaHandle(1), widths[1] * 96 / 100, 3); },
          [&] {
              EXPECT_TRUE(Measure(Ossia, 2).IsVisible());
              EXPECT_EQ(Passage().GetEndMarker()->GetPosition(), COssiaChunkData::RightEdge);
              EXPECT_EQ(LayOut(0, Ossia).GetOssiaRanges().size(), 2u);
          }},
-        {"shrink it to nothing", [&] { Drag(ossiaHandle(1), 400 - width, 0); },
+        {"shrink it to nothing", [&] { Drag(ossiaHandle(1), 400 - widths[1], 0); },
          [&] { EXPECT_LT(Passage().GetStartMarker()->GetPosition(), Passage().GetEndMarker()->GetPosition()); }},
         {"change a metronome mark", [&] { mark().ChangeWithUndo(edit, duration::Half, 0, 0); },
          [&] { EXPECT_EQ(mark().GetBeatsPerMinute(), 1); }},

@@ -14,22 +14,23 @@ struct RestShape
 {
     int32_t stepsAbove;
     int32_t stepsBelow;
-    int32_t width;  ///< In quarters of a note head's width.
-    int32_t dotGap; ///< In quarters of a staff space, from there to its first dot.
+    int32_t width; ///< In quarters of a note head's width.
+    int32_t
+        dotGap; ///< In quarters of a staff space, from there to its first dot. Long signs are narrower than their room.
 };
 
 const RestShape& ShapeOf(int32_t durationCode)
 {
     static constexpr RestShape shapes[] = {
-        {2, 2, 6, 3}, // breve
-        {2, 0, 8, 3}, // whole
-        {2, 0, 8, 3}, // half
-        {3, 2, 4, 2}, // quarter
-        {2, 2, 4, 2}, // eighth
-        {2, 3, 4, 2}, // 16th
-        {4, 3, 6, 1}, // 32nd
-        {4, 3, 6, 2}, // 64th
-        {4, 5, 6, 3}, // 128th
+        {2, 2, 6, 3},  // breve
+        {2, 0, 8, -2}, // whole
+        {2, 0, 8, -2}, // half
+        {3, 2, 4, 2},  // quarter
+        {2, 2, 4, 2},  // eighth
+        {2, 3, 4, 2},  // 16th
+        {4, 3, 6, 1},  // 32nd
+        {4, 3, 6, 2},  // 64th
+        {4, 5, 6, 3},  // 128th
     };
     return shapes[std::clamp(durationCode, duration::Breve, duration::HundredTwentyEighth) - duration::Breve];
 }
