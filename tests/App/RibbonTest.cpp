@@ -118,6 +118,10 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     EXPECT_THAT(Search("Turn"), testing::ElementsAre(commands::PaletteTurn));
     EXPECT_THAT(Search("slur"), testing::ElementsAre(commands::PaletteSlur));
     EXPECT_THAT(Search("treble clef"), testing::Contains(commands::PaletteTrebleClef));
+    Search("coda");
+    const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
+    ASSERT_NE(list, nullptr);
+    EXPECT_EQ(list->currentIndex().data(CToolSearchModel::CommandRole).toUInt(), commands::PaletteCoda);
 }
 
 TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)

@@ -112,7 +112,7 @@ void CMeasure::AddBarlineItems(HitItemList& barlineItems, HitItemList& items, co
 
     CBarlineChunk& start = *bar->GetStartBarline();
     if (place.firstInLine && items.Shows(start)) {
-        add(start, place.x, 0, HitItem::FirstBarline);
+        add(start, place.x, place.unit / 4, HitItem::FirstBarline); // a click on the line itself may land left of it
         if (start.OpensRepeat())
             add(start, place.x + place.column.timeEnd, place.unit, HitItem::StartRepeat);
         if (place.onTopStaff)

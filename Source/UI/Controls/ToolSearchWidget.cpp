@@ -67,7 +67,11 @@ void CToolSearchWidget::ListMatches()
     if (!isVisible())
         return;
     matches->complete();
-    matches->popup()->setCurrentIndex(matches->completionModel()->index(0, 0));
+    // Whoever types "coda" wants that, and not the first of the jumps to it.
+    const QAbstractItemModel& found = *matches->completionModel();
+    const QModelIndex first = found.index(0, 0);
+    const QModelIndexList exact = found.match(first, Qt::DisplayRole, text(), 1, Qt::MatchFixedString);
+    matches->popup()->setCurrentIndex(exact.isEmpty() ? first : exact.front());
 }
 
 void CToolSearchWidget::RunTool(const QModelIndex& row)
