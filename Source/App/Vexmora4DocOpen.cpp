@@ -63,7 +63,7 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     using Reader = bool (CVexmora4Doc::*)(const CString&);
     constexpr std::pair<const char*, Reader> Readers[] = {
         {".enf", &CVexmora4Doc::OpenEnf},   {".xml", &CVexmora4Doc::OpenMusicXml}, {".mid", &CVexmora4Doc::OpenMidi},
-        {".midi", &CVexmora4Doc::OpenMidi}, {".rmi", &CVexmora4Doc::OpenMidi},
+        {".midi", &CVexmora4Doc::OpenMidi}, {".rmi", &CVexmora4Doc::OpenMidi},     {".kar", &CVexmora4Doc::OpenMidi},
     };
 
     const BusyScope busy(*this);

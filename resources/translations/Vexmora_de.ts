@@ -12130,14 +12130,14 @@ Zoom</translation>
  Mid
 Mid Document
 MIDI (*.mid;*.rmi)
-.mid;.midi;.rmi
+.mid;.midi;.rmi;.kar
 Mid.Document
 Midi Document</source>
         <translation>
  Mid
 Mid-Dokument
 MIDI (*.mid;*.rmi)
-.mid;.midi;.rmi
+.mid;.midi;.rmi;.kar
 Mid.Document
 MIDI-Dokument</translation>
     </message>
@@ -12910,8 +12910,8 @@ Bilddokument</translation>
         <translation>Vexmora-Dateien (*.enf)</translation>
     </message>
     <message>
-        <source>MIDI Files (*.rmi *.mid)</source>
-        <translation>MIDI-Dateien (*.rmi *.mid)</translation>
+        <source>MIDI Files (*.rmi *.mid *.kar)</source>
+        <translation>MIDI-Dateien (*.rmi *.mid *.kar)</translation>
     </message>
     <message>
         <source>Image Files (*.tif *.tiff *.pdf *.bmp)</source>

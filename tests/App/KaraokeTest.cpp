@@ -163,7 +163,9 @@ TEST_F(Karaoke, PlainTextsOfAKaraokeFileAreSungByItsMelody)
     file.Text(120, meta::Text, "\\Au").Text(240, meta::Text, "tumn").Text(360, meta::Text, " leaves/");
     file.Track().Note(0, 480, 40, 1).Note(480, 480, 40, 1);
     file.Track().Note(120, 110, 72).Note(240, 110, 71).Note(360, 110, 69);
-    document = Open(MakeMidiFile(file));
+    const QString path = PathOf("walk.kar").ToQString();
+    ASSERT_TRUE(QFile::copy(MakeMidiFile(file).ToQString(), path));
+    document = Open(path);
     OpenKaraoke();
     EXPECT_EQ(Words(), QStringList(QStringLiteral("Autumn leaves")));
 

@@ -35,7 +35,7 @@ bool ReadScoreQuietly(CScoreDocument& document, const CString& path)
 std::unique_ptr<CScoreDocument> ReadQuietly(const CString& path)
 {
     auto document = std::make_unique<CScoreDocument>();
-    for (const char* extension : {".mid", ".midi", ".rmi"}) {
+    for (const char* extension : {".mid", ".midi", ".rmi", ".kar"}) {
         if (TextEqualsIgnoreCase(FileExtensionOf(path), extension))
             return CMidiFileReader(path).ReadFile(document->GetMidi()) ? std::move(document) : nullptr;
     }
