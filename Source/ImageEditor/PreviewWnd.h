@@ -25,7 +25,6 @@ public:
     int GetScale() const { return scale; } ///< Pixels of the page for one of the preview.
     CSize GetPreviewSize() const { return bitmap.GetSize(); }
     CPoint GetOffset() const; ///< Where the preview begins in the client area.
-    const CGear& GetKeptPage() const { return keptPage; }
 
     // The dialog sets these, and then invalidates the control.
     CRect selectionFrame; ///< In pixels of the preview; all 0 for none.

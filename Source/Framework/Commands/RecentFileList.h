@@ -18,7 +18,6 @@ class CRecentFileList
 public:
     explicit CRecentFileList(int size); ///< reads the list
 
-    const std::vector<CString>& GetPaths() const { return paths; }
     CString GetPath(int index) const; ///< empty when there is none
     void Add(const CString& path);    ///< throws CFileException for a path that no file can have
     void Remove(const CString& path);

@@ -2,8 +2,6 @@
 
 #include "Framework/Windows/Wnd.h"
 
-class QTabWidget;
-
 namespace vx {
 
 /// Pages with tabs. What they show is a matter of their form, and of Qt's own widget.
@@ -13,7 +11,6 @@ class CTabCtrl : public CWnd
 
 public:
     CTabCtrl();
-    QTabWidget* GetTabWidget() const;
 };
 
 } // namespace vx

@@ -2,8 +2,6 @@
 
 #include "Framework/Windows/Wnd.h"
 
-class QTreeWidget;
-
 namespace vx {
 
 /// A tree of items, which are filled in and read through Qt's own widget.
@@ -13,7 +11,6 @@ class CTreeCtrl : public CWnd
 
 public:
     CTreeCtrl();
-    QTreeWidget* GetTreeWidget() const;
 };
 
 } // namespace vx

@@ -45,15 +45,4 @@ bool SHGetPathFromIDListA(const char* item, char* path)
     return item != nullptr && path != nullptr && qstrncpy(path, item, PathSize) != nullptr;
 }
 
-intptr_t DefFrameProcA(QWidget*, QWidget*, uint32_t, uintptr_t, intptr_t) { return 0; }
-int GetClassNameA(QWidget*, char*, int) { return 0; }
-bool IsDialogMessageA(QWidget*, void*) { return false; }
-bool PostThreadMessageA(uint32_t, uint32_t, uintptr_t, intptr_t) { return false; }
-int ScrollWindowEx(QWidget*, int, int, const CRect*, const CRect*, void*, CRect*, uint32_t) { return 0; }
-int TranslateAcceleratorA(QWidget*, void*, void*) { return 0; }
-bool TranslateMDISysAccel(QWidget*, void*) { return false; }
-const char* SHBrowseForFolderA(void*) { return nullptr; }
-int SHCreateDirectory(QWidget*, const char*) { return 0; }
-bool MapDialogRect(QWidget*, CRect*) { return true; }
-
 } // namespace vx

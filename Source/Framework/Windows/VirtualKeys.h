@@ -25,7 +25,6 @@ enum VirtualKey : uint8_t
     VirtualKeyDown = 0x28,
     VirtualKeyInsert = 0x2D,
     VirtualKeyDelete = 0x2E,
-    VirtualKeyNumpad0 = 0x60, ///< up to 0x69
     VirtualKeyMultiply = 0x6A,
     VirtualKeyAdd = 0x6B,
     VirtualKeySubtract = 0x6D,
@@ -35,8 +34,5 @@ enum VirtualKey : uint8_t
 
 /// 0 when the key has no virtual key.
 uint8_t QtKeyToVirtualKey(int qtKey);
-
-/// 0 when the virtual key has no Qt key.
-int VirtualKeyToQtKey(uint8_t virtualKey);
 
 } // namespace vx

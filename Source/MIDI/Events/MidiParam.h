@@ -90,7 +90,6 @@ public:
     using CMidiNumericParam::CMidiNumericParam;
 
     virtual std::vector<int32_t> GetChoices() const; ///< in the order of the list
-    CString GetChoiceText(int32_t choice) const { return Format(choice); }
 
     CString GetAcceptedChars() const override { return {}; }
     std::unique_ptr<CWnd> CreateEditControl(const CRect& rect, CWnd& parent, int id) override;

@@ -44,7 +44,6 @@ public:
 
     // The tempo, in microseconds a quarter note
     int32_t GetTempo() const { return tempo; }
-    bool HasUserTempo() const { return userTempo; }
     void SetTempo(int32_t microseconds); ///< overrules the tempos of the music until SendTempoAt
     void SendTempoAt();                  ///< goes back to the tempo that the music has at the position
 

@@ -34,7 +34,6 @@ public:
     void PlaceCentred(CPoint middle);
     void PlaceFromLeft(int firstStringX, int middleY);
     int GetStringCount() const { return strings; }
-    int GetFretCount() const { return frets; } ///< Of its lines, with the nut.
     int GetStringX(int string) const { return left + string * stringSpacing; }
     int GetFretY(int fret) const { return top + fret * fretSpacing; }
 

@@ -459,14 +459,6 @@ void ScorePass::ApplyVoicePass()
 
 // All chords
 
-void ScorePass::FlipOddSlotStems()
-{
-    ForEach<CStemChunk>([&](auto& stem) {
-        if (stem.GetVoice() % 2 == 1)
-            stem.FlipStem(transaction);
-    });
-}
-
 void ScorePass::RepairTies()
 {
     ForEach<Event>([&](auto& event) { event.RelinkTies(transaction); });

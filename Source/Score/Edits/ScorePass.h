@@ -86,7 +86,6 @@ public:
     void ApplyVoicePass();
 
     // All chords
-    void FlipOddSlotStems(); ///< Those of the second and the fourth voice.
     void RepairTies();
     void CleanUp(); ///< Deletes what is empty, and beams with a single stem.
 

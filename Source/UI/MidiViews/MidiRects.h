@@ -20,7 +20,6 @@ public:
     CMidiRect(const CRect& edges, CMidiTrackEvent& event, const CMidiMeasureRect& measureRect);
     ~CMidiRect() override;
 
-    const CMidiMeasureRect& GetMeasureRect() const { return measureRect; }
     CRect GetPixels(MidiScales scales) const; ///< From the corner of the view's contents.
     CRect GetUnionRect() const;               ///< Around all pieces, from the same corner.
 

@@ -31,7 +31,6 @@ public:
         FirstDigit, ///< The next digit takes the place of the fret.
         FurtherDigits
     };
-    Typing GetTyping() const { return typing; }
     void SetTyping(Typing state) { typing = state; }
 
     // Edits: Edits/TablatureEdits.cpp

@@ -16,7 +16,6 @@ public:
     virtual void SetTextData(const TextData& newText) { text = newText; }
 
     /// While the user types into it, the editor shows the text and the element does not.
-    bool IsBeingEdited() const { return editing; }
     void SetBeingEdited(bool on) { editing = on; }
 
     // Edits: Edits/TextEdits.cpp

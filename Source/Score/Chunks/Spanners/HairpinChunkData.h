@@ -14,7 +14,6 @@ public:
     {}
 
     int32_t GetOpening() const { return opening; } ///< Returns half the height of the open end.
-    void SetOpening(int32_t height) { opening = height; }
 
     static constexpr int Opening = 0; ///< The number of its property.
     bool HasProperty() const override { return true; }
