@@ -63,7 +63,7 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this)), jukeboxWindow(std::make_
     AddTransportKeys();
 }
 
-/// The area still tells of its windows while Qt deletes it, and a tool button of the mouse that leaves it.
+/// While Qt deletes them, the area still sends signals about its windows, and a tool button one about the mouse.
 CMainFrame::~CMainFrame()
 {
     area->disconnect();

@@ -27,6 +27,7 @@
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/LanguageSettingsDlg.h"
+#include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/Jukebox/Jukebox.h"
 #include "UI/MidiViews/MidiBaseFrame.h"
 #include "UI/MidiViews/MidiControllersView.h"
@@ -58,7 +59,6 @@ constexpr MenuBarId MidiWindowResource = 20753;
 constexpr MenuBarId KaraokeWindowResource = 271;
 constexpr TextId Congratulations = 57349;
 constexpr int RecentFileCount = 4;
-constexpr int GermanDictionary = 1;
 constexpr int StartsToCelebrate = 1000;
 constexpr char FactoryResetKey[] = "ResetToFactoryDefault"; // also the name of its section
 
@@ -67,6 +67,18 @@ QPixmap LoadSplashPicture()
     const UiLanguage language = GetUiLanguage() == UiLanguage::NotChosen ? UiLanguage::English : GetUiLanguage();
     return QPixmap(
         QStringLiteral(":/splash/FolioSplash_%1.png").arg(LanguageManager::GetLanguageCode(language).ToQString()));
+}
+
+/// The units, the paper and the dictionary of a new user who has chosen German.
+void SetGermanHabits(IPropertiesOwner& settings, PropertyMap& pageMap)
+{
+    using namespace app_setting;
+    constexpr int GermanDictionary = 1;
+    settings.SetPageInt(PageUnits, Centimetres);
+    pageMap.Set(ZoomCalibration, PropertyType::Double,
+                ConvertCalibration(settings.GetPageDouble(ZoomCalibration), Inches));
+    settings.SetPageInt(DefaultPaper, PageFormat::A4);
+    settings.SetInt(Dictionary, GermanDictionary);
 }
 
 } // namespace
@@ -130,14 +142,8 @@ bool CVexmora4App::InitInstance()
     const bool isNewUser = GetUiLanguage() == UiLanguage::NotChosen;
     SetUpLanguage(splash);
     DeclareSettings();
-    if (isNewUser && GetUiLanguage() == UiLanguage::German) {
-        constexpr double CentimetresInInch = 2.54;
-        SetPageInt(app_setting::PageUnits, app_setting::Centimetres);
-        GetPageMap()->Set(app_setting::ZoomCalibration, PropertyType::Double, // a length, too
-                          GetPageDouble(app_setting::ZoomCalibration) * CentimetresInInch);
-        SetPageInt(app_setting::DefaultPaper, PageFormat::A4);
-        SetInt(app_setting::Dictionary, GermanDictionary);
-    }
+    if (isNewUser && GetUiLanguage() == UiLanguage::German)
+        SetGermanHabits(*this, *GetPageMap());
     CopySampleFiles();
     LoadInstrumentNames();
     onRowsLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostRows(path, page); }); };

@@ -130,12 +130,8 @@ void CVexmora4App::OnOptionsSettingsPage(uint32_t pageTitleId)
     const int32_t unitBefore = GetPageInt(PageUnits);
     const double calibrationBefore = GetPageDouble(ZoomCalibration);
     ShowPropertiesDialog(false, pageTitleId);
-    if (GetPageInt(PageUnits) != unitBefore && GetPageDouble(ZoomCalibration) == calibrationBefore) {
-        // The line that it tells the length of is as long as before.
-        constexpr double CentimetresInInch = 2.54;
-        const double factor = unitBefore == Inches ? CentimetresInInch : 1 / CentimetresInInch;
-        GetPageMap()->Set(ZoomCalibration, PropertyType::Double, calibrationBefore * factor);
-    }
+    if (GetPageInt(PageUnits) != unitBefore && GetPageDouble(ZoomCalibration) == calibrationBefore)
+        GetPageMap()->Set(ZoomCalibration, PropertyType::Double, ConvertCalibration(calibrationBefore, unitBefore));
     UpdateAllDocuments();
     if (GetPageInt(LanguageChoice) != languageBefore) {
         LanguageManager::SetUiLanguage(LanguageManager::GetAvailableLanguages().at(size_t(GetPageInt(LanguageChoice))));

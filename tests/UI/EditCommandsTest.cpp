@@ -1,3 +1,6 @@
+#include "MIDI/LogDevices.h"
+#include "MIDI/Midi.h"
+#include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
@@ -183,6 +186,24 @@ TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
     become(StaffType::Tablature, 6);
     become(StaffType::Normal, 5);
     EXPECT_EQ(Note(0).GetMidiKey(), 69);
+}
+
+TEST_F(EditCommandsTest, MusicHasStoppedAndIsRewoundBeforeAJobBegins)
+{
+    ManualTimer timer;
+    LogDevices devices(&timer);
+    GetMidiOutputManager().ApplyPortSelection(EnumerateMidiOutPorts(), 0b10);
+    Run(PlayPause);
+    timer.Pass(500);
+    Settle();
+    CMidi& midi = ActiveDocument()->GetMidi();
+    ASSERT_TRUE(midi.IsPlaying());
+    ASSERT_GT(midi.GetPlaybackSession().GetPlayPosition(), 0);
+
+    Context().RunJob(undo::StaffProperties, {[&] {
+                         EXPECT_FALSE(midi.IsPlaying());
+                         EXPECT_EQ(midi.GetPlaybackSession().GetPlayPosition(), 0);
+                     }});
 }
 
 TEST_F(EditCommandsTest, ACancelledJobLeavesTheScoreAsItWas)

@@ -149,7 +149,7 @@ public:
     CDynaSymbolChunk* AddDynamic(int cursor, const CRect& rect, int kind);
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
-    /// By the lyrics of the page it is known whether the dictionary fits the texts that come after.
+    /// Call this before AddText: texts are only corrected on a page whose lyrics are in the dictionary's language.
     void TellLanguageBy(const CString& lyrics);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
     /// Notes that a verse begins at that row below the staff, and returns its index.

@@ -13,7 +13,7 @@ namespace vx {
 
 namespace {
 
-/// Toward its open side a half may be level, so that its closed end tells.
+/// For the half behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
 bool IsSecondHalfBelow(const CLongChunkData& half)
 {
     return static_cast<const CSlurChunkData&>(half).GetPoints()[CSlurChunkData::SecondControl].y < 0;
@@ -28,7 +28,8 @@ bool GoesOnIn(const CLongChunkData& first, const CLongChunkData& second)
            first.GetEndMarker()->GetMeasure()->GetNextSystemMeasure() == second.GetStartMarker()->GetMeasure();
 }
 
-/// Bends it over the outermost of its chords. It rises and falls as steeply as its halves did on the page.
+/// Bends the slur over the outermost of its chords. It rises and falls as steeply as its halves did on the page; the
+/// last control point's x comes from the second half.
 void ShapeJoinedSlur(CEditTransaction& transaction, CSlurChunkData& slur, int32_t lastControlX)
 {
     constexpr int32_t Distance = 2 * HeightOfStep;

@@ -362,4 +362,10 @@ void DescribeDocumentPages(IPropertiesOwner& document)
         describe(writer);
 }
 
+double ConvertCalibration(double calibration, int32_t oldUnit)
+{
+    constexpr double CentimetresInInch = 2.54;
+    return oldUnit == app_setting::Inches ? calibration * CentimetresInInch : calibration / CentimetresInInch;
+}
+
 } // namespace vx

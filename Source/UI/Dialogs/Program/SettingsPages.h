@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 namespace vx {
 
 class IPropertiesOwner;
@@ -9,5 +11,8 @@ class IPropertiesOwner;
 
 void DescribeProgramPages(IPropertiesOwner& program);
 void DescribeDocumentPages(IPropertiesOwner& document);
+
+/// The zoom is calibrated by the length of a line on the screen, in page units. This is its length in the other unit.
+double ConvertCalibration(double calibration, int32_t oldUnit);
 
 } // namespace vx

@@ -107,8 +107,10 @@ bool ScoreContext::RunJob(TextId name, const Stages& stages)
         return !progress.IsProgressCancelled();
     });
 
-    // What plays is read on this thread.
-    view.GetScoreDocument().GetMidi().StopForEdit();
+    // While the job changes the music on its thread, playing would read it on this one. StopForEdit does not do here:
+    // it leaves the rewinding, which reads the music too, to the event loop that runs during the job.
+    if (CMidi& midi = view.GetScoreDocument().GetMidi(); midi.IsPlaying())
+        midi.ResetPlayback();
     bool done = false;
     {
         const EditLevel step(transaction, name);
