@@ -171,6 +171,17 @@ TEST_F(ClipboardTest, WholeMeasuresTakeThePlaceOfOthersWithTheirSlurs)
                 }}});
 }
 
+TEST_F(ClipboardTest, MeasuresBehindAnEmptyOneKeepTheirPlaces)
+{
+    Measure(0, 1).ClearWithUndo(edit, false);
+    for (const int bar : {1, 2})
+        Measure(0, bar).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 3), edit, true);
+    EXPECT_TRUE(Measure(0, 3).IsEmpty());
+    EXPECT_EQ(Measure(0, 4).CountVerticalEvents(), 1);
+}
+
 TEST_F(ClipboardTest, StemsTurnWhereAnotherClefMovesTheirNotes)
 {
     AddPart({CClefChunk::Bass});

@@ -43,17 +43,6 @@ void DropUnselectedSigns(const CPart& source, const CPart& copy)
     }
 }
 
-bool IsMadeOfMeasures(const CPart& selected)
-{
-    for (const auto& bar : selected.GetSystemManager().GetSystems()) {
-        for (const auto& measure : bar->GetMeasures()) {
-            if (measure->IsMarked() && !measure->IsMeasureSelected())
-                return false;
-        }
-    }
-    return true;
-}
-
 bool HasMusic(const CPart& part)
 {
     const auto& bars = part.GetSystemManager().GetSystems();
@@ -86,17 +75,35 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     return copy;
 }
 
+ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPart& selected, const CPart& copy)
+{
+    SelectedMeasures found;
+    for (const auto& bar : selected.GetSystemManager().GetSystems()) {
+        bool anySelected = false;
+        for (const auto& measure : bar->GetMeasures()) {
+            if (measure->IsMarked() && !measure->IsMeasureSelected())
+                return {}; // single notes or signs
+            anySelected |= measure->IsMeasureSelected();
+        }
+        const bool isBeforeMusic = found.emptyAtStart == found.count;
+        found.count += anySelected;
+        if (anySelected && isBeforeMusic && !copy.GetSystemManager().GetSystem(bar->GetIndex())->HasMusic())
+            ++found.emptyAtStart;
+    }
+    return found;
+}
+
 // No step is open on the transaction of the copy's document, so the edits that shape a copy keep nothing for an undo.
 
 void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
 {
     part.UpdateMarked();
-    wholeMeasures = IsMadeOfMeasures(part);
     CPart& copy = TakeCopy(part);
     CEditTransaction& transaction = document->GetTransaction();
     DropUnselectedSigns(part, copy);
     if (!HasMusic(copy))
         return Clear();
+    measures = FindSelectedMeasures(part, copy);
 
     const ScoreUpdates::Pause pause(copy.GetScore());
     for (const auto& staff : copy.GetSystemManager().GetStaves())

@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 namespace vx {
 
@@ -23,7 +22,7 @@ public:
     CPart* GetPart() const; ///< Returns null while it holds nothing.
     bool HasData() const { return GetPart() != nullptr; }
     /// Whether it was made of measures, and not of single notes and signs.
-    bool HoldsWholeMeasures() const { return HasData() && wholeMeasures; }
+    bool HoldsWholeMeasures() const { return HasData() && measures.count > 0; }
     void Clear();
 
     // Copying: ScoreClipboard.cpp. A copy always has its clefs, keys and metres.
@@ -55,14 +54,22 @@ public:
     PasteOptions options; ///< Of the next paste of bars.
 
 private:
+    /// The measures that were selected, when the copy was made of such. It lacks the empty ones at both ends.
+    struct SelectedMeasures
+    {
+        int count = 0;
+        int emptyAtStart = 0;
+    };
+
     CPart& TakeCopy(CPart& part);
-    void PasteStaves(CMeasure& clicked, int firstBar, std::optional<int32_t> shiftInBar, CEditTransaction& transaction,
-                     bool replace) const;
+    static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
+    void PasteStaves(CMeasure& clicked, int firstBar, int32_t offset, int clearedMeasures,
+                     CEditTransaction& transaction, bool replace) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 
     std::unique_ptr<CScoreDocument> document;
     bool showPasteDialog = true;
-    bool wholeMeasures = false;
+    SelectedMeasures measures;
 };
 
 } // namespace vx

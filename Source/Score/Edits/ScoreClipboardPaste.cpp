@@ -188,7 +188,7 @@ std::vector<std::pair<const CStaff*, CStaff*>> PairStaves(const CPart& copy, con
     return pairs;
 }
 
-void ClearMeasures(CEditTransaction& transaction, CMeasure& first, size_t count)
+void ClearMeasures(CEditTransaction& transaction, CMeasure& first, int count)
 {
     CMeasure* measure = &first;
     for (; count > 0 && measure != nullptr; --count, measure = measure->GetNextSystemMeasure())
@@ -208,15 +208,15 @@ void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const
     }
 }
 
-/// Without an offset, the copy's measures go into whole measures.
-void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure& first,
-                  std::optional<int32_t> shiftInBar, PasteContext& context)
+/// The offset counts from the start of the first measure. Replacing clears so many whole measures, or for 0 only where
+/// the new music stands.
+void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
+                  int clearedMeasures, PasteContext& context)
 {
-    const int32_t offset = shiftInBar.value_or(0);
     {
         const ScoreUpdates::Pause pause(first.FindScore());
-        if (context.options.replaceContent && !shiftInBar)
-            ClearMeasures(transaction, first, source.GetMeasures().size());
+        if (context.options.replaceContent && clearedMeasures > 0)
+            ClearMeasures(transaction, first, clearedMeasures);
         else if (const std::optional<Stretch> music = FindMusic(source); music && context.options.replaceContent)
             ClearStretch(transaction, first, {music->from + offset, music->to + offset});
         for (CMeasure* measure : source.GetMeasures())
@@ -226,8 +226,8 @@ void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure&
     for (const CMeasure* measure : source.GetMeasures())
         TurnMovedStems(transaction, *measure, context);
     CMeasure* filled = &first;
-    for (size_t i = 0; i <= source.GetMeasures().size() && filled != nullptr;
-         ++i, filled = filled->GetNextSystemMeasure())
+    for (int left = offset / MeasureWidth + int(source.GetMeasures().size()); left >= 0 && filled != nullptr;
+         --left, filled = filled->GetNextSystemMeasure())
         filled->UpdateOwnVoices(transaction);
 }
 
@@ -240,17 +240,18 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
     const int32_t start = FindContentStart(*GetPart());
     const int firstBar = target.GetIndex() - start / MeasureWidth;
     if (firstBar >= 0)
-        PasteStaves(target, firstBar, std::clamp(position, 0, MeasureWidth) - start % MeasureWidth, transaction,
+        PasteStaves(target, firstBar, std::clamp(position, 0, MeasureWidth) - start % MeasureWidth, 0, transaction,
                     replace);
 }
 
 void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const
 {
     if (HasData())
-        PasteStaves(target, target.GetIndex(), std::nullopt, transaction, replace);
+        PasteStaves(target, target.GetIndex(), measures.emptyAtStart * MeasureWidth, measures.count, transaction,
+                    replace);
 }
 
-void ScoreClipboard::PasteStaves(CMeasure& clicked, int firstBar, std::optional<int32_t> shiftInBar,
+void ScoreClipboard::PasteStaves(CMeasure& clicked, int firstBar, int32_t offset, int clearedMeasures,
                                  CEditTransaction& transaction, bool replace) const
 {
     const EditLevel level(transaction, undo::Paste);
@@ -258,7 +259,7 @@ void ScoreClipboard::PasteStaves(CMeasure& clicked, int firstBar, std::optional<
     context.options.replaceContent = replace;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
     for (const auto& [from, to] : PairStaves(*GetPart(), clicked))
-        PasteStaffAt(transaction, *from, *to->GetMeasure(firstBar), shiftInBar, context);
+        PasteStaffAt(transaction, *from, *to->GetMeasure(firstBar), offset, clearedMeasures, context);
     tables.DropUnusedTextStyles();
 }
 
