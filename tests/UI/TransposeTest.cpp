@@ -246,9 +246,10 @@ TEST(Spelling, ChordNamesMoveLikeNotes)
     const struct
     {
         int fromKey, toKey, root, wanted;
-    } cases[] = {{0, 2, G | Flat, A | Flat}, {2, 0, F, E | Flat},   {0, 2, F | Sharp, G | Sharp},
-                 {0, 4, B | Flat, D},        {0, -5, F | Sharp, G}, {0, 7, E, F}, // not E sharp
-                 {0, -5, C, D | Flat},       {0, 5, D | Sharp, D},  {-1, 0, B | Flat, F}};
+    } cases[] = {{0, 2, G | Flat, A | Flat},  {2, 0, F, E | Flat},   {0, 2, F | Sharp, G | Sharp},
+                 {0, 4, B | Flat, D},         {0, -5, F | Sharp, G}, {0, 7, E, F}, // not E sharp
+                 {0, -5, C, D | Flat},        {0, 5, D | Sharp, D},  {-1, 0, B | Flat, F},
+                 {-6, 6, G | Flat, F | Sharp}};
     for (const auto& [fromKey, toKey, root, wanted] : cases) {
         const TransposeInterval interval = IntervalBetweenKeys(fromKey, toKey, MoveNotes::Closest);
         EXPECT_EQ(TransposeRoot(uint8_t(root), interval, toKey), wanted) << fromKey << ' ' << toKey << ' ' << root;

@@ -18,9 +18,10 @@ public:
                        const QWidget* widget) const override
     {
         const auto* box = qstyleoption_cast<const QStyleOptionButton*>(option);
-        const QColor text = option->palette.windowText().color();
-        if (box == nullptr || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton) ||
-            text.lightness() < option->palette.window().color().lightness())
+        if (box == nullptr || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton))
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        const QColor text = box->palette.windowText().color();
+        if (text.lightness() < box->palette.window().color().lightness())
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
         QStyleOptionButton outlined = *box;
         outlined.palette.setColor(QPalette::Window, text);

@@ -51,7 +51,7 @@ private:
                                               &CPictureInterface::DiagonalRun, &CPictureInterface::AntiDiagonalRun};
         static constexpr CSize Steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
         for (int way = 0; way < Directions; ++way) {
-            const RunThrough findRun = Ways[way];
+            const RunThrough findRun = Ways[way]; // GCC's sanitiser takes a call of (picture.*Ways[way])() for a fault.
             for (int x = 0; x < Size; ++x)
                 for (int y = 0; y < Size; ++y) {
                     if (runs[x][y][way] > 0 || !IsInk({x, y}))

@@ -75,7 +75,7 @@ uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
     constexpr uint8_t WithSharps[Octave] = {1, 1 | Sharp, 2, 2 | Sharp, 3, 4, 4 | Sharp, 5, 5 | Sharp, 6, 6 | Sharp, 7};
     constexpr uint8_t WithFlats[Octave] = {1, 2 | Flat, 2, 3 | Flat, 3, 4, 5 | Flat, 5, 6 | Flat, 6, 7 | Flat, 7};
     const int letter = root & ~(Sharp | Flat);
-    if (letter < 1 || letter > Letters || interval.semitones == 0)
+    if (letter < 1 || letter > Letters || (interval.steps == 0 && interval.semitones == 0))
         return root;
     const int alteration = ((root & Sharp) != 0 ? 1 : 0) - ((root & Flat) != 0 ? 1 : 0);
     const int semitone = Modulo(NaturalSemitone[letter - 1] + alteration + interval.semitones, Octave);
