@@ -2,11 +2,15 @@
 
 #include "Score/ScoreUnits.h"
 
+#include <vector>
+
 namespace vx {
 
+class CDurationChunk;
 class CEditTransaction;
 class CStaff;
 class CSystemManager;
+class CVerticalEventChunk;
 
 // The larger steps of CPart::FinishRecognition.
 
@@ -27,9 +31,18 @@ void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manage
 
 /// Makes triplets of beamed groups that were printed without their 3, where nothing else lets a measure add up.
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
+/// So many notes in the time of so many. They must be neighbours in one measure.
+void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
+                       int normal);
+
+/// Gives the measures that do not add up the likeliest rhythm that does, by their metre and by the other staves.
+void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager);
 
 /// Where the two staves of a piano add up only together, each gets hidden rests for the time that a voice spends on the
 /// other. Needs the voices, which must be assigned anew afterwards.
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager);
+
+/// In a free voice of the event. Does nothing when no single rest is so long.
+void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length);
 
 } // namespace vx

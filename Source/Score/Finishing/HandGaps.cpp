@@ -76,17 +76,6 @@ bool ArrivesByItself(const std::vector<Column>& columns, size_t index, size_t ha
     return false;
 }
 
-void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
-{
-    for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
-        for (const int32_t dots : {0, 1})
-            if (CRestChunk* rest =
-                    DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
-                rest->ChangeDots(transaction, dots, false);
-                rest->HideWithUndo(transaction, true);
-            }
-}
-
 void FillGaps(CEditTransaction& transaction, const Hands& hands)
 {
     const auto holds = [&](auto test) { return std::any_of(hands.begin(), hands.end(), test); };
@@ -115,6 +104,17 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
 }
 
 } // namespace
+
+void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
+{
+    for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
+        for (const int32_t dots : {0, 1})
+            if (CRestChunk* rest =
+                    DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
+                rest->ChangeDots(transaction, dots, false);
+                rest->HideWithUndo(transaction, true);
+            }
+}
 
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager)
 {

@@ -301,6 +301,9 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.MergeAdjacentOssiaStaves();
     FillGapsBetweenHands(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
+    systemManager->UpdateTiming();
+    RepairRhythm(transaction, *systemManager);
+    finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatWithItsNotes();
     UpdateStaffBracketing(transaction);
 }

@@ -114,22 +114,28 @@ void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
         if (!triplets[index])
             continue;
         const Group& group = groups[index];
-        CTupletChunkData& tuplet =
-            CreateTuplet(transaction, {&measure, group.front()->GetVerticalEvent()->GetPosition() - 1},
-                         {&measure, group.back()->GetVerticalEvent()->GetPosition() + 1});
-        tuplet.SetTupletRatioWithText(transaction, int(group.size()), int(group.size()) / 3 * 2);
-        tuplet.ChangeVoice(transaction, group.back()->GetVoice());
-        if (group.back()->IsStemDown())
-            for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
-                tuplet.SetParam(end, HeightAt(0));
-        tuplet.RebuildPieces();
-        tuplet.PlaceBracket(transaction);
+        AddUnmarkedTuplet(transaction, group, int(group.size()), int(group.size()) / 3 * 2);
     }
     if (triplets.any())
         measure.UpdateTiming();
 }
 
 } // namespace
+
+void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual, int normal)
+{
+    CMeasure& measure = *notes.front()->GetMeasure();
+    CTupletChunkData& tuplet =
+        CreateTuplet(transaction, {&measure, notes.front()->GetVerticalEvent()->GetPosition() - 1},
+                     {&measure, notes.back()->GetVerticalEvent()->GetPosition() + 1});
+    tuplet.SetTupletRatioWithText(transaction, actual, normal);
+    tuplet.ChangeVoice(transaction, notes.back()->GetVoice());
+    if (notes.back()->IsStemDown())
+        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+            tuplet.SetParam(end, HeightAt(0));
+    tuplet.RebuildPieces();
+    tuplet.PlaceBracket(transaction);
+}
 
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
 {

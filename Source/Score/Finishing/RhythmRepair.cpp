@@ -1,0 +1,546 @@
+// A dot, a flag or a 3 that was not read shifts all that follows in its measure. What the symbols may have been as well
+// is known, and so are the metre and the other staves: the likeliest reading that fills the bar is put in.
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/RhythmSearch.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+// What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
+// invented.
+constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
+              InventedFlag = 6, WrongBeam = 5, WrongFill = 9;
+constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
+constexpr int UnmarkedTuplet = 2, InventedTuplet = 4;
+constexpr int SecondVoice = 4, SilentVoice = 9;
+constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
+
+constexpr int32_t TimeTolerance = DurationLength(duration::HundredTwentyEighth, 0) / 2;
+
+struct TimedPlace
+{
+    int32_t position;
+    int32_t time;
+};
+
+/// Those that begin at one column of the page.
+struct Column
+{
+    CVerticalEventChunk* event;
+    std::vector<CDurationChunk*> chunks;
+    CRect rect;
+    int32_t position;
+    bool wasJoined; ///< with the column before
+};
+
+bool IsWholeRest(const CDurationChunk* chunk)
+{
+    return chunk->tag == tags::Rest && chunk->GetDurationCode() == duration::Whole;
+}
+
+bool IsPlaced(const CDurationChunk& chunk) { return !chunk.GetRecogRect().rect.IsEmpty(); }
+
+class MeasureRepair
+{
+public:
+    /// The times are those of the other staves.
+    MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
+                  const std::vector<TimedPlace>& others)
+        : transaction(transaction), measure(measure), length(length), others(others),
+          headWidth(measure.GetNominalClearance())
+    {}
+
+    /// Returns nothing where no rhythm makes sense.
+    std::optional<Rhythm> Find()
+    {
+        if (!CollectColumns())
+            return std::nullopt;
+        CollectTuplets();
+        if (ProgramSettings().GetBool(app_setting::RecognizeTuplets))
+            CollectEqualNotes();
+        CollectMoments();
+        return FindRhythm(moments, groups, length);
+    }
+
+    void Apply(const Rhythm& rhythm)
+    {
+        std::vector<CDurationChunk*> specks;
+        for (size_t i = columns.size(); i-- > 0;) {
+            const Rhythm::Moment& moment = rhythm.moments[i];
+            for (size_t n = 0; n < moment.values.size(); ++n)
+                if (const RhythmValue& value = moments[i].sounds[n].values[moment.values[n]]; value.length > 0)
+                    SetValue(*columns[i].chunks[n], value);
+                else
+                    specks.push_back(columns[i].chunks[n]);
+            if (moment.values.empty() && columns[i].chunks[0]->tag != tags::Rest)
+                MakeGraceNote(*columns[i].chunks[0]);
+            else if (moment.values.empty() && !IsWholeRest(columns[i].chunks[0]))
+                specks.push_back(columns[i].chunks[0]);
+            else if (columns[i].wasJoined && !moment.joins)
+                Separate(i);
+            else if (!columns[i].wasJoined && moment.joins)
+                JoinWithPrevious(i);
+        }
+        CVerticalEventChunk* before = nullptr;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            if (const int32_t silence = rhythm.moments[i].silence; silence > 0)
+                InsertHiddenRest(transaction, before ? *before : InsertVerticalEvent(transaction, measure, 0), silence);
+            before = rhythm.moments[i].values.empty() ? before : columns[i].event;
+        }
+        for (size_t group = 0; group < groups.size(); ++group)
+            if (group < read.size() && !rhythm.tuplets[group])
+                read[group]->DeleteWithUndo(transaction);
+            else if (group >= read.size() && rhythm.tuplets[group])
+                AddUnmarkedTuplet(transaction, members[group], groups[group].actual, groups[group].normal);
+        for (CDurationChunk* speck : specks)
+            speck->DeleteWithUndo(transaction);
+        measure.DeleteEmptyVerticalEvents(transaction);
+        UpdateVoices();
+        if (!rhythm.lacksNote && !IsTimedAs(rhythm))
+            FixVoices(rhythm);
+    }
+
+private:
+    // What was read
+
+    bool CollectColumns()
+    {
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (event->IsGrace())
+                continue;
+            std::vector<CDurationChunk*> chunks = event->CollectVoices();
+            if (!std::all_of(chunks.begin(), chunks.end(), [](auto* chunk) {
+                    return IsPlaced(*chunk) && !chunk->IsTremoloPart() && chunk->GetTuplet(1) == nullptr;
+                }))
+                return false;
+            // A whole rest says that the other voice is silent.
+            if (chunks.size() > 1)
+                chunks.erase(std::remove_if(chunks.begin(), chunks.end(), IsWholeRest), chunks.end());
+            std::stable_sort(chunks.begin(), chunks.end(), [](const auto* a, const auto* b) {
+                return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
+            });
+            for (CDurationChunk* chunk : chunks)
+                AddToColumns(*event, *chunk);
+        }
+        return columns.size() > 1;
+    }
+
+    void AddToColumns(CVerticalEventChunk& event, CDurationChunk& chunk)
+    {
+        const CRect rect = chunk.GetRecogRect().rect;
+        const bool isFirst = columns.empty() || columns.back().event != &event;
+        if (!isFirst && rect.left < columns.back().rect.right - rect.Width() / 4) {
+            columns.back().chunks.push_back(&chunk);
+            columns.back().rect.UnionWith(rect);
+            return;
+        }
+        const int32_t position =
+            isFirst ? event.GetPosition()
+                    : columns.back().position + (rect.left - columns.back().rect.left) * headWidth / rect.Width();
+        columns.push_back({&event, {&chunk}, rect, position, !isFirst});
+    }
+
+    /// Those that were read may be fingers, or belong to another voice.
+    void CollectTuplets()
+    {
+        for (const Column& column : columns)
+            for (CDurationChunk* chunk : column.chunks)
+                if (CTupletChunkData* tuplet = chunk->GetTuplet(0)) {
+                    const auto known = std::find(read.begin(), read.end(), tuplet);
+                    groupOf[chunk] = int(known - read.begin());
+                    if (known == read.end()) {
+                        read.push_back(tuplet);
+                        groups.push_back({tuplet->GetActualCount(), tuplet->GetNormalCount(), 0, InventedTuplet});
+                        members.emplace_back();
+                    }
+                    members[groupOf[chunk]].push_back(chunk);
+                }
+    }
+
+    /// Where the number of a tuplet may be missing: at equal notes under a beam, and the rest that may stand before
+    /// them.
+    void CollectEqualNotes()
+    {
+        const int32_t beats = measure.GetTimeSignature()->GetSignature().numerator;
+        const bool isCompound = beats % 3 == 0 && beats > 3;
+        for (size_t index = 0; index < columns.size(); ++index)
+            for (CDurationChunk* first : columns[index].chunks) {
+                if (groupOf.count(first) || first->GetDurationCode() < duration::Eighth || first->GetDots() > 0 ||
+                    first->tag == tags::Rest)
+                    continue;
+                std::vector<CDurationChunk*> notes = EqualNotesFrom(*first);
+                if (notes.size() % 3 == 2 || (isCompound && notes.size() == 1))
+                    if (CDurationChunk* rest = RestBefore(index, first->GetDurationCode()))
+                        notes.insert(notes.begin(), rest);
+                if (notes.empty())
+                    continue;
+                const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
+                if (!isCompound && size > 0)
+                    AddGroups(notes, size, {int(size), int(size) / 3 * 2, UnmarkedTuplet, 0});
+                else if (isCompound && notes.size() % 2 == 0)
+                    AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
+            }
+    }
+
+    std::vector<CDurationChunk*> EqualNotesFrom(CDurationChunk& first) const
+    {
+        if (!first.HasBeam())
+            return {&first};
+        const std::vector<CDurationChunk*>& stems = first.GetBeam()->GetStems();
+        const auto differs = [&](const CDurationChunk* note) {
+            return note->GetDots() > 0 || note->GetDurationCode() != first.GetDurationCode() ||
+                   note->GetMeasure() != &measure || groupOf.count(note) > 0;
+        };
+        const auto begin = std::find(stems.begin(), stems.end(), &first);
+        if (begin != stems.begin() && !differs(begin[-1]))
+            return {}; // They have been looked at together.
+        return {begin, std::find_if(begin, stems.end(), differs)};
+    }
+
+    CDurationChunk* RestBefore(size_t index, int32_t code) const
+    {
+        for (CDurationChunk* chunk : index > 0 ? columns[index - 1].chunks : std::vector<CDurationChunk*>())
+            if (chunk->tag == tags::Rest && chunk->GetDurationCode() == code && !groupOf.count(chunk))
+                return chunk;
+        return nullptr;
+    }
+
+    void AddGroups(const std::vector<CDurationChunk*>& notes, size_t size, const RhythmGroup& group)
+    {
+        for (size_t i = 0; i < notes.size(); ++i) {
+            if (i % size == 0)
+                groups.push_back(group), members.emplace_back();
+            members.back().push_back(notes[i]);
+            groupOf[notes[i]] = int(groups.size()) - 1;
+        }
+    }
+
+    void CollectMoments()
+    {
+        std::set<int> opened;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const Column& column = columns[i];
+            RhythmMoment moment;
+            moment.position = column.position;
+            LookAtOtherStaves(moment);
+            for (const CDurationChunk* chunk : column.chunks) {
+                RhythmSound sound;
+                sound.values = ValuesOf(*chunk);
+                if (const auto group = groupOf.find(chunk); group != groupOf.end()) {
+                    sound.group = group->second;
+                    sound.opensGroup = opened.insert(sound.group).second;
+                }
+                moment.sounds.push_back(sound);
+            }
+            if (column.wasJoined)
+                moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
+            else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
+                moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
+            moment.costOfEntry = i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice : SilentVoice;
+            if (column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest)
+                moment.costOfNothing = IsWholeRest(column.chunks[0]) ? 0 : InventedRest;
+            else if (MayBeSmall(i, moment.earliest == moment.latest))
+                moment.costOfNothing = SmallNote;
+            moments.push_back(moment);
+        }
+    }
+
+    /// A dot may stand between the chords of two voices.
+    int CostOfJoining(const Column& column, const Column& before) const
+    {
+        const int32_t distance = column.position - before.position;
+        return distance < headWidth ? TogetherAfterAll
+               : distance < 3 * headWidth && before.chunks[0]->GetDots() > 0 && TurnsAway(column, before)
+                   ? TogetherBehindDot
+                   : RhythmMoment::Never;
+    }
+
+    /// Whether the stems show that another voice enters.
+    static bool TurnsAway(const Column& column, const Column& before)
+    {
+        const CDurationChunk &chunk = *column.chunks[0], &other = *before.chunks[0];
+        return chunk.tag != tags::Rest && other.tag != tags::Rest && chunk.IsStemDown() != other.IsStemDown();
+    }
+
+    /// Whether a column may be a grace note: one that stands close before the next chord or the barline. If another
+    /// staff has a note there, only a short stem can tell.
+    bool MayBeSmall(size_t index, bool isDated) const
+    {
+        const Column& column = columns[index];
+        const int32_t next = index + 1 < columns.size() ? columns[index + 1].position : MeasureWidth;
+        const CDurationChunk& chunk = *column.chunks[0];
+        return column.event->CountVoices() == 1 && chunk.GetFirstNote() == chunk.GetLastNote() && !chunk.HasBeam() &&
+               chunk.GetDurationCode() >= duration::Half && chunk.GetDots() == 0 &&
+               next - column.position < 3 * headWidth &&
+               (!isDated || std::abs(chunk.GetSignedLength()) < 7 * HeightOfStep);
+    }
+
+    static std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk)
+    {
+        const int32_t code = chunk.GetDurationCode(), dots = chunk.GetDots();
+        std::vector<RhythmValue> values;
+        const auto add = [&](int32_t otherCode, int32_t otherDots, int cost) {
+            values.push_back({otherCode, otherDots, DurationLength(otherCode, otherDots), cost});
+        };
+        add(code, dots, 0);
+        const bool isRest = chunk.tag == tags::Rest;
+        add(code, dots > 0 ? 0 : 1,
+            dots > 0          ? InventedDot
+            : isRest          ? MissedDotOfRest
+            : chunk.HasBeam() ? MissedDotInBeam
+                              : MissedDot);
+        if (isRest) {
+            if (code <= duration::Half)
+                add(code == duration::Half ? duration::Whole : duration::Half, dots, WrongBlockRest);
+            if (code >= duration::Quarter)
+                add(code + 1, dots, WrongRest);
+            if (code > duration::Quarter)
+                add(code - 1, dots, WrongRest);
+            if (chunk.GetVerticalEvent()->CountVoices() > 1)
+                values.push_back({code, dots, 0, InventedRest});
+        }
+        else if (chunk.HasBeam()) {
+            add(code + 1, dots, WrongBeam);
+            if (code > duration::Eighth)
+                add(code - 1, dots, WrongBeam);
+        }
+        else if (code >= duration::Quarter) {
+            add(code + 1, dots, MissedFlag);
+            if (code == duration::Quarter)
+                add(duration::Sixteenth, dots, MissedFlags);
+            add(code - 1, dots, code == duration::Quarter ? WrongFill : InventedFlag);
+        }
+        else if (code == duration::Half) {
+            add(duration::Quarter, dots, WrongFill);
+        }
+        return values;
+    }
+
+    void LookAtOtherStaves(RhythmMoment& moment) const
+    {
+        // Heads a step apart stand on both sides of their stem, so that a chord may begin a head farther left.
+        const int32_t near = headWidth / 2, unsure = 3 * headWidth / 2;
+        for (const TimedPlace& other : others) {
+            const int32_t distance = other.position - moment.position;
+            if (std::abs(distance) <= near) {
+                moment.earliest = moment.latest = other.time;
+                return;
+            }
+            if (distance < -unsure)
+                moment.earliest = std::max(moment.earliest, other.time + 1);
+            else if (distance > unsure)
+                moment.latest = std::min(moment.latest, other.time - 1);
+        }
+    }
+
+    // What it becomes
+
+    bool IsTimedAs(const Rhythm& rhythm) const
+    {
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (const CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
+                if (std::abs(chunk->GetStartTime() - rhythm.moments[i].time) > TimeTolerance)
+                    return false;
+        return true;
+    }
+
+    /// A voice that still sounds delays what is put into it.
+    void FixVoices(const Rhythm& rhythm)
+    {
+        std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const int32_t time = rhythm.moments[i].time;
+            for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i)) {
+                int voice = chunk->HasBeam() && !chunk->IsBeamStart() ? chunk->GetPermanentVoice() : -1;
+                if (const CDurationChunk* tied = chunk->GetTiedStem(false); voice < 0 && tied != nullptr)
+                    voice = ends[tied->GetVoice()] <= time + TimeTolerance ? tied->GetVoice() : -1;
+                for (int other = 0; voice < 0 && other < int(ends.size()); ++other)
+                    if (std::abs(ends[other] - time) <= TimeTolerance)
+                        voice = other;
+                for (int other = 0; voice < 0 && other < int(ends.size()); ++other)
+                    if (ends[other] <= time)
+                        voice = other;
+                if (voice < 0)
+                    return;
+                chunk->ChangePermanentVoice(transaction, voice);
+                ends[voice] = time + chunk->GetLength(true);
+            }
+        }
+        UpdateVoices();
+    }
+
+    std::vector<CDurationChunk*> ChunksThatRemain(const Rhythm& rhythm, size_t index) const
+    {
+        std::vector<CDurationChunk*> chunks;
+        const std::vector<int>& values = rhythm.moments[index].values;
+        for (size_t n = 0; n < values.size(); ++n)
+            if (moments[index].sounds[n].values[values[n]].length > 0)
+                chunks.push_back(columns[index].chunks[n]);
+        return chunks;
+    }
+
+    void UpdateVoices()
+    {
+        measure.UpdateTiming();
+        measure.UpdateOwnVoices(transaction);
+        measure.UpdateTiming();
+    }
+
+    void SetValue(CDurationChunk& chunk, const RhythmValue& value)
+    {
+        if (value.code != chunk.GetDurationCode())
+            chunk.SetDurationCodeWithUndo(transaction, value.code);
+        if (value.dots != chunk.GetDots())
+            chunk.ChangeDots(transaction, value.dots, false);
+    }
+
+    void MakeGraceNote(CDurationChunk& chunk)
+    {
+        chunk.SetDurationCodeWithUndo(transaction, duration::Eighth);
+        chunk.GetVerticalEvent()->SetGraceWithUndo(transaction, CVerticalEventChunk::Acciaccatura);
+    }
+
+    void JoinWithPrevious(size_t index)
+    {
+        CVerticalEventChunk &old = *columns[index].event, &previous = *columns[index - 1].event;
+        old.MergeVoicesInto(transaction, previous);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            columns[i].event = &previous;
+    }
+
+    /// The column and those behind it that are in its event get one of their own.
+    void Separate(size_t index)
+    {
+        CVerticalEventChunk& old = *columns[index].event;
+        const CVerticalEventChunk* next = old.NextVerticalEvent(true, false);
+        const int32_t limit = next != nullptr ? next->GetPosition() : MeasureWidth;
+        const int32_t position = std::min(columns[index].position, (old.GetPosition() + limit) / 2);
+        CVerticalEventChunk& own = InsertVerticalEvent(transaction, measure, position);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            for (CDurationChunk* chunk : columns[i].chunks)
+                chunk->MoveToVerticalEventWithUndo(transaction, own);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            columns[i].event = &own;
+        own.NudgeSpannerEnds(transaction);
+        old.NudgeSpannerEnds(transaction);
+    }
+
+    CEditTransaction& transaction;
+    CMeasure& measure;
+    const int32_t length;
+    const std::vector<TimedPlace>& others;
+    const int32_t headWidth; ///< as a difference of positions
+    std::vector<Column> columns;
+    std::vector<CTupletChunkData*> read;
+    std::vector<std::vector<CDurationChunk*>> members; ///< by group; those of the read tuplets come first
+    std::map<const CDurationChunk*, int> groupOf;
+    std::vector<RhythmGroup> groups;
+    std::vector<RhythmMoment> moments;
+};
+
+bool CanBeJudged(const CMeasure& measure)
+{
+    return measure.IsVisible() && !measure.GetStaff().IsTablature() && !measure.GetStaff().IsOssia() &&
+           !measure.RepeatsLast() && measure.CountVerticalEvents() > 0;
+}
+
+/// When the events of a measure that adds up begin.
+void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+        if (!event->IsGrace() && !event->CollectNotes().empty())
+            places.push_back({event->GetPosition(), event->GetTime()});
+}
+
+/// The length that most staves of a bar have.
+int32_t UsualLength(const CSystem& bar)
+{
+    std::map<int32_t, int> votes;
+    for (const auto& measure : bar.GetMeasures())
+        if (CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr)
+            ++votes[measure->GetContentLength()];
+    const auto isRarer = [](const auto& a, const auto& b) { return a.second < b.second; };
+    return votes.empty() ? 0 : std::max_element(votes.begin(), votes.end(), isRarer)->first;
+}
+
+/// An upbeat is short, and so is each part of a bar that a repeat sign or the end of a line cuts in two.
+int32_t LengthOf(const CSystem& bar)
+{
+    const int32_t metre = bar.GetTimeSignature()->GetMeasureLength(), usual = UsualLength(bar);
+    const auto completes = [&](const CSystem* other) {
+        return other != nullptr && UsualLength(*other) + usual == metre;
+    };
+    const bool isCut = completes(bar.GetPrevSystem()) || completes(bar.GetNextSystem()) ||
+                       (bar.GetPrevSystem() == nullptr && usual <= metre / 2);
+    return usual > 0 && usual < metre && isCut ? usual : metre;
+}
+
+void RepairBar(CEditTransaction& transaction, const CSystem& bar)
+{
+    const int32_t length = LengthOf(bar);
+    std::vector<CMeasure*> faulty;
+    std::vector<TimedPlace> times;
+    for (const auto& measure : bar.GetMeasures())
+        if (CanBeJudged(*measure) && measure->HasDurationError())
+            faulty.push_back(measure.get());
+        else if (CanBeJudged(*measure))
+            AddTimes(*measure, times);
+    // The plainest first: its times help with the others.
+    const auto repairOf = [&](CMeasure* measure) { return MeasureRepair(transaction, *measure, length, times); };
+    std::vector<std::pair<int, CMeasure*>> order;
+    for (CMeasure* measure : faulty)
+        if (const std::optional<Rhythm> rhythm = repairOf(measure).Find())
+            order.emplace_back(rhythm->cost, measure);
+    std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    for (const auto& [cost, measure] : order) {
+        MeasureRepair repair = repairOf(measure);
+        const std::optional<Rhythm> rhythm = repair.Find();
+        if (!rhythm)
+            continue;
+        repair.Apply(*rhythm);
+        if (!rhythm->lacksNote)
+            AddTimes(*measure, times);
+    }
+}
+
+} // namespace
+
+void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager)
+{
+    // A metre was misread itself if more measures have another length.
+    std::map<const CTimeSignatureChunk*, std::map<int32_t, int>> lengths;
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            if (CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr)
+                ++lengths[bar->GetTimeSignature().get()][measure->GetContentLength()];
+    const auto isBelievable = [&](const CTimeSignatureChunk& metre) {
+        const std::map<int32_t, int>& votes = lengths[&metre];
+        const auto own = votes.find(metre.GetMeasureLength());
+        return own != votes.end() &&
+               std::all_of(votes.begin(), votes.end(), [&](const auto& other) { return other.second <= own->second; });
+    };
+    for (const auto& bar : manager.GetSystems())
+        if (bar->GetTimeSignature() != nullptr && bar->FollowsMetre() && bar->GetMultiRestCount() == 0 &&
+            isBelievable(*bar->GetTimeSignature()))
+            RepairBar(transaction, *bar);
+}
+
+} // namespace vx

@@ -1,0 +1,289 @@
+#include "Score/Finishing/RhythmSearch.h"
+
+#include "Score/ScoreUnits.h"
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+constexpr size_t MostStates = 400;    // that are followed at once
+constexpr int CostLimits[] = {7, 14}; // The dearer ones are only looked at where there is no other.
+constexpr int CostOfSilence = 5;      // of a voice that ends before the bar does, or pauses without a rest
+constexpr int CostOfGuessing = 2;     // when a voice enters, if no other staff shows it
+constexpr int CostOfLostNote = 7;
+constexpr int CostOfContradiction = 10; // between two staves
+constexpr int CostOfTightNote = 1;      // that has less room than a shorter neighbour
+
+constexpr size_t MostSounds = 4, MostEnds = 6;
+constexpr int32_t NotBegun = -1;
+
+/// The lengths in tuplets are rounded down.
+int32_t EndOf(int32_t start, int32_t length)
+{
+    constexpr int32_t Finest = DurationLength(duration::HundredTwentyEighth, 0) / 3, MostRoundedAway = 24;
+    const int32_t end = start + length, lacking = (Finest - end % Finest) % Finest;
+    return lacking <= MostRoundedAway ? end + lacking : end;
+}
+
+/// What has been decided up to a moment.
+struct State
+{
+    int32_t time = NotBegun;
+    int32_t step = 0;                      ///< from the moment before
+    std::array<int32_t, MostEnds> ends{};  ///< of all that sounds, sorted; 0 behind the last
+    uint32_t openTuplets = 0, tuplets = 0; ///< by group
+    int cost = 0;
+
+    int before = 0; ///< in the layer before
+    int32_t silence = 0;
+    std::array<uint8_t, MostSounds> values{};
+    bool joins = false, isNothing = false, lacksNote = false;
+
+    auto Future() const { return std::tie(time, step, ends, openTuplets, lacksNote); }
+    int EndCount() const { return int(std::find(ends.begin(), ends.end(), 0) - ends.begin()); }
+    void DropEndsUntil(int32_t newTime)
+    {
+        const auto last = std::remove_if(ends.begin(), ends.end(), [=](int32_t end) { return end <= newTime; });
+        std::fill(last, ends.end(), 0);
+    }
+    void AddEnd(int32_t end)
+    {
+        const int count = EndCount();
+        if (count < int(MostEnds) && std::find(ends.begin(), ends.begin() + count, end) == ends.begin() + count) {
+            ends[count] = end;
+            std::sort(ends.begin(), ends.begin() + count + 1);
+        }
+    }
+};
+
+class RhythmSearch
+{
+public:
+    RhythmSearch(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups, int32_t barLength,
+                 int costLimit)
+        : moments(moments), groups(groups), barLength(barLength), costLimit(costLimit), layers(moments.size() + 1)
+    {}
+
+    std::optional<Rhythm> Run()
+    {
+        layers[0].emplace_back();
+        for (index = 0; index < moments.size(); ++index) {
+            for (parent = 0; parent < int(layers[index].size()); ++parent)
+                Advance(layers[index][parent]);
+            Prune(layers[index + 1]);
+        }
+        const State* best = nullptr;
+        int lowest = costLimit + 1;
+        for (const State& state : layers.back())
+            if (const int cost = state.cost + CostOfEnding(state); cost < lowest)
+                lowest = cost, best = &state;
+        if (best == nullptr)
+            return std::nullopt;
+        Rhythm rhythm = Trace(*best);
+        rhythm.cost = lowest;
+        return rhythm;
+    }
+
+private:
+    static void Prune(std::vector<State>& states)
+    {
+        const auto rank = [](const State& state) { return std::tuple(state.Future(), state.cost); };
+        std::stable_sort(states.begin(), states.end(), [&](auto& a, auto& b) { return rank(a) < rank(b); });
+        const auto leadOn = [](const State& a, const State& b) { return a.Future() == b.Future(); };
+        states.erase(std::unique(states.begin(), states.end(), leadOn), states.end());
+        std::stable_sort(states.begin(), states.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
+        if (states.size() > MostStates)
+            states.resize(MostStates);
+    }
+
+    void Advance(const State& state)
+    {
+        const RhythmMoment& moment = moments[index];
+        const bool isDated = moment.earliest == moment.latest;
+        if (moment.costOfNothing < RhythmMoment::Never) {
+            State next = Following(state, moment.costOfNothing);
+            next.isNothing = true;
+            Keep(next);
+        }
+        if (state.time == NotBegun) {
+            Begin(state, 0, 0);
+            if (isDated && moment.latest > 0)
+                EnterLate(state, moment.latest, moment.costOfEntry);
+            return;
+        }
+        if (moment.costOfJoining < RhythmMoment::Never) {
+            State next = Following(state, moment.costOfJoining);
+            next.joins = true;
+            AddSounds(next, 0);
+        }
+        const int ends = state.EndCount();
+        for (int i = 0; i < ends; ++i)
+            if (state.ends[i] < barLength)
+                Begin(state, state.ends[i], moment.costOfFollowing + i * CostOfSilence);
+        if (isDated && moment.latest > state.time && (ends == 0 || moment.latest < state.ends[0]))
+            EnterLate(state, moment.latest, moment.costOfFollowing + moment.costOfEntry);
+        const int32_t own = moment.sounds[0].values[0].length;
+        for (int32_t time = state.time + own; !isDated && ends > 0 && time < state.ends[0]; time += own)
+            if (time >= moment.earliest && time <= moment.latest)
+                EnterLate(state, time, moment.costOfFollowing + moment.costOfEntry + CostOfGuessing);
+        if (isDated && ends > 0 && moment.latest > state.ends[ends - 1]) {
+            State lacking = state;
+            lacking.lacksNote = true;
+            Begin(lacking, moment.latest, moment.costOfFollowing + CostOfLostNote);
+        }
+    }
+
+    State Following(const State& state, int cost) const
+    {
+        State next = state;
+        next.before = parent;
+        next.cost += cost;
+        next.silence = 0;
+        next.values = {};
+        next.joins = next.isNothing = false;
+        return next;
+    }
+
+    void EnterLate(const State& state, int32_t time, int cost)
+    {
+        Begin(state, time, cost, time - std::max(state.time, 0));
+    }
+
+    void Begin(const State& state, int32_t time, int cost, int32_t silence = 0)
+    {
+        const RhythmMoment& moment = moments[index];
+        State next = Following(state, cost);
+        next.silence = silence;
+        next.time = time;
+        next.step = time - state.time;
+        next.cost += time < moment.earliest || time > moment.latest ? CostOfContradiction : 0;
+        next.cost += index > 1 && IsTight(state.step, next.step) ? CostOfTightNote : 0;
+        next.DropEndsUntil(time);
+        AddSounds(next, 0);
+    }
+
+    /// Longer notes get more room, unless an accidental or a clef needs it.
+    bool IsTight(int32_t stepBefore, int32_t step) const
+    {
+        const int32_t room = moments[index].position - moments[index - 1].position,
+                      roomBefore = moments[index - 1].position - moments[index - 2].position;
+        return (step > stepBefore && room <= roomBefore) || (step < stepBefore && room >= roomBefore);
+    }
+
+    void AddSounds(const State& state, size_t number)
+    {
+        const std::vector<RhythmSound>& sounds = moments[index].sounds;
+        if (state.cost > costLimit)
+            return;
+        if (number == sounds.size())
+            return Keep(state);
+        const RhythmSound& sound = sounds[number];
+        if (sound.group == RhythmSound::NoGroup)
+            return AddValues(state, number, 1, 1);
+        const RhythmGroup& group = groups[sound.group];
+        const uint32_t bit = 1U << sound.group;
+        if (!sound.opensGroup)
+            return state.tuplets & bit ? AddValues(state, number, group.actual, group.normal)
+                                       : AddValues(state, number, 1, 1);
+        State plain = state, tuplet = state;
+        plain.cost += group.costOfPlain;
+        AddValues(plain, number, 1, 1);
+        tuplet.cost += group.costOfTuplet;
+        tuplet.tuplets |= bit;
+        tuplet.openTuplets |= bit;
+        // It must begin on a beat of its own length.
+        if (group.costOfTuplet == 0 || state.time % (group.normal * sound.values[0].length) == 0)
+            AddValues(tuplet, number, group.actual, group.normal);
+    }
+
+    void AddValues(const State& state, size_t number, int actual, int normal)
+    {
+        const std::vector<RhythmValue>& values = moments[index].sounds[number].values;
+        for (size_t i = 0; i < values.size(); ++i) {
+            const int32_t end = EndOf(state.time, int32_t(int64_t{values[i].length} * normal / actual));
+            if (end > barLength)
+                continue;
+            State next = state;
+            next.cost += values[i].cost;
+            next.values[number] = uint8_t(i);
+            if (values[i].length > 0)
+                next.AddEnd(end);
+            AddSounds(next, number + 1);
+        }
+    }
+
+    void Keep(State state)
+    {
+        if (state.cost > costLimit)
+            return;
+        for (size_t group = 0; group < groups.size(); ++group)
+            if (!GoesOn(int(group)))
+                state.openTuplets &= ~(1U << group);
+        layers[index + 1].push_back(state);
+    }
+
+    bool GoesOn(int group) const
+    {
+        const auto isMember = [=](const RhythmSound& sound) { return sound.group == group; };
+        return std::any_of(moments.begin() + index + 1, moments.end(), [&](const RhythmMoment& moment) {
+            return std::any_of(moment.sounds.begin(), moment.sounds.end(), isMember);
+        });
+    }
+
+    int CostOfEnding(const State& state) const
+    {
+        const int ends = state.EndCount();
+        if (ends == 0 || state.ends[ends - 1] != barLength)
+            return CostOfLostNote;
+        return (ends - 1) * CostOfSilence;
+    }
+
+    Rhythm Trace(const State& last) const
+    {
+        Rhythm rhythm;
+        rhythm.moments.resize(moments.size());
+        const State* state = &last;
+        for (size_t i = moments.size(); i-- > 0; state = &layers[i][state->before]) {
+            Rhythm::Moment& moment = rhythm.moments[i];
+            moment.time = state->time;
+            moment.joins = state->joins;
+            moment.silence = state->silence;
+            if (!state->isNothing)
+                moment.values.assign(state->values.begin(), state->values.begin() + moments[i].sounds.size());
+        }
+        for (size_t group = 0; group < groups.size(); ++group)
+            rhythm.tuplets.push_back(last.tuplets >> group & 1);
+        const int ends = last.EndCount();
+        rhythm.lacksNote = last.lacksNote || ends == 0 || last.ends[ends - 1] != barLength;
+        return rhythm;
+    }
+
+    const std::vector<RhythmMoment>& moments;
+    const std::vector<RhythmGroup>& groups;
+    const int32_t barLength;
+    const int costLimit;
+    size_t index = 0;
+    int parent = 0;
+    std::vector<std::vector<State>> layers; ///< by the number of moments that have been decided
+};
+
+} // namespace
+
+std::optional<Rhythm> FindRhythm(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
+                                 int32_t barLength)
+{
+    constexpr size_t MostGroups = 32;
+    const auto isFull = [](const RhythmMoment& moment) { return moment.sounds.size() > MostSounds; };
+    if (groups.size() > MostGroups || std::any_of(moments.begin(), moments.end(), isFull))
+        return std::nullopt;
+    for (const int limit : CostLimits)
+        if (std::optional<Rhythm> rhythm = RhythmSearch(moments, groups, barLength, limit).Run())
+            return rhythm;
+    return std::nullopt;
+}
+
+} // namespace vx

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <vector>
+
+namespace vx {
+
+/// What a chord or a rest may be. The first of its values is the one that was read, and costs nothing.
+struct RhythmValue
+{
+    int32_t code;
+    int32_t dots;
+    int32_t length; ///< outside its group; 0 for a speck that was taken for a rest
+    int cost = 0;
+};
+
+struct RhythmSound
+{
+    static constexpr int NoGroup = -1;
+
+    std::vector<RhythmValue> values;
+    int group = NoGroup;
+    bool opensGroup = false;
+};
+
+/// Sounds that stand exactly above one another, four at most.
+struct RhythmMoment
+{
+    static constexpr int Never = 1000;
+
+    std::vector<RhythmSound> sounds;
+    int32_t position = 0;
+    int costOfJoining = Never; ///< for beginning together with the moment before
+    int costOfFollowing = 0;
+    int costOfEntry = Never;   ///< for a voice that enters while others sound, and has no rest before it
+    int costOfNothing = Never; ///< for what takes no time, such as a speck that was taken for a rest
+    // As the other staves say
+    int32_t earliest = 0;
+    int32_t latest = std::numeric_limits<int32_t>::max();
+};
+
+/// Neighbours that may be a tuplet: so many in the time of so many.
+struct RhythmGroup
+{
+    int actual, normal;
+    int costOfTuplet, costOfPlain;
+};
+
+struct Rhythm
+{
+    struct Moment
+    {
+        std::vector<int> values; ///< for each sound the index of its value; none for a speck
+        int32_t time = 0;
+        bool joins = false;
+        int32_t silence = 0; ///< since the moment before, of a voice that enters late and has no rest for it
+    };
+    std::vector<Moment> moments;
+    std::vector<bool> tuplets; ///< by group
+    int cost = 0;
+    bool lacksNote = false; ///< It does not fill the bar, as something was not found at all.
+};
+
+/// The likeliest rhythm for a bar; nothing when all that make sense are too far from what was read. Each moment begins
+/// when the next of all that sounds has ended.
+std::optional<Rhythm> FindRhythm(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
+                                 int32_t barLength);
+
+} // namespace vx

@@ -1,0 +1,82 @@
+// Measures that were misread and do not add up.
+
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
+
+namespace vx {
+
+namespace {
+
+class MisreadMeasure : public ChordFixture
+{
+protected:
+    /// As if the music had been read from a page, evenly spaced.
+    void Write(int staff, const std::string& music)
+    {
+        WriteShortScore(edit, Manager(), staff, music);
+        for (const CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents())
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                const CRect rect(CPoint(event->GetPosition() / PositionsInPixel, 0), CSize(HeadWidth, HeadWidth));
+                chunk->SetRecogRect({rect, 0});
+                for (CNoteBaseChunk* note = chunk->GetFirstNote(); note != nullptr; note = chunk->GetNextNote(note))
+                    note->SetRecogRect({rect, 0});
+            }
+    }
+
+    CVerticalEventChunk& EventAt(size_t index) { return *Measure(0, 1).CollectVerticalEvents().at(index); }
+    CDurationChunk& ChunkAt(size_t index) { return *EventAt(index).CollectVoices().front(); }
+
+    std::string Repaired()
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().UpdateTiming();
+        RepairRhythm(edit, Manager());
+        return QString::fromStdString(ListShortScore(Manager(), 0)).section(QLatin1String(" | "), 1, 1).toStdString();
+    }
+
+    static constexpr int PositionsInPixel = 100, HeadWidth = 13;
+};
+
+TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
+{
+    const struct
+    {
+        const char* name;
+        std::string music;
+        std::function<void()> misread;
+        std::string repaired = {}; ///< the music as it was, unless it says otherwise
+    } cases[] = {
+        {"a dot is missing", "4.:72 8:74 4:72 4:71", [&] { ChunkAt(0).ChangeDots(edit, 0, false); }},
+        {"a speck was taken for a dot", "4:72 4:74 8:72 8:74 4:71", [&] { ChunkAt(1).ChangeDots(edit, 1, false); }},
+        {"a flag is missing", "4:72 8:74 8:76 4:72 4:71",
+         [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter); }},
+        {"half a rest", "2:72 2:r", [&] { ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Whole); }},
+        {"two notes that stand close are taken for a chord of two voices", "4:72 4:74 4:72 4:71",
+         [&] {
+             CDurationChunk& second = ChunkAt(1);
+             second.ClearPermanentVoice(edit);
+             second.MoveToVerticalEventWithUndo(edit, EventAt(0));
+             Measure(0, 1).DeleteEmptyVerticalEvents(edit);
+         }},
+        {"a note is missing, so that the measure must stay marked", "4:72 4:74 4:72 4:71",
+         [&] { EventAt(2).DeleteWithUndo(edit); }, "4:72 4:74 4:71!"},
+    };
+    Write(1, "1:48 | 4:48 4:50 4:52 4:50 | 1:48");
+    for (const auto& misreading : cases) {
+        Write(0, "1:72 | " + misreading.music + " | 1:72");
+        {
+            const EditLevel level(edit, undo::Properties);
+            misreading.misread();
+        }
+        EXPECT_EQ(Repaired(), misreading.repaired.empty() ? misreading.music : misreading.repaired) << misreading.name;
+        const EditLevel level(edit, undo::Properties);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+} // namespace
+} // namespace vx
