@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 
@@ -23,24 +24,52 @@ using Arc = CArcChunkData;
 /// Start, two control points and end, each an x in the staff line and a height.
 using Curve = std::array<CPoint, 4>;
 
+/// Blends the four points, each time by another share of the way. With one share alone this is a point of the curve;
+/// with the shares of two points of the curve, in all their mixtures, the stretch between them.
+CPoint Blend(const Curve& curve, double first, double second, double third)
+{
+    const auto blend = [&](int32_t CPoint::*coordinate) {
+        const auto between = [](double from, double to, double way) { return from + (to - from) * way; };
+        const double left = between(curve[0].*coordinate, curve[1].*coordinate, first);
+        const double middle = between(curve[1].*coordinate, curve[2].*coordinate, first);
+        const double right = between(curve[2].*coordinate, curve[3].*coordinate, first);
+        return static_cast<int32_t>(between(between(left, middle, second), between(middle, right, second), third));
+    };
+    return {blend(&CPoint::x), blend(&CPoint::y)};
+}
+
+/// Returns the share of the way along the curve where it reaches x.
+double ShareAtX(const Curve& curve, int32_t x)
+{
+    double before = 0;
+    double behind = 1;
+    for (int step = 0; step < 12; ++step) {
+        const double middle = (before + behind) / 2;
+        (Blend(curve, middle, middle, middle).x < x ? before : behind) = middle;
+    }
+    return before;
+}
+
 /// Returns the height of the curve at x, which lies between its ends.
 int32_t HeightAtX(const Curve& curve, int32_t x)
 {
-    const auto pointAt = [&](double way, int32_t CPoint::*coordinate) {
-        const double rest = 1 - way;
-        return rest * rest * rest * curve[0].*coordinate + 3 * rest * rest * way * curve[1].*coordinate +
-               3 * rest * way * way * curve[2].*coordinate + way * way * way * curve[3].*coordinate;
-    };
-    double before = 0;
-    double behind = 1;
-    for (int step = 0; step < 10; ++step) {
-        const double middle = (before + behind) / 2;
-        (pointAt(middle, &CPoint::x) < x ? before : behind) = middle;
-    }
-    return static_cast<int32_t>(pointAt(before, &CPoint::y));
+    const double share = ShareAtX(curve, x);
+    return Blend(curve, share, share, share).y;
 }
 
-/// Every piece of a slur draws the same curve, also across the end of a line, and shows its own stretch of it.
+/// Returns the item of the first of these pieces that lies in the same staff line as the given item.
+template <class Pieces>
+const HitItem& OutermostInLine(const HitItem& item, Pieces piece, Pieces end)
+{
+    for (; piece != end; ++piece) {
+        if (const HitItem* found = (*piece)->FindHandleItem(&item.GetStaffLine()))
+            return *found;
+    }
+    return item;
+}
+
+/// All pieces of a slur in one line draw the same curve, and each shows its own stretch of it. Over the end of a line
+/// the slur is divided, and each part bends like a slur of its own.
 class CSlurChunk : public CLongChunk
 {
 public:
@@ -111,11 +140,38 @@ public:
             curve[1].x = curve[2].x = (curve[1].x + curve[2].x) / 2;
         for (CPoint* control : {&curve[1], &curve[2]})
             control->x = std::clamp(control->x, curve[0].x, curve[3].x);
-        return curve;
+        return IsFirstPiece() && IsLastPiece() ? curve : GetPartInLine(curve, item);
     }
 
 private:
     CSlurChunkData& GetSlur() const { return static_cast<CSlurChunkData&>(GetData()); }
+
+    Curve GetPartInLine(const Curve& whole, const HitItem& item) const
+    {
+        const CSlurChunkData& slur = GetSlur();
+        const HitItem& first = OutermostInLine(item, slur.GetPieces().begin(), slur.GetPieces().end());
+        const HitItem& last = OutermostInLine(item, slur.GetPieces().rbegin(), slur.GetPieces().rend());
+        const bool startsHere = &first.GetChunk() == slur.GetFirstPiece();
+        const bool endsHere = &last.GetChunk() == slur.GetLastPiece();
+        if (startsHere && endsHere)
+            return whole;
+        const int32_t left =
+            startsHere ? whole[0].x : static_cast<const CSlurChunk&>(first.GetChunk()).GetStretch(first).clipLeft;
+        const int32_t right = std::max(endsHere ? whole[3].x : last.right, left + 1);
+        const double from = startsHere ? 0 : ShareAtX(whole, left);
+        const double to = endsHere ? 1 : ShareAtX(whole, right);
+        Curve part = {Blend(whole, from, from, from), Blend(whole, from, from, to), Blend(whole, from, to, to),
+                      Blend(whole, to, to, to)};
+        const int outwards = slur.IsBelow() ? -1 : 1;
+        const double bend = UsualSlurBend(right - left, item.GetStaffSpace());
+        for (const size_t control : {1, 2}) {
+            const double way = static_cast<double>(part[control].x - left) / (right - left);
+            const double chord = part[0].y + way * (part[3].y - part[0].y);
+            part[control].y = static_cast<int32_t>(
+                outwards * std::max(outwards * static_cast<double>(part[control].y), outwards * chord + bend));
+        }
+        return part;
+    }
 
     Curve ComputeCurve(int32_t startX, int32_t endX) const
     {
@@ -192,17 +248,6 @@ private:
     static int32_t ContentLeft(const HitItem& piece)
     {
         return static_cast<const CLongChunk&>(piece.GetChunk()).GetMeasure()->GetContentLeft();
-    }
-
-    /// Returns the item of the first of these pieces that lies in the same staff line as the given item.
-    template <class Pieces>
-    static const HitItem& OutermostInLine(const HitItem& item, Pieces piece, Pieces end)
-    {
-        for (; piece != end; ++piece) {
-            if (const HitItem* found = (*piece)->FindHandleItem(&item.GetStaffLine()))
-                return *found;
-        }
-        return item;
     }
 };
 

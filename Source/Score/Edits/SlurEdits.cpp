@@ -2,7 +2,10 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SlurShape.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkedSpannerOperations.h"
 
@@ -56,6 +59,37 @@ void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
     SetEndHeight(transaction, true, heightAt(GetCovered().front()));
     SetEndHeight(transaction, false, heightAt(GetCovered().back()));
     NormaliseHeights(transaction);
+    BendOverNotes(transaction, below);
+}
+
+/// The usual shape suits a few notes. Over a phrase the slur bends as far as its length and its chords ask for.
+void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
+{
+    constexpr int32_t Distance = HeightOfStep * 5 / 4;
+    constexpr int32_t LongSlur = 20; // staff spaces
+    LayoutPieces();
+    std::vector<SlurObstacle> obstacles;
+    for (const auto& piece : GetPieces()) {
+        const CLongChunk::Extent& stretch = piece->GetExtent();
+        for (const CDurationChunk* stem : GetCovered()) {
+            const CVerticalEventChunk& event = *stem->GetVerticalEvent();
+            const int32_t height = CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
+            if ((height & HeightFlags) != (points[Start].y & HeightFlags) ||
+                (height & HeightFlags) != (points[End].y & HeightFlags))
+                return; // The distance between two staves is unknown here.
+            if (stem->GetMeasure() == piece->GetMeasure() && stem != GetCovered().front() &&
+                stem != GetCovered().back())
+                obstacles.push_back({static_cast<double>(stretch.lengthBefore + event.GetLinearX() - stretch.startX),
+                                     static_cast<double>(height)});
+        }
+    }
+    const int32_t space = GetCovered().front()->GetMeasure()->GetRowLineSpacing();
+    if (GetTotalLength() < LongSlur * space && ClearsObstacles(points, GetTotalLength(), below, obstacles))
+        return;
+    const std::array<CPoint, 4> shape =
+        ShapeSlur(GetTotalLength(), space, below, points[Start].y, points[End].y, obstacles);
+    for (const size_t index : {Start, FirstControl, SecondControl, End})
+        SetPointWithUndo(transaction, index, shape[index]);
 }
 
 void CArcChunkData::SetDirection(CEditTransaction& transaction, bool up)

@@ -281,8 +281,8 @@ struct Gaps
 
 Gaps ShareFreeHeight(const ScorePage& page)
 {
-    constexpr int32_t WidestLineGap = 14 * CMeasure::DefaultLineSpacing;
-    constexpr int32_t WidestStaffGap = 4 * CMeasure::DefaultLineSpacing;
+    constexpr int32_t WidestLineGap = 16 * CMeasure::DefaultLineSpacing;
+    constexpr int32_t WidestStaffGap = 6 * CMeasure::DefaultLineSpacing;
     constexpr double ShareOfStaves = 0.4; // of the gap between two lines
     const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
     int32_t staffGaps = 0;

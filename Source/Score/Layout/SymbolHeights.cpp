@@ -2,6 +2,7 @@
 
 #include "Score/Layout/SymbolHeights.h"
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -12,8 +13,10 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -143,7 +146,7 @@ class StaffSurroundings
 public:
     StaffSurroundings(CEditTransaction& transaction, CStaff& staff, const SlurSides& slurSides)
         : transaction(transaction), staff(staff), slurSides(slurSides), obstacles(staff.GetMeasures().size()),
-          sung(obstacles.size())
+          sung(obstacles.size()), pointsOfArcs(obstacles.size())
     {}
 
     void Place(const std::vector<SystemLine*>& systemLines)
@@ -169,7 +172,7 @@ private:
     {
         for (const CMeasure* measure : staff.GetMeasures())
             AddNotes(*measure);
-        ForEachSpanner<CSlurChunkData>([&](CSlurChunkData& slur) { PlaceSlur(slur); });
+        PlaceSlurs();
         ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
 
         for (const auto& spanner : staff.GetSpanners()) {
@@ -298,55 +301,120 @@ private:
         slur.SetPoint(CSlurChunkData::SecondControl, control);
     }
 
-    /// It bends as far as the chords under it need; where that is too far, its ends move out too.
+    /// A slur or a tie that is there already, as seen by the slurs that lie over it.
+    struct PlacedArc
+    {
+        const CDurationChunk* start;
+        const CDurationChunk* end;
+        bool below;
+    };
+    struct PointOfArc
+    {
+        int32_t x; ///< in its measure
+        int32_t height;
+        bool below;
+    };
+
+    /// At its quarters; the middle height is that of its highest stretch.
+    void AddArc(const CLongChunkData& arc, const PlacedArc& placed, int32_t start, int32_t middle, int32_t end)
+    {
+        placedArcs.push_back(placed);
+        for (const int quarter : {1, 2, 3}) {
+            const int32_t x = arc.GetTotalLength() / 4 * quarter;
+            const int32_t height = quarter == 2 ? middle : (3 * middle + (quarter == 1 ? start : end)) / 4;
+            for (const auto& piece : arc.GetPieces()) {
+                const CLongChunk::Extent& stretch = piece->GetExtent();
+                const int32_t inPiece = x - stretch.lengthBefore;
+                if (inPiece >= 0 && inPiece < stretch.endX - stretch.startX)
+                    pointsOfArcs[piece->GetMeasure()->GetIndex()].push_back(
+                        {stretch.startX + inPiece, height, placed.below});
+            }
+        }
+    }
+
+    void AddTies()
+    {
+        for (const auto& spanner : staff.GetSpanners()) {
+            const auto* tie = dynamic_cast<const CTieChunkData*>(spanner.get());
+            if (tie == nullptr || tie->IsHidden() || !tie->IsComplete())
+                continue;
+            const int32_t height = tie->GetStartNote()->GetPosition() * HeightOfStep;
+            const int32_t bend = tie->ArcHeight(staff.GetMeasure(0)->GetRowLineSpacing(), tie->GetTotalLength());
+            AddArc(*tie, {tie->GetStartNote()->GetStem(), tie->GetEndNote()->GetStem(), tie->IsBelow()}, height,
+                   height + (tie->IsBelow() ? -Steps(1) : Steps(1)) + bend * 3 / 4, height);
+        }
+    }
+
+    /// It bends as far as the chords and the shorter arcs under it need.
     void PlaceSlur(CSlurChunkData& slur)
     {
         constexpr int32_t Distance = Steps(1.25);
-        constexpr int32_t StrongestBend = Steps(6);
+        constexpr int32_t DistanceOfArcs = Steps(1);
         const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-        const bool below = LiesBelow(slur);
+        bool below = LiesBelow(slur);
         if (!stems.front()->IsAllOnOwnStaff() || !stems.back()->IsAllOnOwnStaff())
             return PlaceCrossStaffSlur(slur, below);
+
+        // A slur from a grace note goes to the head, past the stem; with a deep chord, to the head that is nearer.
+        constexpr int32_t FarthestHead = 5; // steps
+        const bool isGrace = stems.front()->GetGraceKind() != 0 && stems.back()->GetGraceKind() == 0;
+        const int32_t grace = stems.front()->GetBottomNotePosition();
+        if (isGrace && below && grace - stems.back()->GetBottomNotePosition() > FarthestHead)
+            below = grace - stems.back()->GetTopNotePosition() > FarthestHead;
+        const bool passesStem = isGrace && stems.back()->IsStemDown() == below;
 
         const int outwards = below ? -1 : 1;
         const auto reachOf = [&](const CDurationChunk* stem) {
             return ExtentOf(*stem).On(below) + outwards * Distance;
         };
-        const int32_t start = reachOf(stems.front());
-        // A slur from a grace note goes to the head, past the stem.
-        const bool passesStem = stems.front()->GetGraceKind() != 0 && stems.back()->IsStemDown() == below;
+        const auto isAt = [&](const CDurationChunk* PlacedArc::*end, const CDurationChunk* stem) {
+            return std::any_of(placedArcs.begin(), placedArcs.end(),
+                               [&](const PlacedArc& arc) { return arc.below == below && arc.*end == stem; });
+        };
+        const int32_t start =
+            reachOf(stems.front()) + (isAt(&PlacedArc::start, stems.front()) ? outwards * DistanceOfArcs : 0);
         const int32_t end =
-            !passesStem ? reachOf(stems.back())
+            !passesStem ? reachOf(stems.back()) + (isAt(&PlacedArc::end, stems.back()) ? outwards * DistanceOfArcs : 0)
                         : (below ? stems.back()->GetBottomNotePosition() - 2 : stems.back()->GetTopNotePosition() + 2) *
                               HeightOfStep;
-        const double length = slur.GetTotalLength();
-        const int32_t space = stems.front()->GetMeasure()->GetRowLineSpacing();
-        double bend = std::clamp<double>(Steps(1) + Steps(0.15) * length / space, Steps(1.25), Steps(4));
-        double lift = 0;
+
+        std::vector<SlurObstacle> obstacles;
         for (const auto& piece : slur.GetPieces()) {
+            const CLongChunk::Extent& stretch = piece->GetExtent();
+            const auto add = [&](int32_t x, int32_t height) {
+                obstacles.push_back(
+                    {static_cast<double>(stretch.lengthBefore + x - stretch.startX), static_cast<double>(height)});
+            };
             for (const CDurationChunk* stem : stems) {
-                if (stem->GetMeasure() != piece->GetMeasure() || stem == stems.front() || stem == stems.back())
-                    continue;
-                const CLongChunk::Extent& stretch = piece->GetExtent();
-                const double way = std::clamp(
-                    (stretch.lengthBefore + stem->GetVerticalEvent()->GetLinearX() - stretch.startX) / length, 0.05,
-                    0.95);
-                const double share = 3 * way * (1 - way); // of the bend, that the curve has reached there
-                const double needed = outwards * (reachOf(stem) - (start + way * (end - start)));
-                bend = std::clamp<double>(needed / share, bend, StrongestBend);
-                lift = std::max(lift, needed - bend * share);
+                if (stem->GetMeasure() == piece->GetMeasure() && stem != stems.front() && stem != stems.back())
+                    add(stem->GetVerticalEvent()->GetLinearX(), reachOf(stem));
+            }
+            for (const PointOfArc& point : pointsOfArcs[piece->GetMeasure()->GetIndex()]) {
+                if (point.below == below && point.x > stretch.startX && point.x < stretch.endX)
+                    add(point.x, point.height + outwards * DistanceOfArcs);
             }
         }
-
-        const auto out = [&](double distance) { return outwards * static_cast<int32_t>(distance); };
-        const CPoint control(static_cast<int32_t>(length / 4), out(bend));
-        slur.SetPoint(CSlurChunkData::Start, {0, start + out(lift)});
-        slur.SetPoint(CSlurChunkData::FirstControl, control);
-        slur.SetPoint(CSlurChunkData::SecondControl, control);
-        slur.SetPoint(CSlurChunkData::End, {0, end + out(lift)});
-        const int32_t middle = (start + end) / 2 + out(lift + bend * 3 / 4);
-        const auto [bottom, top] = std::minmax({start + out(lift), middle, end + out(lift)});
+        const std::array<CPoint, 4> points = ShapeSlur(
+            slur.GetTotalLength(), stems.front()->GetMeasure()->GetRowLineSpacing(), below, start, end, obstacles);
+        for (size_t i = 0; i < points.size(); ++i)
+            slur.SetPoint(i, points[i]);
+        const int32_t middle = (points[0].y + points[3].y) / 2 + (points[1].y + points[2].y) * 3 / 8;
+        const auto [bottom, top] = std::minmax({points[0].y, middle, points[3].y});
         Add(slur, {top, bottom});
+        AddArc(slur, {stems.front(), stems.back(), below}, points[0].y, middle, points[3].y);
+    }
+
+    /// The shorter ones first: the others go over them.
+    void PlaceSlurs()
+    {
+        AddTies();
+        std::vector<CSlurChunkData*> slurs;
+        ForEachSpanner<CSlurChunkData>([&](CSlurChunkData& slur) { slurs.push_back(&slur); });
+        std::stable_sort(slurs.begin(), slurs.end(), [](const CSlurChunkData* a, const CSlurChunkData* b) {
+            return a->GetCovered().size() < b->GetCovered().size();
+        });
+        for (CSlurChunkData* slur : slurs)
+            PlaceSlur(*slur);
     }
 
     /// On the side of its stems.
@@ -458,6 +526,8 @@ private:
     const SlurSides& slurSides;
     std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
     std::vector<bool> sung;                       ///< By bar: whether its line has lyrics.
+    std::vector<PlacedArc> placedArcs;
+    std::vector<std::vector<PointOfArc>> pointsOfArcs; ///< By bar.
 };
 
 } // namespace

@@ -44,6 +44,8 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    void BendOverNotes(CEditTransaction& transaction, bool below);
+
     static constexpr uint8_t PercentBits = 0x7F;
     static constexpr uint8_t SwitchedOffBit = 0x80;
 

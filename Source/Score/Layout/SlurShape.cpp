@@ -1,0 +1,127 @@
+#include "Score/Layout/SlurShape.h"
+
+#include "Score/ScoreUnits.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr double Step = HeightOfStep;
+constexpr double FirstHead = 0.03; // of the length; nearer to its ends nothing lies under a slur
+
+/// How much each of the four points counts at one place of the curve.
+struct Weights
+{
+    double start;
+    double first;
+    double second;
+    double end;
+};
+
+/// The control points lie so far inwards from the ends.
+Weights WeightsAt(double x, double length, double firstX, double secondX)
+{
+    double before = 0;
+    double behind = 1;
+    Weights weights = {};
+    for (int halving = 0; halving < 12; ++halving) {
+        const double t = (before + behind) / 2;
+        const double rest = 1 - t;
+        weights = {rest * rest * rest, 3 * rest * rest * t, 3 * rest * t * t, t * t * t};
+        const double reached = weights.first * firstX + weights.second * (length - secondX) + weights.end * length;
+        (reached < x ? before : behind) = t;
+    }
+    return weights;
+}
+
+struct Constraint
+{
+    Weights weights;
+    double height; ///< outwards
+};
+
+std::vector<Constraint> MakeConstraints(double length, double firstX, double secondX, int outwards,
+                                        const std::vector<SlurObstacle>& obstacles)
+{
+    std::vector<Constraint> constraints;
+    for (const SlurObstacle& obstacle : obstacles) {
+        const double x = std::clamp(obstacle.x, FirstHead * length, (1 - FirstHead) * length);
+        constraints.push_back({WeightsAt(x, length, firstX, secondX), outwards * obstacle.height});
+    }
+    return constraints;
+}
+
+} // namespace
+
+double UsualSlurBend(double length, int32_t staffSpace)
+{
+    return std::clamp(Step + 0.15 * Step * length / staffSpace, 1.25 * Step, 5 * Step);
+}
+
+std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, int32_t start, int32_t end,
+                                const std::vector<SlurObstacle>& obstacles)
+{
+    constexpr int Rounds = 12;
+    constexpr double StrongestBend = 9 * Step;
+    const int outwards = below ? -1 : 1;
+    const double controlX = length / 4;
+    const std::vector<Constraint> constraints = MakeConstraints(length, controlX, controlX, outwards, obstacles);
+
+    double startHeight = outwards * start;
+    double endHeight = outwards * end;
+    double firstBend = UsualSlurBend(length, staffSpace);
+    double secondBend = firstBend;
+    const auto lackingAt = [&](const Constraint& constraint) {
+        const Weights& w = constraint.weights;
+        return constraint.height - (w.start + w.first) * startHeight - (w.second + w.end) * endHeight -
+               w.first * firstBend - w.second * secondBend;
+    };
+    // Each obstacle in turn pushes at the points by which it is moved most; a few rounds satisfy them all.
+    for (int round = 0; round < Rounds; ++round) {
+        for (const Constraint& constraint : constraints) {
+            const Weights& w = constraint.weights;
+            const double push = lackingAt(constraint) / (w.first * w.first + w.second * w.second);
+            if (push > 0) {
+                firstBend = std::min(firstBend + push * w.first, StrongestBend);
+                secondBend = std::min(secondBend + push * w.second, StrongestBend);
+            }
+        }
+    }
+    for (int round = 0; round < Rounds; ++round) {
+        for (const Constraint& constraint : constraints) {
+            const double atStart = constraint.weights.start + constraint.weights.first;
+            const double atEnd = constraint.weights.second + constraint.weights.end;
+            const double push = lackingAt(constraint) / (atStart * atStart + atEnd * atEnd);
+            if (push > 0) {
+                startHeight += push * atStart;
+                endHeight += push * atEnd;
+            }
+        }
+    }
+    const auto height = [&](double outwardHeight) {
+        return outwards * static_cast<int32_t>(std::lround(outwardHeight));
+    };
+    const auto x = static_cast<int32_t>(controlX);
+    return {CPoint(0, height(startHeight)), CPoint(x, height(firstBend)), CPoint(x, height(secondBend)),
+            CPoint(0, height(endHeight))};
+}
+
+bool ClearsObstacles(const std::array<CPoint, 4>& points, double length, bool below,
+                     const std::vector<SlurObstacle>& obstacles)
+{
+    const int outwards = below ? -1 : 1;
+    const double half = length / 2;
+    const std::vector<Constraint> constraints = MakeConstraints(
+        length, std::min<double>(points[1].x, half), std::min<double>(points[2].x, half), outwards, obstacles);
+    return std::all_of(constraints.begin(), constraints.end(), [&](const Constraint& constraint) {
+        const Weights& w = constraint.weights;
+        const double reached = (w.start + w.first) * points[0].y + w.first * points[1].y +
+                               (w.second + w.end) * points[3].y + w.second * points[2].y;
+        return outwards * reached >= constraint.height;
+    });
+}
+
+} // namespace vx

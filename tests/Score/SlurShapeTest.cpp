@@ -1,0 +1,47 @@
+// A slur passes over whatever lies under it.
+
+#include "Score/Layout/SlurShape.h"
+
+#include "Score/ScoreUnits.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <random>
+
+namespace vx {
+namespace {
+
+constexpr int32_t Space = 600;
+
+TEST(SlurShape, KeepsClearOfHighAndLowNotesAnywhereUnderIt)
+{
+    std::mt19937 random(3);
+    for (int run = 0; run < 500; ++run) {
+        const bool below = run % 2 != 0;
+        const double length = 3000 + random() % 60000;
+        const auto anyHeight = [&] { return HeightAt(static_cast<int>(random() % 16) - 4); };
+        std::vector<SlurObstacle> notes;
+        for (size_t count = random() % 12; count > 0; --count)
+            notes.push_back({length * (random() % 1000) / 1000, static_cast<double>(anyHeight())});
+        const std::array<CPoint, 4> slur = ShapeSlur(length, Space, below, anyHeight(), anyHeight(), notes);
+        for (SlurObstacle& note : notes)
+            note.height += below ? HeightOfStep / 2 : -HeightOfStep / 2;
+        EXPECT_TRUE(ClearsObstacles(slur, length, below, notes)) << run;
+        EXPECT_EQ(slur[1].y < 0, below) << run;
+    }
+}
+
+TEST(SlurShape, IsAsFlatAsUsualWhenNothingIsInItsWay)
+{
+    for (const double length : {3000.0, 40000.0}) {
+        const std::array<CPoint, 4> slur = ShapeSlur(length, Space, false, HeightAt(9), HeightAt(7), {});
+        EXPECT_EQ(slur[0].y, HeightAt(9));
+        EXPECT_EQ(slur[3].y, HeightAt(7));
+        EXPECT_NEAR(slur[1].y, UsualSlurBend(length, Space), 1);
+    }
+}
+
+} // namespace
+} // namespace vx
