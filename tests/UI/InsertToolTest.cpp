@@ -157,8 +157,15 @@ TEST_F(InsertToolTest, PutsSignsIn)
          }},
         {"another barline", [&] { Put({PaletteRightRepeat}, PointOf(BarlineAfter(0))); },
          [&] { EXPECT_TRUE(Bars().GetSystemCount() == 6 && BarlineAfter(0).GetKind() == CBarlineChunk::EndRepeat); }},
-        {"a jump", [&] { Put({PaletteSegno}, PointOf(BarlineAfter(0))); },
-         [&] { EXPECT_TRUE(BarlineAfter(0).HasJump(CJumpChunk::Segno)); }},
+        {"a jump, however often it is clicked",
+         [&] {
+             Put({PaletteSegno}, PointOf(BarlineAfter(0)));
+             ClickAt(PointOf(BarlineAfter(0)));
+         },
+         [&] {
+             EXPECT_TRUE(BarlineAfter(0).HasJump(CJumpChunk::Segno));
+             EXPECT_EQ(BarlineAfter(0).GetJumps().size(), 1);
+         }},
         {"a dynamic for both hands", [&] { Put({PaletteDynamicFf}, in(1, -4)); },
          [&] { EXPECT_TRUE(!Sign(0, 1, tags::Dynamic)->IsHidden() && Sign(1, 1, tags::Dynamic)->IsHidden()); }},
         {"a tempo word", [&] { Put({PaletteAllegro}, in(0, 12)); },

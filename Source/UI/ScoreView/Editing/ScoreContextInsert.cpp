@@ -324,7 +324,7 @@ private:
     void PutJump(CJumpChunk::Kind kind)
     {
         auto* barline = Clicked<CBarlineChunk>();
-        if (barline == nullptr)
+        if (barline == nullptr || barline->HasJump(kind))
             return;
         CJumpChunk model(0, kind);
         model.SetHidden(hidden);
