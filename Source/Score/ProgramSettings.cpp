@@ -30,7 +30,7 @@ constexpr SettingDefault PageSettings[] = {
     {PanesShown, ImageAndScore},
     {ShowActiveStaff, false},
     {ShowMargins, false},
-    {AlwaysUseOverlay, true},
+    {AlwaysUseOverlay, false},
     {ShowTaskWindow, true},
     {ShowRecognitionSummary, true},
     {SaveAfterRecognition, true},

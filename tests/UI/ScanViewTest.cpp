@@ -71,6 +71,37 @@ TEST_F(ScanViewTest, ComesWhenTheMusicLeavesItsPrintedPlacesAndGoesWithTheLastSc
     EXPECT_EQ(Window().GetLoadedImage(), nullptr);
 }
 
+TEST_F(ScanViewTest, TheScanCanLieBehindTheScore)
+{
+    const auto countBlue = [&] {
+        Settle();
+        const QImage shown = Canvas().grab().toImage();
+        int count = 0;
+        for (int y = 0; y < shown.height(); ++y)
+            for (int x = 0; x < shown.width(); ++x)
+                count += qBlue(shown.pixel(x, y)) > qRed(shown.pixel(x, y)) + 80;
+        return count;
+    };
+    Run(commands::Overlay);
+    EXPECT_EQ(OpenPanes(), Panes::ScoreOnly);
+    EXPECT_GT(countBlue(), 5000);
+    Run(commands::SplitVertical);
+    EXPECT_EQ(OpenPanes(), Panes::Both);
+    EXPECT_LT(countBlue(), 500) << "the rulers have some";
+
+    Run(commands::Overlay);
+    replies = {Click("firstButton")};
+    Run(commands::CloseOverlay);
+    EXPECT_TRUE(app->GetPageBool(app_setting::AlwaysUseOverlay));
+    EXPECT_EQ(View().GetSplitter().GetSplitMode(), CEMFSplitter::SplitMode::Horizontal);
+    EXPECT_FALSE(ActionOf(commands::CloseOverlay).isEnabled());
+
+    Score().laidOutByRecognition = true;
+    const std::vector<uint8_t> bytes = Stored();
+    EXPECT_TRUE(Open(MakeFile("kept.enf", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())})));
+    EXPECT_EQ(View().GetSplitter().GetSplitMode(), CEMFSplitter::SplitMode::Overlay);
+}
+
 TEST_F(ScanViewTest, ShowsWhereTheMusicUnderTheMouseWasPrinted)
 {
     constexpr QRgb Paper = qRgb(0xFF, 0xFF, 0xC0), White = qRgb(0xFF, 0xFF, 0xFF);

@@ -144,6 +144,8 @@ void ScorePage::Draw(ScoreDrawContext& context, const ScoreViewState* view, cons
     context.SetCurrentPage(this);
     if (view != nullptr) {
         context.DrawPageBackground(this, false);
+        if (view->drawBehind)
+            view->drawBehind(*this);
         if (ShowsMargins(*view, part))
             DrawPageFrame(context);
     }

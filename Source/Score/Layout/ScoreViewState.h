@@ -20,6 +20,7 @@ struct ScoreViewState
     const StaffLine* currentStaffLine = nullptr;
     /// Staff lines that are not active are drawn faded. Without the function all are active.
     std::function<bool(const StaffLine&)> isStaffLineActive;
+    std::function<void(const ScorePage&)> drawBehind; ///< Gets the empty paper of each page; may be missing.
 
     bool showsMargins = false;
     bool showsHandles = false; ///< of the current staff line

@@ -4,6 +4,7 @@
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
+#include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Resources/Commands.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
@@ -32,6 +33,37 @@ CommandDefinition<CEMFFrame> SplitCommand(CommandId command, SplitMode mode)
 {
     return {int(command), [=](CEMFFrame* frame) { frame->GetSplitter().SetSplitMode(mode); },
             [=](CEMFFrame* frame, CCmdUI* ui) { ui->SetChecked(frame->GetSplitter().GetSplitMode() == mode); }};
+}
+
+CommandDefinition<CEMFFrame> OverlayCommand()
+{
+    CommandDefinition<CEMFFrame> command = SplitCommand(commands::Overlay, SplitMode::Overlay);
+    command.update = [setChecked = command.update](CEMFFrame* frame, CCmdUI* ui) {
+        setChecked(frame, ui);
+        CVexmora4View& pane = *frame->GetSplitter().GetScorePane();
+        ui->SetEnabled(pane.GetContext() != nullptr && HasPageImages(pane.GetScore()));
+    };
+    return command;
+}
+
+/// Asks whether scores shall go on opening with it.
+void CloseOverlay(CEMFFrame* frame)
+{
+    constexpr TextId Caption = 22507, KeepOrSplit = 22504, DoNotShowAgain = 63051, Keep = 22505, Split = 22506;
+    IPropertiesOwner& settings = ProgramSettings();
+    if (settings.GetBool(app_setting::AskOverlayOrSplit)) {
+        bool isLast = false;
+        const int reply = CCheckedMessageBox::RunWithButtonIds(Caption, KeepOrSplit, DoNotShowAgain, {Keep, Split},
+                                                               box::Question, isLast);
+        settings.SetPageBool(app_setting::AlwaysUseOverlay, reply == answer::Yes);
+        settings.SetBool(app_setting::AskOverlayOrSplit, !isLast);
+    }
+    frame->GetSplitter().SetSplitMode(SplitMode::Horizontal);
+}
+
+void UpdateCloseOverlay(CEMFFrame* frame, CCmdUI* ui)
+{
+    ui->SetEnabled(frame->GetSplitter().GetSplitMode() == SplitMode::Overlay);
 }
 
 CommandDefinition<CEMFFrame> PanesCommand(CommandId command, Panes panes)
@@ -72,6 +104,8 @@ void CEMFFrame::RegisterCommands()
                                     {
                                         SplitCommand(commands::SplitHorizontal, SplitMode::Horizontal),
                                         SplitCommand(commands::SplitVertical, SplitMode::Vertical),
+                                        OverlayCommand(),
+                                        {int(commands::CloseOverlay), &CloseOverlay, &UpdateCloseOverlay},
                                         PanesCommand(commands::ViewImageAndScore, Panes::Both),
                                         PanesCommand(commands::ViewImageOnly, Panes::ImageOnly),
                                         PanesCommand(commands::ViewScoreOnly, Panes::ScoreOnly),
@@ -91,7 +125,12 @@ bool CEMFFrame::CreateClientView(CreateContext* context)
 void CEMFFrame::InitialUpdate(CDocument* document, bool makeVisible)
 {
     CChildFrame::InitialUpdate(document, makeVisible);
-    if (const CScore& score = splitter.GetScorePane()->GetScore(); HasPageImages(score) && AreAllPageImagesThere(score))
+    const CScore& score = splitter.GetScorePane()->GetScore();
+    if (!HasPageImages(score) || !AreAllPageImagesThere(score))
+        return;
+    if (score.laidOutByRecognition && ProgramSettings().GetPageBool(app_setting::AlwaysUseOverlay))
+        splitter.SetSplitMode(SplitMode::Overlay);
+    else
         splitter.ShowPanes(GetPreferredPanes());
 }
 

@@ -37,9 +37,23 @@ CVexmora4View* CEMFSplitter::GetScorePane() const { return static_cast<CVexmora4
 
 void CEMFSplitter::SetSplitMode(SplitMode newMode)
 {
-    if (std::exchange(splitMode, newMode) == newMode)
+    const SplitMode oldMode = std::exchange(splitMode, newMode);
+    if (oldMode == newMode)
         return;
-    const bool sideBySide = newMode == SplitMode::Vertical;
+    if (newMode == SplitMode::Overlay || oldMode == SplitMode::Overlay) {
+        ShowPanes(newMode == SplitMode::Overlay ? Panes::ScoreOnly : Panes::Both);
+        GetScorePane()->Invalidate();
+    }
+    if (newMode != SplitMode::Overlay)
+        Arrange(newMode == SplitMode::Vertical);
+}
+
+bool CEMFSplitter::StandSideBySide() const { return GetSplitter()->orientation() == Qt::Horizontal; }
+
+void CEMFSplitter::Arrange(bool sideBySide)
+{
+    if (StandSideBySide() == sideBySide)
+        return;
     SetSplitterOrientation(*GetSplitter(), sideBySide ? Qt::Horizontal : Qt::Vertical);
     std::swap(rowCount, columnCount);
     // The first pane makes room for the other's new id.
@@ -73,14 +87,14 @@ void CEMFSplitter::SetPaneSizes(const QList<int>& sizes) { GetSplitter()->setSiz
 void CEMFSplitter::SetSplitPosition(int imageExtent)
 {
     const CRect area = GetClientArea();
-    const int extent = splitMode == SplitMode::Vertical ? area.Width() : area.Height();
+    const int extent = StandSideBySide() ? area.Width() : area.Height();
     if (extent > 0)
         SetImageShare(std::min(float(imageExtent) / float(extent), LargestImageShare));
 }
 
 void CEMFSplitter::SetImageShare(float share)
 {
-    SetSplitterRatio(*GetSplitter(), splitMode == SplitMode::Vertical ? 1 - share : share);
+    SetSplitterRatio(*GetSplitter(), StandSideBySide() ? 1 - share : share);
 }
 
 } // namespace vx

@@ -17,7 +17,8 @@ public:
     enum class SplitMode
     {
         Horizontal, ///< One above the other.
-        Vertical
+        Vertical,
+        Overlay ///< The scanned pages lie behind the score, which has all the room at first.
     };
     enum class Panes
     {
@@ -44,6 +45,8 @@ public:
     void CollapseFirstPane() override { ShowPanes(Panes::ScoreOnly); }
 
 private:
+    bool StandSideBySide() const;
+    void Arrange(bool sideBySide);
     void SetImageShare(float share);
 
     SplitMode splitMode = SplitMode::Horizontal;

@@ -29,10 +29,11 @@ struct NotationLook
     bool reachOfWords = false; ///< How far words such as "rit." hold.
     bool velocities = false;
     bool tempo = false;
+    bool scans = false; ///< The scanned pages behind the notation.
 
     auto Values() const
     {
-        return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo);
+        return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo, scans);
     }
 };
 

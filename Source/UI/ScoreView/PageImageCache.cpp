@@ -6,6 +6,8 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 
+#include <QPainter>
+
 #include <algorithm>
 
 namespace vx {
@@ -31,7 +33,7 @@ const PageImage* FindPageImage(const ScorePage& page)
     return index < images.size() && !images[index].path.IsEmpty() ? &images[index] : nullptr;
 }
 
-PageImageCache::PageImageCache() = default;
+PageImageCache::PageImageCache(QRgb ink) : ink(ink) {}
 PageImageCache::~PageImageCache() = default;
 
 void PageImageCache::Clear()
@@ -53,6 +55,13 @@ void PageImageCache::LoadScaled(Entry& entry)
     const QSize fitted = size.ToQSize().scaled(entry.size.ToQSize(), Qt::KeepAspectRatio);
     entry.bitmap.CreateFromBits1(std::min(fitted.width(), size.cx), std::min(fitted.height(), size.cy), size.cx,
                                  size.cy, ImageBits(pixels), size_t(pixels.stride) * size.cy, true, true);
+    if (QImage* mask = ink != PrintedInk ? entry.bitmap.GetPixels() : nullptr) {
+        QPainter painter(mask);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        painter.fillRect(mask->rect(), ink);
+        painter.end();
+        entry.bitmap.UpdatePixmap();
+    }
 }
 
 const CBitmap* PageImageCache::Get(const PageImage& source, CSize size)

@@ -4,6 +4,8 @@
 #include "Framework/GDI/Bitmap.h"
 #include "Score/PageImageList.h"
 
+#include <QColor>
+
 #include <list>
 #include <memory>
 
@@ -21,7 +23,10 @@ const PageImage* FindPageImage(const ScorePage& page); ///< Returns null when th
 class PageImageCache
 {
 public:
-    PageImageCache();
+    static constexpr QRgb PrintedInk = 0xFF000000;
+    static constexpr QRgb FaintInk = 0xFF78B4FF; ///< Notation stands out from it.
+
+    explicit PageImageCache(QRgb ink = PrintedInk);
     ~PageImageCache();
 
     /// Returns null for an image that cannot be read. The bitmap lasts until the next call.
@@ -38,6 +43,7 @@ private:
 
     void LoadScaled(Entry& entry);
 
+    const QRgb ink;
     std::list<Entry> entries;        ///< The one that was asked for last comes first.
     std::unique_ptr<ImageFile> file; ///< The last one: it mostly has the next page too.
 };

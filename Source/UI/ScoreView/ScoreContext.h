@@ -153,7 +153,7 @@ public:
     void DropPicture() { picture.Drop(); }
     void Draw(CDC& device, const CRect& clip); ///< Only the notation.
     void DrawPageImages(CDC& device, const CRect& clip);
-    void ReleasePageImages() { pageImages.Clear(); }
+    void ReleasePageImages() { pageImages.Clear(), scansBehind.Clear(); }
     void CopyRegionAsPicture(const CRect& region); ///< To the system's clipboard. An empty one leaves that alone.
 
     void UpdateNoteCursor(CPoint pixel);
@@ -464,6 +464,7 @@ private:
 
     NotationPicture picture;
     PageImageCache pageImages;
+    PageImageCache scansBehind{PageImageCache::FaintInk};
     NoteEntryCursor noteCursor;
     std::vector<ScoreIdPath> soundingNotes;
 

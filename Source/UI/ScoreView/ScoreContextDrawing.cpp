@@ -4,6 +4,7 @@
 #include "Framework/Platform/Clipboard.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Chunk.h"
+#include "Score/Drawing/PageSymbols.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/Layout/StaffLine.h"
@@ -119,6 +120,7 @@ NotationLook ScoreContext::GetLook() const
     look.reachOfWords = palette.HasMode(editmode::Properties);
     look.velocities = GetShownController() == Controller::Velocity;
     look.tempo = GetShownController() == Controller::Tempo;
+    look.scans = view.IsOverlay();
     if (look.handles || look.faded == Faded::OtherStaves)
         look.currentStaffLine = currentStaffLine;
     if (frameDialogOpen)
@@ -156,6 +158,13 @@ void ScoreContext::DrawPages(CDC& device, const CRect& clip, const NotationLook&
     state.showsVoiceLines = look.reachOfWords;
     state.showsSystemBackground = frameDialogOpen;
     state.showsStaffRange = spacingDialogOpen;
+    if (look.scans)
+        state.drawBehind = [this](const ScorePage& page) {
+            const PageImage* source = FindPageImage(page);
+            const CSize size = drawContext.GetPageRect(page.GetScoreIndex()).GetSize();
+            if (const CBitmap* scan = source != nullptr ? scansBehind.Get(*source, size) : nullptr)
+                DrawPageImage(drawContext, *scan);
+        };
 
     const DrawingPass pass(drawContext, device, !state.IsOnScreen() || device.IsPrinting());
     for (int index = 0; index < drawContext.GetPageCount(); ++index)

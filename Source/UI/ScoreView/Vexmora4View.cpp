@@ -87,6 +87,8 @@ CVexmora4View& CVexmora4View::GetScorePane()
 
 CEMFSplitter& CVexmora4View::GetSplitter() const { return static_cast<CEMFSplitter&>(*GetParentWnd()); }
 
+bool CVexmora4View::IsOverlay() const { return GetSplitter().GetSplitMode() == CEMFSplitter::SplitMode::Overlay; }
+
 CRect CVexmora4View::GetVisibleCanvas()
 {
     const CRect window = GetClientArea();
@@ -176,7 +178,7 @@ void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
     }
     else if (hint == score_hint::PageImagesChanged && context) {
         context->ReleasePageImages();
-        Invalidate();
+        InvalidateView();
     }
     else if (hint == score_hint::Changed) {
         InvalidateView();

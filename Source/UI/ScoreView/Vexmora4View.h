@@ -47,6 +47,7 @@ public:
     CVexmora4View* GetPartnerPane() const; ///< Null while the panes are made or ended.
     CVexmora4View& GetScorePane();         ///< This one or its partner: commands work there.
     CEMFSplitter& GetSplitter() const;
+    bool IsOverlay() const; ///< The scanned pages lie behind the score.
 
     // The canvas, on which all pages lie, begins behind the rulers.
     CPoint ToCanvas(CPoint windowPoint) { return windowPoint + GetDeviceScrollPosition() - reserved; }

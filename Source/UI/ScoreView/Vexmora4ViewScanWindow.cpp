@@ -74,7 +74,7 @@ void CVexmora4View::ShowScanView(bool show)
     if (show)
         AttachScanView();
     if (!previewState && HasPageImages(GetScore()))
-        GetSplitter().ShowPanes(show ? CEMFSplitter::Panes::ScoreOnly : CEMFSplitter::Panes::Both);
+        GetSplitter().ShowPanes(show || IsOverlay() ? CEMFSplitter::Panes::ScoreOnly : CEMFSplitter::Panes::Both);
 }
 
 void CVexmora4View::AutoShowScanView()
@@ -98,8 +98,11 @@ void CVexmora4View::ShowScanViewWhenLayoutIsLeft()
     if (isImagePane || previewState || GetScoreDocument().GetTransaction().IsStepOpen())
         return;
     const bool hasPrintedLayout = GetScore().laidOutByRecognition;
-    if (std::exchange(hadPrintedLayout, hasPrintedLayout) && !hasPrintedLayout && HasPageImages(GetScore()))
+    if (std::exchange(hadPrintedLayout, hasPrintedLayout) && !hasPrintedLayout && HasPageImages(GetScore())) {
+        if (IsOverlay())
+            GetSplitter().SetSplitMode(CEMFSplitter::SplitMode::Horizontal);
         ShowScanView(true);
+    }
 }
 
 void CVexmora4View::AttachScanView()
