@@ -3,6 +3,7 @@
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/Transposition/TransposeJob.h"
 #include "UI/EditingTest.h"
@@ -192,6 +193,50 @@ TEST_F(TransposeTest, TwoVoicesOnOneStepKeepTheirOwnAccidentals)
     for (const auto& stage : job.GetStages())
         stage();
     EXPECT_EQ(std::pair(natural.GetMidiKey(), sharp.GetMidiKey()), std::pair(67, 68));
+}
+
+TEST_F(TransposeTest, TheOtherNotesOfOrnamentsMoveAlong)
+{
+    WriteShortScore(Edit(), Bars(), 0, "4:64 4:71 2:67");
+    const auto stem = [&](int index) -> CStemChunk& { return *Event(0, 0, size_t(index)).CollectStems().front(); };
+    const auto mark = [&](int index, int8_t StemArticulations::*ornament, uint8_t upper, uint8_t lower) {
+        StemArticulations marks = stem(index).GetArticulations();
+        marks.*ornament = 1;
+        marks.upperAccidental = upper;
+        marks.lowerAccidental = lower;
+        stem(index).ChangeStemArticulations(Edit(), marks);
+    };
+    mark(0, &StemArticulations::mordent, CNoteChunk::Sharp, 0);
+    mark(1, &StemArticulations::turn, 0, CNoteChunk::Flat);
+    const int32_t place = stem(2).GetPosition();
+    auto& trill = static_cast<CTrillChunkData&>(*CLongChunkData::CreateWithUndo(
+        Edit(), tags::Trill, 0, {&Measure(0, 0), place - 1}, {&Measure(0, 0), place + 1}));
+    trill.ChangeTrillAccidental(Edit(), CNoteChunk::Flat);
+    const auto heard = [&](int semitones) {
+        const auto beside = [&](int index, int direction, uint8_t accidental) {
+            const CNoteChunk& head = *stem(index).GetNote(0);
+            return head.ComputeMidiKey(head.GetPosition() + direction, accidental) + semitones;
+        };
+        return std::array{beside(0, 1, stem(0).GetArticulations().upperAccidental),
+                          beside(1, 1, stem(1).GetArticulations().upperAccidental),
+                          beside(1, -1, stem(1).GetArticulations().lowerAccidental),
+                          beside(2, 1, trill.GetAccidental())};
+    };
+    ASSERT_EQ(heard(0), (std::array{66, 72, 68, 68}));
+
+    TransposeOptions options;
+    for (const auto& [keyChange, semitones] : {std::pair(-3, 3), {2, 2}, {5, -1}, {0, 2}}) {
+        const auto wanted = heard(semitones);
+        options.changeKind = keyChange == 0 ? TransposeOptions::Pitch : TransposeOptions::Key;
+        options.keyChange = keyChange;
+        options.semitones = semitones;
+        Edit().BeginOperation(undo::Transpose);
+        TransposeJob job(Edit(), {&Measure(0, 0)}, options);
+        for (const auto& stage : job.GetStages())
+            stage();
+        EXPECT_EQ(heard(0), wanted) << keyChange;
+        Edit().CancelOperation();
+    }
 }
 
 TEST_F(TransposeTest, CancelHalfwayTakesAllBack)

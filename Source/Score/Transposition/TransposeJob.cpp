@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -69,6 +70,10 @@ TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMea
                      [](const CMeasure* a, const CMeasure* b) { return a->GetIndex() < b->GetIndex(); });
     if (measures.empty())
         return;
+    for (const CMeasure* measure : measures) {
+        if (IsPitchedStaff(measure->GetStaff()))
+            CollectOrnaments(*measure);
+    }
     for (const CSystem* bar = &measures.front()->GetSystem();
          bar != nullptr && (bar->GetIndex() <= measures.back()->GetIndex() || !stepsOfTiedNotes.empty());
          bar = bar->GetNextSystem())
@@ -85,6 +90,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
     if (options.changeKind == TransposeOptions::Clef)
         stages.push_back([this] { ChangeClefs(); });
     stages.push_back([this] {
+        RespellOrnaments();
         for (const CMeasure* measure : measures)
             AdjustStems(*measure);
     });
@@ -269,6 +275,54 @@ void TransposeJob::ChangeClefs()
         measure->SetClefInRange(transaction, options.clef, 0, MeasureWidth);
         if (CMeasure* next = measure->GetNextSystemMeasure())
             next->RemoveRedundantClefs(transaction);
+    }
+}
+
+void TransposeJob::CollectOrnaments(const CMeasure& measure)
+{
+    const int semitones = GetInterval(measure).semitones;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CStemChunk* stem : event->CollectStems()) {
+            if (!stem->IsNonEmpty() || !CoversVoice(stem->GetVoice()))
+                continue;
+            CNoteChunk& top = *stem->GetNotes().back();
+            const auto add = [&](CTrillChunkData* trill, int direction, uint8_t accidental) {
+                const int key = top.ComputeMidiKey(top.GetPosition() + direction, accidental) + semitones;
+                ornaments.push_back({trill, &top, direction, key});
+            };
+            const StemArticulations& marks = stem->GetArticulations();
+            if (marks.mordent != 0 || marks.turn != 0)
+                add(nullptr, 1, marks.upperAccidental);
+            if (marks.invertedMordent != 0 || marks.turn != 0)
+                add(nullptr, -1, marks.lowerAccidental);
+            for (CLongChunkData* spanner : stem->GetSpanners()) {
+                auto* trill = dynamic_cast<CTrillChunkData*>(spanner);
+                if (trill != nullptr && trill->GetCovered().front() == stem)
+                    add(trill, 1, trill->GetAccidental());
+            }
+        }
+    }
+}
+
+/// Their accidentals are not among the notes. One that still gives the right sound stays.
+void TransposeJob::RespellOrnaments()
+{
+    for (const auto& [trill, head, direction, wantedKey] : ornaments) {
+        CStemChunk& stem = *head->GetStem();
+        StemArticulations marks = stem.GetArticulations();
+        uint8_t& ofMark = direction > 0 ? marks.upperAccidental : marks.lowerAccidental;
+        const uint8_t former = trill != nullptr ? trill->GetAccidental() : ofMark;
+        for (const uint8_t tried : {former, uint8_t(CNoteChunk::NoAccidental), uint8_t(CNoteChunk::Natural),
+                                    uint8_t(CNoteChunk::Sharp), uint8_t(CNoteChunk::Flat)}) {
+            if (head->ComputeMidiKey(head->GetPosition() + direction, tried) != wantedKey)
+                continue;
+            ofMark = tried;
+            if (tried != former && trill != nullptr)
+                trill->ChangeTrillAccidental(transaction, tried);
+            else if (tried != former)
+                stem.ChangeStemArticulations(transaction, marks);
+            break;
+        }
     }
 }
 

@@ -15,6 +15,7 @@ class CMeasure;
 class CNoteChunk;
 class CStemChunk;
 class CSystem;
+class CTrillChunkData;
 
 struct TransposeOptions
 {
@@ -70,6 +71,15 @@ private:
         std::vector<NoteChange> notes;
     };
 
+    /// A trill, or a mark on a stem, that is played with the note above or below the chord's highest one.
+    struct Ornament
+    {
+        CTrillChunkData* trill; ///< Null for a mark.
+        CNoteChunk* head;
+        int direction; ///< 1 for the note above, -1 for that below.
+        int wantedKey; ///< Of that note, when all has moved.
+    };
+
     bool Covers(const CMeasure& measure) const { return covered.count(&measure) != 0; }
     bool CoversVoice(int voice) const { return options.voice == TransposeOptions::AllVoices || options.voice == voice; }
     int GetNewKey(const CMeasure& measure) const;
@@ -85,6 +95,8 @@ private:
     void ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure);
     void ChangeKeys();
     void ChangeClefs();
+    void CollectOrnaments(const CMeasure& measure);
+    void RespellOrnaments();
     void AdjustStems(const CMeasure& measure);
 
     CEditTransaction& transaction;
@@ -93,6 +105,7 @@ private:
     std::unordered_set<const CMeasure*> covered;
     std::vector<BarPlan> plans;
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
+    std::vector<Ornament> ornaments;
     std::vector<CGuitarChordChunk*> renamedChords;
     bool failed = false;
 };
