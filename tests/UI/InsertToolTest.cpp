@@ -256,6 +256,22 @@ TEST_F(InsertToolTest, TheSecondTupletOfAKindOffersToMakeTheOthers)
     EXPECT_EQ(DescribeNoteValueCodes("D0e0D0E1"), "quarter notes, eighth dotted note and eighth rest");
 }
 
+TEST_F(InsertToolTest, ALongerTupletStandsOverTheOneWithinIt)
+{
+    for (const double beat : {0, 1, 2})
+        AddNote({1, 4, beat, 4});
+    ShowScore();
+    Choose({PaletteDuplet});
+    DragMouse(PointOf({1, 4, -0.2, 10}), PointOf({1, 4, 1.5, -2}));
+    Choose({PaletteTriplet});
+    DragMouse(PointOf({1, 4, -0.2, 10}), PointOf({1, 4, 2.5, -2}));
+    const CTupletChunkData* inner = Stem(1, 4, 0).GetTuplet(0);
+    const CTupletChunkData* outer = Stem(1, 4, 0).GetTuplet(1);
+    ASSERT_TRUE(inner != nullptr && outer != nullptr);
+    EXPECT_EQ(outer->GetActualCount(), 3);
+    EXPECT_GE(outer->GetStartHeight(), inner->GetStartHeight() + 4 * HeightOfStep);
+}
+
 TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
 {
     CStemChunk& marked = Stem(0, 1, 0);
