@@ -14,6 +14,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -317,6 +318,24 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     ASSERT_TRUE(Import(halfNamed.replace(halfNamed.rfind(named), named.size(), Tag("part-name"))));
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
+}
+
+TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
+{
+    Text file = Score({{Start(1) + Note("C4", 1, "quarter"), Note("D4", 2, "half"), Note("E4", 2, "half")}});
+    for (int bar = 0; bar < 3; ++bar) {
+        const Text counted = "measure number='" + std::to_string(bar + 1) + "'";
+        const size_t place = file.find(counted);
+        ASSERT_NE(place, Text::npos);
+        file.replace(place, counted.size(), "measure number='" + std::to_string(bar) + "'");
+    }
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(Manager().GetSystem(0)->GetBarNumber(), 0);
+    EXPECT_EQ(Manager().GetSystem(2)->GetBarNumber(), 2);
+
+    const ScorePage& page = *document->GetScore().GetParts().front()->GetPages().front();
+    ASSERT_EQ(page.GetLines().size(), 1U);
+    EXPECT_LT(page.GetLines().front()->GetBarAreaWidth(), page.GetContentWidth() / 2);
 }
 
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)

@@ -40,6 +40,7 @@ constexpr int32_t IndentWithoutNames = 3048;
 constexpr int32_t IndentOfAbbreviations = 2133; // of the lines after the first
 constexpr int32_t NamesX = -2286;
 constexpr int HighestMidiValue = 127;
+constexpr int HighestFirstNumber = 100; // of a bar; the document's settings offer no more
 
 constexpr Time LongestNote = 1024 * QuarterTime;
 constexpr Time LatestTime = 4096 * QuarterTime;
@@ -284,6 +285,8 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
 {
     measure = {};
     measure.bar = &GetBar(barIndex);
+    if (const auto number = ReadNumber(element.GetAttribute("number"), 0, HighestFirstNumber); number && barIndex == 0)
+        score.GetDocument().SetPageInt(setting::FirstBarNumber, static_cast<int32_t>(*number)); // 0 for an upbeat
     size_t signsAtLastNote = 0;
     for (const CVXXmlElement& child : element) {
         if (child.name == "note") {
@@ -440,6 +443,7 @@ void MusicXMLImporter::Finish()
             ShowTempoMarksOnce(*bar);
     }
     ShowNames();
+    part->GetSystemManager().RenumberBars();
     LayOutNewMusic(*transaction, *part, slursBelow);
 }
 
@@ -448,6 +452,7 @@ void MusicXMLImporter::ShowNames()
 {
     const CSystemManager& manager = part->GetSystemManager();
     score.GetDocument().SetPageInt(setting::BarNumbers, setting::NumberEveryLine);
+    score.GetDocument().SetPageBool(setting::NumberFirstBar, false);
     if (!showsNames || partEntries.size() < 2) {
         manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, IndentWithoutNames);
         return;
