@@ -68,12 +68,10 @@ public:
         for (const CDurationChunk* voice : source.CollectVoices())
             PasteVoice(*voice, event);
 
-        if (neighbour != nullptr) {
+        if (neighbour != nullptr)
             event.MergeVoicesInto(transaction, *neighbour);
-            if (measure.GetStaff().IsTablature()) // It makes one chord of both, and the copied stem is gone.
-                for (const CDurationChunk* voice : source.CollectVoices())
-                    context.EraseAssociation(voice->GetId());
-        }
+        if (measure.GetStaff().IsTablature())
+            ForgetJoinedVoices(source, event);
         if (!event.IsNonEmpty()) {
             event.DeleteWithUndo(transaction);
             if (neighbour != nullptr)
@@ -99,6 +97,16 @@ private:
         }
         return nearest != nullptr && nearest->IsGrace() == source.IsGrace() && !HangsOnOthers(source) ? nearest
                                                                                                       : nullptr;
+    }
+
+    /// On a tablature a copied voice may have gone into a chord beside it, or for want of strings.
+    void ForgetJoinedVoices(const CVerticalEventChunk& source, const CVerticalEventChunk& event)
+    {
+        for (const CDurationChunk* voice : source.CollectVoices()) {
+            context.EraseAssociation(voice->GetId());
+            if (CDurationChunk* copy = event.GetVoiceChunk(voice->GetVoice()))
+                context.AddAssociation(voice->GetId(), *copy);
+        }
     }
 
     void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
