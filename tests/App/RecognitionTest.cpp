@@ -135,6 +135,26 @@ TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
     EXPECT_EQ(app->modeFlags & mode::Recognize, 0u);
 }
 
+TEST_F(RecognitionTest, PagesThatAQuickClickRemovesMakeNoPart)
+{
+    app->recognitionStartImage = MakePages(2);
+    QWidget* dialog = nullptr;
+    replies = {[&](QWidget& window) {
+                   dialog = &window;
+                   Group({0, 1})(window);
+               },
+               [&](QWidget& window) {
+                   Press(QDialogButtonBox::Ok)(window);
+                   Find<QPushButton>(*dialog, "removeFilesButton").click();
+               },
+               [](QWidget& window) {
+                   EXPECT_EQ(Find<QListWidget>(window, "listWidget").count(), 0);
+                   Click("cancelButton")(window);
+               }};
+    Run(commands::Recognition);
+    EXPECT_TRUE(replies.empty());
+}
+
 TEST_F(RecognitionTest, RowsMoveTogetherAndAFailedSaveChangesNothing)
 {
     const CString book = MakePages(3);
