@@ -2,6 +2,8 @@
 
 #include "Recognition/localisation/StaffLocData.h"
 
+#include <optional>
+
 namespace vx {
 
 // The two searches for heads that do not go by their shape. Both ask the networks, and both throw CLocExc_NoEmptyNote.
@@ -13,5 +15,7 @@ void TakeCandidateHeads(CLocStem& stem, const StaffLocData& staff);
 
 /// Tries every position that is still free once more, also with boxes that reach into the stem (StemNoteSearch.cpp).
 void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff);
+/// The thin circle at an end of a stem without heads: so old print has its half notes.
+std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff);
 
 } // namespace vx

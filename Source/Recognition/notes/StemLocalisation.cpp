@@ -135,9 +135,10 @@ void FindFlags(CLocStem& stem, const StaffLocData& staff)
             stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
 }
 
-void LocaliseStem(CLocStem& stem, StaffLocData& staff)
+/// Finds what belongs to its heads.
+void CompleteStem(CLocStem& stem, StaffLocData& staff)
 {
-    if (!FindStemNotes(stem, staff) || HasHeadsAtWrongEnd(stem))
+    if (HasHeadsAtWrongEnd(stem))
         return stem.notes.Clear();
     LearnHeadWidths(stem, staff.context);
     AttachAccidentals(stem, staff);
@@ -150,6 +151,13 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
         FindFlags(stem, staff);
     stem.UpdateBoundRect();
     stem.valid = true;
+}
+
+void LocaliseStem(CLocStem& stem, StaffLocData& staff)
+{
+    if (!FindStemNotes(stem, staff))
+        return stem.notes.Clear();
+    CompleteStem(stem, staff);
 }
 
 } // namespace
@@ -185,6 +193,36 @@ void LocaliseStaffNotes(StaffLocData& staff)
     for (CLocStem& stem : staff.stems)
         try {
             LocaliseStem(stem, staff);
+        }
+        catch (const CLocExc&) {
+            stem.notes.Clear();
+        }
+}
+
+void LocaliseRoundHalfNotes(const CLocMgrSet& page)
+{
+    constexpr size_t LeastRings = 5;
+    struct RingedStem
+    {
+        CLocStem& stem;
+        StaffLocData& staff;
+        CLocNote ring;
+    };
+    std::vector<RingedStem> ringed;
+    for (int index = 0; index < page.StaffCount(); ++index) {
+        StaffLocData& staff = page.StaffData(index);
+        for (CLocStem& stem : staff.stems)
+            if (const std::optional<CLocNote> ring = FindRingAtEnd(stem, staff))
+                ringed.push_back({stem, staff, *ring});
+    }
+    if (ringed.size() < LeastRings)
+        return;
+    for (const auto& [stem, staff, ring] : ringed)
+        try {
+            stem.AddNote(ring);
+            stem.UpdateNoteRects();
+            stem.UpdateDirection();
+            CompleteStem(stem, staff);
         }
         catch (const CLocExc&) {
             stem.notes.Clear();

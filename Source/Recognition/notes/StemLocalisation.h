@@ -13,6 +13,9 @@ void UpdateMedianStemWidth(StaffLocData& staff);
 void CountBeamLines(CLocStem& stem, const StaveParams& staff); ///< at both ends, once the beams have been attached
 /// Then finds the heads of every stem, with their accidentals, dots and flags.
 void LocaliseStaffNotes(StaffLocData& staff);
+/// Afterwards: the thin circles of old print. A single ring at the end of a bare stem may be anything, such as a slur
+/// on a line; only where a page has several are they notes.
+void LocaliseRoundHalfNotes(const CLocMgrSet& page);
 /// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
 void ProbeStem(CLocStem& stem, const StaffLocData& staff);
 

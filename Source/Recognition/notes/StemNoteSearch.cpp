@@ -18,6 +18,11 @@ constexpr double ShortestBareStem = 2.5;        // spaces: a shorter stroke with
 constexpr int LeastHeadInk = 350, LeastFilledCore = 850; // per mille
 constexpr float SureMargin = 0.3f;
 
+// The paper inside a ring: its sides in spaces, and how much of its box it fills. Between staff lines and strokes there
+// are corners, and so more of it.
+constexpr double NarrowestHole = 1, WidestHole = 1.5, LowestHole = 0.6;
+constexpr int LeastHolePercent = 45, MostHolePercent = 81;
+
 class StemNoteSearch
 {
 public:
@@ -38,6 +43,28 @@ public:
         if (stem.notes.IsEmpty() && found.IsEmpty() && stem.stemRect.Height() >= ShortestBareStem * space)
             SearchEnds();
         return found;
+    }
+
+    /// In old print half notes are so thin and so round that the network does not know them, and their stems may hang
+    /// from the right side, too.
+    std::optional<CLocNote> FindRing() const
+    {
+        const CRect& rect = stem.stemRect;
+        if (rect.Height() < ShortestBareStem * space ||
+            staff.owner.engine->RecognizeStemMiddle(SquareAround(rect, 3 * space)).code !=
+                trevakin::SymbolCode::StemMiddle)
+            return std::nullopt;
+        const NoteSlot* nearest = nullptr;
+        int least = space / 2;
+        for (const NoteSlot& slot : stem.noteSlots) {
+            const int y = slot.rect.Center().y;
+            if (std::min(std::abs(y - rect.top), std::abs(y - rect.bottom)) <= space)
+                if (const std::optional<int> row = RowOfRing(slot); row && std::abs(*row - y) < least)
+                    nearest = &slot, least = std::abs(*row - y);
+        }
+        if (nearest == nullptr)
+            return std::nullopt;
+        return CLocNote::In({nearest->rect, nearest->rect.Center().y < rect.Center().y, nearest->position}, false);
     }
 
 private:
@@ -100,6 +127,50 @@ private:
         }
     }
 
+    /// The middle of the paper that a round outline closes in next to the stem; a staff line may part it.
+    std::optional<int> RowOfRing(const NoteSlot& slot) const
+    {
+        const int width = 5 * space / 2, height = 2 * space, beyond = space / 3; // the outline may cross the stem
+        const CRect area({slot.rightOfStem ? stem.stemRect.left - beyond : stem.stemRect.right + beyond - width,
+                          slot.rect.Center().y - height / 2},
+                         CSize(width, height));
+        const CRunLengthImage& image = staff.owner.Image();
+        if (!image.IsOnPage(area))
+            return std::nullopt;
+
+        // Take away the paper that hangs together with that outside.
+        std::vector<bool> inside(width * height);
+        std::vector<CPoint> outside;
+        const auto visit = [&](int column, int row) {
+            if (column >= 0 && row >= 0 && column < width && row < height && inside[row * width + column]) {
+                inside[row * width + column] = false;
+                outside.emplace_back(column, row);
+            }
+        };
+        for (int i = 0; i < width * height; ++i)
+            inside[i] = !image.IsBlack(area.left + i % width, area.top + i / width);
+        for (int column = 0; column < width; ++column)
+            visit(column, 0), visit(column, height - 1);
+        for (int row = 0; row < height; ++row)
+            visit(0, row), visit(width - 1, row);
+        while (!outside.empty()) {
+            const CPoint at = outside.back();
+            outside.pop_back();
+            visit(at.x - 1, at.y), visit(at.x + 1, at.y), visit(at.x, at.y - 1), visit(at.x, at.y + 1);
+        }
+
+        CRect hole;
+        int pixels = 0;
+        for (int i = 0; i < width * height; ++i)
+            if (inside[i])
+                ++pixels, hole.UnionWith({CPoint(i % width, i / width), CSize(1, 1)});
+        const auto isWithin = [](double value, double least, double most) { return value >= least && value <= most; };
+        const bool isRing = isWithin(hole.Width(), NarrowestHole * space, WidestHole * space) &&
+                            hole.Height() >= LowestHole * space &&
+                            isWithin(100. * pixels / (hole.Width() * hole.Height()), LeastHolePercent, MostHolePercent);
+        return isRing ? std::optional(area.top + hole.Center().y) : std::nullopt;
+    }
+
     /// About the part of a slot that is a space wide and next to the stem.
     trevakin::SymbolData AskNetwork(const NoteSlot& slot) const
     {
@@ -157,6 +228,11 @@ void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff)
     StemNoteSearch search(stem, staff);
     for (const CLocNote& head : search.Run())
         stem.AddNote(head);
+}
+
+std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff)
+{
+    return stem.notes.IsEmpty() && stem.noteSlots.Count() > 0 ? StemNoteSearch(stem, staff).FindRing() : std::nullopt;
 }
 
 } // namespace vx

@@ -16,6 +16,7 @@
 
 #include <QScopeGuard>
 
+#include <cmath>
 #include <fstream>
 #include <iterator>
 #include <numeric>
@@ -155,6 +156,29 @@ TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
     EXPECT_EQ(Read("notes-fast").NotesText(), Expected("notes-fast").NotesText());
     EXPECT_THAT(BeamsOf("notes-fast"), UnorderedElementsAre("4v4v4v4v", "4^4^4^4^", "3v3v3v3v", "4^4v4^4v", "3^3v",
                                                             "4^4^4v4v", "4^4v4^4v", "4v4v4^4^", "3^3v", "3v3^3v3^"));
+}
+
+/// As printed about 1800: thin circles, whose stems are at their right even when they hang down. One alone may be
+/// anything.
+TEST_F(NotePages, RoundHalfNotesOfOldPrintAreReadWherePagesHaveSeveral)
+{
+    const std::vector<std::pair<int, int>> heads = {{200, 210}, {320, 240}, {440, 220}, {680, 210},
+                                                    {800, 220}, {920, 240}, {1040, 210}}; // their middles
+    const auto read = [&](size_t count) {
+        DrawnPage page(1300, 500);
+        page.Staff(100, 1200, 200);
+        for (const int x : {100, 560, 1197})
+            page.Fill({x, 200, x + 3, 280});
+        for (size_t i = 0; i < count; ++i) {
+            const auto [x, y] = heads[i];
+            for (double angle = 0; angle < 6.28; angle += 0.01)
+                page.Fill({CPoint(x + int(14 * std::cos(angle)), y + int(11 * std::sin(angle))), CSize(3, 3)});
+            page.Fill({x + 14, y > 230 ? y - 70 : y, x + 17, y > 230 ? y : y + 70});
+        }
+        return AfterReading(std::move(page.bitmap), PageReading::Of).NotesText();
+    };
+    EXPECT_EQ(read(heads.size()), "3/2 0/2 2/2 3/2 2/2 0/2 3/2\n");
+    EXPECT_EQ(read(1), "\n");
 }
 
 TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
