@@ -15,8 +15,8 @@ struct RestShape
     int32_t stepsAbove;
     int32_t stepsBelow;
     int32_t width; ///< In quarters of a note head's width.
-    int32_t
-        dotGap; ///< In quarters of a staff space, from there to its first dot. Long signs are narrower than their room.
+    /// In quarters of a staff space, from there to its first dot: below 0 for signs that are narrower than their room.
+    int32_t dotGap;
 };
 
 const RestShape& ShapeOf(int32_t durationCode)
