@@ -317,7 +317,7 @@ struct CDynamicSymbol::Kind
     };
 
     const char* name;
-    int scoreKind; ///< that of the CDynaSymbolChunk; 0 for a mark that is not written
+    int scoreKind; ///< that of the CDynaSymbolChunk
     Range width, height;
     bool (*hasLetters)(const MeasuredGlyph&); ///< null when size and moments are enough
     int maxDistance;
@@ -336,8 +336,8 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
     {"mf", 7, {2.6}, {2}, IsMF, 62, {{253, 137, 88, 28, 1, 6}}},
     {"f", 8, {1}, {2, 4}, IsF, 50, {{297, 259, 23, 24, 0, 12}}},
     {"ff", 9, {2}, {2.1}, IsFF, 25, {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}, {285, 134, 9, 9, 0, 3}}},
-    {"sf", 0, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
-    {"sfz", 0, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
+    {"sf", 11, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
+    {"sfz", 12, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
 };
 
 } // namespace
@@ -362,8 +362,7 @@ bool CDynamicSymbol::HasShape(const MeasuredGlyph& glyph) const
 
 void CDynamicSymbol::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    if (kind.scoreKind != 0)
-        builder.AddDynamic(cursor, GetAt(index).rect, kind.scoreKind);
+    builder.AddDynamic(cursor, GetAt(index).rect, kind.scoreKind);
 }
 
 } // namespace vx

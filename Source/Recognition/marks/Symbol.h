@@ -71,8 +71,7 @@ struct DynamicSymbols
 {
     explicit DynamicSymbols(CLocMgrSet& set);
 
-    CDynamicSymbol pp, p, mp, fp, mf, f, ff;
-    CDynamicSymbol sf, sfz; ///< these only keep other passes away from their ink
+    CDynamicSymbol pp, p, mp, fp, mf, f, ff, sf, sfz;
     const std::array<CDynamicSymbol*, 9> all{&pp, &p, &mp, &fp, &mf, &f, &ff, &sf, &sfz};
 };
 

@@ -38,6 +38,9 @@ constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
 
+// Kinds of dynamics
+constexpr int32_t Sf = 11, Sfz = 12;
+
 /// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read,
 /// and for one too many.
 void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
@@ -128,6 +131,22 @@ public:
             if (manager.GetStaff(index)->IsOssia() && manager.GetStaff(index + 1)->IsOssia())
                 MoveContentTo(*manager.GetStaff(index), *manager.GetStaff(index + 1));
         part.RemoveEmptyOssiaStaves(transaction);
+    }
+
+    /// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.
+    void KeepLoudnessBehindSforzati()
+    {
+        for (const auto& staff : manager.GetStaves()) {
+            int32_t loudness = CNoteBaseChunk::DefaultVelocity;
+            for (const CMeasure* measure : staff->GetMeasures())
+                for (const auto& chunk : measure->GetChunks())
+                    if (chunk->tag == tags::Dynamic) {
+                        auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
+                        if (mark.GetKind() == Sf || mark.GetKind() == Sfz)
+                            mark.SetVolume(loudness);
+                        loudness = mark.GetVolume();
+                    }
+        }
     }
 
     /// An upbeat is played as long as its notes are, and so is a last bar that makes up for it.
@@ -305,6 +324,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatWithItsNotes();
+    finisher.KeepLoudnessBehindSforzati();
     UpdateStaffBracketing(transaction);
 }
 

@@ -4,6 +4,7 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -79,14 +80,25 @@ std::vector<uint32_t> SignsOf(const CStaff& staff, RecordTag tag)
     return signs;
 }
 
-TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOne)
+TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOneAndAnSfLeavesTheLoudness)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("dynamics-close")}}}});
-    for (const int staff : {0, 1, 2})
-        EXPECT_THAT(SignsOf(*page.Part().GetStaff(staff), tags::Dynamic),
-                    testing::ElementsAre(commands::PaletteDynamicF, 0, 0, commands::PaletteDynamicP, 0, 0,
-                                         commands::PaletteDynamicFf, 0, 0))
-            << staff;
+    for (const int staff : {0, 1, 2}) {
+        std::vector<int> kinds;
+        std::vector<int32_t> volumes;
+        for (const CMeasure* measure : page.Part().GetStaff(staff)->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (chunk->tag == tags::Dynamic) {
+                    const auto& mark = static_cast<const CDynaSymbolChunk&>(*chunk);
+                    kinds.push_back(mark.GetKind());
+                    volumes.push_back(mark.GetVolume());
+                }
+        constexpr int P = 5, F = 8, Ff = 9, Sf = 11;
+        ASSERT_THAT(kinds, testing::ElementsAre(F, Sf, P, Sf, Ff, Sf)) << staff;
+        EXPECT_GT(volumes[0], volumes[2]);
+        EXPECT_THAT(volumes,
+                    testing::ElementsAre(volumes[0], volumes[0], volumes[2], volumes[2], volumes[4], volumes[4]));
+    }
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
