@@ -129,7 +129,11 @@ void CLocMgrTimeSign::DropMisplaced(const BarlineTable& barlines)
                                  });
         const bool isInPlace = isBehindBarline || opensSystem || isBehind(set.keySignatures) || isBehind(set.clefs);
         const auto isNote = [&](const CRect& element) { return HasStemThrough(*set.NearestStaff(element), element); };
-        if (!isInPlace || std::all_of(entry.elements.begin(), entry.elements.end(), isNote))
+        const auto isAccidental = [&](const CRect& element) { // the back of a flat bends like that of a C
+            return entry.numerator == 0 && set.keySignatures.Overlaps(RectToXYWH(element));
+        };
+        if (!isInPlace || std::all_of(entry.elements.begin(), entry.elements.end(), isNote) ||
+            std::all_of(entry.elements.begin(), entry.elements.end(), isAccidental))
             misplaced.push_back(&entry);
     }
     RemoveIf([&](const TLocMgrData& record) { return std::count(misplaced.begin(), misplaced.end(), &record) > 0; });

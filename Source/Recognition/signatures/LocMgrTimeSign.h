@@ -38,7 +38,7 @@ public:
     /// Of those at one place the one stays that the networks have read most often, or else the scan.
     void RemoveDuplicates();
     /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system;
-    /// and those that are a stem with its head.
+    /// those that are a stem with its head; and a C that is a part of a key signature.
     void DropMisplaced(const BarlineTable& barlines);
 
     void MarkOccupied(CPageEraser& eraser) const override;

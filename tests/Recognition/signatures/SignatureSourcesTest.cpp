@@ -100,6 +100,24 @@ TEST_F(SignatureSources, ATimeThatTheNetworksHaveReadBeatsAScannedOne)
     EXPECT_EQ(times.EntryAt(1).elements.size(), 2u);
 }
 
+TEST_F(SignatureSources, ACInAKeySignatureIsNoTime)
+{
+    const BarlineTable barlines(2);
+    CLocMgrTimeSign& times = set.timeSignatures;
+    set.keySignatures.AddOrReplace(0, true, Accidentals(3, 100));
+    const struct
+    {
+        int left, numerator, denominator;
+        bool isTime;
+    } cases[] = {{110, 0, 4, false}, {110, 0, 2, false}, {180, 0, 4, true}, {160, 3, 4, true}};
+    for (const auto& [left, numerator, denominator, isTime] : cases) {
+        times.RemoveAll();
+        times.AddCandidate(0, {left, 100, left + 30, 140}, numerator, denominator);
+        times.DropMisplaced(barlines);
+        EXPECT_EQ(times.GetCount(), isTime) << left << " " << numerator;
+    }
+}
+
 /// Where both sources read a signature, a fault in one of them would never show.
 TEST(SignatureSource, TheSweepAloneReadsKeysOfTwoAccidentalsAndMore)
 {
