@@ -5,11 +5,13 @@
 #include "Framework/Threads/WinApp.h"
 #include "Framework/WinApi/MessageBox.h"
 
+#include <atomic>
+
 namespace vx {
 
 namespace {
 
-std::thread::id mainThread;
+std::atomic<std::thread::id> mainThread; // Threads of Qt ask for it too.
 
 } // namespace
 
