@@ -338,6 +338,21 @@ TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
     EXPECT_LT(page.GetLines().front()->GetBarAreaWidth(), page.GetContentWidth() / 2);
 }
 
+TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
+{
+    const auto direction = [](const Text& sign) { return Tag("direction", Tag("direction-type", sign)); };
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + direction(Tag("dynamics", Tag("p"))) + direction(Tag("wedge type='crescendo'")) +
+                       Note("C5", 1, "quarter") + Note("A3", 1, "quarter") + direction(Tag("wedge type='stop'")) +
+                       direction(Tag("dynamics", Tag("f")))}})));
+    const CStaff& staff = *Manager().GetStaff(0);
+    ASSERT_EQ(staff.GetSpanners().size(), 1U);
+    const int32_t height = staff.GetSpanners().front()->GetBasePitch();
+    EXPECT_LT(height, HeightAt(-4)) << "under the low note";
+    EXPECT_EQ(staff.GetMeasure(0)->FindChunkByTag(tags::Dynamic)->GetPitch(), height);
+    EXPECT_EQ(staff.GetMeasure(0)->FindLastChunkByTag(tags::Dynamic)->GetPitch(), height);
+}
+
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)
 {
     constexpr int BarsOnPage = 70; // That is more than fits on ours.

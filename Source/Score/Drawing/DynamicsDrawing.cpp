@@ -8,14 +8,17 @@
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Drawing/MarkSymbols.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Measure.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace vx {
 
@@ -139,7 +142,13 @@ public:
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags, GetVoice());
-        DrawHairpin(context, GetStretch(item), Grows(), GetBasePitch() + GetOpening(), GetBasePitch() - GetOpening());
+        SpannerStretch stretch = GetStretch(item);
+        const auto [atStart, atEnd] = FindRoomForMarks(item.GetStaffSpace());
+        if (stretch.end - stretch.start - atStart - atEnd > 2 * item.GetStaffSpace()) {
+            stretch.start += atStart;
+            stretch.end -= atEnd;
+        }
+        DrawHairpin(context, stretch, Grows(), GetBasePitch() + GetOpening(), GetBasePitch() - GetOpening());
     }
 
 private:
@@ -149,6 +158,31 @@ private:
     static constexpr int32_t LowerCorner = 32;
 
     int32_t GetOpening() const { return GetData().GetProperty(CHairpinChunkData::Opening); }
+
+    /// Returns how much shorter the hairpin gets at its two ends, where dynamic marks stand at its own height.
+    std::pair<int32_t, int32_t> FindRoomForMarks(int32_t unit) const
+    {
+        const CMeasureChunk* start = GetData().GetStartMarker();
+        const CMeasureChunk* end = GetData().GetEndMarker();
+        std::pair<int32_t, int32_t> room = {0, 0};
+        const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
+            for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
+                if (chunk->tag == tags::Dynamic && std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
+                    function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
+            }
+        };
+        if (start == nullptr || end == nullptr)
+            return room;
+        forEachMarkAt(*start, [&](const CDynaSymbolChunk& mark, int32_t x) {
+            if (x < 2 * unit)
+                room.first = std::max(room.first, x + mark.GetWidth() * unit + unit / 2);
+        });
+        forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
+            if (x > -2 * unit)
+                room.second = std::max(room.second, unit / 2 - x);
+        });
+        return room;
+    }
 
     void AddHandlesOfEnd(PaintItemList& handles, int32_t x, int32_t movesMarker, bool isOpen)
     {

@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vx {
 
@@ -175,12 +176,7 @@ private:
         PlaceSlurs();
         ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
 
-        for (const auto& spanner : staff.GetSpanners()) {
-            if (spanner->tag == tags::Hairpin && !spanner->GetPieces().empty())
-                PlaceHairpin(*spanner, !IsSung(*spanner->GetFirstPiece()->GetMeasure()));
-        }
-        for (const CMeasure* measure : staff.GetMeasures())
-            PlaceSigns(*measure, DynamicSign, !IsSung(*measure));
+        PlaceDynamics();
     }
 
     /// What is placed here has one height for the whole line.
@@ -432,28 +428,108 @@ private:
         Add(tuplet, {top, bottom});
     }
 
+    /// A dynamic mark, or else a hairpin.
+    struct DynamicPlace
+    {
+        CMeasureSimplePosChunk* mark;
+        CLongChunkData* hairpin;
+        int64_t from; ///< Positions, counted from the first bar.
+        int64_t to;   ///< with the room in which another one is its neighbour
+        int32_t height;
+        bool below;
+    };
+
+    static int64_t FromStart(const CMeasure& measure, int32_t position)
+    {
+        return int64_t{measure.GetIndex()} * MeasureWidth + position;
+    }
+
+    std::vector<DynamicPlace> CollectDynamics() const
+    {
+        constexpr int32_t Near = 8; // staff spaces
+        const auto endOf = [](const CMeasure& measure, int32_t position) {
+            return FromStart(measure, position + AsPositions(measure, Near * measure.GetRowLineSpacing()));
+        };
+        std::vector<DynamicPlace> places;
+        for (const auto& spanner : staff.GetSpanners()) {
+            if (spanner->tag != tags::Hairpin || spanner->GetPieces().empty())
+                continue;
+            const CMeasure& first = *spanner->GetFirstPiece()->GetMeasure();
+            const bool below = !IsSung(first);
+            places.push_back({nullptr, spanner.get(), FromStart(first, spanner->GetStartMarker()->GetPosition()),
+                              endOf(*spanner->GetLastPiece()->GetMeasure(), spanner->GetEndMarker()->GetPosition()),
+                              HeightBeyond(Find(*spanner), HairpinSign, below), below});
+        }
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            const bool below = !IsSung(*measure);
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag != DynamicSign.tag)
+                    continue;
+                const auto [from, to] = ReachOfSign(*measure, *chunk, DynamicSign);
+                places.push_back({static_cast<CMeasureSimplePosChunk*>(chunk.get()), nullptr, FromStart(*measure, from),
+                                  endOf(*measure, to), HeightBeyond(Find(*measure, from, to), DynamicSign, below),
+                                  below});
+            }
+        }
+        std::stable_sort(places.begin(), places.end(),
+                         [](const DynamicPlace& a, const DynamicPlace& b) { return a.from < b.from; });
+        return places;
+    }
+
+    /// A hairpin and the marks at its ends have one height, as far out as any of them needs.
+    void PlaceDynamics()
+    {
+        constexpr int32_t FarthestMove = Steps(8);
+        std::vector<DynamicPlace> places = CollectDynamics();
+        for (auto first = places.begin(), end = first; first != places.end(); first = end) {
+            int32_t height = first->height;
+            int64_t reach = first->to;
+            bool hasHairpin = false;
+            for (end = first; end != places.end() && end->below == first->below && end->from <= reach &&
+                              std::abs(end->height - height) <= FarthestMove;
+                 ++end) {
+                reach = std::max(reach, end->to);
+                height = first->below ? std::min(height, end->height) : std::max(height, end->height);
+                hasHairpin |= end->hairpin != nullptr;
+            }
+            for (auto place = first; place != end; ++place)
+                PlaceDynamic(*place, hasHairpin ? height : place->height);
+        }
+    }
+
+    void PlaceDynamic(const DynamicPlace& place, int32_t height)
+    {
+        if (place.hairpin != nullptr) {
+            place.hairpin->SetBasePitch(height);
+            place.hairpin->SetProperty(CHairpinChunkData::Opening, Steps(1.25));
+            return Add(*place.hairpin, {height + HairpinSign.above, height - HairpinSign.below});
+        }
+        place.mark->SetPitch(height);
+        const CMeasure& measure = *place.mark->GetMeasure();
+        const auto [from, to] = ReachOfSign(measure, *place.mark, DynamicSign);
+        Add(measure, from, to, {height + DynamicSign.above, height - DynamicSign.below});
+    }
+
     static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below)
     {
         return below ? taken.bottom - Gap - sign.above : taken.top + Gap + sign.below;
     }
 
-    void PlaceHairpin(CLongChunkData& hairpin, bool below)
-    {
-        const int32_t height = HeightBeyond(Find(hairpin), HairpinSign, below);
-        hairpin.SetBasePitch(height);
-        hairpin.SetProperty(CHairpinChunkData::Opening, Steps(1.25));
-        Add(hairpin, {height + HairpinSign.above, height - HairpinSign.below});
-    }
-
     // Signs
+
+    static std::pair<int32_t, int32_t> ReachOfSign(const CMeasure& measure, const CMeasureChunk& chunk,
+                                                   const Sign& sign)
+    {
+        const int32_t from = chunk.GetPosition() - measure.GetLayoutClearance() / 2;
+        return {from, from + AsPositions(measure, sign.width * measure.GetRowLineSpacing())};
+    }
 
     void PlaceSigns(const CMeasure& measure, const Sign& sign, bool below)
     {
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag != sign.tag)
                 continue;
-            const int32_t from = chunk->GetPosition() - measure.GetLayoutClearance() / 2;
-            const int32_t to = from + AsPositions(measure, sign.width * measure.GetRowLineSpacing());
+            const auto [from, to] = ReachOfSign(measure, *chunk, sign);
             const int32_t height = HeightBeyond(Find(measure, from, to), sign, below);
             static_cast<CMeasureSimplePosChunk&>(*chunk).SetPitch(height);
             Add(measure, from, to, {height + sign.above, height - sign.below});
