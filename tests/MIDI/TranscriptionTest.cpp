@@ -175,6 +175,24 @@ TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
     }
 }
 
+TEST_F(Transcription, WritesEachOfManyDrumSounds)
+{
+    MidiComposer file;
+    file.Track().Track();
+    constexpr int First = 35, Last = 81; // all of General MIDI
+    for (int key = First; key <= Last; ++key)
+        file.Note((key - First) * 120, 120, key, 9);
+    Transcribed drums(file.Finish());
+    size_t heads = 0;
+    for (const auto& staff : drums.Manager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems())
+                    heads += stem->GetNotes().size();
+    }
+    EXPECT_EQ(heads, size_t(Last - First + 1));
+}
+
 TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
 {
     constexpr int Sixteenth = 120; // at 120 quarters in a minute a tick is about a millisecond

@@ -1,6 +1,7 @@
 #include "MIDI/Transcription/MidiToScoreConverter.h"
 
 #include "Framework/Dialogs/ProgressRange.h"
+#include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
@@ -13,6 +14,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Instruments/DrumSetMap.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -79,6 +81,28 @@ void ConvertTempos(const CMidiTrack& conductor, const CSystemManager& manager, C
     }
 }
 
+/// Moves some events to a new track behind this one. Both have the key signatures.
+template <class Test>
+void SplitOff(CMidiTrack& track, Test belongs)
+{
+    CMidiTrack& own = track.GetPart().InsertTrack(track.GetIndex() + 1, track.GetMidi().NextObjectId());
+    own.SetEndOfTrackAt(track.GetEndOfTrack() != nullptr ? track.GetEndOfTrack()->GetAbsoluteTime() : 0);
+    std::vector<CMidiTrackEvent*> events = track.CollectEvents();
+    events.erase(std::remove_if(events.begin(), events.end(), std::mem_fn(&CMidiTrackEvent::IsDependent)),
+                 events.end());
+    for (CMidiTrackEvent* event : events) {
+        const int32_t time = event->GetAbsoluteTime();
+        if (event->IsMeta(meta::KeySignature)) {
+            std::unique_ptr<CMidiTrackEvent> copy = event->CopyValues();
+            copy->Renumber(track.GetMidi().NextObjectId());
+            own.AddEventAt(std::move(copy), time);
+        }
+        else if (belongs(*event)) {
+            own.AddEventAt(track.TakeEvent(*event), time);
+        }
+    }
+}
+
 /// A staff has one instrument. What other channels of a track play with another one gets tracks of its own.
 void SplitByInstrument(CMidiTrack& track)
 {
@@ -88,28 +112,41 @@ void SplitByInstrument(CMidiTrack& track)
         if (use.notes > 0)
             players.emplace(use.instrument->GetChannel(), use.instrument);
     }
-    for (const auto& [channel, player] : players) {
-        const bool soundsAlike = player->IsDrum() == main->IsDrum() && player->GetProgram() == main->GetProgram();
-        if (channel == main->GetChannel() || soundsAlike)
-            continue;
-        CMidiTrack& own = track.GetPart().InsertTrack(track.GetIndex() + 1, track.GetMidi().NextObjectId());
-        own.SetEndOfTrackAt(track.GetEndOfTrack() != nullptr ? track.GetEndOfTrack()->GetAbsoluteTime() : 0);
-        std::vector<CMidiTrackEvent*> events = track.CollectEvents();
-        events.erase(std::remove_if(events.begin(), events.end(), std::mem_fn(&CMidiTrackEvent::IsDependent)),
-                     events.end());
-        for (CMidiTrackEvent* event : events) {
-            const int32_t time = event->GetAbsoluteTime();
-            if (event->IsMeta(meta::KeySignature)) {
-                std::unique_ptr<CMidiTrackEvent> copy = event->CopyValues();
-                copy->Renumber(track.GetMidi().NextObjectId());
-                own.AddEventAt(std::move(copy), time);
-            }
-            else if (event->IsChannelEvent() && event->GetInstrument() != nullptr &&
-                     event->GetInstrument()->GetChannel() == channel) {
-                own.AddEventAt(track.TakeEvent(*event), time);
-            }
-        }
+    for (const auto& player : players) {
+        const int channel = player.first;
+        const CMidiInstrument& other = *player.second;
+        const bool soundsAlike = other.IsDrum() == main->IsDrum() && other.GetProgram() == main->GetProgram();
+        if (channel != main->GetChannel() && !soundsAlike)
+            SplitOff(track, [&](const CMidiTrackEvent& event) {
+                return event.IsChannelEvent() && event.GetInstrument() != nullptr &&
+                       event.GetInstrument()->GetChannel() == channel;
+            });
     }
+}
+
+/// A percussion staff has places for so many sounds. When a track has more, the rarer ones get a staff of their own.
+void SplitDrums(CMidiTrack& track)
+{
+    constexpr size_t MostSounds = DrumSetMap::PositionCount - 2; // the outermost places are not given away
+    if (track.GetInstrument() == nullptr || !track.GetInstrument()->IsDrum())
+        return;
+    std::map<int, int> counts;
+    for (const auto& measure : track.GetMeasures()) {
+        for (const CMidiNote* note : measure->CollectNotes())
+            ++counts[note->GetPitch()];
+    }
+    std::vector<std::pair<int, int>> rarestFirst;
+    for (const auto& [key, count] : counts)
+        rarestFirst.emplace_back(count, key);
+    std::sort(rarestFirst.begin(), rarestFirst.end());
+    std::set<int> others;
+    for (size_t index = 0; index + MostSounds < rarestFirst.size(); ++index)
+        others.insert(rarestFirst[index].second);
+    if (!others.empty())
+        SplitOff(track, [&](CMidiTrackEvent& event) {
+            const CMidiNote* note = AsNote(&event);
+            return note != nullptr && others.count(note->GetPitch()) != 0;
+        });
 }
 
 bool CanSing(const CMidiTrack& track)
@@ -229,8 +266,10 @@ MidiToScoreConverter::MidiToScoreConverter(CMidi& midi, const MidiConversionOpti
         }
     }
     for (const auto& part : midi.GetParts()) {
-        for (int index = 1; index < part->GetTrackCount(); ++index)
+        for (int index = 1; index < part->GetTrackCount(); ++index) {
             SplitByInstrument(*part->GetTrack(index));
+            SplitDrums(*part->GetTrack(index));
+        }
     }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
