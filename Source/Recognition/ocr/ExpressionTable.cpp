@@ -7,6 +7,9 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
 
+#include <algorithm>
+#include <string_view>
+
 namespace vx {
 
 namespace {
@@ -14,6 +17,7 @@ namespace {
 using Row = ExpressionRow;
 
 constexpr bool ExactCase = true, AnyCase = false;
+constexpr size_t ShortestMisread = 5; // letters
 
 /// The kinds of CDynaSymbolChunk
 enum : int
@@ -52,6 +56,8 @@ constexpr Row ExpressionTable[] = {
     {"decr", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
     {"decresc", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
     {"dim", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase, "dim."},
+    {"dimin", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase, "dimin."},
+    {"diminuendo", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},
     {"accel", Row::TempoChange, CAccelerandoChunkData::Accelerando},
     {"accelerando", Row::TempoChange, CAccelerandoChunkData::Accelerando},
     {"descel", Row::TempoChange, CAccelerandoChunkData::Decelerando},
@@ -113,6 +119,32 @@ const Row* FindExpressionRow(CString text)
     return nullptr;
 }
 
+/// One letter may be missing, or be read as another of its kind.
+bool IsMisreading(std::string_view read, std::string_view text)
+{
+    static constexpr std::string_view LookAlikes[] = {"ceo", "ltif1Ir", "nuhmr"};
+    const auto [a, b] = std::mismatch(read.begin(), read.end(), text.begin(), text.end());
+    if (a == read.end() || b == text.end())
+        return a == read.end() && text.end() - b == 1;
+    if (std::equal(a, read.end(), b + 1, text.end()))
+        return true;
+    const auto areAlike = [a = *a, b = *b](std::string_view letters) {
+        return letters.find(a) != letters.npos && letters.find(b) != letters.npos;
+    };
+    return std::equal(a + 1, read.end(), b + 1, text.end()) &&
+           std::any_of(std::begin(LookAlikes), std::end(LookAlikes), areAlike);
+}
+
+/// These abbreviations are many, small, and often touch the staff. No other word is like them.
+const Row* FindMisreadRow(const CString& text)
+{
+    for (const Row& row : ExpressionTable)
+        if (row.kind == Row::Crescendo && std::string_view(row.text).size() >= ShortestMisread &&
+            IsMisreading(std::string_view(text), row.text))
+            return &row;
+    return nullptr;
+}
+
 } // namespace
 
 const ExpressionRow* LookupExpression(const CString& read)
@@ -121,9 +153,10 @@ const ExpressionRow* LookupExpression(const CString& read)
     ReplaceOcrMarks(text, false);
     if (const Row* const row = FindExpressionRow(text))
         return row;
-    for (const char* punctuation : {".", "-", ",", "_"})
+    for (const char* punctuation : {".", "-", ",", "_", "'"})
         text.ReplaceAll(punctuation, "");
-    return FindExpressionRow(text);
+    const Row* const row = FindExpressionRow(text);
+    return row != nullptr ? row : FindMisreadRow(text);
 }
 
 } // namespace vx

@@ -7,6 +7,8 @@
 #include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
+#include <cctype>
+#include <string_view>
 #include <tuple>
 #include <utility>
 
@@ -56,7 +58,10 @@ const Limit AcceptedRunnerMax{0.0007F, {{'1', 0.0037F}, {'8', 0.0539F}, {'B', 0.
 // clang-format on
 
 constexpr float AbsorbingMin = 0.9F; // to swallow all the pieces that we have read within its box
-constexpr int WidestNeighbour = 100; // pixels; how far back a dot looks for the character that it belongs to
+
+constexpr float PieceAbsorbingMin = 0.12F;      // for the pieces that a glyph had to be cut into
+constexpr float GuessMin = 0.1F, GuessLead = 3; // of a guess; its lead is over the next candidate of another shape
+constexpr int WidestNeighbour = 100;            // pixels; how far back a dot looks for the character that it belongs to
 
 bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"(),-.:;?_") >= 0; }
 
@@ -78,15 +83,21 @@ bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
     }
     result.rect = RectFromXYWH(symbol);
     result.Alternative.Clear();
+    result.Guess.Clear();
     result.Group = SymbolGroup::Recognized;
     return true;
+}
+
+float RunnerUp(const ComplexSymbolData& symbol)
+{
+    return symbol.ranking.size() > 1 ? symbol.ranking[1].probability : 0;
 }
 
 bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
 {
     const int code = symbol.ranking[0].code;
     const float first = symbol.ranking[0].probability;
-    const float second = symbol.ranking.size() > 1 ? symbol.ranking[1].probability : 0;
+    const float second = RunnerUp(symbol);
     if (result.IsRejected())
         return (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
                 first > AlternativeMin.For(code)) ||
@@ -94,6 +105,33 @@ bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
     return result.Group == SymbolGroup::Absorbing ||
            (result.Group == SymbolGroup::Recognized && first > AcceptedMin.For(code) &&
             second < AcceptedRunnerMax.For(code));
+}
+
+/// One character for all that look alike: their line tells them apart later.
+char ShapeOf(int code)
+{
+    const char character = NeuralClassText(code)[0];
+    switch (character) {
+    case '1':
+    case 'I':
+    case '|':
+        return 'l';
+    case '0':
+        return 'o';
+    default:
+        return std::string_view("COPSUVWXZ").find(character) != std::string_view::npos ? char(std::tolower(character))
+                                                                                       : character;
+    }
+}
+
+bool IsGoodGuess(const ComplexSymbolData& symbol)
+{
+    const trevakin::RankedSymbol& best = symbol.ranking.front();
+    const auto rival =
+        std::find_if(symbol.ranking.begin(), symbol.ranking.end(),
+                     [&](const trevakin::RankedSymbol& other) { return ShapeOf(other.code) != ShapeOf(best.code); });
+    return IsAlphanumeric(best.code) && best.probability > GuessMin &&
+           (rival == symbol.ranking.end() || best.probability > GuessLead * rival->probability);
 }
 
 /// Walks along both lists at once.
@@ -113,12 +151,17 @@ public:
         }
         SymbolResult& result = symbols[current];
         if (best.probability < KeepMin.For(best.code)) {
+            if (isInPieces) // letters that touch: no character to the networks, but several to us
+                return;
             if (result.Group == SymbolGroup::Recognized)
                 result.Alternative = std::exchange(result.Recognized, "*");
             result.Group = SymbolGroup::Rejected;
         }
         else if (Overrules(symbol, result)) {
             ApplyNeuralSymbol(result, symbol);
+        }
+        else if (IsGoodGuess(symbol)) {
+            result.Guess = CString(ShapeOf(best.code), 1);
         }
         model = result;
     }
@@ -134,18 +177,26 @@ private:
             --index;
 
         const trevakin::RankedSymbol& best = symbol.ranking.front();
+        const float pieceMin = IsGoodGuess(symbol) ? PieceAbsorbingMin : AbsorbingMin;
+        int end = 0; // the column behind the pieces so far: those of a glyph that was cut leave no gap
         bool found = false;
+        isInPieces = false;
         for (; index < symbols.size() && symbols[index].rect.left <= window.right; ++index) {
             if (!Encloses(window, symbols[index].rect))
                 continue;
+            const bool isCutOff = symbols[index].rect.left <= end;
+            end = std::max(end, symbols[index].rect.right);
             if (!std::exchange(found, true)) {
                 current = index;
             }
-            else if (best.probability > AbsorbingMin &&
+            else if (best.probability > (isCutOff ? pieceMin : AbsorbingMin) &&
                      (IsAlphanumeric(best.code) ||
                       (best.code == trevakin::SymbolCode::Colon && symbols[index].Recognized == "."))) {
                 symbols.erase(symbols.begin() + index--);
                 symbols[current].Group = SymbolGroup::Absorbing;
+            }
+            else {
+                isInPieces = true;
             }
         }
         return found;
@@ -153,7 +204,8 @@ private:
 
     SymbolList& symbols;
     size_t current = 0;
-    SymbolResult model; // gives a new character its slant
+    bool isInPieces = false; // the current one is the first of several within the symbol
+    SymbolResult model;      // gives a new character its slant
 };
 
 } // namespace

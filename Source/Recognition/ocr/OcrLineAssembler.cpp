@@ -19,10 +19,11 @@ constexpr int FarthestUnlikeNeighbour = 40; // of less than half or more than tw
 constexpr int HighestLooseAccent = 20;      // a higher raised glyph must stand close to its line
 constexpr int WidestCrack = 5;              // between the pieces of one glyph
 
-constexpr double LeastSharedRows = 0.35;    // of the lower one of a character and its line
-constexpr double HighestRaisedGlyph = 0.75; // of the line's height
-constexpr double HighestFragment = 0.7;     // of the stroke beside it
-constexpr double LeastDuplicateArea = 0.7;  // of the later character
+constexpr double LeastSharedRows = 0.35;                // of the lower one of a character and its line
+constexpr double HighestRaisedGlyph = 0.75;             // of the line's height
+constexpr double HighestFragment = 0.7;                 // of the stroke beside it
+constexpr double LeastDuplicateArea = 0.7;              // of the later character
+constexpr double LowestGuess = 0.6, HighestGuess = 1.8; // of the line's mean character
 
 bool IsFlatMark(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "-_,."); }
 
@@ -75,6 +76,8 @@ bool MayBeOneGlyph(const TextLineState& line, const SymbolResult& left, const Sy
             (BeginsWithAnyOf(right, "lI") && !IsCapitalHeight(line, left.rect) && !IsCapitalHeight(line, right.rect)));
 }
 
+bool IsLetter(const CString& text) { return std::isalpha(uint8_t(text[0])) != 0 || uint8_t(text[0]) >= 0x80; }
+
 int Area(const CRect& rect) { return rect.Width() * rect.Height(); }
 
 void MakeFlat(SymbolResult& symbol)
@@ -111,6 +114,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
     MergeFragments(progress);
     RemoveDuplicates();
     FixFlatSigns();
+    AcceptGuesses();
 
     // The characters of earlier readings take part too, so their words are made anew.
     results.words.clear();
@@ -251,6 +255,33 @@ void COcrLineAssembler::FixFlatSigns()
             symbols.erase(symbols.begin() + i + 1);
         }
     }
+}
+
+/// Beside a character that has been read, the networks are right about one that has not. They also know better when a
+/// digit or a sign stands beside a letter, unless it is a one: that is a bare stroke to them.
+void COcrLineAssembler::AcceptGuesses()
+{
+    const auto isDoubtful = [](const SymbolResult& glyph, const SymbolResult& letter) {
+        return glyph.IsRejected()
+                   ? HoldsText(letter)
+                   : IsLetter(letter.Recognized) && !IsLetter(glyph.Recognized) && glyph.Recognized != "1";
+    };
+    const auto acceptBeside = [&](const SymbolResult& letter, SymbolResult& glyph) {
+        if (letter.Line != glyph.Line || !letter.IsAccepted() || glyph.Guess.IsEmpty() || !isDoubtful(glyph, letter))
+            return;
+        const TextLineState& line = LineOf(glyph);
+        const int gap = std::max(letter.rect.left - glyph.rect.right, glyph.rect.left - letter.rect.right);
+        if (gap > line.meanCharWidth || glyph.rect.Height() < LowestGuess * line.meanCharHeight ||
+            glyph.rect.Height() > HighestGuess * line.meanCharHeight)
+            return;
+        glyph.Recognized = glyph.Guess;
+        glyph.Group = SymbolGroup::Recognized;
+        glyph.Alternative.Clear();
+    };
+    for (size_t i = 1; i < symbols.size(); ++i)
+        acceptBeside(symbols[i - 1], symbols[i]);
+    for (size_t i = symbols.size(); i-- > 1;)
+        acceptBeside(symbols[i], symbols[i - 1]);
 }
 
 const TextLineState& COcrLineAssembler::LineOf(const SymbolResult& symbol) const

@@ -29,6 +29,7 @@ private:
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
     void FixFlatSigns();
+    void AcceptGuesses();
     const TextLineState& LineOf(const SymbolResult& symbol) const;
     SymbolList::iterator EndOfLine(SymbolList::iterator first) const;
 

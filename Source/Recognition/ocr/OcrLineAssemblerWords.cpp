@@ -5,6 +5,7 @@
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <numeric>
 
@@ -30,7 +31,7 @@ constexpr double WholeInk = 0.99;    // of all ink in its box; a glyph with less
 
 // A gap between these shares of the mean width cuts a word when it is so many times the usual gap.
 constexpr double NarrowestSpace = 0.3, WidestLetterGap = 0.8;
-constexpr double SpaceAtHyphen = 1.4, SpaceBeforeColon = 2.8, UsualSpace = 1.9;
+constexpr double SpaceBeforeCapital = 1.3, SpaceAtHyphen = 1.4, SpaceBeforeColon = 2.8, UsualSpace = 1.9;
 
 bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
 {
@@ -88,6 +89,12 @@ double MeanWidth(Symbol first, Symbol end)
     return sum / double(end - first);
 }
 
+/// A capital behind a small letter, which it rarely is within a word.
+bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
+{
+    return std::islower(uint8_t(before.Recognized[0])) != 0 && std::isupper(uint8_t(symbol.Recognized[0])) != 0;
+}
+
 /// The first character behind a gap that is wide among these; the end when there is none.
 Symbol FindSpace(Symbol first, Symbol end)
 {
@@ -97,9 +104,10 @@ Symbol FindSpace(Symbol first, Symbol end)
     Symbol before = first; // the one that reaches furthest
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const int gap = std::max(0, symbol->rect.left - before->rect.right);
-        const double space = symbol->Recognized[0] == '-' || before->Recognized[0] == '-' ? SpaceAtHyphen
-                             : ContainsAnyOf(*symbol, ":!")                               ? SpaceBeforeColon
-                                                                                          : UsualSpace;
+        const double space = BeginsAnew(*before, *symbol)                                   ? SpaceBeforeCapital
+                             : symbol->Recognized[0] == '-' || before->Recognized[0] == '-' ? SpaceAtHyphen
+                             : ContainsAnyOf(*symbol, ":!")                                 ? SpaceBeforeColon
+                                                                                            : UsualSpace;
         if (gap >= NarrowestSpace * width && (gap > WidestLetterGap * width || gap > space * usualGap))
             return symbol;
         if (symbol->rect.right > before->rect.right)
@@ -123,16 +131,24 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
     return word;
 }
 
-/// Among digits "O" is a zero and a stroke a one; among capitals a stroke is an "I".
+bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
+
+/// Among digits "O" is a zero and a stroke a one; among letters a one is a stroke, and among capitals that is an "I".
 void ReadByCompany(CString& word)
 {
     if (word.GetLength() < 2)
         return;
-    if (word.FindAnyOf("234567890") >= 0) {
+    const bool isNumber = word.FindAnyOf("123456789") >= 0 && word.LeadingRunIn("0123456789oOlI().,-") == word;
+    if (isNumber)
+        word.ReplaceChar('o', '0');
+    if (isNumber || word.FindAnyOf("234567890") >= 0) {
         word.ReplaceChar('O', '0');
         word.ReplaceChar('l', '1');
         word.ReplaceChar('I', '1');
     }
+    for (int i = 1; i + 1 < word.GetLength(); ++i)
+        if (word[i] == '1' && IsLetter(word[i - 1]) && IsLetter(word[i + 1]))
+            word = word.Left(i) + "l" + word.MidFrom(i + 1);
     if (word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") < 0 && word.Find("ll") < 0)
         word.ReplaceChar('l', 'I');
 }

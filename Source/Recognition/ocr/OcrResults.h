@@ -43,6 +43,7 @@ struct SymbolResult
     int countBlack = -1;    ///< pixels of ink; -1: not counted
     int Umlaut = -1;        ///< above 0: it has dots above it; 0: it is such dots, and no character; -1: not known
     bool bInserted = false; ///< a word that stands in the score already
+    CString Guess{};        ///< of a rejected glyph: the networks' reading, which counts only beside other letters
 };
 
 constexpr int SortedLineBase = 100;

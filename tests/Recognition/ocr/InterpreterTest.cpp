@@ -7,6 +7,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/ocr/ChordSuffix.h"
+#include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricCorrection.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Part.h"
@@ -48,6 +49,15 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
             EXPECT_STREQ(chord.BuildChordName(false), name);
         }
     }
+}
+
+TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
+{
+    for (const char* text : {"cresc.", "crese.", "eresc", "resc,", "cres'c.", "cre*sc"})
+        EXPECT_STREQ(LookupExpression(text) != nullptr ? LookupExpression(text)->shown : "none", "cresc.") << text;
+    EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
+    for (const char* text : {"crest", "crescent", "cre", "Allegra", "large"})
+        EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }
 
 /// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. It has two bars of four notes.

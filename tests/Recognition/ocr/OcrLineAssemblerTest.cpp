@@ -62,6 +62,20 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
     }
 }
 
+TEST(OcrLineAssembler, TakesTheGuessesOfTheNetworksBesideLetters)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "Allegro molto . 4 . x", "*8legro m*lto . 4 . *", {50, 100});
+    for (SymbolResult& symbol : symbols)
+        symbol.Guess = symbol.Recognized == "8" ? "l" : symbol.Recognized == "4" ? "A" : "";
+    symbols.front().Guess = "A";
+    std::find_if(symbols.begin() + 1, symbols.end(), [](auto& symbol) { return symbol.IsRejected(); })->Guess = "o";
+    symbols.back().Guess = "x";
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "Allegro molto 4|");
+}
+
 TEST(OcrLineAssembler, KeepsVersesApartAndMakesNoWordTwice)
 {
     CCharRecognizer recognizer;
@@ -96,6 +110,7 @@ TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
         {"cn", first, 'e', 0.9F, 0.05F, "cn"},
         {"cn", first, 'e', 0.02F, 0.01F, "*n"},
         {"cn", first, 'm', 0.99F, 0.001F, "cn"},
+        {"cn", both, 'e', 0.005F, 0.001F, "cn"},
         {"*n", first, 'm', 0.99F, 0.001F, "mn"},
         {"*n", first, '_', 0.5F, 0.45F, "-n"},
         {"*n", first, '#', 1, 0, "*n"},
