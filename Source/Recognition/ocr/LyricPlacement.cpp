@@ -26,11 +26,15 @@ class VerseWriter
 public:
     VerseWriter(std::vector<CVerticalEventChunk*> events, int verse) : events(std::move(events)), verse(verse) {}
 
-    void Write(const SymbolResult& piece, char separator)
+    /// The next syllable begins at that column.
+    void Write(const SymbolResult& piece, char separator, int nextLeft)
     {
         const bool isExtender = piece.Recognized == "_";
         const CRect& box = piece.rect;
-        if (CVerticalEventChunk* const event = FindEventAbove(box, isExtender ? box.right - 1 : box.Center().x))
+        CVerticalEventChunk* event = FindEventAbove(box, isExtender ? box.right - 1 : box.Center().x);
+        if (event == nullptr && !isExtender)
+            event = FindEventBeside(box, nextLeft);
+        if (event != nullptr)
             WriteSyllable(*event, piece.Recognized, separator);
         else if (isExtender && last != nullptr)
             ExtendLastSyllable();
@@ -54,6 +58,25 @@ private:
             return events[next = best];
         next -= next > 0;
         return nullptr;
+    }
+
+    /// What stands between two notes is sung on the one before it ("Feld und"), unless the one behind it is nearer and
+    /// has no syllable of its own. Before the first note stand the numbers of verses.
+    CVerticalEventChunk* FindEventBeside(const CRect& box, int nextLeft) const
+    {
+        const auto firstOpen = last == nullptr ? events.begin() : std::find(events.begin(), events.end(), last);
+        CVerticalEventChunk* before = nullptr;
+        for (auto event = firstOpen; event != events.end(); ++event) {
+            const RecogRect printed = (*event)->GetRecogRect();
+            if (!printed.IsRecognized())
+                continue;
+            if (printed.rect.left >= box.right) {
+                const int gap = before != nullptr ? box.left - before->GetRecogRect().rect.right : INT_MAX;
+                return printed.rect.right <= nextLeft && printed.rect.left - box.right < gap ? *event : before;
+            }
+            before = *event;
+        }
+        return before;
     }
 
     void WriteSyllable(CVerticalEventChunk& event, CString text, char separator)
@@ -106,10 +129,14 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
 void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y)
 {
     VerseWriter writer(builder.CollectVerticalEvents(cursor), builder.AddLyricLine(cursor, y));
-    const auto isHyphen = [&](size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; };
-    for (size_t i = 0; i < pieces.size(); ++i)
-        if (pieces[i].Recognized == "_" || HasLetter(pieces[i].Recognized))
-            writer.Write(pieces[i], isHyphen(i + 1) ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord);
+    const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
+    const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };
+    for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)
+        if (piece->Recognized == "_" || isSyllable(*piece)) {
+            const auto next = std::find_if(piece + 1, pieces.end(), isSyllable);
+            writer.Write(*piece, isHyphen(piece + 1) ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord,
+                         next != pieces.end() ? next->rect.left : INT_MAX);
+        }
 }
 
 } // namespace vx

@@ -152,7 +152,7 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     Print(380, "hcav - - | | en _ | | to the | sk~y ___________ | | 4");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to sky _ ."));
+    EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to the sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
 }
