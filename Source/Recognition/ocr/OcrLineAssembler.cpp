@@ -130,7 +130,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
 void COcrLineAssembler::BuildLines()
 {
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
-    SymbolList inLines;
+    SymbolList inLines, leftOut;
     for (SymbolResult& symbol : symbols) {
         if (TextLineState* line = FindLineFor(symbol)) {
             AddSymbolToLine(*line, symbol);
@@ -140,15 +140,34 @@ void COcrLineAssembler::BuildLines()
             symbol.Line = lines.back().nLine = int(lines.size());
         }
         else {
+            leftOut.push_back(symbol);
             continue;
         }
         inLines.push_back(symbol);
     }
     symbols = std::move(inLines);
+    std::for_each(leftOut.rbegin(), leftOut.rend(), [&](SymbolResult& symbol) { JoinLineBehind(symbol); });
 
     std::stable_sort(lines.begin(), lines.end(), [](auto& a, auto& b) { return a.baseY0 < b.baseY0; });
     for (SymbolResult& symbol : symbols)
         symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
+}
+
+/// No line begins with a rejected glyph. When the networks have a guess for it, it belongs to the letter behind it.
+void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
+{
+    const auto isNextLetter = [&](const SymbolResult& letter) {
+        const CRect &box = glyph.rect, &next = letter.rect;
+        const int sharedRows = std::min(box.bottom, next.bottom) - std::max(box.top, next.top);
+        return HoldsText(letter) && next.left > box.left && next.left - box.right <= next.Height() / 2 &&
+               2 * sharedRows > std::max(box.Height(), next.Height());
+    };
+    const auto next =
+        glyph.Guess.IsEmpty() ? symbols.end() : std::find_if(symbols.begin(), symbols.end(), isNextLetter);
+    if (next == symbols.end())
+        return;
+    glyph.Line = next->Line;
+    symbols.insert(next, glyph);
 }
 
 /// The nearest line that the character fits into, unless that one hardly shares rows with it; or else the nearest one

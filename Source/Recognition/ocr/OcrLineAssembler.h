@@ -23,6 +23,7 @@ public:
 private:
     // OcrLineAssembler.cpp
     void BuildLines();
+    void JoinLineBehind(SymbolResult& glyph);
     TextLineState* FindLineFor(const SymbolResult& symbol);
     void MarkLinesWithoutText();
     void MergeFragments(const CProgressInterface* progress);
