@@ -298,7 +298,8 @@ private:
         const int32_t code = chunk.GetDurationCode(), dots = chunk.GetDots();
         std::vector<RhythmValue> values;
         const auto add = [&](int32_t otherCode, int32_t otherDots, int cost) {
-            values.push_back({otherCode, otherDots, DurationLength(otherCode, otherDots), cost});
+            if (otherCode <= duration::HundredTwentyEighth)
+                values.push_back({otherCode, otherDots, DurationLength(otherCode, otherDots), cost});
         };
         add(code, dots, 0);
         const bool isRest = chunk.tag == tags::Rest;
