@@ -485,9 +485,11 @@ private:
             int32_t height = first->height;
             int64_t reach = first->to;
             bool hasHairpin = false;
-            for (end = first; end != places.end() && end->below == first->below && end->from <= reach &&
-                              std::abs(end->height - height) <= FarthestMove;
-                 ++end) {
+            const auto goesOn = [&] {
+                return end->below == first->below && end->from <= reach &&
+                       std::abs(end->height - height) <= FarthestMove;
+            };
+            for (end = first; end == first || (end != places.end() && goesOn()); ++end) {
                 reach = std::max(reach, end->to);
                 height = first->below ? std::min(height, end->height) : std::max(height, end->height);
                 hasHairpin |= end->hairpin != nullptr;
