@@ -305,7 +305,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
 <context>
     <name>CCustTabDlg</name>
     <message>
-        <source>Custom tablature</source>
+        <source>Custom tabulature</source>
         <translation>Eigene Tabulatur</translation>
     </message>
     <message>
@@ -507,7 +507,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <translation>Spur:</translation>
     </message>
     <message>
-        <source>Beginning measure:</source>
+        <source>Begining measure:</source>
         <translation>Erster Takt:</translation>
     </message>
     <message>
@@ -1113,7 +1113,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <translation>Zoll</translation>
     </message>
     <message>
-        <source>Millimeter</source>
+        <source>Milimeter</source>
         <translation>Millimeter</translation>
     </message>
 </context>
@@ -2702,7 +2702,7 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <translation>Drehen</translation>
     </message>
     <message>
-        <source>Angle in degrees</source>
+        <source>Angle in degress</source>
         <translation>Winkel in Grad</translation>
     </message>
     <message>
@@ -5446,7 +5446,7 @@ Mit IGNORIEREN fahren Sie mit der jetzigen Auflösung fort.</translation>
         <translation># SMPTE-Versatz</translation>
     </message>
     <message>
-        <source># Sequencer Specific</source>
+        <source># Sequencer Specyfic</source>
         <translation># Sequenzerspezifisch</translation>
     </message>
     <message>
@@ -6226,7 +6226,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>@ Panorama</translation>
     </message>
     <message>
-        <source>@ Registered MSB</source>
+        <source>@ Pegistered MSB</source>
         <translation>@ RPN MSB</translation>
     </message>
     <message>
@@ -6302,11 +6302,11 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>Ein Ein-/Ausgabefehler des Geräts</translation>
     </message>
     <message>
-        <source>A locking violation occurred</source>
+        <source>A locking violation occured</source>
         <translation>Die Datei ist gesperrt</translation>
     </message>
     <message>
-        <source>A sharing violation occurred</source>
+        <source>A sharing violation occured</source>
         <translation>Die Datei wird gemeinsam benutzt</translation>
     </message>
     <message>
@@ -6338,7 +6338,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>Accelerando</translation>
     </message>
     <message>
-        <source>Accelerando/decelerando properties</source>
+        <source>Accelerando/descelerando properties</source>
         <translation>Eigenschaften von Accelerando/Decelerando</translation>
     </message>
     <message>
@@ -6914,7 +6914,7 @@ Pinsel</translation>
         <translation>Auf der Seite zentriert</translation>
     </message>
     <message>
-        <source>Change file settings</source>
+        <source>Chagne file settings</source>
         <translation>Dateieinstellungen ändern</translation>
     </message>
     <message>
@@ -7090,7 +7090,7 @@ Halsrichtung</translation>
         <translation>Kanal %2u</translation>
     </message>
     <message>
-        <source>Channel Pressure</source>
+        <source>Channel Presure</source>
         <translation>Kanaldruck</translation>
     </message>
     <message>
@@ -7522,7 +7522,7 @@ Seite löschen</translation>
         <translation>Decrescendo löschen</translation>
     </message>
     <message>
-        <source>Delete decelerando</source>
+        <source>Delete descelerando</source>
         <translation>Decelerando löschen</translation>
     </message>
     <message>
@@ -7604,7 +7604,7 @@ Löschen (X)</translation>
         <translation>Pause löschen</translation>
     </message>
     <message>
-        <source>Delete ritenuto</source>
+        <source>Delete rittenuto</source>
         <translation>Ritenuto löschen</translation>
     </message>
     <message>
@@ -7662,7 +7662,7 @@ Artikulationen löschen</translation>
         <translation>Nenner</translation>
     </message>
     <message>
-        <source>Decelerando Properties</source>
+        <source>Descelerando Properties</source>
         <translation>Eigenschaften des Decelerandos</translation>
     </message>
     <message>
@@ -8193,6 +8193,10 @@ Partitur formatieren</translation>
         <translation>GeneralUser GS</translation>
     </message>
     <message>
+        <source>Generic error occured</source>
+        <translation>Ein allgemeiner Fehler ist aufgetreten</translation>
+    </message>
+    <message>
         <source>Generic error occurred</source>
         <translation>Ein allgemeiner Fehler ist aufgetreten</translation>
     </message>
@@ -8551,7 +8555,7 @@ Inhalte einfügen</translation>
         <translation>Decrescendo einfügen</translation>
     </message>
     <message>
-        <source>Insert decelerando</source>
+        <source>Insert descelerando</source>
         <translation>Decelerando einfügen</translation>
     </message>
     <message>
@@ -8651,7 +8655,7 @@ System einfügen</translation>
         <translation>Pause einfügen</translation>
     </message>
     <message>
-        <source>Insert ritenuto</source>
+        <source>Insert rittenuto</source>
         <translation>Ritenuto einfügen</translation>
     </message>
     <message>
@@ -8733,6 +8737,12 @@ Möchten Sie das auch bei ähnlichen Balkengruppen tun?</translation>
     <message>
         <source>Item has no parent.</source>
         <translation>Das Element hat kein übergeordnetes Element.</translation>
+    </message>
+    <message>
+        <source>Item is derived from item wich has been removed.<byte value="xd"/>
+</source>
+        <translation>Das Element stammt von einem Element, das entfernt wurde.<byte value="xd"/>
+</translation>
     </message>
     <message>
         <source>Item is new (inserted by user).<byte value="xd"/>
@@ -9137,7 +9147,7 @@ Bitte warten...</translation>
         <translation>M&amp;inikonsole</translation>
     </message>
     <message>
-        <source>Minimize reformatting</source>
+        <source>Minimize reformating</source>
         <translation>So wenig wie möglich neu umbrechen</translation>
     </message>
     <message>
@@ -9337,7 +9347,7 @@ Normalize velocity by 80%</source>
 Anschlag um 80% angleichen</translation>
     </message>
     <message>
-        <source>Not enough memory. Check whether you really process music notation sheet and whether staffline are horizontally oriented</source>
+        <source>Not enought memory. Check whether you really process music notation sheet and whether staffline are horizaonally oriented</source>
         <translation>Zu wenig Speicher. Prüfen Sie, ob das Bild wirklich Noten enthält und ob die Notenlinien waagerecht liegen</translation>
     </message>
     <message>
@@ -10866,7 +10876,7 @@ Scan View Window</source>
 Scan-Fenster</translation>
     </message>
     <message>
-        <source>Show/hide rhythm errors</source>
+        <source>Show/hide rythm errors</source>
         <translation>Rhythmische Fehler zeigen oder ausblenden</translation>
     </message>
     <message>
@@ -11354,7 +11364,7 @@ Zeichenauswahl</translation>
         <translation>Ansicht mit Registern</translation>
     </message>
     <message>
-        <source>Tablature</source>
+        <source>Tabulature</source>
         <translation>Tabulatur</translation>
     </message>
     <message>
@@ -11458,7 +11468,7 @@ Text (Umschalt+T)</translation>
         <translation>Das Dokument konnte nicht auf %1 gedruckt werden. Bitte prüfen Sie, ob der Drucker bereit ist und ob die Datei geschrieben werden kann.</translation>
     </message>
     <message>
-        <source>The end of file occurred</source>
+        <source>The end of file occured</source>
         <translation>Das Ende der Datei wurde erreicht</translation>
     </message>
     <message>
@@ -12876,12 +12886,6 @@ Bilddateien
 .tif;.tiff;.bmp;.pdf
 Image.Document
 Bilddokument</translation>
-    </message>
-    <message>
-        <source>Item is derived from item which has been removed.<byte value="xd"/>
-</source>
-        <translation>Das Element stammt von einem Element, das entfernt wurde.<byte value="xd"/>
-</translation>
     </message>
 </context>
 <context>

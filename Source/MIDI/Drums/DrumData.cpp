@@ -28,7 +28,7 @@ constexpr int64_t WholeBeat = 1000;
 constexpr const char* StyleNames[DrumStyleCount] = {"Rock",
                                                     "Pop",
                                                     "Rock & Roll",
-                                                    "Rhythm & Blues",
+                                                    "Rhytm & Blues",
                                                     "Blues",
                                                     "Dance",
                                                     "Disco",
