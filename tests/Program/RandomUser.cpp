@@ -257,7 +257,9 @@ void RandomUser::DragMouse(QWidget& widget, QPoint from, QPoint to)
 void RandomUser::LetGo()
 {
     QWidget* window = QApplication::activeWindow();
-    if (window == nullptr || window->windowHandle() == nullptr)
+    if (window == nullptr) // The drag began in a dialog that has been closed meanwhile.
+        window = TheApp().GetFrame();
+    if (window->windowHandle() == nullptr)
         return;
     log << "let go" << std::endl;
     ClickKey(window->windowHandle(), Qt::Key_Escape);
