@@ -318,9 +318,11 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
     CEditTransaction& transaction = target.GetMidi().GetEditTransaction();
     const bool isScore = target.GetMidi().GetScore() != nullptr;
     for (const CopiedEvent& copy : copied) {
-        const bool staysOutOfScore = copy.event->GetKind() == status::ProgramChange ||
-                                     copy.event->IsMeta(meta::TrackName) ||
-                                     (copy.event->IsChannelEvent() && target.GetStaff() == nullptr);
+        // A staff has its own name and instruments, and only a staff has notes and words.
+        const bool staysOutOfScore =
+            copy.event->GetKind() == status::ProgramChange || copy.event->IsMeta(meta::TrackName) ||
+            copy.event->IsMeta(meta::InstrumentName) ||
+            ((copy.event->IsChannelEvent() || copy.event->IsMeta(meta::Lyric)) && target.GetStaff() == nullptr);
         if (copy.event->IsMeta(meta::TimeSignature) || (isScore && staysOutOfScore))
             continue;
         const int32_t offset = ToTicksOf(target.GetMidi(), copy.time);

@@ -1,5 +1,6 @@
 // MIDI files become scores, and notes that were edited as MIDI become notation again.
 
+#include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Transcribed.h"
@@ -386,5 +387,59 @@ TEST_F(Transcription, CutNotesLeaveRestsAndArePastedAsNotes)
 }
 
 } // namespace
+
+TEST_F(Transcription, WhatIsPastedBelongsToTheScore)
+{
+    CScoreDocument source;
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(source.GetMidi(), MidiComposer()
+                                                                  .Track()
+                                                                  .Text(0, meta::TrackName, "Title")
+                                                                  .Text(7, meta::Marker, "first")
+                                                                  .Text(480, meta::Lyric, "nobody sings")
+                                                                  .Text(487, meta::Marker, "second")
+                                                                  .Tempo(600, 400000)
+                                                                  .Track()
+                                                                  .At(0, {0xC0, 40})
+                                                                  .Text(0, meta::InstrumentName, "Fiddle")
+                                                                  .Note(0, 240, 60)
+                                                                  .Text(0, meta::Lyric, "Ah ")
+                                                                  .Note(240, 240, 62)
+                                                                  .Text(240, meta::CuePoint, "cue")
+                                                                  .Note(480, 480, 64)
+                                                                  .Text(480, meta::Lyric, "oh ")
+                                                                  .Finish()));
+    source.GetMidi().GetPart(0)->SetSavedSelectionAll(true, true);
+    MidiClipboard clipboard;
+    ASSERT_TRUE(clipboard.CopyPart(*source.GetMidi().GetPart(0)));
+    Compose("1:r | 1:r | 1:r | 1:r");
+
+    CheckWriteBack(
+        [&] {
+            const EditLevel level(edit, undo::Paste);
+            ASSERT_TRUE(clipboard.Paste(Part(), {480, 1, 1, MidiClipboard::PasteMode::Add, false, false}));
+            ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+        },
+        "1:r | 2:60 2:62 | 1:64 | 1:r");
+    EXPECT_EQ(ListMarks(1) + ListMarks(2), "[Ah][][oh]");
+    std::string marks;
+    for (const auto& track : Part().GetTracks()) {
+        for (const CMidiTrackEvent* event : track->CollectEvents()) {
+            EXPECT_TRUE(event->IsDerived() || event->IsDependent() || event->IsPinned() ||
+                        event->IsMeta(meta::EndOfTrack))
+                << event->GetKindName().ToStdString();
+            if (event->IsMeta(meta::Marker) || event->IsMeta(meta::CuePoint))
+                marks += dynamic_cast<const CMidiMetaText&>(*event).GetString().ToStdString() + " ";
+        }
+    }
+    EXPECT_EQ(marks, "first cue second ");
+
+    {
+        const EditLevel level(edit, undo::Cut);
+        Bar(1).DeleteWithUndo(edit);
+    }
+    while (history.UndoCount() > 0)
+        history.Undo();
+    EXPECT_EQ(history.GetFailureCount(), 0u);
+}
 
 } // namespace vx

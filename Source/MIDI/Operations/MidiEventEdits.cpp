@@ -129,7 +129,9 @@ CMidiTrackEvent* CMidiMeasure::InsertCopyWithUndo(CEditTransaction& transaction,
 CMidiTrackEvent* CMidiTrackEvent::CopyToMeasure(CEditTransaction& transaction, CMidiMeasure& target,
                                                 int32_t offset) const
 {
-    CMeasure* scoreMeasure = target.GetScoreMeasure();
+    // What stands in a score's special track is kept by the top staff.
+    const CSystem* bar = target.GetTrack().IsSpecial() ? target.GetSystem().GetScoreSystem() : nullptr;
+    CMeasure* scoreMeasure = bar != nullptr ? bar->GetNthNormalMeasure(0) : target.GetScoreMeasure();
     if (scoreMeasure == nullptr || GetChunkTag() == 0)
         return target.InsertCopyWithUndo(transaction, *this, offset);
 

@@ -1,6 +1,7 @@
 #include "MIDI/Transcription/MidiWriteBack.h"
 
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
@@ -143,6 +144,23 @@ public:
         }
         if (!releasedIds.empty())
             transaction.Run<COpMidiReleaseEnd>(MidiIdPath::To(source.GetTrack()), releasedIds);
+    }
+
+    /// Pasted words are sung on the notes that have been written meanwhile.
+    void WriteFreeLyrics()
+    {
+        std::vector<MidiIdPath> pasted;
+        for (const auto& event : source.GetEvents()) {
+            if (event->IsMeta(meta::Lyric) && !event->IsDerived())
+                pasted.push_back(MidiIdPath::To(*event));
+        }
+        for (const MidiIdPath& path : pasted) {
+            auto& lyric = static_cast<CMidiLyricText&>(*path.FindEvent(source.GetMidi()));
+            const int32_t offset = lyric.GetTimeOffset(ValueMode::Original);
+            const CString text = lyric.GetString();
+            lyric.DeleteWithUndo(transaction);
+            CMidiLyricText::InsertLyricWithUndo(transaction, source, offset, text);
+        }
     }
 
 private:
@@ -378,6 +396,8 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
 
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.DropFreeNotes();
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.WriteFreeLyrics();
 }
 
 void ConvertTrackMeasuresToScore(CMidiTrack& track, CEditTransaction& transaction)
