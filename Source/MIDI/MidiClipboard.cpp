@@ -313,7 +313,7 @@ CMidiInstrument* MidiClipboard::MapInstrument(const CopiedEvent& copied, CMidiTr
     return found != nullptr ? found : &InsertMidiInstrumentOp(midi.GetEditTransaction(), settings);
 }
 
-void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time) const
+void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time)
 {
     CEditTransaction& transaction = target.GetMidi().GetEditTransaction();
     const bool isScore = target.GetMidi().GetScore() != nullptr;
@@ -338,6 +338,7 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         }
         model->SetInstrument(MapInstrument(copy, target));
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
+        touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline
     }
 }
 

@@ -76,7 +76,7 @@ private:
     void Delete(const std::vector<CMidiTrack*>& from);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
     static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target);
-    void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time) const;
+    void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time);
     void Touch(const CMidiTrack& track, int32_t start, int32_t end);
 
     std::vector<CopiedTrack> tracks; ///< The first is the special track.

@@ -442,4 +442,21 @@ TEST_F(Transcription, WhatIsPastedBelongsToTheScore)
     EXPECT_EQ(history.GetFailureCount(), 0u);
 }
 
+TEST_F(Transcription, APastedNoteWithoutLengthIsWrittenBehindTheLastBarline)
+{
+    CScoreDocument source;
+    const MidiBytes file = MidiComposer().Track().Track().Note(0, 480, 60).Note(480, 0, 62).Finish();
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(source.GetMidi(), file));
+    source.GetMidi().GetPart(0)->SetSavedSelectionAll(true, true);
+    MidiClipboard clipboard;
+    ASSERT_TRUE(clipboard.CopyPart(*source.GetMidi().GetPart(0)));
+    Compose("1:r");
+    CheckStep([&] {
+        const EditLevel level(edit, undo::Paste);
+        ASSERT_TRUE(clipboard.Paste(Part(), {}));
+        ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+    });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "1:60 | 128:62 16...:r 8:r 4:r 2:r");
+}
+
 } // namespace vx

@@ -3,8 +3,12 @@
 #include "App/ProgramTest.h"
 #include "Framework/Core/StringTable.h"
 #include "ImageEditor/Scanning/VirtualScanners.h"
+#include "MIDI/Events/MidiTrackEvent.h"
 #include "MIDI/Listening.h"
+#include "MIDI/Midi.h"
 #include "MIDI/MidiComposer.h"
+#include "MIDI/MidiPart.h"
+#include "MIDI/MidiTrack.h"
 #include "Program/RandomUser.h"
 #include "Program/Watchdog.h"
 #include "Score/Operations/EditTransaction.h"
@@ -187,6 +191,23 @@ private:
                 log << "  edit " << ++edits << " of " << document->GetTitle() << std::endl;
             EXPECT_FALSE(document->GetTransaction().IsStepOpen()) << document->GetTitle();
             EXPECT_EQ(document->GetHistory().GetFailureCount(), 0u) << document->GetTitle();
+            if (document->IsScoreDocument())
+                CheckEventsOfScore(document->GetMidi());
+        }
+    }
+
+    /// An event that only the MIDI model knows would be lost when the score is saved.
+    static void CheckEventsOfScore(const CMidi& midi)
+    {
+        for (const auto& part : midi.GetParts()) {
+            for (const auto& track : part->GetTracks()) {
+                for (const CMidiTrackEvent* event : track->CollectEvents()) {
+                    EXPECT_TRUE(event->IsDerived() || event->IsDependent() || event->IsPinned() ||
+                                event->GetGeneratingGroup() != nullptr || event->IsMeta(meta::EndOfTrack))
+                        << event->GetKindName().ToStdString() << " at " << event->GetAbsoluteTime() << " on "
+                        << track->GetName().ToStdString();
+                }
+            }
         }
     }
 
