@@ -127,6 +127,7 @@ public:
     bool IsPlaying() const;
     bool IsPlayingFromView() const;
     bool IsPlaybackIdle() const; ///< paused: it has played and has not been rewound
+    bool HasTheOutput() const;   ///< No other model plays, whose channels must stay as they are.
     void Play();
     void PlayFromView();
     void ActivatePlaybackSession();

@@ -46,6 +46,12 @@ bool CMidi::IsPlayingFromView() const { return IsPlaying() && session->IsScrubbi
 
 bool CMidi::IsPlaybackIdle() const { return session != nullptr && !session->IsPlaying() && !session->IsPrepared(); }
 
+bool CMidi::HasTheOutput() const
+{
+    const CMidiPlayback* playback = FindMidiPlayback();
+    return playback == nullptr || !playback->IsPlaying() || playback->GetMidi() == this;
+}
+
 void CMidi::Play() { StartPlaying(false); }
 
 void CMidi::PlayFromView() { StartPlaying(true); }
@@ -76,7 +82,7 @@ void CMidi::ResetPlayback()
     StopPlayback();
     if (session != nullptr)
         session->PreparePlayRange();
-    if (GetOpenPorts16() != 0)
+    if (GetOpenPorts16() != 0 && HasTheOutput())
         GetInstrumentList().ReleaseAllSustain();
 }
 

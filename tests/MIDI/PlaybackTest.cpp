@@ -381,6 +381,51 @@ TEST_F(PlaybackTest, APreviewSoundsAsItsInstrumentAndEndsWithIt)
     EXPECT_THAT(log.GetSounding(), IsEmpty());
 }
 
+// Two documents share the output
+
+TEST_F(PlaybackTest, EachDocumentIsHeardAtItsOwnVolume)
+{
+    constexpr uint32_t HalfVolume = (CMidi::FullPortVolume + 1) / 2;
+    MakeScale(1);
+    CScoreDocument quiet;
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(quiet.GetMidi(), MidiComposer().Track().Note(0, 120, 72).Finish()));
+    for (const CMidiOutPort& port : GetMidiOutputManager().GetPorts()) {
+        quiet.GetMidi().SetPortVolumeA(HalfVolume, port.Index());
+        quiet.GetMidi().SetPortVolumeB(HalfVolume, port.Index());
+    }
+    std::vector<int> velocities;
+    for (CMidi* played : {&midi, &quiet.GetMidi(), &midi}) {
+        played->ResetPlayback();
+        log.Clear();
+        played->Play();
+        timer.Pass(100);
+        velocities.push_back(SecondData(log.Get({status::NoteOn}).at(0).message));
+    }
+    EXPECT_EQ(velocities[1], 90 / 2);
+    EXPECT_EQ(velocities[2], velocities[0]);
+    EXPECT_GT(velocities[0], 60);
+}
+
+TEST_F(PlaybackTest, NoPreviewChangesTheSoundsOfAnotherDocumentThatPlays)
+{
+    MakeScale(2);
+    CScoreDocument other;
+    const MidiBytes flute = MidiComposer().Track().At(0, {0xC0, 73}).Note(0, 120, 72).Finish();
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(other.GetMidi(), flute));
+    CMidiInstrument& player = *other.GetMidi().GetFirstTrack()->GetInstrument();
+    Start();
+    timer.Pass(100);
+    log.Clear();
+    PlayPreviewNote(72, 0, &player, true);
+    StopPreviewNote();
+    other.GetMidi().ResetPlayback();
+    EXPECT_THAT(log.Get(), IsEmpty());
+
+    midi.StopPlayback();
+    PlayPreviewNote(72, 0, &player, true);
+    EXPECT_THAT(log.GetSounding(), ElementsAre(72));
+}
+
 // Ports and channels
 
 TEST_F(PlaybackTest, EachNoteOfAnOrchestraHasItsOwnProgram)

@@ -92,9 +92,11 @@ bool CMidiOutputManager::ApplyPortSelection(std::vector<CMidiOutPort> newPorts, 
     return GetOpenPorts16() == portMask && playback.StartEcho();
 }
 
-void CMidiOutputManager::SendAllPortVolumes() const
+void CMidiOutputManager::SendPortVolumes(const CMidi& midi)
 {
-    for (const CMidiOutPort& port : ports) {
+    for (CMidiOutPort& port : ports) {
+        port.leftVolume = static_cast<int32_t>(midi.GetPortVolumeA(port.Index()));
+        port.rightVolume = static_cast<int32_t>(midi.GetPortVolumeB(port.Index()));
         if (port.IsEnabled(portMask))
             port.SendVolume();
     }
@@ -276,8 +278,10 @@ void CMidiOutputManager::RefreshChannel(CMidiInstrument& changed, MidiHint::Code
 // A model that plays has registered its instruments itself, and keeps them.
 void CMidiOutputManager::HoldPreviewInstrument(CMidiInstrument& instrument)
 {
-    if (CMidi* midi = instrument.GetMidi(); midi != nullptr && !midi->IsPlaying())
+    if (CMidi* midi = instrument.GetMidi(); midi != nullptr && !midi->IsPlaying()) {
         RegisterModelInstruments(*midi);
+        SendPortVolumes(*midi);
+    }
     RegisterInstrument(instrument);
     previewInstrument = &instrument;
 }
@@ -296,7 +300,8 @@ void CMidiOutputManager::ReleasePreviewInstrument()
 void PlayPreviewNote(int key, int32_t duration, CMidiInstrument* instrument, bool hold)
 {
     StopPreviewNote();
-    if (duration < 1 && !hold)
+    const CMidi* midi = instrument == nullptr ? nullptr : instrument->GetMidi();
+    if ((duration < 1 && !hold) || (midi != nullptr && !midi->HasTheOutput()))
         return;
     if (instrument != nullptr)
         GetMidiOutputManager().HoldPreviewInstrument(*instrument);

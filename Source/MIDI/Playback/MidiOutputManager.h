@@ -28,7 +28,7 @@ public:
     /// Stops playback and opens the devices anew, with the settings that they have now. Returns false when one of them
     /// does not open.
     bool ApplyPortSelection(std::vector<CMidiOutPort> newPorts, uint32_t mask);
-    void SendAllPortVolumes() const;
+    void SendPortVolumes(const CMidi& midi); ///< Gives the ports the volumes that the model has for them.
 
     /// Gives each instrument that the model uses a port and a channel. Returns false when they do not fit.
     bool AssignInstruments(CMidi& midi) const;

@@ -137,7 +137,7 @@ void CMidiPlayback::OnBufferEmpty()
 
 bool CMidiPlayback::StartClock(int32_t tick, bool withTimer)
 {
-    const CMidiOutputManager& output = GetMidiOutputManager();
+    CMidiOutputManager& output = GetMidiOutputManager();
     ClockSettings settings;
     if (const CMidiSystem* bar = session->GetCurrentSystem()) {
         settings.primaryInterval = GetMidi()->TicksToMilliseconds(bar->GetLength());
@@ -147,7 +147,7 @@ bool CMidiPlayback::StartClock(int32_t tick, bool withTimer)
     settings.listener = this;
     settings.buffer = session->feeder->GetBuffer();
     settings.portMask = output.GetPortMask();
-    output.SendAllPortVolumes();
+    output.SendPortVolumes(*GetMidi());
     if (!withTimer) {
         SetTimerData16(settings);
         return true;

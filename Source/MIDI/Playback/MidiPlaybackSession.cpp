@@ -318,16 +318,16 @@ void CMidiPlaybackSession::SendTiming()
         0);
 }
 
-// While another session plays, the sequencer is not ours. Our next start sends it all anyway.
+// Our next start sends it all anyway.
 void CMidiPlaybackSession::ResendSetup()
 {
     SendTempoAt();
     midi.GetInstrumentList().ReadMixerStateAt(position);
-    if (GetMidiPlayback().IsPlaying() && !IsPlaying())
+    if (!midi.HasTheOutput())
         return;
     SendTiming();
     midi.GetInstrumentList().SendAllSetups();
-    GetMidiOutputManager().SendAllPortVolumes();
+    GetMidiOutputManager().SendPortVolumes(midi);
 }
 
 // Scrubbing

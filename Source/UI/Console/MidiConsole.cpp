@@ -271,7 +271,7 @@ void CMidiConsole::Refresh()
 
     lockButton->setChecked(midi->GetNativeDeviceFlag());
     form->comboBoxTransposition->setCurrentIndex(form->comboBoxTransposition->findData(midi->GetMasterTranspose()));
-    const int percent = mixer::LoadMasterVolume(*midi);
+    const int percent = mixer::GetMasterVolume(*midi);
     const QSignalBlocker silentVolume(form->sliderVol);
     form->sliderVol->setValue(percent);
     form->labelVolValue->setText(QStringLiteral("%1%").arg(percent));

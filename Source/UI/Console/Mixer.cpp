@@ -27,9 +27,6 @@ namespace vx::mixer {
 
 namespace {
 
-/// The channels are not this model's to set while another one plays on them.
-bool HasTheOutput(const CMidi& midi) { return midi.IsPlaying() || !GetMidiPlayback().IsPlaying(); }
-
 std::vector<CMidiInstrument*> ListUsed(const CMidiInstrumentList& list)
 {
     std::vector<CMidiInstrument*> used;
@@ -159,15 +156,6 @@ void TakeSoundsOfStaff(CEditTransaction& transaction, CStaff& staff, CStaff& len
     }
 }
 
-template <class Visit>
-void ForEnabledPorts(Visit visit)
-{
-    CMidiOutputManager& output = GetMidiOutputManager();
-    for (const CMidiOutPort& port : output.GetPorts())
-        if (port.IsEnabled(output.GetPortMask()))
-            visit(*output.GetPort(port.Index()));
-}
-
 } // namespace
 
 std::vector<Channel> ListChannels(const CMidi& midi)
@@ -195,7 +183,7 @@ void SetLevel(CMidiInstrument& instrument, Fader fader, int level)
 {
     for (CMidiInstrument* each : ListOnSameOutput(instrument))
         SetOwnLevel(*each, fader, level);
-    if (HasTheOutput(*instrument.GetMidi()))
+    if (instrument.GetMidi()->HasTheOutput())
         instrument.SendSetup();
 }
 
@@ -288,14 +276,12 @@ void Rename(CMidiTrack& track, const CString& name)
 
 // All of them
 
-int LoadMasterVolume(const CMidi& midi)
+int GetMasterVolume(const CMidi& midi)
 {
-    int32_t most = 0;
-    ForEnabledPorts([&](CMidiOutPort& port) {
-        port.leftVolume = int32_t(midi.GetPortVolumeA(port.Index()));
-        port.rightVolume = int32_t(midi.GetPortVolumeB(port.Index()));
-        most = std::max({most, port.leftVolume, port.rightVolume});
-    });
+    uint32_t most = 0;
+    for (const CMidiOutPort& port : GetMidiOutputManager().GetPorts())
+        if (port.IsEnabled(GetMidiOutputManager().GetPortMask()))
+            most = std::max({most, midi.GetPortVolumeA(port.Index()), midi.GetPortVolumeB(port.Index())});
     return int(std::lround(most * 100.0 / CMidi::FullPortVolume));
 }
 
@@ -303,19 +289,20 @@ void SetMasterVolume(CMidi& midi, int percent)
 {
     // Rounded up, since the port rounds down on its way back to percent.
     const uint32_t level = (uint32_t(percent) * CMidi::FullPortVolume + 99) / 100;
-    ForEnabledPorts([&](CMidiOutPort& port) {
-        midi.SetPortVolumeA(level, port.Index());
-        midi.SetPortVolumeB(level, port.Index());
-        port.leftVolume = port.rightVolume = int32_t(level);
-        if (HasTheOutput(midi))
-            port.SendVolume();
-    });
+    const CMidiOutputManager& output = GetMidiOutputManager();
+    for (const CMidiOutPort& port : output.GetPorts())
+        if (port.IsEnabled(output.GetPortMask())) {
+            midi.SetPortVolumeA(level, port.Index());
+            midi.SetPortVolumeB(level, port.Index());
+        }
+    if (midi.HasTheOutput())
+        GetMidiOutputManager().SendPortVolumes(midi);
 }
 
 void SetMasterTransposition(CMidi& midi, int semitones)
 {
     midi.SetMasterTranspose(semitones);
-    if (HasTheOutput(midi))
+    if (midi.HasTheOutput())
         GetMidiPlayback().SendToPorts(sequencer::Command(sequencer::SetTransposition,
                                                          sequencer::EveryChannel | uint8_t(midi.GetMasterTranspose())));
 }

@@ -46,7 +46,7 @@ void SetLocked(CMidiInstrument& instrument, bool on); ///< Freeing one frees all
 /// A staff that is named like an instrument of the score's table, or like another staff, also takes its sounds.
 void Rename(CMidiTrack& track, const CString& name);
 
-int LoadMasterVolume(const CMidi& midi); ///< Gives the enabled ports the model's volumes. Returns the most, in percent.
+int GetMasterVolume(const CMidi& midi); ///< That of its loudest port, in percent.
 void SetMasterVolume(CMidi& midi, int percent);
 void SetMasterTransposition(CMidi& midi, int semitones);
 void RestoreDefaults(CMidi& midi); ///< Assigns the channels anew, and goes back to the levels that the music has.
