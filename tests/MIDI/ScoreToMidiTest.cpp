@@ -4,6 +4,7 @@
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Operations/SingleEventEdits.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -133,6 +134,8 @@ TEST_F(ScoreToMidiTest, EditsOfEventsChangeTheScore)
     EXPECT_EQ(head.GetVoice(), 2);
     CheckStep([&] { CMidiLyricText::InsertLyricWithUndo(edit, MidiMeasure(1, 0), 10, "Glo-"); });
     Type(First(1, status::Meta, meta::Lyric), param::Data1, "ria ");
+    EXPECT_EQ(InsertNewEventWithUndo(edit, Track(1), {status::Meta, meta::Lyric, 0}),
+              &First(1, status::Meta, meta::Lyric));
     EXPECT_EQ(head.GetVerticalEvent()->GetLyric(0).text, "ria");
 
     CheckStep([&] { InsertMidiPitchBendWithUndo(edit, MidiMeasure(1, 0), instrument, 77, -100); });

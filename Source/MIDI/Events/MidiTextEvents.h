@@ -91,7 +91,8 @@ class CMidiLyricText : public CMidiMetaText
 {
 public:
     explicit CMidiLyricText(int32_t id) : CMidiMetaText(id, meta::Lyric) {}
-    /// In a measure of a score the syllable goes to the nearest note or rest. Null when it is refused.
+    /// In a measure of a score the syllable goes to the nearest note or rest. An empty text keeps the one that is
+    /// there. Null when it is refused.
     static CMidiLyricText* InsertLyricWithUndo(CEditTransaction& transaction, CMidiMeasure& measure, int32_t offset,
                                                const CString& newText);
 

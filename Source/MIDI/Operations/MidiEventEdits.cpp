@@ -612,7 +612,8 @@ CMidiLyricText* CMidiLyricText::InsertLyricWithUndo(CEditTransaction& transactio
         event = &InsertVerticalEvent(transaction, *scoreMeasure, position);
         InsertRest(transaction, *event, 0, duration::Whole);
     }
-    SetFirstVerse(transaction, *event, TextToSyllable(newText));
+    if (!newText.IsEmpty() || event->GetLyric(0).IsEmpty())
+        SetFirstVerse(transaction, *event, TextToSyllable(newText));
     return FollowScoreTo<CMidiLyricText>(measure.GetMidi(), event);
 }
 
