@@ -6,6 +6,7 @@
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/LyricPlacement.h"
+#include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
@@ -109,8 +110,12 @@ void COcrInterpreter::InterpretLine(const Line& line)
 {
     const bool hasChords = hasChordSymbols && InterpretChordSymbols(line);
     const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
-    if (!isSung && InterpretExpressionPhrases(line))
-        return;
+    if (!isSung) {
+        for (SymbolResult& word : line.words)
+            CorrectMusicTerm(word.Recognized, &word == &line.words.front());
+        if (InterpretExpressionPhrases(line))
+            return;
+    }
     if (hasChords || symbols.options.suppressLyrics || !InterpretLyrics(line))
         InterpretTexts(line, hasChords);
 }

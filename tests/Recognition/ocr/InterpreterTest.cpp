@@ -9,6 +9,7 @@
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricCorrection.h"
+#include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -58,6 +59,32 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
     for (const char* text : {"crest", "crescent", "cre", "Allegra", "large"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
+}
+
+TEST(MusicTerms, AreWrittenAsMusiciansDo)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"_&dagio", "Adagio"},
+        {"SONXTE", "SONATE"},
+        {"espressionc", "espressione"},
+        {"AndantW.", "Andante."},
+        // Words of their own
+        {"Allegretto", "Allegretto"},
+        {"Senate", "Senate"},
+        {"douce", "douce"},
+        {"Clara", "Clara"},
+        {"Chopin", "Chopin"},
+        {"mes", "mes"},
+        {"160)", "160)"},
+    };
+    for (const auto& [read, term] : cases) {
+        CString word(read);
+        CorrectMusicTerm(word, true);
+        EXPECT_STREQ(word, term);
+    }
+    CString inside("legat0,");
+    CorrectMusicTerm(inside, false);
+    EXPECT_STREQ(inside, "legato,");
 }
 
 /// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. It has two bars of four notes.

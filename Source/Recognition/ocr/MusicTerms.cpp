@@ -1,0 +1,126 @@
+#include "Recognition/ocr/MusicTerms.h"
+
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr size_t ShortestTerm = 5;         // letters
+constexpr double MostCostPerLetter = 0.19; // one wrong letter in six
+constexpr double WrongLetter = 1, LikelyMistake = 0.5;
+
+constexpr std::string_view Terms[] = {
+    "accelerando", "adagietto",    "adagio",      "agitato",     "allargando",  "allegretto",  "allegro",
+    "allemande",   "amabile",      "andante",     "andantino",   "animando",    "animato",     "appassionato",
+    "assai",       "attacca",      "ausdruck",    "ballade",     "barcarolle",  "berceuse",    "bewegt",
+    "bourree",     "brillante",    "calando",     "cantabile",   "cantata",     "cantate",     "capriccio",
+    "capriccioso", "comodo",       "concert",     "concerto",    "courante",    "crescendo",   "decrescendo",
+    "diminuendo",  "divertimento", "dolce",       "dolcissimo",  "doloroso",    "energico",    "espressione",
+    "espressivo",  "fantasia",     "fantasie",    "feierlich",   "feroce",      "fugato",      "fuoco",
+    "gavotte",     "gigue",        "giocoso",     "giusto",      "grandioso",   "grazioso",    "impromptu",
+    "intermezzo",  "lamentoso",    "langsam",     "larghetto",   "largo",       "lebhaft",     "legatissimo",
+    "legato",      "leggero",      "leggiero",    "lento",       "maestoso",    "marcato",     "march",
+    "marcia",      "marsch",       "mazurka",     "menuett",     "menuetto",    "minuetto",    "moderato",
+    "molto",       "morendo",      "mosso",       "nocturne",    "notturno",    "perdendosi",  "pesante",
+    "pizzicato",   "polka",        "polonaise",   "portamento",  "prelude",     "prestissimo", "presto",
+    "quartet",     "quartett",     "quartetto",   "quasi",       "rallentando", "religioso",   "rinforzando",
+    "risoluto",    "ritardando",   "ritenuto",    "rondo",       "rubato",      "ruhig",       "sarabande",
+    "scherzando",  "scherzo",      "scherzoso",   "semplice",    "sempre",      "serenade",    "serenata",
+    "simile",      "sinfonia",     "sinfonie",    "smorzando",   "sonata",      "sonate",      "sonaten",
+    "sonatine",    "sostenuto",    "spiritoso",   "staccato",    "stretto",     "stringendo",  "subito",
+    "symphonie",   "tarantella",   "teneramente", "tenuto",      "toccata",     "tranquillo",  "tremolo",
+    "troppo",      "variationen",  "vivace",      "vivacissimo", "vivamente",   "waltz",       "walzer",
+};
+
+constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
+
+bool IsLetter(char byte) { return CountLetters(std::string{byte}.c_str()) == 1; }
+char ToSmall(char byte) { return IsLetter(byte) ? char(byte | 0x20) : byte; }
+
+/// What it costs to believe that one was read in place of the other.
+double CostOfReading(char read, char printed)
+{
+    if (read == printed)
+        return 0;
+    const auto areAlike = [=](std::string_view letters) {
+        return letters.find(read) != letters.npos && letters.find(printed) != letters.npos;
+    };
+    const bool isLikely = !IsLetter(read) || std::any_of(std::begin(LookAlikes), std::end(LookAlikes), areAlike);
+    return isLikely ? LikelyMistake : WrongLetter;
+}
+
+/// The cheapest way from the term to what was read, with letters lost, added and misread.
+double Distance(std::string_view read, std::string_view term)
+{
+    std::vector<double> row(term.size() + 1);
+    std::iota(row.begin(), row.end(), 0);
+    for (const char byte : read) {
+        const double extra = IsLetter(byte) ? WrongLetter : LikelyMistake;
+        double diagonal = row[0];
+        row[0] += extra;
+        for (size_t i = 0; i < term.size(); ++i) {
+            const double misread = diagonal + CostOfReading(byte, term[i]);
+            diagonal = row[i + 1];
+            row[i + 1] = std::min({misread, row[i] + WrongLetter, diagonal + extra});
+        }
+    }
+    return row.back();
+}
+
+/// Nothing when two terms are equally near.
+std::optional<std::string_view> FindTerm(std::string_view read)
+{
+    std::optional<std::string_view> nearest;
+    double lowest = MostCostPerLetter * double(read.size());
+    for (const std::string_view term : Terms) {
+        const double cost = Distance(read, term);
+        if (cost > lowest)
+            continue;
+        nearest = cost < lowest ? std::optional(term) : std::nullopt;
+        lowest = cost;
+    }
+    return nearest;
+}
+
+bool IsInDictionary(const std::string& word)
+{
+    return GetWordCorrector(0)->Lookup(word, OcrWordCorrector::AnySyllables, false) != OcrWordCorrector::NotFound ||
+           GetWordCorrector(1)->Lookup(word, OcrWordCorrector::AnySyllables, false) != OcrWordCorrector::NotFound;
+}
+
+} // namespace
+
+void CorrectMusicTerm(CString& word, bool beginsLine)
+{
+    constexpr std::string_view Punctuation = ".,;:-_'\"()";
+    const std::string text = word.ToStdString();
+    const size_t start = text.find_first_not_of(Punctuation);
+    if (start == text.npos)
+        return;
+    const size_t end = text.find_last_not_of(Punctuation) + 1;
+    std::string read = text.substr(start, end - start);
+    const auto capitals = std::count_if(read.begin(), read.end(), [](char byte) { return byte >= 'A' && byte <= 'Z'; });
+    std::transform(read.begin(), read.end(), read.begin(), ToSmall);
+    if (read.size() < ShortestTerm || std::count(std::begin(Terms), std::end(Terms), read) != 0)
+        return;
+    const std::optional<std::string_view> term = FindTerm(read);
+    if (!term || IsInDictionary(read))
+        return;
+
+    std::string corrected(*term);
+    const bool hasCapital = capitals > 0 || (beginsLine && !IsLetter(read.front()));
+    const size_t capitalCount = capitals > 2 ? corrected.size() : size_t(hasCapital);
+    std::transform(corrected.begin(), corrected.begin() + long(capitalCount), corrected.begin(),
+                   [](char letter) { return char(letter & ~0x20); });
+    word = corrected + text.substr(end);
+}
+
+} // namespace vx

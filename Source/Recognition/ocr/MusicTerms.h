@@ -1,0 +1,11 @@
+#pragma once
+
+namespace vx {
+
+class CString;
+
+/// Puts a word right that is nearly one of those that musicians use for tempo, expression and form. Any word of the
+/// English or German dictionary stays as it is. An unreadable first letter is a capital at the beginning of a line.
+void CorrectMusicTerm(CString& word, bool beginsLine);
+
+} // namespace vx
