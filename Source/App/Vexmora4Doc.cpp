@@ -93,14 +93,10 @@ void CVexmora4Doc::OnMidiToNotation()
     CMidi2ScoreDialog dialog(GetMidi());
     if (dialog.RunModal() != answer::Ok)
         return;
-    {
-        const BusyScope busy(*this);
-        const MidiToScoreConverter converter(GetMidi(), dialog.options);
-        GetHistory().Forget(); // Its steps name events that have moved or gone.
-        const QScopedValueRollback<const MidiToScoreConverter*> active(activeConverter, &converter);
-        TheApp().NewDocument(window_kind::Score, mode::FromMidi);
-    }
-    NotifyAllViews(nullptr, 0, nullptr);
+    GetMidi().StopPlayback();
+    const MidiToScoreConverter converter(GetMidi(), dialog.options);
+    const QScopedValueRollback<const MidiToScoreConverter*> active(activeConverter, &converter);
+    TheApp().NewDocument(window_kind::Score, mode::FromMidi);
 }
 
 void CVexmora4Doc::BecomeScoreDocument()

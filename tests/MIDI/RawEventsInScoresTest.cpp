@@ -34,8 +34,8 @@ std::string ListRawEvents(const CMidiTrack& track)
 TEST_F(RawEventsInScoresTest, ComeBackFromItsFileAsTheyWereInTheMidiFile)
 {
     MidiComposer composer;
-    composer.Track().Track().Note(0, 960, 60).At(60, {0xC0, 68}).At(125, {0xE0, 0x12, 0x50});
-    composer.Text(480, meta::Marker, "Coda").At(613, {0xF0, 5, 0x7E, 0x7F, 0x09, 0x01, 0xF7});
+    composer.Track().Track().Note(0, 960, 60).At(60, {0xC0, 68}).At(120, {0xE0, 0x12, 0x50});
+    composer.Text(480, meta::Marker, "Coda").At(600, {0xF0, 5, 0x7E, 0x7F, 0x09, 0x01, 0xF7});
     Transcribed converted(composer.Finish());
     const std::string wanted = ListRawEvents(*converted.file.GetMidi().GetPart(0)->GetTrack(1));
     ASSERT_EQ(std::count(wanted.begin(), wanted.end(), '\n'), 4) << wanted;

@@ -157,6 +157,18 @@ TEST_F(Transcription, KeepsTheNotesOfTheFirstTrackInEveryFormat)
     }
 }
 
+TEST_F(Transcription, LeavesTheFileAsItWas)
+{
+    for (const int format : {0, 1, 2}) {
+        MidiComposer file(format);
+        file.Track().Metre(0, 3, 2).At(0, {0xC0, 40}).Note(17, 400, 60).Note(471, 90, 62);
+        const MidiBytes bytes = file.Track().Text(5, meta::TrackName, "Bass").Note(3, 1000, 64, 1).Finish();
+        Transcribed song(bytes, WithGrid(Options::Half));
+        Open(bytes);
+        EXPECT_TRUE(SameListing(ListModel(song.file.GetMidi()), ListModel(midi))) << format;
+    }
+}
+
 TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
 {
     // All on one track: a tune on two channels that sound alike, a bass, and drums. Only the title has a name.

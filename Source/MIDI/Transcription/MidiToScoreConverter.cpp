@@ -4,11 +4,12 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
-#include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/MidiEventOperations.h"
 #include "MIDI/Transcription/TrackConverter.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -41,6 +42,43 @@ constexpr int32_t IndentOfFirstLine = 6705;
 constexpr int32_t IndentOfOtherLines = 2133;
 constexpr int32_t LeftOfNames = -1524;
 constexpr int32_t PaddingOfLines = 304;
+
+std::map<const CMidiInstrument*, CMidiInstrument*> CopyInstruments(const CMidi& source, const CMidi& copy)
+{
+    std::map<const CMidiInstrument*, CMidiInstrument*> copies;
+    for (const auto& instrument : source.GetInstrumentList().GetInstruments()) {
+        CMidiInstrument& own = *copy.GetInstrumentList().NewInstrument();
+        own.CopySettings(*instrument);
+        own.SetName(instrument->GetName());
+        copies[instrument.get()] = &own;
+    }
+    return copies;
+}
+
+void CopyModel(const CMidi& source, CMidi& copy)
+{
+    copy.ApplyDivision(source.GetDivision());
+    copy.SetFileFormat(source.GetFileFormat());
+    const auto instruments = CopyInstruments(source, copy);
+    for (const auto& part : source.GetParts()) {
+        CMidiPart& ownPart = copy.CreatePart(copy.GetPartCount());
+        for (const auto& system : part->GetSystems())
+            ownPart.AppendSystem().StoreMetre(system->GetMetre());
+        ownPart.UpdateStartTimes();
+        for (const auto& track : part->GetTracks()) {
+            CMidiTrack& own = track->IsSpecial() ? ownPart.GetFirstTrack() : ownPart.AppendTrack(track->GetOwnName());
+            for (const CMidiTrackEvent* event : track->CollectEvents()) {
+                if (event->IsDependent())
+                    continue;
+                std::unique_ptr<CMidiTrackEvent> values = MidiEventRecord::Of(*event).values->CopyValues();
+                values->Renumber(copy.NextObjectId());
+                if (event->GetInstrument() != nullptr)
+                    values->SetInstrument(instruments.at(event->GetInstrument()));
+                own.AddEventAt(std::move(values), event->GetAbsoluteTime());
+            }
+        }
+    }
+}
 
 int32_t QuartersPerMinute(const CMidiTempo& tempo)
 {
@@ -239,9 +277,10 @@ int32_t MidiConversionOptions::GridIndexToTicks(const CMidi& midi, int32_t grid)
     return std::max(IsTripletGrid(grid) ? midi.NoteValueTicks(value, 0, 2, 3) : midi.NoteValueTicks(value), 1);
 }
 
-MidiToScoreConverter::MidiToScoreConverter(CMidi& midi, const MidiConversionOptions& options)
-    : midi(midi), options(options)
+MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConversionOptions& options)
+    : copy(std::make_shared<CScoreDocument>()), midi(copy->GetMidi()), options(options)
 {
+    CopyModel(source, midi);
     const int32_t startGrid = MidiConversionOptions::GridIndexToTicks(midi, options.startGrid);
     const int32_t secondGrid = MidiConversionOptions::GridIndexToTicks(midi, options.secondGrid);
     MidiQuantizer quantizer;
@@ -252,7 +291,6 @@ MidiToScoreConverter::MidiToScoreConverter(CMidi& midi, const MidiConversionOpti
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
     // The tracks come first: the notes of one channel must not cut those of another short.
-    midi.StopForEdit();
     if (midi.GetFileFormat() == 0) {
         for (const auto& part : midi.GetParts())
             splitParts.insert(part.get());

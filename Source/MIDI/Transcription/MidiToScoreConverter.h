@@ -3,6 +3,7 @@
 #include "MIDI/Transcription/MidiQuantizer.h"
 
 #include <cstdint>
+#include <memory>
 #include <set>
 
 namespace vx {
@@ -54,14 +55,14 @@ struct MidiConversionOptions
 class MidiToScoreConverter
 {
 public:
-    /// Quantises the model and splits its first track, as the options say. That changes the model for good.
-    MidiToScoreConverter(CMidi& midi, const MidiConversionOptions& options);
+    MidiToScoreConverter(const CMidi& source, const MidiConversionOptions& options);
 
     // Both fill an empty score, and return false when the user cancels; the score is of no use then.
     bool Run(CScoreDocument& document) const; ///< Behind a progress dialog.
     bool ConvertMidiToScoreJob(CScore& score, CEditTransaction& transaction, CProgressInterface& progress) const;
 
 private:
+    const std::shared_ptr<CScoreDocument> copy; ///< It is quantised and split, so that the source stays as it is.
     CMidi& midi;
     const MidiConversionOptions options;
     std::set<const CMidiPart*> splitParts; ///< Those whose first track had notes.
