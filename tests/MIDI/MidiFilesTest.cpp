@@ -137,6 +137,17 @@ TEST_F(MidiFilesTest, AChannelIsSetUpInTheOrderOfTheFile)
                                    "50, Control_c, 2, 6, 12", "50, Control_c, 2, 38, 5"));
 }
 
+TEST_F(MidiFilesTest, AnInstrumentHasTheLevelsThatAreSetBeforeItsProgram)
+{
+    MidiComposer file;
+    file.Track().At(0, {0xB0, 7, 20}).At(0, {0xC0, 5}).Note(0, 50, 50).At(50, {0xC0, 9}).Note(50, 50, 50);
+    Open(file.Finish());
+    std::vector<std::pair<int, int>> programsAndEvents;
+    for (const CMidiTrack::InstrumentUse& use : Track(0).GetInstrumentUses())
+        programsAndEvents.emplace_back(use.instrument->GetProgram(), use.events);
+    EXPECT_THAT(programsAndEvents, ElementsAre(std::pair(5, 3), std::pair(9, 2)));
+}
+
 TEST_F(MidiFilesTest, ANoteIsCutAtTheBarlines)
 {
     Open(MidiComposer(0).Track().Note(0, 1200, 60).Finish());

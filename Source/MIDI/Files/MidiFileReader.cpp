@@ -118,6 +118,7 @@ struct ReadEvent
 struct ChannelState
 {
     CMidiInstrument* instrument = nullptr;
+    bool hasProgram = false; ///< The instrument has got a program, or has played without one.
     std::array<std::vector<size_t>, KeyCount> soundingNotes;           ///< The latest is the last.
     std::array<size_t, controller::FirstLowByte> lastControllers = {}; ///< One behind their places; 0 for none.
 };
@@ -350,12 +351,13 @@ void FileParser::ReadChannelEvent(TrackState& state, int statusByte)
     std::unique_ptr<CMidiTrackEvent> event = CreateMidiTrackEvent(midi.NextObjectId(), kind, 0);
     static_cast<CMidiEvent&>(*event).ReadData(first, second);
     if (kind == status::ProgramChange) {
-        if (channel.instrument != nullptr && channel.instrument->GetProgram() != first)
+        if (channel.hasProgram && channel.instrument->GetProgram() != first)
             channel.instrument = nullptr;
         GetChannelInstrument(state.channel).SetProgramValue(static_cast<uint8_t>(first));
         static_cast<CMidiProgramChange&>(*event).SetFollowsInstrument(true);
     }
     event->SetInstrument(&GetChannelInstrument(state.channel));
+    channel.hasProgram |= kind == status::ProgramChange || kind == status::NoteOn;
     Add(state, std::move(event));
 
     if (kind == status::NoteOn) {
