@@ -188,6 +188,20 @@ TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
     }
 }
 
+TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
+{
+    MidiComposer file;
+    file.Track().Track().At(0, {0xC0, 0}).At(0, {0xC0, 40}).At(0, {0xC0, 40});
+    for (int bar = 0; bar < 4; ++bar)
+        file.At(bar * 480, {0xC0, bar < 2 ? 40 : 41}).Note(bar * 480, 480, 60);
+    Transcribed song(file.Finish());
+    EXPECT_EQ(song.Manager().GetStaff(0)->GetVoiceProgram(0), 40);
+    std::string changes;
+    for (const CMeasure* measure : song.Manager().GetStaff(0)->GetMeasures())
+        changes += measure->FindChunkByTag(tags::ProgramChange) != nullptr ? '!' : '.';
+    EXPECT_EQ(changes, "..!.");
+}
+
 TEST_F(Transcription, WritesEachOfManyDrumSounds)
 {
     MidiComposer file;

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/ProgressRange.h"
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/MidiInstrument.h"
@@ -24,6 +25,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <utility>
 
 namespace vx {
 
@@ -54,6 +56,16 @@ void TurnBeams(CEditTransaction& transaction, const CMeasure& measure)
             beam.FitToStems(transaction);
         }
     }
+}
+
+/// The instrument of the first note on the track's channel: programs may change before it is heard.
+const CMidiInstrument* FindFirstPlayer(const CMidiTrack& track)
+{
+    const CMidiInstrument* own = track.GetInstrument();
+    const CMidiTrackEvent* note = own == nullptr ? nullptr : track.FindNextEvent(nullptr, status::NoteOn);
+    while (note != nullptr && (note->GetInstrument() == nullptr || !note->GetInstrument()->SameOutput(*own)))
+        note = track.FindNextEvent(note, status::NoteOn);
+    return note != nullptr ? note->GetInstrument() : own;
 }
 
 class TrackConverter
@@ -92,7 +104,7 @@ private:
 
     void ChooseInstrument()
     {
-        const CMidiInstrument* instrument = track.GetInstrument();
+        const CMidiInstrument* instrument = FindFirstPlayer(track);
         if (instrument == nullptr)
             return;
         isDrum = instrument->GetChannel() == DrumChannel;
@@ -235,12 +247,34 @@ private:
     int transposition = 0;
 };
 
-/// Names, ports and the first program are the staff's own business.
-bool IsToldByStaff(const CMidiTrackEvent& event, const CMidiTrackEvent* firstProgram)
+/// Names and ports are the staff's own business.
+bool IsToldByStaff(const CMidiTrackEvent& event)
 {
-    return &event == firstProgram || event.IsMeta(meta::TrackName) || event.IsMeta(meta::InstrumentName) ||
-           event.IsMeta(meta::ChannelPrefix) || event.IsMeta(meta::PortPrefix);
+    return event.IsMeta(meta::TrackName) || event.IsMeta(meta::InstrumentName) || event.IsMeta(meta::ChannelPrefix) ||
+           event.IsMeta(meta::PortPrefix);
 }
+
+/// Picks out the program changes that are heard. Many files state the same program again and again.
+class ProgramChanges
+{
+public:
+    explicit ProgramChanges(const CMidiTrack& track) : firstNote(track.FindNextEvent(nullptr, status::NoteOn))
+    {
+        if (const CMidiInstrument* player = FindFirstPlayer(track))
+            program = player->GetProgram();
+    }
+
+    /// For each program change of the staff's instrument, in their order.
+    bool IsHeard(const CMidiProgramChange& change)
+    {
+        return firstNote != nullptr && change.GetAbsoluteTime() > firstNote->GetAbsoluteTime() &&
+               std::exchange(program, change.GetProgram()) != change.GetProgram();
+    }
+
+private:
+    const CMidiTrackEvent* const firstNote;
+    int program = 0;
+};
 
 } // namespace
 
@@ -253,17 +287,16 @@ bool ConvertTrackToStaff(CMidiTrack& track, const TrackLyrics& lyrics, CStaff& s
 void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEvent*>& sung, const CStaff& staff,
                       CEditTransaction& transaction)
 {
-    const CMidiTrackEvent* firstProgram = track.FindNextEvent(nullptr, status::ProgramChange);
-    const CMidiTrackEvent* firstNote = track.FindNextEvent(nullptr, status::NoteOn);
-    if (firstProgram != nullptr && firstNote != nullptr &&
-        firstNote->GetAbsoluteTime() < firstProgram->GetAbsoluteTime())
-        firstProgram = nullptr; // It is a change within the music, not the choice of the instrument.
+    ProgramChanges programs(track);
     const CMidiInstrument* own = track.GetInstrument();
     for (const CMidiTrackEvent* event : track.CollectEvents()) {
         // What another channel of the track was told would reach the staff's one instrument.
         const bool isForOther = event->IsChannelEvent() && (track.IsSpecial() || event->GetInstrument() == nullptr ||
                                                             !event->GetInstrument()->SameOutput(*own));
-        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || isForOther || IsToldByStaff(*event, firstProgram))
+        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || isForOther || IsToldByStaff(*event))
+            continue;
+        if (event->GetKind() == status::ProgramChange &&
+            !programs.IsHeard(static_cast<const CMidiProgramChange&>(*event)))
             continue;
         const CMidiSystem& system = event->GetMeasure()->GetSystem();
         MidiChunkData data;
