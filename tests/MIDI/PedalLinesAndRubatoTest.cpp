@@ -2,6 +2,7 @@
 
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiFixture.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
@@ -71,6 +72,16 @@ TEST_F(PedalLinesAndRubatoTest, BothStavesOfAPianoFollowTheStepsOfALine)
     ExpectOnPiano("0:0 0:127 1200:0 ");
     CheckEdit([&] { stepIn(0)->DeleteWithUndo(edit); });
     ExpectOnPiano("");
+}
+
+TEST_F(PedalLinesAndRubatoTest, APedalIsLiftedAtTheEndOfABarWithTooManyNotes)
+{
+    MakeScore(1, 2);
+    Write(0, 0, duration::Half, {60, 62, 64, 65});
+    for (const auto& [kind, position] : {std::pair(CPedalChunk::Press, 1), std::pair(CPedalChunk::Release, MeasureWidth)})
+        CSimpleMeasureChunk::InsertWithUndo(edit, Measure(0, 0), tags::Pedal, kind, position);
+    midi.FlushChanges();
+    EXPECT_EQ(ListDamper(1), "0:0 0:127 480:0 ");
 }
 
 TEST_F(PedalLinesAndRubatoTest, ARubatoReadsAsItWasSet)

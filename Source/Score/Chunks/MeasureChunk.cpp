@@ -30,8 +30,8 @@ int32_t CMeasureChunk::GetTime() const
     const int64_t toPosition = after == nullptr ? MeasureWidth : after->position;
     const int64_t fromTime = before == nullptr ? 0 : before->GetTime();
     const int64_t toTime = after == nullptr ? measure->GetMeasureLength() : after->GetTime();
-    if (toPosition <= fromPosition || toTime < fromTime)
-        return 0;
+    if (toPosition <= fromPosition || toTime < fromTime) // behind all that the metre has room for
+        return static_cast<int32_t>(fromTime);
     return static_cast<int32_t>(fromTime + (toTime - fromTime) * (std::max(position, 0) - fromPosition) /
                                                (toPosition - fromPosition));
 }

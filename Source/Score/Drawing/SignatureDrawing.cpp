@@ -87,16 +87,17 @@ bool TakesTool(const ToolQuery& tool, uint32_t firstCommand, uint32_t lastComman
 
 int32_t CClefChunk::CheckPosition(int32_t wanted) const
 {
+    // It never gives way to the other side: beyond a note it would change how that reads.
     const CMeasure& measure = *GetMeasure();
     const int32_t clearance = measure.GetLayoutClearance();
     const int32_t margin = clearance + clearance / 4;
     for (const RecordTag obstacle : {tags::VerticalEvent, tags::Clef}) {
         const CMeasureChunk* next = measure.FindNextChunkByTag(this, obstacle);
         if (wanted > GetPosition() && next != nullptr)
-            wanted = std::min(wanted, next->GetPosition() - margin);
+            wanted = std::clamp(next->GetPosition() - margin, GetPosition(), wanted);
         const CMeasureChunk* previous = measure.FindPrevChunkByTag(this, obstacle);
         if (wanted < GetPosition() && previous != nullptr)
-            wanted = std::max(wanted, previous->GetPosition() + margin);
+            wanted = std::clamp(previous->GetPosition() + margin, wanted, GetPosition());
     }
     return wanted;
 }

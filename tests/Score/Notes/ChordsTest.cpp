@@ -117,6 +117,16 @@ TEST_F(ChordsTest, AnEventKeepsClearOfItsNeighboursAndOfClefs)
     EXPECT_EQ(Event({0, 0, 0}).CheckPosition(0), 1);
 }
 
+TEST_F(ChordsTest, AClefNeverPassesANoteThatItIsTooCloseTo)
+{
+    const int32_t head = Measure(0, 0).GetLayoutClearance();
+    for (const int32_t position : {5000, 5000 + head})
+        InsertRest(edit, InsertVerticalEvent(edit, Measure(0, 0), position), -1, duration::Eighth);
+    const CClefChunk& clef = *CClefChunk::Insert(edit, Measure(0, 0), 5000 + head / 2, CClefChunk::Bass);
+    for (const int32_t wanted : {0, clef.GetPosition() - 1, clef.GetPosition() + 1, MeasureWidth})
+        EXPECT_EQ(clef.CheckPosition(wanted), clef.GetPosition()) << wanted;
+}
+
 // Sound
 
 TEST_F(ChordsTest, ATiedNoteSoundsLikeTheFirstOfItsChainWhileTheChainIsCutAndJoined)
