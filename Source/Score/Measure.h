@@ -231,7 +231,10 @@ public:
     // The width of a note head as a difference of positions: as it is drawn, and before the bar is stretched
     int32_t GetLayoutClearance() const;
     int32_t GetNominalClearance() const;
-    int32_t GetStartClefWidth(int32_t unit) const; ///< when the measure opens a line
+    /// Of the clef before the signatures. Within a line there is one where the measure begins with a new clef and a new
+    /// key or metre; any other new clef stands among the notes.
+    int32_t GetStartClefWidth(int32_t unit, bool atLineStart) const;
+    CClefChunk* FindClefBeforeSignatures() const; ///< Within a line; null when there is none.
     int32_t GetKeySignatureWidth(int32_t unit, bool atLineStart) const;
 
     CKeySignatureChunk* GetCourtesyKeySignature() const; ///< the next bar's, when a line that ends here announces it

@@ -78,7 +78,8 @@ TEST_F(PedalLinesAndRubatoTest, APedalIsLiftedAtTheEndOfABarWithTooManyNotes)
 {
     MakeScore(1, 2);
     Write(0, 0, duration::Half, {60, 62, 64, 65});
-    for (const auto& [kind, position] : {std::pair(CPedalChunk::Press, 1), std::pair(CPedalChunk::Release, MeasureWidth)})
+    for (const auto& [kind, position] :
+         {std::pair(CPedalChunk::Press, 1), std::pair(CPedalChunk::Release, MeasureWidth)})
         CSimpleMeasureChunk::InsertWithUndo(edit, Measure(0, 0), tags::Pedal, kind, position);
     midi.FlushChanges();
     EXPECT_EQ(ListDamper(1), "0:0 0:127 480:0 ");

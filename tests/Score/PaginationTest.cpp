@@ -2,7 +2,9 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
 
@@ -250,6 +252,37 @@ TEST_F(PaginationTest, SignaturesGetRoomAtBothEndsOfALine)
     Paginate();
     EXPECT_EQ(Line(0).GetColumns().front().clefEnd, pad + clef);
     EXPECT_EQ(Line(1).GetColumns().front().clefEnd, pad);
+}
+
+TEST_F(PaginationTest, ANewClefStandsBeforeTheNewKeyAndMetre)
+{
+    BuildPart(2, 2, 20000);
+    Part().pageSetup = LooseLeaves(60000, 90000);
+    Bar(1).SetTimeSignatureWithUndo(building, 12, 8);
+    const CClefChunk& clef = *CClefChunk::Insert(building, Measure(0, 1), 0, CClefChunk::Bass);
+    const CKeySignatureChunk& key = Measure(0, 1).SetKeySignatureWithUndo(building, 3, false);
+    Paginate();
+    Line(0).FirstStaff()->EnsureDisplayItems();
+    const HitItem& metre = *Bar(1).GetTimeSignature()->GetFirstHandleItem();
+    EXPECT_LT(clef.GetFirstHandleItem()->right, key.GetFirstHandleItem()->left);
+    EXPECT_EQ(key.GetFirstHandleItem()->right, metre.left);
+    EXPECT_EQ(metre.right, metre.left + StaffSpace * 7 / 2); // two digits need more room than one
+    EXPECT_EQ(Measure(0, 1).GetDrawnX() + Bar(1).GetContentLeft(), metre.right);
+}
+
+TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine)
+{
+    BuildPart(1, 12);
+    for (int bar = 0; bar < 12; ++bar) {
+        Measure(0, bar).SetKeySignatureWithUndo(building, bar % 2 == 0 ? 7 : -7, false);
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
+    }
+    LayOutNewMusic(building, Part());
+    ASSERT_GT(Part().CollectLines().size(), 1U);
+    for (const SystemLine* line : Part().CollectLines())
+        EXPECT_NEAR(line->LastBar().GetMeasure(0)->GetContentWidth(), line->FirstBar().GetMeasure(0)->GetContentWidth(),
+                    StaffSpace);
 }
 
 TEST_F(PaginationTest, PagesFollowBarsAndPartsThatComeAndGo)

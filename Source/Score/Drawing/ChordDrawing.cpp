@@ -344,9 +344,16 @@ void CRestChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
 
 // Time signatures
 
+int32_t CTimeSignatureChunk::GetWidth(int32_t unit) const
+{
+    const int32_t longer = std::max(numerator, denominator);
+    const int32_t digits = longer < 10 ? 1 : longer < 100 ? 2 : 3;
+    return unit * (1 + 3 * digits) / 2;
+}
+
 void CTimeSignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
 {
-    items.Add(*this, x, HeightAt(-1), x + 2 * unit, HeightAt(9), x);
+    items.Add(*this, x, HeightAt(-1), x + GetWidth(unit), HeightAt(9), x);
 }
 
 void CTimeSignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
@@ -331,7 +332,8 @@ private:
         SpacingColumn* lastColumn = nullptr;
         Demand demand = {StartOfBar, 0, 0}; // of the last event, or of the start
         for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !OpensLine()))
+            if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
+                (chunk->GetPosition() != 0 || !OpensLine()))
                 roomBefore += RoomOfClef * head;
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event == nullptr)

@@ -5,6 +5,8 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -26,7 +28,6 @@ namespace {
 
 // In staff spaces
 constexpr int RoomOfStaff = 11; // with the spaces around it
-constexpr int RoomOfTimeSignature = 2;
 
 constexpr int32_t SmallestStaffSpace = 240;
 constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a score with four or more
@@ -133,7 +134,7 @@ private:
     {
         CSystem* bar;
         int64_t notes;
-        int64_t start; ///< What stands before its notes.
+        int64_t start; ///< The room of its signatures.
         int64_t startOfLine;
     };
 
@@ -142,9 +143,23 @@ private:
         int64_t widest = 0;
         for (const auto& measure : bar.GetMeasures()) {
             const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
-            const int32_t clef = opensLine ? measure->GetStartClefWidth(unit) : 0;
-            const int32_t time = bar.BeginsTimeSignature() ? RoomOfTimeSignature * unit : 0;
-            widest = std::max<int64_t>(widest, unit / 2 + clef + measure->GetKeySignatureWidth(unit, opensLine) + time);
+            const int32_t time = bar.BeginsTimeSignature() ? bar.GetTimeSignature()->GetWidth(unit) : 0;
+            widest = std::max<int64_t>(widest, unit / 2 + measure->GetStartClefWidth(unit, opensLine) +
+                                                   measure->GetKeySignatureWidth(unit, opensLine) + time);
+        }
+        return widest;
+    }
+
+    /// For the signatures that announce the next line.
+    static int64_t RoomAtEndOfLine(const CSystem& bar)
+    {
+        const CTimeSignatureChunk* metre = bar.GetCourtesyTimeSignature();
+        int64_t widest = 0;
+        for (const auto& measure : bar.GetMeasures()) {
+            const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
+            const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
+            widest = std::max<int64_t>(widest, (metre != nullptr ? metre->GetWidth(unit) : 0) +
+                                                   (key != nullptr ? key->GetWidth(unit, false) + unit / 2 : 0));
         }
         return widest;
     }
@@ -202,6 +217,7 @@ private:
     void FillLine(size_t first, size_t end, int64_t width)
     {
         bars[first].start = bars[first].startOfLine;
+        bars[end - 1].start += RoomAtEndOfLine(*bars[end - 1].bar);
         int64_t starts = 0;
         int64_t notes = 0;
         for (size_t i = first; i < end; ++i) {

@@ -25,7 +25,16 @@ bool CMeasure::ShowsClefAtLineStart() const
             bar->GetPart().GetProperties().GetPageInt(setting::ShowClefs) != setting::ClefsInFirstLineOnly);
 }
 
-int32_t CMeasure::GetStartClefWidth(int32_t unit) const { return ShowsClefAtLineStart() ? unit * 7 / 2 : 0; }
+CClefChunk* CMeasure::FindClefBeforeSignatures() const
+{
+    return BeginsKeySignature() || bar->BeginsTimeSignature() ? FindClefAtStart() : nullptr;
+}
+
+int32_t CMeasure::GetStartClefWidth(int32_t unit, bool atLineStart) const
+{
+    const bool shown = atLineStart ? ShowsClefAtLineStart() : FindClefBeforeSignatures() != nullptr;
+    return shown ? CClefChunk::GetWidth(unit, !atLineStart) + (atLineStart ? 0 : unit * 3 / 4) : 0;
+}
 
 int32_t CMeasure::GetKeySignatureWidth(int32_t unit, bool atLineStart) const
 {
@@ -55,9 +64,11 @@ void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
     AddSignatureItems(items, place);
 
     const uint32_t flags = place.firstInLine ? uint32_t{HitItem::InFirstMeasure} : 0;
+    const CClefChunk* clefBefore = FindClefBeforeSignatures();
     for (const auto& chunk : chunks) {
+        const int32_t x = chunk.get() == clefBefore ? place.x + place.column.pad - clefBefore->GetLinearX() : place.x;
         if (items.Shows(*chunk))
-            chunk->AddHandleRects(items, place.x, place.unit, flags);
+            chunk->AddHandleRects(items, x, place.unit, flags);
     }
     for (CLongChunk* piece : GetPieces()) {
         if (items.Shows(*piece))

@@ -93,7 +93,10 @@ void StaffLine::ScaleSpaces(double factor)
     spaceBelow = static_cast<int32_t>(spaceBelow * factor);
 }
 
-int32_t StaffLine::ClefWidth() const { return FirstMeasure().GetStartClefWidth(staffSpace); }
+int32_t StaffLine::ClefWidth(size_t column) const
+{
+    return measures[column]->GetStartClefWidth(staffSpace, column == 0);
+}
 
 int32_t StaffLine::KeyWidth(size_t column) const
 {

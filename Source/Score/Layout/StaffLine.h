@@ -64,8 +64,8 @@ public:
     int32_t GetHeight() const { return (topPosition - bottomPosition) * staffSpace / 2; }
     int32_t GetHeightWithSpaces() const { return spaceAbove + GetHeight() + spaceBelow; }
     int32_t GetWidth() const;
-    void ScaleSpaces(double factor); ///< above and below; the measures keep theirs
-    int32_t ClefWidth() const;       ///< of the clef that opens the line
+    void ScaleSpaces(double factor);        ///< above and below; the measures keep theirs
+    int32_t ClefWidth(size_t column) const; ///< of the clef before the signatures
     int32_t KeyWidth(size_t column) const;
 
     /// The staff's bracketing, with the ends of each group moved to the staves that the line shows.

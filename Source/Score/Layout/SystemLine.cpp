@@ -153,14 +153,15 @@ void SystemLine::LayoutColumnStarts()
         int32_t clefWidth = 0;
         int32_t keyWidth = 0;
         for (const auto& staffLine : staffLines) {
-            clefWidth = opensLine ? std::max(clefWidth, staffLine->ClefWidth()) : 0;
+            clefWidth = std::max(clefWidth, staffLine->ClefWidth(i));
             keyWidth = std::max(keyWidth, staffLine->KeyWidth(i));
         }
 
         column.pad = unit / 2;
         column.clefEnd = column.pad + clefWidth + (opensRepeat && !opensLine ? unit + unit / 2 : 0);
         column.keyEnd = column.clefEnd + keyWidth;
-        column.timeEnd = column.keyEnd + (column.bar->BeginsTimeSignature() ? 2 * unit : 0);
+        column.timeEnd =
+            column.keyEnd + (column.bar->BeginsTimeSignature() ? column.bar->GetTimeSignature()->GetWidth(unit) : 0);
         column.contentStart = column.timeEnd;
         if (opensRepeat && opensLine) {
             column.timeEnd += unit;
@@ -183,7 +184,8 @@ void SystemLine::LayoutColumnEnds()
         if (const CKeySignatureChunk* key = staffLine->LastMeasure().GetCourtesyKeySignature())
             keyWidth = std::max(keyWidth, key->GetWidth(staffLine->GetStaffSpace(), false));
     }
-    last.courtesyTime = last.bar->GetCourtesyTimeSignature() != nullptr ? 2 * unit : 0;
+    const CTimeSignatureChunk* metre = last.bar->GetCourtesyTimeSignature();
+    last.courtesyTime = metre != nullptr ? metre->GetWidth(unit) : 0;
     last.courtesyKeyEnd = last.courtesyTime + keyWidth;
     last.courtesyEnd = last.courtesyKeyEnd + (keyWidth > 0 ? unit / 2 : 0);
 }

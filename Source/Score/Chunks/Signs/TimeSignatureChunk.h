@@ -51,7 +51,8 @@ public:
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
     // On the page: Drawing/ChordDrawing.cpp
-    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit); ///< It takes two staff spaces from x on.
+    int32_t GetWidth(int32_t unit) const;
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit); ///< It begins at x.
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
 
     uint32_t GetCommandId() const override;
