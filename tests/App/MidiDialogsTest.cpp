@@ -96,7 +96,7 @@ TEST_F(MidiDialogs, ABarOfAScoreGetsATempoOfItsOwn)
     OpenAsScore(Tune());
     EditBar(2, Typing("lineEdit", "60"));
     EditBar(2, Typing("lineEdit", "75"));
-    EXPECT_THAT(Tempos(), testing::ElementsAre(testing::_, "1, 0, Tempo, 500000", "1, 480, Tempo, 800000"));
+    EXPECT_THAT(Tempos(), testing::ElementsAre("1, 0, Tempo, 500000", "1, 480, Tempo, 800000"));
 }
 
 TEST_F(MidiDialogs, NumbersAreCheckedAndFollowTheirSliders)

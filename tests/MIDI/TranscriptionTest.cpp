@@ -202,6 +202,40 @@ TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
     EXPECT_EQ(changes, "..!.");
 }
 
+TEST_F(Transcription, LeavesTheFirstTempoToTheScore)
+{
+    MidiComposer file;
+    file.Track().Tempo(0, 300000).Tempo(0, 500000).Tempo(480, 500000).Tempo(720, 400000);
+    Transcribed song(file.Track().Note(0, 1920, 60).Finish());
+    const auto tempos = [&] {
+        return LinesOf(RunMidicsv(CMidiFileWriter(song.score.GetMidi()).WriteBytes({})), "Tempo");
+    };
+    EXPECT_EQ(tempos(), std::vector<std::string>({"1, 0, 500000", "1, 720, 400000"}));
+    song.score.GetScore().SetDefaultTempoWithUndo(song.score.GetTransaction(), {duration::Quarter, 0, 60});
+    EXPECT_EQ(tempos(), std::vector<std::string>({"1, 0, 1000000", "1, 720, 400000"}));
+}
+
+TEST_F(Transcription, GivesEachHandWhatTheirChannelIsTold)
+{
+    MidiComposer file;
+    file.Track().At(0, {0xB0, 10, 20});
+    file.Track().Note(0, 960, 72).At(0, {0xB0, 7, 50}).At(480, {0xB0, 64, 127}).At(480, {0xC0, 6});
+    file.Track().Note(0, 960, 40).At(240, {0xB0, 7, 60});
+    file.Track().Note(0, 960, 50, 1);
+    Transcribed song(file.Finish());
+    const auto settings = [&](int track) {
+        std::string list;
+        for (const CMidiTrackEvent* event : song.score.GetMidi().GetPart(0)->GetTrack(track)->CollectEvents()) {
+            if (event->GetKind() == status::ControlChange || event->GetKind() == status::ProgramChange)
+                list += std::to_string(event->GetAbsoluteTime()) + ":" + std::to_string(event->GetSubType()) + " ";
+        }
+        return list;
+    };
+    EXPECT_EQ(settings(1), "0:0 0:10 0:7 480:0 480:64 ");
+    EXPECT_EQ(settings(2), "0:0 0:10 240:7 480:0 480:64 ");
+    EXPECT_EQ(settings(3), "0:0 ");
+}
+
 TEST_F(Transcription, WritesEachOfManyDrumSounds)
 {
     MidiComposer file;

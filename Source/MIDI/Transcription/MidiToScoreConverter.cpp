@@ -30,6 +30,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <utility>
 
 namespace vx {
 
@@ -102,19 +103,24 @@ void ConvertBars(const CMidiPart& source, CSystemManager& manager, CEditTransact
     manager.GetLastSystem()->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
 }
 
-/// The marks are not shown. Call it when the notes have their places: a mark has its time by those.
-void ConvertTempos(const CMidiTrack& conductor, const CSystemManager& manager, CEditTransaction& transaction)
+/// The marks are not shown. The score's default tempo, which the user may change, has none at the start. Call it when
+/// the notes have their places: a mark has its time by those.
+void ConvertTempos(const CMidiTrack& conductor, CPart& part, CEditTransaction& transaction)
 {
-    for (const auto& bar : manager.GetSystems()) {
+    int32_t current = part.GetScore()->GetDefaultTempo().beatsPerMinute;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
         const CMidiMeasure* source = conductor.GetMeasure(bar->GetIndex());
         CMeasure* measure =
             bar->GetFirstVisibleMeasure() != nullptr ? bar->GetFirstVisibleMeasure() : bar->GetMeasure(0);
         const CMidiTrackEvent* event = nullptr;
         while (source != nullptr &&
                (event = source->FindNextEventOfKind(event, status::Meta, meta::Tempo)) != nullptr) {
+            const int32_t tempo = QuartersPerMinute(static_cast<const CMidiTempo&>(*event));
+            if (event->GetAbsoluteTime() == 0 || std::exchange(current, tempo) == tempo)
+                continue;
             const int32_t time = source->GetSystem().TicksToScoreLength(event->GetTimeOffset());
             CTempoMarkChunk::Insert(transaction, *measure, measure->TimeToSymbolPosition(time))
-                ->SetTempoData(duration::Quarter, 0, QuartersPerMinute(static_cast<const CMidiTempo&>(*event)), false);
+                ->SetTempoData(duration::Quarter, 0, tempo, false);
         }
     }
 }
@@ -244,7 +250,7 @@ bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const Mid
         part.GetScore()->GetDocument().SetPageInt(setting::PartNames, setting::NamesOnly);
     LayOutNewMusic(transaction, part, {}, options.barsPerLine);
     const CSystemManager::UpdatePause pause(manager);
-    ConvertTempos(*source.GetMidi().GetFirstTrack(), manager, transaction);
+    ConvertTempos(*source.GetMidi().GetFirstTrack(), part, transaction);
     std::set<const CMidiTrackEvent*> sungEvents;
     for (const auto& [track, lyrics] : sung)
         sungEvents.insert(lyrics.GetEvents().begin(), lyrics.GetEvents().end());

@@ -254,6 +254,41 @@ bool IsToldByStaff(const CMidiTrackEvent& event)
            event.IsMeta(meta::PortPrefix);
 }
 
+/// A staff has one instrument, which only hears what the channel of its track is told.
+bool ReachesStaffOf(const CMidiTrack& track, const CMidiTrackEvent& event)
+{
+    return !event.IsChannelEvent() || (!track.IsSpecial() && event.GetInstrument() != nullptr &&
+                                       event.GetInstrument()->SameOutput(*track.GetInstrument()));
+}
+
+/// In the order in which they are sent. Tracks may share a channel, as the hands of a pianist do, and one of them then
+/// holds the pedal or the volume of both. As each staff has a channel of its own, what its track lacks comes from the
+/// others.
+std::vector<const CMidiTrackEvent*> CollectHeardEvents(const CMidiTrack& track)
+{
+    std::set<std::pair<int32_t, int32_t>> ownKinds = {{status::NoteOn, 0}, {status::KeyPressure, 0}};
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        if (ReachesStaffOf(track, *event))
+            ownKinds.emplace(event->GetKind(), event->GetSubType());
+    }
+    std::vector<const CMidiTrackEvent*> heard;
+    for (const auto& source : track.GetPart().GetTracks()) {
+        const bool isOwn = source.get() == &track;
+        if (!isOwn && track.GetInstrument() == nullptr)
+            continue;
+        for (const CMidiTrackEvent* event : source->CollectEvents()) {
+            const bool isLacking =
+                event->IsChannelEvent() && ownKinds.count({event->GetKind(), event->GetSubType()}) == 0;
+            if ((isOwn || isLacking) && ReachesStaffOf(track, *event))
+                heard.push_back(event);
+        }
+    }
+    std::stable_sort(heard.begin(), heard.end(), [](const CMidiTrackEvent* first, const CMidiTrackEvent* second) {
+        return first->GetAbsoluteTime() < second->GetAbsoluteTime();
+    });
+    return heard;
+}
+
 /// Picks out the program changes that are heard. Many files state the same program again and again.
 class ProgramChanges
 {
@@ -288,12 +323,8 @@ void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEv
                       CEditTransaction& transaction)
 {
     ProgramChanges programs(track);
-    const CMidiInstrument* own = track.GetInstrument();
-    for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        // What another channel of the track was told would reach the staff's one instrument.
-        const bool isForOther = event->IsChannelEvent() && (track.IsSpecial() || event->GetInstrument() == nullptr ||
-                                                            !event->GetInstrument()->SameOutput(*own));
-        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || isForOther || IsToldByStaff(*event))
+    for (const CMidiTrackEvent* event : CollectHeardEvents(track)) {
+        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || IsToldByStaff(*event))
             continue;
         if (event->GetKind() == status::ProgramChange &&
             !programs.IsHeard(static_cast<const CMidiProgramChange&>(*event)))
