@@ -43,6 +43,16 @@ int CreateInPlaceOf(const struct stat* old, const CString& path)
     return descriptor;
 }
 
+/// Whether another file may take the old one's place. Not every folder lets those who may write its files do so.
+bool MayReplaceIn(const std::filesystem::path& folder, const struct stat& old)
+{
+    struct stat status;
+    if (access(folder.c_str(), W_OK | X_OK) != 0 || stat(folder.c_str(), &status) != 0)
+        return false;
+    const uid_t user = geteuid();
+    return (status.st_mode & S_ISVTX) == 0 || user == 0 || user == old.st_uid || user == status.st_uid;
+}
+
 /// Makes a rename last through a power cut.
 void SyncFolder(const std::filesystem::path& folder)
 {
@@ -90,8 +100,9 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     const std::filesystem::path target = FollowLinks(fullPath.ToStdString());
     struct stat old;
     const bool exists = stat(target.c_str(), &old) == 0;
-    if (exists && !S_ISREG(old.st_mode))
-        return CFile::Open(newPath, flags, error); // a device or pipe is written to, never replaced
+    // A device or pipe is written to, never replaced.
+    if (exists && (!S_ISREG(old.st_mode) || !MayReplaceIn(target.parent_path(), old)))
+        return CFile::Open(newPath, flags, error);
 
     const CString temporary = MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix);
     int descriptor = -1;

@@ -6,7 +6,8 @@ namespace vx {
 
 /// The file that documents are saved through. A file that it creates is written beside the target and takes the
 /// target's place in one step when Close finds everything safely on the disk; until then, and after any failure, the
-/// old file is there as it was. The new file has the old one's rights, and a symbolic link stays a link.
+/// old file is there as it was. The new file has the old one's rights, and a symbolic link stays a link. In a folder
+/// that takes no other file in its place, the old one is overwritten.
 /// Destroying the object without closing it gives the new file up.
 class CMirrorFile : public CFile
 {

@@ -156,6 +156,34 @@ TEST_F(MirrorFile, AReadOnlyFileIsRefused)
     ExpectOldFileAlone();
 }
 
+TEST(SharedFolder, AFileThatCannotBeReplacedIsOverwritten)
+{
+    constexpr uid_t Nobody = 65534;
+    const struct
+    {
+        mode_t folderMode;
+        uid_t fileOwner;
+    } cases[] = {{0555, Nobody}, {01777, 0}};
+    for (const auto& [folderMode, fileOwner] : cases) {
+        if (geteuid() != 0 && fileOwner == 0)
+            continue;                                                     // Only root can make such a file.
+        const QTemporaryDir folder(QStringLiteral("/tmp/shared-XXXXXX")); // where any user gets to
+        const CString target = folder.filePath(QStringLiteral("score.enf"));
+        ASSERT_TRUE(CMirrorFile::Replace(target, "old", 3));
+        chmod(target, 0666);
+        EXPECT_TRUE(geteuid() != 0 || chown(target, fileOwner, fileOwner) == 0);
+        chmod(folder.path().toUtf8(), folderMode);
+        const int failed = RunWithFileLimit(RLIM_INFINITY, [&] {
+            const bool isOther = geteuid() != 0 || setuid(Nobody) == 0;
+            return isOther && CMirrorFile::Replace(target, "new", 3) ? 0 : 1;
+        });
+        EXPECT_EQ(failed, 0) << folderMode;
+        QFile file(target.ToQString());
+        EXPECT_TRUE(file.open(QFile::ReadOnly) && file.readAll() == "new") << folderMode;
+        chmod(folder.path().toUtf8(), 0700);
+    }
+}
+
 TEST_F(MirrorFile, AProgramKilledInTheMiddleLeavesTheOldFile)
 {
     int ready[2];
