@@ -12,6 +12,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QTest>
 
 namespace vx {
 namespace {
@@ -135,7 +136,7 @@ TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
     EXPECT_EQ(app->modeFlags & mode::Recognize, 0u);
 }
 
-TEST_F(RecognitionTest, PagesThatAQuickClickRemovesMakeNoPart)
+TEST_F(RecognitionTest, AQuickClickRemovesNoPagesWhileTheyAreGrouped)
 {
     app->recognitionStartImage = MakePages(2);
     QWidget* dialog = nullptr;
@@ -145,10 +146,10 @@ TEST_F(RecognitionTest, PagesThatAQuickClickRemovesMakeNoPart)
                },
                [&](QWidget& window) {
                    Press(QDialogButtonBox::Ok)(window);
-                   Find<QPushButton>(*dialog, "removeFilesButton").click();
+                   QTest::mouseClick(&Find<QPushButton>(*dialog, "removeFilesButton"), Qt::LeftButton);
                },
                [](QWidget& window) {
-                   EXPECT_EQ(Find<QListWidget>(window, "listWidget").count(), 0);
+                   EXPECT_EQ(Find<QListWidget>(window, "listWidget").count(), 1) << "the part that they have become";
                    Click("cancelButton")(window);
                }};
     Run(commands::Recognition);

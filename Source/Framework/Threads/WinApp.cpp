@@ -18,11 +18,13 @@
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 
+#include <QAbstractEventDispatcher>
 #include <QFileOpenEvent>
 #include <QIcon>
 #include <QPageSetupDialog>
 #include <QPrinter>
 #include <QStyle>
+#include <QThread>
 
 #include <clocale>
 
@@ -32,6 +34,23 @@ namespace {
 
 constexpr char SettingsSection[] = "Settings";
 constexpr char PreviewPagesKey[] = "PreviewPages";
+
+bool IsUserInput(QEvent::Type type)
+{
+    switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::Shortcut:
+        return true;
+    default:
+        return false;
+    }
+}
 
 bool IsKeyTakenFirst(QObject& receiver, const QEvent& event)
 {
@@ -51,6 +70,7 @@ CWinApp::CWinApp(const char* name, int& argc, char** argv)
     // QApplication has switched to the user's locale, in which numbers in files and settings may have a comma.
     std::setlocale(LC_NUMERIC, "C");
     setStyle(new ProgramStyle);
+    connect(eventDispatcher(), &QAbstractEventDispatcher::aboutToBlock, this, [this] { levelOfClosedDialog = 0; });
     InitResources();
     RememberMainThread();
     GetModuleState().application = this;
@@ -102,10 +122,22 @@ bool CWinApp::notify(QObject* receiver, QEvent* event)
 {
     if (CurrentThreadId() != MainThreadId())
         return QApplication::notify(receiver, event);
+    // Several clicks may wait in one turn of the event loop. Those behind the one that closes a dialog were made while
+    // it was still there, and its caller relies on what lies under it.
+    if (IsUserInput(event->type()) && IsLeavingDialog())
+        return true;
+    if ((event->type() == QEvent::Hide || event->type() == QEvent::Show) && receiver->isWidgetType() &&
+        static_cast<QWidget*>(receiver)->isModal())
+        levelOfClosedDialog = event->type() == QEvent::Hide ? thread()->loopLevel() : 0;
     bool taken = true;
     const auto deliver = [&] { taken = IsKeyTakenFirst(*receiver, *event) || QApplication::notify(receiver, event); };
     event->type() == QEvent::Paint ? RunGuardedPainting(std::cref(deliver)) : RunGuarded(std::cref(deliver));
     return taken;
+}
+
+bool CWinApp::IsLeavingDialog() const
+{
+    return levelOfClosedDialog > 0 && thread()->loopLevel() >= levelOfClosedDialog;
 }
 
 // Documents

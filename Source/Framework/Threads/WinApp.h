@@ -88,10 +88,12 @@ public:
     virtual void OnAppExit(); ///< closes the main window, which asks for modified documents
 
     bool event(QEvent* event) override; ///< opens the files that the desktop asks for
-    /// Offers keys to CWnd::PreTranslateEvent first, and catches what handlers throw that Qt has called directly.
+    /// Offers keys to CWnd::PreTranslateEvent first, and catches what handlers throw that Qt has called directly. Keeps
+    /// the user away from the other windows until a modal dialog that he has closed has also returned to its caller.
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
+    bool IsLeavingDialog() const;
     CMacPreferences Profile() const;
 
     CString name;
@@ -99,6 +101,7 @@ private:
     std::unique_ptr<CDocManager> documentManager;
     std::unique_ptr<CRecentFileList> recentFiles;
     std::optional<QPageLayout> chosenPaper;
+    int levelOfClosedDialog = 0; ///< that of its event loop, up to the end of the loop's last turn; else 0
 };
 
 } // namespace vx

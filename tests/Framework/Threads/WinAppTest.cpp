@@ -9,6 +9,7 @@
 #include <QMessageBox>
 #include <QPageSetupDialog>
 #include <QPrinter>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
 #include <QTimer>
@@ -68,6 +69,23 @@ TEST_F(WinAppTest, QuestionsHaveAnIconAndTheProgramsName)
         });
         EXPECT_EQ(MessageBoxText("Really?", test.style), test.answer);
     }
+}
+
+TEST_F(WinAppTest, AQuestionKeepsTheUserFromTheWindowBelowUntilItHasReturned)
+{
+    int clicks = 0;
+    QPushButton below;
+    QObject::connect(&below, &QPushButton::clicked, [&] { ++clicks; });
+    below.show();
+    const WhenModal user([&](QWidget& question) {
+        static_cast<QMessageBox&>(question).buttons().last()->click();
+        QTest::mouseClick(below.windowHandle(), Qt::LeftButton, {}, below.rect().center());
+        QTest::keyClick(&below, Qt::Key_Space);
+    });
+    EXPECT_EQ(MessageBoxText("Really?", box::YesNo), answer::No);
+    EXPECT_EQ(clicks, 0);
+    QTest::mouseClick(below.windowHandle(), Qt::LeftButton, {}, below.rect().center());
+    EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(WinAppTest, PrintingBeginsWithThePaperThatWasSetUp)

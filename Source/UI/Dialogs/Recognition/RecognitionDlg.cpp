@@ -282,15 +282,12 @@ void CRecognitionDlg::OnMove(int step)
 
 void CRecognitionDlg::OnGroupToScorePart()
 {
-    RecognitionRows::Indices selected = list.GetSelectedIndices();
+    const RecognitionRows::Indices selected = list.GetSelectedIndices();
     if (!rows.CanGroup(selected))
         return;
     CPartNameDlg question(this);
     question.name = rows.ProposePartName(selected.front());
     if (question.RunModal() != answer::Ok)
-        return;
-    selected = list.GetSelectedIndices(); // A quick click may have changed the list while the question was closing.
-    if (!rows.CanGroup(selected))
         return;
     rows.Group(selected, question.name);
     ShowRows({selected.front()});
