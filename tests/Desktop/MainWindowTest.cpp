@@ -31,6 +31,19 @@ protected:
 
 } // namespace
 
+TEST_F(MainWindow, AKeyFindsItsCommandWhenQtHasMissedThatTheWindowIsActive)
+{
+    Start();
+    {
+        QWidget passing;
+        passing.show();
+        WaitUntilActive(passing);
+    }
+    ASSERT_TRUE(QTest::qWaitFor([] { return QGuiApplication::focusWindow() == nullptr; }));
+    QTest::keyClick(Frame().windowHandle(), Qt::Key_N, Qt::ControlModifier);
+    EXPECT_EQ(Documents().size(), 2u);
+}
+
 TEST_F(MainWindow, ArrangementAndTabsComeBack)
 {
     const std::vector<CString> files{MakeFile("first.drawing"), MakeFile("second.DRAWING")};

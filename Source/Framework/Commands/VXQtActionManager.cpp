@@ -10,9 +10,10 @@
 #include "Resources/Commands.h"
 
 #include <QAbstractItemView>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QWindow>
 
 #include <array>
 
@@ -141,6 +142,18 @@ bool IsTypedIntoMenuOrList(const QObject& receiver, const QKeyEvent& key)
     return list->window()->inherits("QDialog") && (key.key() == Qt::Key_Space || key.key() == Qt::Key_Comma);
 }
 
+/// When one dialog closes and another opens for a moment, Qt can miss that the window below them is active again, and
+/// would find no shortcut. A key that comes to the window tells it as well.
+void ActivateWindowOfKey(const QObject& receiver)
+{
+    const QWidget* dialog = QApplication::activeModalWidget();
+    if (QApplication::activeWindow() != nullptr || (dialog != nullptr && dialog->windowHandle() != &receiver))
+        return;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->windowHandle() == &receiver)
+            return QApplication::setActiveWindow(window);
+}
+
 } // namespace
 
 std::vector<std::pair<int, QKeySequence>> ListCommandKeys()
@@ -248,6 +261,7 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
     // second may need what the first has made possible.
     if (event->type() != QEvent::ShortcutOverride)
         return false;
+    ActivateWindowOfKey(*watched);
     if (updateDue)
         UpdateCommandStates();
     if (!IsTypedIntoMenuOrList(*watched, static_cast<QKeyEvent&>(*event)))
