@@ -1,6 +1,7 @@
 #include "Recognition/ocr/ExpressionTable.h"
 
 #include "Recognition/ocr/OcrTexts.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
@@ -15,41 +16,26 @@ namespace vx {
 namespace {
 
 using Row = ExpressionRow;
+using Mark = CDynaSymbolChunk;
 
 constexpr bool ExactCase = true, AnyCase = false;
 constexpr size_t ShortestMisread = 5; // letters
 
-/// The kinds of CDynaSymbolChunk
-enum : int
-{
-    MarkPPP = 3,
-    MarkPP,
-    MarkP,
-    MarkMP,
-    MarkMF,
-    MarkF,
-    MarkFF,
-    MarkFFF,
-    MarkPPPP = 13,
-    MarkFFFF,
-    MarkFP
-};
-
 /// A text without punctuation stands for all that have some: "DC" is also "D.C.". The odd ones are common misreadings.
 constexpr Row ExpressionTable[] = {
-    {"p", Row::Dynamic, MarkP},
-    {"(p)", Row::Dynamic, MarkP},
-    {"pp", Row::Dynamic, MarkPP},
-    {"ppp", Row::Dynamic, MarkPPP},
-    {"pppp", Row::Dynamic, MarkPPPP},
-    {"f", Row::Dynamic, MarkF, ExactCase},
-    {"(f)", Row::Dynamic, MarkF, ExactCase},
-    {"ff", Row::Dynamic, MarkFF, ExactCase},
-    {"fff", Row::Dynamic, MarkFFF, ExactCase},
-    {"ffff", Row::Dynamic, MarkFFFF, ExactCase},
-    {"fp", Row::Dynamic, MarkFP, ExactCase},
-    {"mf", Row::Dynamic, MarkMF, ExactCase},
-    {"mp", Row::Dynamic, MarkMP, ExactCase},
+    {"p", Row::Dynamic, Mark::P},
+    {"(p)", Row::Dynamic, Mark::P},
+    {"pp", Row::Dynamic, Mark::Pp},
+    {"ppp", Row::Dynamic, Mark::Ppp},
+    {"pppp", Row::Dynamic, Mark::Pppp},
+    {"f", Row::Dynamic, Mark::F, ExactCase},
+    {"(f)", Row::Dynamic, Mark::F, ExactCase},
+    {"ff", Row::Dynamic, Mark::Ff, ExactCase},
+    {"fff", Row::Dynamic, Mark::Fff, ExactCase},
+    {"ffff", Row::Dynamic, Mark::Ffff, ExactCase},
+    {"fp", Row::Dynamic, Mark::Fp, ExactCase},
+    {"mf", Row::Dynamic, Mark::Mf, ExactCase},
+    {"mp", Row::Dynamic, Mark::Mp, ExactCase},
     {"cresc", Row::Crescendo, CCrescendoChunkData::Crescendo, ExactCase, "cresc."},
     {"crescendo", Row::Crescendo, CCrescendoChunkData::Crescendo, ExactCase},
     {"decrescendo", Row::Crescendo, CCrescendoChunkData::Diminuendo, ExactCase},

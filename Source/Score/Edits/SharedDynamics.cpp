@@ -63,6 +63,7 @@ void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChu
         return;
     CDynaSymbolChunk& twin = InsertDynamic(transaction, *partner, mark.GetKind(), mark.GetPosition());
     twin.SetPitchWithUndo(transaction, mark.GetPitch());
+    twin.SetVolumeWithUndo(transaction, mark.GetVolume());
     twin.SetHiddenWithUndo(transaction, true);
 }
 

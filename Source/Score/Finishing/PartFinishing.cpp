@@ -38,9 +38,6 @@ constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
 
-// Kinds of dynamics
-constexpr int32_t Sf = 11, Sfz = 12;
-
 /// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read,
 /// and for one too many.
 void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
@@ -142,7 +139,7 @@ public:
                 for (const auto& chunk : measure->GetChunks())
                     if (chunk->tag == tags::Dynamic) {
                         auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
-                        if (mark.GetKind() == Sf || mark.GetKind() == Sfz)
+                        if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
                             mark.SetVolume(loudness);
                         loudness = mark.GetVolume();
                     }

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -127,15 +128,11 @@ private:
     bool Locate(const Symbol& symbol)
     {
         const auto& [kind, staff, rect, values] = symbol;
-        const std::map<std::string, CLocMgr*> plain = {{"clef", &set.clefs},
-                                                       {"dynamic", &set.dynamics.mf},
-                                                       {"pedal", &set.pedalPed},
-                                                       {"release", &set.pedalStar},
-                                                       {"trill", &set.trills},
-                                                       {"jump", &set.jumps},
-                                                       {"repeat", &set.measureRepeats},
-                                                       {"bars", &set.multiMeasureRests},
-                                                       {"octave", &set.octaveLines}};
+        const std::map<std::string, CLocMgr*> plain = {
+            {"clef", &set.clefs},        {"dynamic", &set.dynamics.mf},   {"sf", &set.dynamics.sf},
+            {"pedal", &set.pedalPed},    {"release", &set.pedalStar},     {"trill", &set.trills},
+            {"jump", &set.jumps},        {"repeat", &set.measureRepeats}, {"bars", &set.multiMeasureRests},
+            {"octave", &set.octaveLines}};
         if (kind == "barline")
             set.barlines.AddSorted(staff, {rect.left - table[staff].xStart, 0, 0, 0}, false, BarlineStyle(values[0]));
         else if (kind == "key")
@@ -398,6 +395,21 @@ TEST_F(ScoreBuilder, AFirstBarThatLacksALittleIsNoUpbeat)
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
                      "note 0 600 230 625 250 2 0 0\n");
     EXPECT_TRUE(Finish().GetFirstSystem()->AnyDurationError());
+}
+
+TEST_F(ScoreBuilder, AnSfLeavesBothHandsAsLoudAsTheyWere)
+{
+    AddPage({{200, 400}}, "clef 0 110 170 165 310 1\n clef 1 110 410 165 460 2\n note 0 300 230 325 250 3 0 0\n"
+                          "note 0 900 230 925 250 3 0 0\n dynamic 0 300 320 350 345\n sf 0 900 320 950 345");
+    const CSystemManager& part = Finish();
+
+    std::vector<int32_t> volumes;
+    for (const CMeasure* measure : {part.GetStaff(0)->GetMeasure(0), part.GetStaff(1)->GetMeasure(0)})
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag == tags::Dynamic)
+                volumes.push_back(static_cast<const CDynaSymbolChunk&>(*chunk).GetVolume());
+    ASSERT_EQ(volumes.size(), 4U);
+    EXPECT_THAT(volumes, testing::Each(volumes.front()));
 }
 
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)

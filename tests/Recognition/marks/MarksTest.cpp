@@ -93,8 +93,8 @@ TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOneAndAnSfLeavesTheLoudnes
                     kinds.push_back(mark.GetKind());
                     volumes.push_back(mark.GetVolume());
                 }
-        constexpr int P = 5, F = 8, Ff = 9, Sf = 11;
-        ASSERT_THAT(kinds, testing::ElementsAre(F, Sf, P, Sf, Ff, Sf)) << staff;
+        using Mark = CDynaSymbolChunk;
+        ASSERT_THAT(kinds, testing::ElementsAre(Mark::F, Mark::Sf, Mark::P, Mark::Sf, Mark::Ff, Mark::Sf)) << staff;
         EXPECT_GT(volumes[0], volumes[2]);
         EXPECT_THAT(volumes,
                     testing::ElementsAre(volumes[0], volumes[0], volumes[2], volumes[2], volumes[4], volumes[4]));

@@ -8,6 +8,23 @@ namespace vx {
 class CDynaSymbolChunk : public CSimpleMeasureChunk
 {
 public:
+    enum Kind : int32_t
+    {
+        Ppp = 3, ///< The kinds before it show nothing.
+        Pp,
+        P,
+        Mp,
+        Mf,
+        F,
+        Ff,
+        Fff,
+        Sf,
+        Sfz,
+        Pppp,
+        Ffff,
+        Fp
+    };
+
     explicit CDynaSymbolChunk(int32_t id, int32_t kind = 0);
 
     int32_t GetVolume() const { return volume; } ///< Returns the velocity that it sets.
