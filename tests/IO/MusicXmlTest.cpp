@@ -351,6 +351,14 @@ TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
     EXPECT_LT(height, HeightAt(-4)) << "under the low note";
     EXPECT_EQ(staff.GetMeasure(0)->FindChunkByTag(tags::Dynamic)->GetPitch(), height);
     EXPECT_EQ(staff.GetMeasure(0)->FindLastChunkByTag(tags::Dynamic)->GetPitch(), height);
+
+    const Text quarter = Note("C5", 1, "quarter"), fp = direction(Tag("dynamics", Tag("fp")));
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + direction(Tag("wedge type='crescendo'")) + quarter + quarter +
+                               fp + quarter + quarter + direction(Tag("wedge type='stop'"))}})));
+    const CStaff& other = *Manager().GetStaff(0);
+    EXPECT_LT(other.GetMeasure(0)->FindChunkByTag(tags::Dynamic)->GetPitch(),
+              other.GetSpanners().front()->GetBasePitch() - HeightOfStep)
+        << "a mark in its middle stands under it";
 }
 
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)

@@ -167,7 +167,8 @@ private:
         std::pair<int32_t, int32_t> room = {0, 0};
         const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
             for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
-                if (chunk->tag == tags::Dynamic && std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
+                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() &&
+                    std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
                     function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
             }
         };

@@ -444,6 +444,22 @@ private:
         return int64_t{measure.GetIndex()} * MeasureWidth + position;
     }
 
+    /// A hairpin has room for the marks at its ends. Others stand beyond it.
+    bool IsInsideHairpin(const CMeasureChunk& mark) const
+    {
+        constexpr int32_t RoomAtEnds = 2; // staff spaces
+        const CMeasure& measure = *mark.GetMeasure();
+        const int64_t place = FromStart(measure, mark.GetPosition());
+        const int32_t room = AsPositions(measure, RoomAtEnds * measure.GetRowLineSpacing());
+        return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& spanner) {
+            if (spanner->tag != tags::Hairpin || spanner->GetPieces().empty())
+                return false;
+            const CLongChunkEnd &start = *spanner->GetStartMarker(), &end = *spanner->GetEndMarker();
+            return place >= FromStart(*start.GetMeasure(), start.GetPosition()) + room &&
+                   place <= FromStart(*end.GetMeasure(), end.GetPosition()) - room;
+        });
+    }
+
     std::vector<DynamicPlace> CollectDynamics() const
     {
         constexpr int32_t Near = 8; // staff spaces
@@ -463,7 +479,7 @@ private:
         for (const CMeasure* measure : staff.GetMeasures()) {
             const bool below = !IsSung(*measure);
             for (const auto& chunk : measure->GetChunks()) {
-                if (chunk->tag != DynamicSign.tag)
+                if (chunk->tag != DynamicSign.tag || IsInsideHairpin(*chunk))
                     continue;
                 const auto [from, to] = ReachOfSign(*measure, *chunk, DynamicSign);
                 places.push_back({static_cast<CMeasureSimplePosChunk*>(chunk.get()), nullptr, FromStart(*measure, from),
@@ -497,6 +513,10 @@ private:
             for (auto place = first; place != end; ++place)
                 PlaceDynamic(*place, hasHairpin ? height : place->height);
         }
+        for (const CMeasure* measure : staff.GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (chunk->tag == DynamicSign.tag && IsInsideHairpin(*chunk))
+                    PlaceSign(*measure, *chunk, DynamicSign, !IsSung(*measure));
     }
 
     void PlaceDynamic(const DynamicPlace& place, int32_t height)
@@ -528,14 +548,17 @@ private:
 
     void PlaceSigns(const CMeasure& measure, const Sign& sign, bool below)
     {
-        for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag != sign.tag)
-                continue;
-            const auto [from, to] = ReachOfSign(measure, *chunk, sign);
-            const int32_t height = HeightBeyond(Find(measure, from, to), sign, below);
-            static_cast<CMeasureSimplePosChunk&>(*chunk).SetPitch(height);
-            Add(measure, from, to, {height + sign.above, height - sign.below});
-        }
+        for (const auto& chunk : measure.GetChunks())
+            if (chunk->tag == sign.tag)
+                PlaceSign(measure, *chunk, sign, below);
+    }
+
+    void PlaceSign(const CMeasure& measure, CMeasureChunk& chunk, const Sign& sign, bool below)
+    {
+        const auto [from, to] = ReachOfSign(measure, chunk, sign);
+        const int32_t height = HeightBeyond(Find(measure, from, to), sign, below);
+        static_cast<CMeasureSimplePosChunk&>(chunk).SetPitch(height);
+        Add(measure, from, to, {height + sign.above, height - sign.below});
     }
 
     void PlacePedals(const StaffLine& line)
