@@ -1,5 +1,6 @@
 // A bar places its notes by their times.
 
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -100,6 +101,20 @@ TEST_F(BarSpacerTest, ACrowdedBarGrowsOnlyWhenItMay)
     for (size_t i = 1; i < after.size(); ++i)
         EXPECT_GE(int64_t{after[i] - after[i - 1]} * Bar(0).GetNominalWidth() / MeasureWidth, StaffSpace * 9 / 8) << i;
     EXPECT_LT(after.back(), MeasureWidth);
+}
+
+TEST_F(BarSpacerTest, SyllablesGetRoomWhereTheBarHasSome)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Half});
+    Part().pageSetup = LooseLeaves(24000, 90000);
+    Bar(0).Respace(building);
+    Paginate();
+    for (const int note : {0, 1})
+        Measure(0, 0).CollectVerticalEvents()[note]->SetLyricTextWithUndo(building, 0, "thoughtfully", ' ');
+    EXPECT_TRUE(HasCrowdedLyrics(Measure(0, 0), 0));
+    Bar(0).Respace(building);
+    EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 // Bars into lines, and lines into pages.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/FirstLayout.h"
@@ -283,6 +285,45 @@ TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine
     for (const SystemLine* line : Part().CollectLines())
         EXPECT_NEAR(line->LastBar().GetMeasure(0)->GetContentWidth(), line->FirstBar().GetMeasure(0)->GetContentWidth(),
                     StaffSpace);
+}
+
+TEST_F(PaginationTest, ChordSymbolsAndPedalsOfNewMusicStandSideBySide)
+{
+    BuildPart(1, 2);
+    AddNote(Measure(0, 0), 4000, duration::Whole, 4, building);
+    CGuitarChunkData chord;
+    chord.SetChordName(1, 0, "m7", "", "");
+    for (const int32_t position : {4000, 14000, 18000, 22000})
+        CGuitarChordChunk::Insert(building, Measure(0, 0), position, chord);
+    for (int32_t position = 4000; position < 30000; position += 7000) {
+        AddNote(Measure(0, 1), position, duration::Quarter, 4, building);
+        for (const int32_t kind : {CPedalChunk::Release, CPedalChunk::Press})
+            CSimpleMeasureChunk::InsertWithUndo(building, Measure(0, 1), tags::Pedal, kind,
+                                                position - (kind == CPedalChunk::Press ? 1 : 500));
+    }
+    LayOutNewMusic(building, Part());
+
+    Line(0).FirstStaff()->EnsureDisplayItems();
+    for (const auto& [bar, tag] : {std::pair(0, tags::GuitarChord), std::pair(1, tags::Pedal)}) {
+        int32_t end = 0;
+        for (const auto& chunk : Measure(0, bar).GetChunks()) {
+            if (chunk->tag != tag)
+                continue;
+            EXPECT_GE(chunk->GetFirstHandleItem()->left, end - StaffSpace / 2) << bar;
+            end = chunk->GetFirstHandleItem()->right;
+        }
+        EXPECT_GT(end, 0);
+    }
+}
+
+TEST_F(PaginationTest, WhatIsAddedBehindAShortPieceGoesIntoItsLine)
+{
+    BuildPart(1, 1);
+    AddNote(Measure(0, 0), 4000, duration::Whole, 4, building);
+    LayOutNewMusic(building, Part());
+    ASSERT_GT(Bar(0).GetParam(CSystem::RightIndent), CSystem::DefaultWidth);
+    Manager().InsertSystemWithUndo(building, 1, false);
+    EXPECT_EQ(Paginate(), "2");
 }
 
 TEST_F(PaginationTest, PagesFollowBarsAndPartsThatComeAndGo)

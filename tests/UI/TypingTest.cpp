@@ -45,6 +45,18 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     EXPECT_FALSE(Context().IsEditingText());
 }
 
+TEST_F(TypingTest, LongSyllablesPushTheNotesApartWithinTheirSteps)
+{
+    const size_t steps = History().UndoCount();
+    const int32_t before = Event(0, 1, 1).GetPosition() - Event(0, 1, 0).GetPosition();
+    PaletteManager::Instance().SetModeBits(0, editmode::AutoSpacing);
+    BeginLyrics();
+    Type("Barmherzigkeit Barmherzigkeit ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_GT(Event(0, 1, 1).GetPosition() - Event(0, 1, 0).GetPosition(), before);
+    EXPECT_EQ(History().UndoCount(), steps + 2);
+}
+
 TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
 {
     BeginLyrics();

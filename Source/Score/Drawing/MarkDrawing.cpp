@@ -121,7 +121,10 @@ void CPedalChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, ui
 {
     if (kind == Press)
         return CSimpleMeasureChunk::AddHandleRects(items, x, unit, flags);
-    const int32_t widthOfPress = unit * 5 / 2;
+    const auto presses = [](const CMeasureChunk* sign) {
+        return sign != nullptr && static_cast<const CPedalChunk*>(sign)->kind == Press;
+    };
+    const int32_t widthOfPress = unit * 3;
     const int32_t widthOfRelease = unit * 7 / 4;
     const CMeasure& measure = *GetMeasure();
     const int32_t own = GetLinearX();
@@ -131,11 +134,11 @@ void CPedalChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, ui
     const CMeasure* nextMeasure = next == nullptr ? measure.GetNextSystemMeasure() : nullptr;
     if (nextMeasure != nullptr)
         next = nextMeasure->FindChunkByTag(tags::Pedal);
-    if (next != nullptr && next->GetSubkind() == Press)
+    if (presses(next))
         drawn = std::min(drawn,
                          next->GetLinearX() + (nextMeasure == nullptr ? 0 : measure.GetSystemWidth()) - widthOfRelease);
     const CMeasureChunk* previous = measure.FindPrevChunkByTag(this, tags::Pedal);
-    if (previous != nullptr && previous->GetSubkind() == Press)
+    if (presses(previous))
         drawn = std::max(drawn, previous->GetLinearX() + widthOfPress);
     items.Add(*this, x + drawn, GetPitch() - HeightOfStep * GetStepsBelow(), x + drawn + widthOfRelease,
               GetPitch() + HeightOfStep * GetStepsAbove(), x + own);

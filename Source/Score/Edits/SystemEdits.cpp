@@ -37,6 +37,9 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
                       {}};
     for (size_t i = 0; i < staves.size(); ++i)
         place.measures.push_back(transaction.NextObjectId());
+    // A short piece may end far from the margin. Then what is added behind it belongs into the same line.
+    if (place.index == GetSystemCount() && !part.NeedsPagination() && part.CollectLines().size() == 1)
+        GetFirstSystem()->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     transaction.Run<COpSystemIns>(place);
     return part.FindBarById(place.id);
 }

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -24,6 +25,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <utility>
 
 namespace vx {
 
@@ -48,6 +50,32 @@ constexpr double TightestNatural = 0.75; // of its natural width; the rooms of a
 constexpr double LetterOfLyric = 0.48; // of the height of its font
 constexpr int32_t LetterOfChord = 600; // layout units
 constexpr int32_t StringOfDiagram = 450;
+
+// In staff spaces, with a gap
+constexpr double RoomOfPedal = 3.2;
+constexpr double RoomOfPedalStar = 1.9;
+
+int32_t RoomOfChordSymbol(const CGuitarChordChunk& symbol)
+{
+    return std::max((symbol.BuildDocumentChordName().GetLength() + 1) * LetterOfChord,
+                    static_cast<int32_t>(symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
+}
+
+double RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllable)
+{
+    if (syllable.IsEmpty() || syllable.text == "_")
+        return 0;
+    const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
+    const int letters = syllable.text.ToQString().size() + (syllable.separator == '-' ? 1 : 0);
+    return (letters + 1) * LetterOfLyric * CTextDataDrawer::GetLinePitch(style, 100);
+}
+
+/// How far the texts or signs of an event reach to both sides of it, in layout units.
+struct Reach
+{
+    double left = 0;
+    double right = 0;
+};
 
 /// A chord or a rest, in duration units.
 struct Note
@@ -134,18 +162,28 @@ public:
         const int64_t length = GetBarLength();
         if (length <= 0)
             return;
-        int64_t needed = Collect();
+        int64_t needed = CollectWithTexts();
         if (mayWiden && MeasureWidth - needed < ComfortableRoom) {
             const double factor = std::max<int64_t>(needed, MeasureWidth) * Growth / MeasureWidth;
             bar.ResizeWithUndo(transaction,
                                static_cast<int32_t>(std::min(std::ceil(factor * bar.GetNominalWidth()), WidestBar)));
-            needed = Collect();
+            needed = CollectWithTexts();
         }
+        if (needed > MeasureWidth)
+            needed = Collect(); // the notes count for more
         if (needed > MeasureWidth)
             return;
         ComputePositions(MeasureWidth - needed, length);
         for (CMeasure* measure : measures)
             Apply(*measure);
+    }
+
+    int64_t CollectWithTexts()
+    {
+        Collect();
+        for (const CMeasure* measure : measures)
+            AddRoomForTexts(*measure);
+        return SumOfRooms();
     }
 
     /// Returns the room that all columns need together.
@@ -236,46 +274,66 @@ private:
         return shortest;
     }
 
-    /// Syllables and chord symbols are centred at their events.
+    /// Syllables and the first chord symbol are centred at their events. Further symbols follow to the right.
     void AddRoomForTexts(const CMeasure& measure)
     {
-        constexpr int ChordRow = -1;
-        const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
-        const double letter = CTextDataDrawer::GetLinePitch(style, 100) * LetterOfLyric;
-        std::map<int, std::map<int32_t, double>> rows; // the widths in layout units, by verse and time
+        enum Row
+        {
+            Pedals = -2,
+            Chords = -1,
+            FirstVerse
+        };
+        std::map<int, std::map<int32_t, Reach>> rows; // by row and time
         const CVerticalEventChunk* last = nullptr;
+        double starWidth = 0;
         for (const auto& chunk : measure.GetChunks()) {
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event != nullptr && !event->IsGrace()) {
                 last = event;
                 for (const LyricSyllable& syllable : event->GetLyrics()) {
-                    const int letters = syllable.text.ToQString().size() + (syllable.separator == '-' ? 1 : 0);
-                    if (!syllable.IsEmpty() && syllable.text != "_")
-                        rows[syllable.line][TimeKeyOf(*event)] = (letters + 1) * letter;
+                    if (const double room = RoomOfSyllable(bar, syllable); room != 0)
+                        rows[FirstVerse + syllable.line][TimeKeyOf(*event)] = {room / 2, room / 2};
                 }
+                if (starWidth != 0)
+                    rows[Pedals][TimeKeyOf(*event)].left += std::exchange(starWidth, 0);
             }
             else if (chunk->tag == tags::GuitarChord && last != nullptr) {
-                const auto& symbol = static_cast<const CGuitarChordChunk&>(*chunk);
-                rows[ChordRow][TimeKeyOf(*last)] +=
-                    std::max<double>((symbol.BuildDocumentChordName().GetLength() + 1) * LetterOfChord,
-                                     (symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
+                const double room = RoomOfChordSymbol(static_cast<const CGuitarChordChunk&>(*chunk));
+                Reach& reach = rows[Chords][TimeKeyOf(*last)];
+                reach.right += reach.left == 0 ? room / 2 : room;
+                reach.left = reach.left == 0 ? room / 2 : reach.left;
+            }
+            else if (chunk->tag == tags::Pedal) {
+                AddPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);
             }
         }
-        for (const auto& [row, widths] : rows)
-            AddRoomForRow(widths);
+        for (const auto& [row, reaches] : rows)
+            AddRoomForRow(reaches);
     }
 
-    void AddRoomForRow(const std::map<int32_t, double>& widths)
+    /// A star stands before the next event, unless that one has begun already.
+    void AddPedal(const CPedalChunk& sign, std::map<int32_t, Reach>& row, double& starWidth)
+    {
+        const CMeasure& measure = *sign.GetMeasure();
+        const double space = measure.GetParam(CMeasure::LineSpacing);
+        if (sign.GetKind() == CPedalChunk::Release)
+            starWidth = RoomOfPedalStar * space;
+        else if (const CVerticalEventChunk* event = measure.FindNearestVerticalEvent(sign.GetPosition(), 0))
+            row[TimeKeyOf(*event)].right = RoomOfPedal * space;
+    }
+
+    void AddRoomForRow(const std::map<int32_t, Reach>& reaches)
     {
         int64_t lacking = 0; // from here to the middle of the next text, but for that one's half
         int64_t* room = nullptr;
         for (auto& [time, column] : columns) {
             lacking -= column.leftRoom;
-            if (const auto width = widths.find(time); width != widths.end()) {
-                const auto half = static_cast<int64_t>(width->second / 2 * MeasureWidth / bar.GetNominalWidth());
-                *(room != nullptr ? room : &column.leftRoom) += std::max<int64_t>(lacking + half, 0);
+            if (const auto reach = reaches.find(time); reach != reaches.end()) {
+                const double scale = static_cast<double>(MeasureWidth) / bar.GetNominalWidth();
+                const auto left = static_cast<int64_t>(reach->second.left * scale);
+                *(room != nullptr ? room : &column.leftRoom) += std::max<int64_t>(lacking + left, 0);
                 room = &column.rightRoom;
-                lacking = half;
+                lacking = static_cast<int64_t>(reach->second.right * scale);
             }
             lacking -= column.rightRoom;
         }
@@ -449,6 +507,29 @@ private:
     std::vector<Demand> demands;
 };
 
+/// Several symbols over one note stand side by side, as far as the next note lets them.
+void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<CGuitarChordChunk*> symbols;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::GuitarChord)
+            symbols.push_back(static_cast<CGuitarChordChunk*>(chunk.get()));
+    }
+    const CMeasureChunk* noteBefore = nullptr;
+    int32_t end = 0;
+    for (CGuitarChordChunk* symbol : symbols) {
+        const int32_t half = RoomOfChordSymbol(*symbol) / 2;
+        const CMeasureChunk* note = measure.FindPrevChunkByTag(symbol, tags::VerticalEvent);
+        if (note != nullptr && note == std::exchange(noteBefore, note) && symbol->GetLinearX() - half < end) {
+            const CMeasureChunk* next = measure.FindNextChunkByTag(symbol, tags::VerticalEvent);
+            const int32_t last = next != nullptr ? next->GetPosition() - 1 : MeasureWidth;
+            const int32_t wanted = std::min(measure.PositionOfX(end + half), last);
+            symbol->SetPositionWithUndo(transaction, std::max(wanted, symbol->GetPosition()));
+        }
+        end = symbol->GetLinearX() + half;
+    }
+}
+
 } // namespace
 
 int32_t FindNaturalWidth(CEditTransaction& transaction, CSystem& bar)
@@ -467,6 +548,22 @@ void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
     BarSpacer(bar, transaction, false).RunNaturally();
     bar.SetWidth(nominal);
     bar.ScaleWidth(static_cast<double>(stretched) / nominal);
+    for (const auto& measure : bar.GetMeasures())
+        SeparateChordSymbols(transaction, *measure);
+}
+
+bool HasCrowdedLyrics(const CMeasure& measure, int verse)
+{
+    double end = measure.GetContentLeft();
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        const double half = RoomOfSyllable(measure.GetSystem(), event->GetLyric(verse)) / 2;
+        if (half == 0)
+            continue;
+        if (event->GetLinearX() - half < end)
+            return true;
+        end = event->GetLinearX() + half;
+    }
+    return end > measure.GetContentLeft() + measure.GetContentWidth();
 }
 
 void CSystem::Respace(CEditTransaction& transaction)

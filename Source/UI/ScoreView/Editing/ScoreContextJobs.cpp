@@ -167,7 +167,7 @@ bool ScoreContext::ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& 
         if (!staff->IsPercussion())
             continue;
         stages.push_back([&, drums = staff.get()] {
-            if (drums->GetMeasure(0)->GetLineCount() != lines.count)
+            if (drums->GetMeasure(0)->GetVisibleLineCount() != first.GetVisibleLineCount())
                 SetLines(transaction, *drums, lines, 0, drums->GetManager().GetSystemCount() - 1);
             drums->SetDrumSetWithUndo(transaction, map);
         });

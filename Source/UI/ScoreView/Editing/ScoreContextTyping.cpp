@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -281,8 +282,12 @@ void ScoreContext::StoreText(CTextChunk& chunk, const TextData& text)
 void ScoreContext::StoreSyllable(CVerticalEventChunk& event, const CString& text)
 {
     const LyricSyllable old = event.GetLyric(typing.verse);
-    if (text != old.text || (!text.IsEmpty() && typing.separator != old.separator))
-        event.SetLyricTextWithUndo(transaction, typing.verse, text, typing.separator);
+    if (text == old.text && (text.IsEmpty() || typing.separator == old.separator))
+        return;
+    const EditLevel step(transaction, undo::SetLyric);
+    event.SetLyricTextWithUndo(transaction, typing.verse, text, typing.separator);
+    if (HasCrowdedLyrics(*event.GetMeasure(), typing.verse))
+        AutoSpace(event.GetMeasure()->GetSystem());
 }
 
 // The mouse, while an editor is open
