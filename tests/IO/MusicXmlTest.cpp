@@ -11,6 +11,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
@@ -359,6 +360,20 @@ TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
     EXPECT_LT(other.GetMeasure(0)->FindChunkByTag(tags::Dynamic)->GetPitch(),
               other.GetSpanners().front()->GetBasePitch() - HeightOfStep)
         << "a mark in its middle stands under it";
+}
+
+TEST_F(MusicXml, AHairpinBeginsWithinALongNote)
+{
+    const auto wedge = [](const char* type, const Text& offset) {
+        return Tag("direction", Tag("direction-type", Tag(type)) + offset);
+    };
+    const Text whole = Note("C5", 4, "whole");
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + whole + wedge("wedge type='diminuendo'", Tag("offset", "-3")),
+                               wedge("wedge type='stop'", "") + whole}})));
+    const CLongChunkData& hairpin = *Manager().GetStaff(0)->GetSpanners().front();
+    EXPECT_LT(hairpin.GetStartMarker()->GetPosition(), MeasureWidth / 2);
+    EXPECT_GT(hairpin.GetEndMarker()->GetPosition(), MeasureWidth / 2);
+    EXPECT_EQ(hairpin.GetEndMarker()->GetMeasure()->GetIndex(), 0);
 }
 
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)

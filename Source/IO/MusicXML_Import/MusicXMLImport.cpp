@@ -62,6 +62,12 @@ std::string OnOneLine(std::string_view text)
     return line;
 }
 
+bool IsHairpin(const CVXXmlElement& direction)
+{
+    const CVXXmlElement* type = direction.FindChild("direction-type");
+    return type != nullptr && type->FindChild("wedge") != nullptr;
+}
+
 void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
 {
     using namespace bracketing;
@@ -298,9 +304,9 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
         else if (child.name == "forward")
             ReadForward(child);
         else if (child.name == "direction")
-            measure.signs.push_back({&child, GetTime()});
+            measure.signs.push_back({&child, GetTime() + (IsHairpin(child) ? ReadOffset(child) : 0)});
         else if (child.name == "harmony")
-            measure.signs.push_back({&child, GetTime() + ReadOffset(child)});
+            measure.signs.push_back({&child, GetTime() + std::max<Time>(ReadOffset(child), 0)});
         else if (child.name == "attributes")
             ReadAttributes(child);
         else if (child.name == "barline")
@@ -329,11 +335,13 @@ Time MusicXMLImporter::ReadDuration(const CVXXmlElement& element) const
     return std::min(duration * QuarterTime / divisions, LongestNote);
 }
 
-/// It tells apart the chord symbols over one long note. What is shorter than a sixteenth only nudges a symbol.
+/// It tells apart the chord symbols over one long note, and lets a hairpin begin or end within one. What is shorter
+/// than a sixteenth only nudges a symbol.
 Time MusicXMLImporter::ReadOffset(const CVXXmlElement& element) const
 {
-    const Time offset = ReadNumber(element.GetChildText("offset"), 0, INT32_MAX).value_or(0) * QuarterTime / divisions;
-    return offset < QuarterTime / 4 ? 0 : std::min(offset, LongestNote);
+    const Time offset =
+        ReadNumber(element.GetChildText("offset"), INT32_MIN, INT32_MAX).value_or(0) * QuarterTime / divisions;
+    return std::abs(offset) < QuarterTime / 4 ? 0 : std::clamp(offset, -GetTime(), LongestNote);
 }
 
 Time MusicXMLImporter::GetTime() const
