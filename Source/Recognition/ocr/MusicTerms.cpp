@@ -18,26 +18,28 @@ constexpr double MostCostPerLetter = 0.19; // one wrong letter in six
 constexpr double WrongLetter = 1, LikelyMistake = 0.5;
 
 constexpr std::string_view Terms[] = {
-    "accelerando", "adagietto",    "adagio",      "agitato",     "allargando",  "allegretto",  "allegro",
-    "allemande",   "amabile",      "andante",     "andantino",   "animando",    "animato",     "appassionato",
-    "assai",       "attacca",      "ausdruck",    "ballade",     "barcarolle",  "berceuse",    "bewegt",
-    "bourree",     "brillante",    "calando",     "cantabile",   "cantata",     "cantate",     "capriccio",
-    "capriccioso", "comodo",       "concert",     "concerto",    "courante",    "crescendo",   "decrescendo",
-    "diminuendo",  "divertimento", "dolce",       "dolcissimo",  "doloroso",    "energico",    "espressione",
-    "espressivo",  "fantasia",     "fantasie",    "feierlich",   "feroce",      "fugato",      "fuoco",
-    "gavotte",     "gigue",        "giocoso",     "giusto",      "grandioso",   "grazioso",    "impromptu",
-    "intermezzo",  "lamentoso",    "langsam",     "larghetto",   "largo",       "lebhaft",     "legatissimo",
-    "legato",      "leggero",      "leggiero",    "lento",       "maestoso",    "marcato",     "march",
-    "marcia",      "marsch",       "mazurka",     "menuett",     "menuetto",    "minuetto",    "moderato",
-    "molto",       "morendo",      "mosso",       "nocturne",    "notturno",    "perdendosi",  "pesante",
-    "pizzicato",   "polka",        "polonaise",   "portamento",  "prelude",     "prestissimo", "presto",
-    "quartet",     "quartett",     "quartetto",   "quasi",       "rallentando", "religioso",   "rinforzando",
-    "risoluto",    "ritardando",   "ritenuto",    "rondo",       "rubato",      "ruhig",       "sarabande",
-    "scherzando",  "scherzo",      "scherzoso",   "semplice",    "sempre",      "serenade",    "serenata",
-    "simile",      "sinfonia",     "sinfonie",    "smorzando",   "sonata",      "sonate",      "sonaten",
-    "sonatine",    "sostenuto",    "spiritoso",   "staccato",    "stretto",     "stringendo",  "subito",
-    "symphonie",   "tarantella",   "teneramente", "tenuto",      "toccata",     "tranquillo",  "tremolo",
-    "troppo",      "variationen",  "vivace",      "vivacissimo", "vivamente",   "waltz",       "walzer",
+    "accelerando", "adagietto",   "adagio",      "agitato",     "allargando",   "allegretto",  "allegro",
+    "allemande",   "amabile",     "andante",     "andantino",   "animando",     "animato",     "appassionato",
+    "assai",       "attacca",     "ausdruck",    "ballade",     "barcarolle",   "berceuse",    "bewegt",
+    "bourree",     "brillante",   "calando",     "cantabile",   "cantando",     "cantata",     "cantate",
+    "capriccio",   "capriccioso", "commodo",     "comodo",      "concert",      "concerto",    "corrente",
+    "courante",    "crescendo",   "decrescendo", "diminuendo",  "divertimento", "dolce",       "dolcissimo",
+    "doloroso",    "energico",    "espressione", "espressivo",  "fantaisie",    "fantasia",    "fantasie",
+    "feierlich",   "feroce",      "fugato",      "fuoco",       "gavotte",      "gigue",       "giocoso",
+    "giusto",      "grandioso",   "grazioso",    "impromptu",   "intermezzo",   "lamentoso",   "langsam",
+    "larghetto",   "largo",       "lebhaft",     "legatissimo", "legato",       "leggero",     "leggiero",
+    "lento",       "maestoso",    "marcato",     "march",       "marcia",       "marsch",      "mazurka",
+    "menuet",      "menuett",     "menuetto",    "minuetto",    "moderato",     "molto",       "morendo",
+    "mosso",       "nocturne",    "notturno",    "perdendosi",  "pesante",      "pizzicato",   "polka",
+    "polonaise",   "portamento",  "prelude",     "preludio",    "prestissimo",  "presto",      "quartet",
+    "quartett",    "quartetto",   "quasi",       "quintet",     "quintett",     "quintetto",   "rallentando",
+    "religioso",   "rinforzando", "risoluto",    "ritardando",  "ritenuto",     "rondo",       "rubato",
+    "ruhig",       "sarabande",   "scherzando",  "scherzo",     "scherzoso",    "semplice",    "sempre",
+    "serenade",    "serenata",    "simile",      "sinfonia",    "sinfonie",     "smorzando",   "sonata",
+    "sonate",      "sonaten",     "sonatine",    "sostenuto",   "spiritoso",    "staccato",    "stretto",
+    "stringendo",  "subito",      "symphonie",   "tarantella",  "teneramente",  "tenuto",      "toccata",
+    "tranquillo",  "tremolo",     "troppo",      "variationen", "vivace",       "vivacissimo", "vivamente",
+    "waltz",       "walzer",
 };
 
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
@@ -90,6 +92,19 @@ std::optional<std::string_view> FindTerm(std::string_view read)
     return nearest;
 }
 
+/// Whether they differ in their endings at most, as a sonata and sonatas do, or dolorosa and doloroso.
+bool AreFormsOfOneWord(std::string_view first, std::string_view second)
+{
+    constexpr std::string_view LettersOfEndings = "aeinos";
+    return first.substr(0, first.find_last_not_of(LettersOfEndings) + 1) ==
+           second.substr(0, second.find_last_not_of(LettersOfEndings) + 1);
+}
+
+bool HasAccent(std::string_view word)
+{
+    return std::any_of(word.begin(), word.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
+}
+
 bool IsInDictionary(const std::string& word)
 {
     return GetWordCorrector(0)->Lookup(word, OcrWordCorrector::AnySyllables, false) != OcrWordCorrector::NotFound ||
@@ -109,10 +124,10 @@ void CorrectMusicTerm(CString& word, bool beginsLine)
     std::string read = text.substr(start, end - start);
     const auto capitals = std::count_if(read.begin(), read.end(), [](char byte) { return byte >= 'A' && byte <= 'Z'; });
     std::transform(read.begin(), read.end(), read.begin(), ToSmall);
-    if (read.size() < ShortestTerm || std::count(std::begin(Terms), std::end(Terms), read) != 0)
+    if (read.size() < ShortestTerm || HasAccent(read) || std::count(std::begin(Terms), std::end(Terms), read) != 0)
         return;
     const std::optional<std::string_view> term = FindTerm(read);
-    if (!term || IsInDictionary(read))
+    if (!term || AreFormsOfOneWord(read, *term) || IsInDictionary(read))
         return;
 
     std::string corrected(*term);
@@ -120,7 +135,8 @@ void CorrectMusicTerm(CString& word, bool beginsLine)
     const size_t capitalCount = capitals > 2 ? corrected.size() : size_t(hasCapital);
     std::transform(corrected.begin(), corrected.begin() + long(capitalCount), corrected.begin(),
                    [](char letter) { return char(letter & ~0x20); });
-    word = corrected + text.substr(end);
+    const bool isOpened = start > 0 && std::string_view("(\"'").find(text[start - 1]) != std::string_view::npos;
+    word = text.substr(start - size_t(isOpened), size_t(isOpened)) + corrected + text.substr(end);
 }
 
 } // namespace vx
