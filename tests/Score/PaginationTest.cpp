@@ -270,6 +270,11 @@ TEST_F(PaginationTest, ANewClefStandsBeforeTheNewKeyAndMetre)
     EXPECT_EQ(key.GetFirstHandleItem()->right, metre.left);
     EXPECT_EQ(metre.right, metre.left + StaffSpace * 7 / 2); // two digits need more room than one
     EXPECT_EQ(Measure(0, 1).GetDrawnX() + Bar(1).GetContentLeft(), metre.right);
+
+    Bar(1).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Paginate();
+    Line(0).FirstStaff()->EnsureDisplayItems();
+    EXPECT_NEAR(clef.GetFirstHandleItem()->left, Measure(0, 1).GetDrawnX() + 2 * StaffSpace, 1) << "behind the dots";
 }
 
 TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine)

@@ -157,8 +157,8 @@ void SystemLine::LayoutColumnStarts()
             keyWidth = std::max(keyWidth, staffLine->KeyWidth(i));
         }
 
-        column.pad = unit / 2;
-        column.clefEnd = column.pad + clefWidth + (opensRepeat && !opensLine ? unit + unit / 2 : 0);
+        column.pad = unit / 2 + (opensRepeat && !opensLine ? unit + unit / 2 : 0);
+        column.clefEnd = column.pad + clefWidth;
         column.keyEnd = column.clefEnd + keyWidth;
         column.timeEnd =
             column.keyEnd + (column.bar->BeginsTimeSignature() ? column.bar->GetTimeSignature()->GetWidth(unit) : 0);
