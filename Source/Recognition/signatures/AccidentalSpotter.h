@@ -16,6 +16,7 @@ struct SpottedAccidental
     float weight = 0; ///< about 1 for each window in which it was plain
 
     bool IsSure() const { return weight >= 1.2F; }
+    bool IsPlain() const { return weight >= 2.5F; }    ///< enough for one that is not quite in its place
     bool IsPossible() const { return weight >= 0.2F; } ///< enough to confirm what its shape has suggested
 };
 

@@ -40,6 +40,8 @@ constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
 constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
 constexpr double WidestGapToHead = 0.6;
+constexpr double RisesOfPunchedSigns[] = {0.25, 0.45}; // above their places: old print sets them by eye
+constexpr double MostRiseInStaff = 0.3;
 
 int CodeOf(KeyAccidental kind)
 {
@@ -207,12 +209,14 @@ const KeyPositions* KeySignaturePositions(int clefKind)
 }
 
 /// What its shape suggests, the network must at least think possible. A worn one it may find by itself.
-std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, int step, Span starts) const
+std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, int step, Span starts,
+                                                           bool mayStandHigh) const
 {
     const int y = StaffStepY(staff.LinesAt(starts.first), step);
     const std::optional<XYWHRect> box = FindByShape(kind, step, starts);
-    for (const SpottedAccidental& spotted :
-         AccidentalSpotter(staff, engine).Along(y, {starts.first, starts.end + 2 * s / 3})) {
+    const AccidentalSpotter spotter(staff, engine);
+    const Span middles{starts.first, starts.end + 2 * s / 3};
+    for (const SpottedAccidental& spotted : spotter.Along(y, middles)) {
         if (spotted.code != CodeOf(kind))
             continue;
         if (box && std::abs(box->CentreX() - spotted.rect.Center().x) < s / 2)
@@ -220,6 +224,12 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
         if (spotted.IsSure())
             return RectToXYWH(spotted.rect);
     }
+    if (!mayStandHigh || kind == KeyAccidental::Natural)
+        return std::nullopt;
+    for (const double rise : RisesOfPunchedSigns)
+        for (const SpottedAccidental& spotted : spotter.Along(y - int(std::lround(rise * s)), middles))
+            if (spotted.code == CodeOf(kind) && spotted.IsPlain() && (step < 0 || rise < MostRiseInStaff))
+                return RectToXYWH(spotted.rect);
     return std::nullopt;
 }
 
@@ -314,16 +324,20 @@ std::optional<XYWHRect> KeySignatureScan::LocateSharp(Span columns, int step) co
 std::vector<XYWHRect> KeySignatureScan::ScanAccidentalRow(KeyAccidental kind, const KeySteps& steps, int firstIndex,
                                                           Span starts, bool mayChangeOctave) const
 {
+    const Span firstStarts = starts;
     std::vector<XYWHRect> row;
     for (int i = firstIndex; i < MostKeyAccidentals; ++i) {
-        std::optional<XYWHRect> box = TestAccidentalAt(kind, steps[i], starts);
+        std::optional<XYWHRect> box = TestAccidentalAt(kind, steps[i], starts, true);
         if (!box && mayChangeOctave && (steps[i] <= 2 || steps[i] >= 6))
-            box = TestAccidentalAt(kind, steps[i] + (steps[i] <= 2 ? 7 : -7), starts);
+            box = TestAccidentalAt(kind, steps[i] + (steps[i] <= 2 ? 7 : -7), starts, true);
         if (!box)
             break;
         row.push_back(*box);
         starts = {box->Right() - s / 4, box->Right() + int(WidestGapInRow * s)};
     }
+    // One that stands alone and too high belongs to a note.
+    if (row.size() == 1 && !mayChangeOctave && !TestAccidentalAt(kind, steps[firstIndex], firstStarts, false))
+        row.clear();
     return row;
 }
 

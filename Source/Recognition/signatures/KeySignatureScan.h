@@ -33,7 +33,7 @@ public:
 private:
     class Place;
 
-    std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts) const;
+    std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts, bool mayStandHigh) const;
     std::optional<XYWHRect> FindByShape(KeyAccidental kind, int step, Span starts) const;
     std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
     std::optional<XYWHRect> LocateSharp(Span columns, int step) const;

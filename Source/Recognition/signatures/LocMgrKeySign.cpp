@@ -116,10 +116,12 @@ public:
             if (const int fifths = FifthsOf(systems[other].first + row);
                 fifths * own >= 0 && std::abs(fifths) > std::abs(own))
                 ++votes[fifths];
+        int likely = own;
         for (const auto& [fifths, count] : votes) {
             const auto hasIt = [&, fifths = fifths](int from, int to, auto staffOf) {
                 for (; from <= to; ++from)
-                    if (FifthsOf(staffOf(from)) == fifths)
+                    if (const int other = FifthsOf(staffOf(from));
+                        other * fifths > 0 && std::abs(other) >= std::abs(fifths))
                         return true;
                 return false;
             };
@@ -127,10 +129,13 @@ public:
             const bool isEnclosed = hasIt(first, system - 1, inRow) && hasIt(system + 1, last, inRow);
             const bool isInSystem =
                 hasIt(systems[system].first, systems[system].end - 1, [](int other) { return other; });
-            if (2 * count >= last - first && (isEnclosed || isInSystem || (own != 0 && count >= 3)))
-                return fifths;
+            const bool isLikely = 2 * count >= last - first
+                                      ? isEnclosed || isInSystem || (own != 0 && count >= 3)
+                                      : isEnclosed && count >= 3 && 4 * count >= last - first; // seldom one too many
+            if (isLikely && std::abs(fifths) > std::abs(likely))
+                likely = fifths;
         }
-        return own;
+        return likely;
     }
 
 private:
@@ -235,8 +240,22 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
     });
 }
 
+void CLocMgrKeySign::DropUnannouncedChanges()
+{
+    const StartKeys read(set, *this);
+    int sum = 0;
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        sum += read.FifthsOf(staff);
+    RemoveIf([&](const TLocMgrData& record) {
+        const auto& entry = static_cast<const Entry&>(record);
+        return &entry != read.EntryOf(entry.staff) && entry.SignCount() == 1 && entry.Fifths() * sum < 0 &&
+               set.SystemOfStaff(entry.staff).Count() == 1;
+    });
+}
+
 void CLocMgrKeySign::CompleteWornKeys()
 {
+    DropUnannouncedChanges();
     const StartKeys read(set, *this);
     std::vector<int> likely;
     for (int staff = 0; staff < set.StaffCount(); ++staff)

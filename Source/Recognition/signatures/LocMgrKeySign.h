@@ -48,6 +48,9 @@ public:
     void CompleteWornKeys();
 
 private:
+    /// On a staff alone, a single accidental that takes back a key must come with naturals. Where the key at the start
+    /// was not read, only the other staves of the page can tell that there is one.
+    void DropUnannouncedChanges();
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 

@@ -54,13 +54,17 @@ TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
 {
     using Keys = std::vector<int>; // in fifths, of lines with one staff each
     const std::pair<Keys, Keys> cases[] = {
-        {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},       {{-1, -4, -4, -4, -4}, {-4, -4, -4, -4, -4}},
+        {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},
+        {{-1, -4, -4, -4, -4}, {-4, -4, -4, -4, -4}},
         {{-2, -2, -2, 0, 0}, {-2, -2, -2, 0, 0}}, // another piece begins
-        {{2, -1, 2, 2, 2}, {2, -1, 2, 2, 2}},     {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5}},
+        {{2, -1, 2, 2, 2}, {2, -1, 2, 2, 2}},
+        {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5}},
+        {{3, 0, 2, 2, 2, 3, 2, 2, 2, 3}, Keys(10, 3)}, // Nobody sees a third sharp three times where there is none.
+        {{2, 2, 2, 2, 2, 2, 2, 3, 3, 3}, {2, 2, 2, 2, 2, 2, 2, 3, 3, 3}},
     };
-    table.staves.assign(5, page.Staff(50, 950, 100));
-    set.SetUpStaffGeometry();
     for (const auto& [read, completed] : cases) {
+        table.staves.assign(read.size(), page.Staff(50, 950, 100));
+        set.SetUpStaffGeometry();
         CLocMgrKeySign& keys = set.keySignatures;
         keys.RemoveAll();
         for (int staff = 0; staff < table.Count(); ++staff)
