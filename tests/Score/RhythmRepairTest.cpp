@@ -78,5 +78,31 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
     }
 }
 
+TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
+{
+    const std::string half = "4:72 4:74 | ", whole = "4:72 4:74 4:76 4:77 | ";
+    const struct
+    {
+        std::string music;
+        int32_t numerator;
+    } cases[] = {
+        {half + whole + half + half + "4:72 8:74 | 4:72 4:71", 4}, // Some are as written.
+        {half + half + half + half + "4:72 8:74 | 4:72 4:71", 2},
+    };
+    for (const auto& [music, numerator] : cases) {
+        for (const int staff : {0, 1})
+            Write(staff, music);
+        Repaired();
+        const auto metre = Manager().GetSystems().front()->GetTimeSignature()->GetSignature();
+        EXPECT_EQ(metre.numerator, numerator) << music;
+        EXPECT_EQ(metre.denominator, 4);
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1})
+            for (int bar = 0; bar < 6; ++bar)
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
 } // namespace
 } // namespace vx

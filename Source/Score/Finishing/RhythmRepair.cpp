@@ -522,18 +522,51 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar)
     }
 }
 
-} // namespace
+using LengthVotes = std::map<int32_t, int>; // how many measures are so long
 
-void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager)
+std::map<CTimeSignatureChunk*, LengthVotes> CountLengths(const CSystemManager& manager)
 {
-    // A metre was misread itself if more measures have another length.
-    std::map<const CTimeSignatureChunk*, std::map<int32_t, int>> lengths;
+    std::map<CTimeSignatureChunk*, LengthVotes> lengths;
     for (const auto& bar : manager.GetSystems())
         for (const auto& measure : bar->GetMeasures())
             if (CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr)
                 ++lengths[bar->GetTimeSignature().get()][measure->GetContentLength()];
-    const auto isBelievable = [&](const CTimeSignatureChunk& metre) {
-        const std::map<int32_t, int>& votes = lengths[&metre];
+    return lengths;
+}
+
+/// One digit of a worn time signature is easily taken for another. The measures know better, if most of them agree and
+/// hardly one has the length that is written.
+void CorrectMetre(CEditTransaction& transaction, CTimeSignatureChunk& metre, const LengthVotes& votes)
+{
+    constexpr int FewestMeasures = 12, MostPercentAsWritten = 10;
+    int total = 0, most = 0;
+    int32_t usual = 0;
+    for (const auto& [length, count] : votes) {
+        total += count;
+        if (count > most)
+            usual = length, most = count;
+    }
+    const auto written = votes.find(metre.GetMeasureLength());
+    const int asWritten = written == votes.end() ? 0 : written->second;
+    const CTimeSignatureChunk::Metre read = metre.GetSignature();
+    const int32_t beat = metre.GetMeasureLength() / read.numerator;
+    if (total >= FewestMeasures && 2 * most > total && 100 * asWritten <= MostPercentAsWritten * total &&
+        usual >= 2 * beat && usual % beat == 0)
+        metre.ChangeWithUndo(transaction, usual / beat, read.denominator, metre.ShowsAtSystemEnd());
+}
+
+} // namespace
+
+void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager)
+{
+    std::map<CTimeSignatureChunk*, LengthVotes> lengths = CountLengths(manager);
+    for (const auto& [metre, votes] : lengths)
+        if (metre != nullptr)
+            CorrectMetre(transaction, *metre, votes);
+    manager.UpdateTiming();
+    // A metre was misread itself if more measures have another length.
+    const auto isBelievable = [&](CTimeSignatureChunk& metre) {
+        const LengthVotes& votes = lengths[&metre];
         const auto own = votes.find(metre.GetMeasureLength());
         return own != votes.end() &&
                std::all_of(votes.begin(), votes.end(), [&](const auto& other) { return other.second <= own->second; });
