@@ -331,6 +331,17 @@ TEST_F(PaginationTest, WhatIsAddedBehindAShortPieceGoesIntoItsLine)
     EXPECT_EQ(Paginate(), "2");
 }
 
+TEST_F(PaginationTest, ABarThatIsAddedInTheLongViewLeavesTheFirstLineAsItWas)
+{
+    BuildPart(1, 40);
+    Bar(0).SetParam(CSystem::RightIndent, 3000);
+    score.SetViewMode(CScore::LongView);
+    Paginate();
+    ASSERT_EQ(Part().CollectLines().size(), 1U);
+    Manager().InsertSystemWithUndo(building, 40, false);
+    EXPECT_EQ(Bar(0).GetParam(CSystem::RightIndent), 3000);
+}
+
 TEST_F(PaginationTest, PagesFollowBarsAndPartsThatComeAndGo)
 {
     BuildPart(1, 1);

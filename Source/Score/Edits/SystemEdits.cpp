@@ -10,6 +10,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -37,8 +38,10 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
                       {}};
     for (size_t i = 0; i < staves.size(); ++i)
         place.measures.push_back(transaction.NextObjectId());
-    // A short piece may end far from the margin. Then what is added behind it belongs into the same line.
-    if (place.index == GetSystemCount() && !part.NeedsPagination() && part.CollectLines().size() == 1)
+    // A short piece may end far from the margin. Then what is added behind it belongs into the same line. The long view
+    // has but one line of any piece.
+    if (place.index == GetSystemCount() && part.GetScore()->GetViewMode() != CScore::LongView &&
+        !part.NeedsPagination() && part.CollectLines().size() == 1)
         GetFirstSystem()->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     transaction.Run<COpSystemIns>(place);
     return part.FindBarById(place.id);
