@@ -71,6 +71,24 @@ TEST_F(MainWindow, ArrangementAndTabsComeBack)
     EXPECT_FALSE(GetAcceleratorManager().FindAction(commands::StackWindows)->isChecked());
 }
 
+TEST_F(MainWindow, TheOthersTakeTheRoomOfAClosedWindow)
+{
+    Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing")});
+    GiveAreaSize(900, 600);
+    const auto close = [this] {
+        Run(commands::Close);
+        QCoreApplication::processEvents();
+        return Places();
+    };
+    EXPECT_EQ(close(), (QList<QRect>{{0, 0, 450, 600}, {450, 0, 450, 600}}));
+    EXPECT_EQ(close(), (QList<QRect>{{0, 0, 900, 600}}));
+
+    application->OpenDocumentPath(MakeFile("d.drawing"));
+    const QRect moved(20, 30, 400, 500);
+    Area().subWindowList().first()->setGeometry(moved);
+    EXPECT_EQ(close(), QList<QRect>{moved}) << "where the user has put it";
+}
+
 TEST_F(MainWindow, KeysGoFromOneDocumentToTheNext)
 {
     Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing")});

@@ -89,6 +89,12 @@ void VXQtMdiArea::PlaceWindows(Arrangement arrangement)
         cascadeSubWindows();
         break;
     }
+    placedAs = arrangement;
+    sharedPlaces.clear();
+    if (arrangement != Arrangement::Cascaded) {
+        for (QMdiSubWindow* window : GetShownWindows())
+            sharedPlaces.insert(window, window->geometry());
+    }
 }
 
 QList<QMdiSubWindow*> VXQtMdiArea::GetShownWindows() const
@@ -108,23 +114,34 @@ void VXQtMdiArea::PlaceInLine(Qt::Orientation orientation)
     }
 }
 
-bool VXQtMdiArea::StandInLine(Qt::Orientation orientation, QSize area) const
+bool VXQtMdiArea::StandAsPlaced() const
 {
     const QList<QMdiSubWindow*> windows = GetShownWindows();
-    for (int i = 0; i < windows.size(); ++i)
-        if (windows[i]->isMaximized() || windows[i]->geometry() != ShareOf(area, orientation, i, windows.size()))
-            return false;
-    return !windows.isEmpty();
+    return !windows.isEmpty() && std::all_of(windows.begin(), windows.end(), [&](QMdiSubWindow* window) {
+        return !window->isMaximized() && sharedPlaces.value(window) == window->geometry();
+    });
 }
 
 void VXQtMdiArea::resizeEvent(QResizeEvent* event)
 {
-    // Tiled windows go along by themselves
-    const bool sideBySide = StandInLine(Qt::Horizontal, event->oldSize());
-    const bool stacked = StandInLine(Qt::Vertical, event->oldSize());
+    const bool shared = StandAsPlaced();
     QMdiArea::resizeEvent(event);
-    if (sideBySide || stacked)
-        PlaceInLine(sideBySide ? Qt::Horizontal : Qt::Vertical);
+    if (shared)
+        PlaceWindows(placedAs);
+}
+
+// The others take the room of a window that has closed. They wait for the next turn, in case all of them close.
+bool VXQtMdiArea::viewportEvent(QEvent* event)
+{
+    const bool result = QMdiArea::viewportEvent(event);
+    if (event->type() == QEvent::ChildRemoved) {
+        const auto fillGap = [this] {
+            if (StandAsPlaced() && sharedPlaces.size() > GetShownWindows().size())
+                PlaceWindows(placedAs);
+        };
+        QMetaObject::invokeMethod(this, fillGap, Qt::QueuedConnection);
+    }
+    return result;
 }
 
 } // namespace vx

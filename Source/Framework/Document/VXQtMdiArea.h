@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QMdiArea>
 
 namespace vx {
@@ -15,7 +16,7 @@ enum class Arrangement
 
 /// The main window's area for document windows. Remembers in the application's settings whether it shows tabs, and how
 /// the windows were last arranged. Windows that share the area, as they were arranged, go on to do so when it is
-/// resized.
+/// resized and when one of them closes.
 class VXQtMdiArea : public QMdiArea
 {
     Q_OBJECT
@@ -32,12 +33,16 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
 
 private:
     QList<QMdiSubWindow*> GetShownWindows() const;
     void PlaceWindows(Arrangement arrangement);
     void PlaceInLine(Qt::Orientation orientation);
-    bool StandInLine(Qt::Orientation orientation, QSize area) const;
+    bool StandAsPlaced() const; ///< False once the user has moved one of them.
+
+    QHash<QMdiSubWindow*, QRect> sharedPlaces; ///< Empty when they overlap.
+    Arrangement placedAs = Arrangement::SideBySide;
 };
 
 } // namespace vx
