@@ -98,6 +98,24 @@ TEST_F(AudioFilesTest, TheLastSoundDiesAway)
     EXPECT_GT(sound.GetPeak(sound.GetLength() - 0.1, 0.1), 5);
 }
 
+TEST_F(AudioFilesTest, APianoIsLoudAndAFullOrchestraIsNotClipped)
+{
+    ProgramSettings().SetString(FluidSynthProperties[0].settings, "synth.gain:1");
+    const Sound piano = Render(MidiComposer().Track().Note(0, 480, 60, 0, 85).Note(0, 480, 64, 0, 85));
+    EXPECT_GT(piano.GetPeak(0, 0.5), 3000);
+
+    MidiComposer tutti;
+    tutti.Track();
+    for (int channel = 0; channel < 8; ++channel) {
+        tutti.At(0, {0xC0 + channel, 56 + channel}); // brass
+        for (int key = 48; key < 84; key += 4)
+            tutti.Note(0, 480, key, channel, 127);
+    }
+    const double peak = Render(tutti).GetPeak(0, 0.5);
+    EXPECT_GT(peak, 0.9 * INT16_MAX) << "it is loud enough to need the limiter";
+    EXPECT_LT(peak, 0.96 * INT16_MAX);
+}
+
 TEST_F(AudioFilesTest, AFailureLeavesTheOldFileAndNoOther)
 {
     MakeScore(1, 1);

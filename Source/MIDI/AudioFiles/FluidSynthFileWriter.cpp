@@ -4,11 +4,13 @@
 #include "Framework/IO/File.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/NativeSounds/FluidSynthLibrary.h"
+#include "MIDI/NativeSounds/PeakLimiter.h"
 
 #include <QtEndian>
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <list>
 
@@ -40,8 +42,15 @@ public:
 
     bool ProcessBlock(Block& block)
     {
-        return fluid_synth_write_s16(synth.get(), RenderedFrames, block.data(), 0, AudioChannelCount, block.data(), 1,
-                                     AudioChannelCount) == FLUID_OK;
+        std::array<float, RenderedFrames> left, right;
+        if (fluid_synth_write_float(synth.get(), RenderedFrames, left.data(), 0, 1, right.data(), 0, 1) != FLUID_OK)
+            return false;
+        limiter.Process(left.data(), right.data(), RenderedFrames);
+        for (int frame = 0; frame < RenderedFrames; ++frame) {
+            block[2 * frame] = static_cast<int16_t>(std::lround(left[frame] * INT16_MAX));
+            block[2 * frame + 1] = static_cast<int16_t>(std::lround(right[frame] * INT16_MAX));
+        }
+        return true;
     }
 
     // The files are read with the first block. All of them have the same length.
@@ -114,6 +123,7 @@ private:
     const FluidOwner<fluid_settings_t> settings = {new_fluid_settings(), delete_fluid_settings};
     FluidOwner<fluid_synth_t> synth = {nullptr, delete_fluid_synth};
     std::list<Port> ports;
+    PeakLimiter limiter;
 };
 
 bool IsAudible(const FluidFilePlayer::Block& block)

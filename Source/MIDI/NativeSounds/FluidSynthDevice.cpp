@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiTypes.h"
 #include "MIDI/NativeSounds/FluidSynthLibrary.h"
+#include "MIDI/NativeSounds/PeakLimiter.h"
 
 namespace vx {
 
@@ -18,7 +19,17 @@ struct CFluidSynthDevice::Engine
 {
     FluidOwner<fluid_settings_t> settings = {nullptr, delete_fluid_settings};
     FluidOwner<fluid_synth_t> synth = {nullptr, delete_fluid_synth};
+    PeakLimiter limiter;
     FluidOwner<fluid_audio_driver_t> driver = {nullptr, delete_fluid_audio_driver};
+
+    /// The driver's thread asks for the next sounds.
+    static int Render(void* data, int frames, int, float*[], int, float* out[])
+    {
+        auto& engine = *static_cast<Engine*>(data);
+        const int result = fluid_synth_write_float(engine.synth.get(), frames, out[0], 0, 1, out[1], 0, 1);
+        engine.limiter.Process(out[0], out[1], frames);
+        return result;
+    }
 };
 
 CFluidSynthDevice::CFluidSynthDevice(int index, FluidSynthPropertyIds properties)
@@ -59,7 +70,9 @@ bool CFluidSynthDevice::StartDriver(bool driverIsChosen)
 {
     fluid_settings_t* settings = engine->settings.get();
     const auto start = [&] {
-        engine->driver.reset(new_fluid_audio_driver(settings, engine->synth.get()));
+        engine->driver.reset(new_fluid_audio_driver2(settings, Engine::Render, engine.get()));
+        if (engine->driver == nullptr) // one that writes files lets nobody come between
+            engine->driver.reset(new_fluid_audio_driver(settings, engine->synth.get()));
         return engine->driver != nullptr;
     };
     if (start())
