@@ -6,6 +6,7 @@
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 
 #include <tuple>
 
@@ -89,7 +90,7 @@ void CMidiInstrument::SetTranspose(int32_t semitones)
 
 bool CMidiInstrument::IsDrum() const { return staff == nullptr ? drum : staff->GetInstrumentEntry().percussion; }
 
-CString CMidiInstrument::GetName() const { return staff == nullptr ? name : staff->GetName(); }
+CString CMidiInstrument::GetName() const { return staff == nullptr ? name : GetNameForLists(*staff); }
 
 void CMidiInstrument::SetName(const CString& newName)
 {

@@ -9,6 +9,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 
 #include <algorithm>
 
@@ -45,7 +46,7 @@ bool CMidiTrack::IsDrumTrack() const { return part.GetDrumTrack() == this; }
 CString CMidiTrack::GetName() const
 {
     if (GetStaff() != nullptr)
-        return GetStaff()->GetName();
+        return GetNameForLists(*GetStaff());
     return nameEvent != nullptr ? nameEvent->GetString() : ownName;
 }
 

@@ -20,6 +20,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ShortScore.h"
+#include "Score/StaffNames.h"
 #include "Score/WithFonts.h"
 
 #include <QProcess>
@@ -319,6 +320,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     ASSERT_TRUE(Import(halfNamed.replace(halfNamed.rfind(named), named.size(), Tag("part-name"))));
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
+    EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
 }
 
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)

@@ -183,7 +183,7 @@ TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
         std::string staves;
         for (const auto& staff : song.Manager().GetStaves())
             staves += staff->GetName().ToStdString() + (staff->IsPercussion() ? " (drums), " : ", ");
-        EXPECT_EQ(staves, format == 0 ? "Violin, Acoustic Bass, Violin, Percussion (drums), "
+        EXPECT_EQ(staves, format == 0 ? "Violin 1, Acoustic Bass, Violin 2, Percussion (drums), "
                                       : "Violin, Percussion (drums), Acoustic Bass, ");
     }
 }

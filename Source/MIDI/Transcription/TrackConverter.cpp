@@ -68,6 +68,32 @@ const CMidiInstrument* FindFirstPlayer(const CMidiTrack& track)
     return note != nullptr ? note->GetInstrument() : own;
 }
 
+/// Returns an empty name for a track that plays nothing.
+CString GetNameOfSound(const CMidiTrack& track)
+{
+    const CMidiInstrument* player = FindFirstPlayer(track);
+    if (player == nullptr)
+        return {};
+    return player->GetChannel() == DrumChannel ? StringTableText(DrumsText)
+                                               : GetInstrumentName(player->GetProgram(), GeneralMidiNames);
+}
+
+/// Several nameless tracks with the same sound are numbered.
+CString MakeNameForNameless(const CMidiTrack& track)
+{
+    const CString sound = GetNameOfSound(track);
+    int count = 0;
+    int number = 0;
+    for (const auto& other : track.GetPart().GetTracks()) {
+        if (other->IsSpecial() || !other->GetName().IsEmpty() || GetNameOfSound(*other) != sound)
+            continue;
+        ++count;
+        if (other.get() == &track)
+            number = count;
+    }
+    return count < 2 ? sound : CString(QStringLiteral("%1 %2").arg(sound.ToQString()).arg(number));
+}
+
 class TrackConverter
 {
 public:
@@ -115,9 +141,7 @@ private:
             transposition = isDrum ? 0 : staff.GetInstrumentEntry().transposition;
             return;
         }
-        const CString shown = !name.IsEmpty() ? name
-                              : isDrum        ? StringTableText(DrumsText)
-                                              : GetInstrumentName(instrument->GetProgram(), GeneralMidiNames);
+        const CString shown = !name.IsEmpty() ? name : MakeNameForNameless(track);
         staff.SetNamesWithUndo(transaction, shown, shown);
         for (int voice = 0; voice < CStaff::VoiceCount && !isDrum; ++voice)
             staff.SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(instrument->GetProgram()));

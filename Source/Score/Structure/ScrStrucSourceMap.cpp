@@ -4,6 +4,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/StaffNames.h"
 #include "Score/SystemManager.h"
 
 namespace vx {
@@ -28,11 +29,12 @@ void ScrStrucSourceMap::ReadDocument(const CScoreDocument& document, const CStri
         for (const auto& staff : part->GetSystemManager().GetStaves()) {
             if (staff->IsOssia())
                 continue;
-            const int staffId = snapshot.AppendSource(ScrStrucLayout::Parts, partId, staff->GetName());
+            const int staffId = snapshot.AppendSource(ScrStrucLayout::Parts, partId, GetNameForLists(*staff));
             staves.push_back(staff.get());
             for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
                 if (staff->HasVoice(voice)) {
-                    snapshot.AppendSource(ScrStrucLayout::Voices, staffId, staff->GetName(), GetVoiceColour(voice));
+                    snapshot.AppendSource(ScrStrucLayout::Voices, staffId, GetNameForLists(*staff),
+                                          GetVoiceColour(voice));
                     voices.push_back(voice);
                 }
             }

@@ -13,6 +13,7 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
@@ -242,7 +243,7 @@ void CEMFSystemDlg::OnCurrentChanged()
             if (staff->IsOssia())
                 continue;
             auto* item = new QTreeWidgetItem(form->listWidget,
-                                             {staff->GetName().ToQString(), staff->GetShortName().ToQString()});
+                                             {GetNameForLists(*staff).ToQString(), staff->GetShortName().ToQString()});
             item->setDisabled(!isCurrent);
             if (isCurrent)
                 choices.rows.emplace_back(*staff).shown = context.GetCurrentSystemLine().HasStaff(*staff);

@@ -9,6 +9,7 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/ScoreView/ScoreContext.h"
@@ -97,7 +98,7 @@ void CENFSpacingDlg::ShowRows()
     for (int index = 0; index < table.rowCount(); ++index) {
         StaffRow& row = rows[size_t(index)];
         table.setVerticalHeaderItem(index, new QTableWidgetItem(QStringLiteral("%1.").arg(row.staff->GetIndex() + 1)));
-        table.setItem(index, 0, new QTableWidgetItem(row.staff->GetName().ToQString()));
+        table.setItem(index, 0, new QTableWidgetItem(GetNameForLists(*row.staff).ToQString()));
         table.setItem(index, 1, new QTableWidgetItem(row.staff->GetShortName().ToQString()));
         for (const CMeasure::Param param : StaffParams) {
             auto* box = new VXQtDecimalSpinBox;

@@ -36,7 +36,7 @@ private:
     };
     struct StaffRow
     {
-        const CStaff* staff;
+        CStaff* staff;
         std::array<Distance, 3> distances; ///< By their CMeasure::Param.
     };
 

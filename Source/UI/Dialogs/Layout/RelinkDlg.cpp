@@ -7,6 +7,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/ScoreView/ScoreContext.h"
@@ -32,9 +33,9 @@ void CRelinkDlg::OnCurrentChanged()
     const CSystemManager& manager = context.GetActivePart().GetSystemManager();
     form->listWidget->clear();
     for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
-        const CStaff& staff = *manager.GetNormalStaff(number);
-        auto* row =
-            new QTreeWidgetItem(form->listWidget, {staff.GetName().ToQString(), staff.GetShortName().ToQString()});
+        CStaff& staff = *manager.GetNormalStaff(number);
+        auto* row = new QTreeWidgetItem(form->listWidget,
+                                        {GetNameForLists(staff).ToQString(), staff.GetShortName().ToQString()});
         row->setCheckState(0, context.GetCurrentSystemLine().HasStaff(staff) ? Qt::Checked : Qt::Unchecked);
     }
     m_bChangesPending = false;

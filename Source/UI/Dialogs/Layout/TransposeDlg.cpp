@@ -11,6 +11,7 @@
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/ScoreView/ScoreSelection.h"
@@ -97,7 +98,7 @@ CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& select
             form = &made;
             form->framePreview->SetPaintWindow(&thumb);
             for (const auto& staff : manager.GetStaves())
-                form->comboBoxPart->addItem(staff->GetName().ToQString());
+                form->comboBoxPart->addItem(GetNameForLists(*staff).ToQString());
 
             const int lastBar = manager.GetSystemCount() - 1;
             const auto numberOf = [&](int bar) { return manager.GetSystem(bar)->GetBarNumber(); };

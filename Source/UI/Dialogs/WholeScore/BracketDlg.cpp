@@ -5,6 +5,7 @@
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "UI/Theme/Theme.h"
 #include "forms/ui_CBracketDlg.h"
 
@@ -80,7 +81,7 @@ void CBracketDlg::OnInitDialog()
     CDialog::OnInitDialog();
     rows.InstallItemDelegate();
     for (const CStaffBracketing::Entry& entry : list.entries)
-        rows.SetItemHeight(rows.AddItem(entry.staff->GetName()), RowHeight);
+        rows.SetItemHeight(rows.AddItem(GetNameForLists(*entry.staff)), RowHeight);
     UpdateControls();
 }
 
@@ -147,7 +148,7 @@ void CBracketDlg::OnOK()
     rows.EnsureVisible(wrong);
     UpdateControls();
     const CString message =
-        FormatStringById2(ErrorAtStaff, std::to_string(wrong + 1).c_str(), list.entries[wrong].staff->GetName());
+        FormatStringById2(ErrorAtStaff, std::to_string(wrong + 1).c_str(), GetNameForLists(*list.entries[wrong].staff));
     if (MessageBoxText(message, box::RetryCancel | box::Error) == answer::Cancel)
         Cancel();
 }
@@ -178,7 +179,7 @@ void CBracketDlg::OnDrawItem(uint32_t, DrawItemRecord* item)
     painter.setFont(font);
     painter.drawText(QRect(row.left(), row.top(), NumberEnd, row.height()), Qt::AlignRight | Qt::AlignVCenter,
                      QString::number(item->itemIndex + 1));
-    painter.drawText(row.adjusted(NameStart, 0, -20, 0), Qt::AlignVCenter, entry.staff->GetName().ToQString());
+    painter.drawText(row.adjusted(NameStart, 0, -20, 0), Qt::AlignVCenter, GetNameForLists(*entry.staff).ToQString());
 }
 
 } // namespace vx
