@@ -159,6 +159,24 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
     EXPECT_TRUE(ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->IsPercussion());
 }
 
+TEST_F(PerformanceTest, ADamagedPatternCanOnlyBeDeleted)
+{
+    CDrumData pattern("Broken");
+    pattern.AddEvent({0, 0, 0, 36, 250, 100});
+    ASSERT_TRUE(pattern.Save());
+    ASSERT_TRUE(QFile::resize(pattern.SourcePath(DrumSource::User).ToQString(), 20));
+    replies = {[](QWidget& dialog) {
+        ASSERT_TRUE(Select(dialog, "Broken"));
+        EXPECT_EQ(Find<QTableWidget>(dialog, "tableWidgetDrum").selectedItems().at(1)->text(),
+                  QStringLiteral("(damaged file)"));
+        EXPECT_FALSE(Find<QPushButton>(dialog, "btnInsert").isEnabled());
+        Find<QPushButton>(dialog, "btnDelete").click();
+        EXPECT_FALSE(Select(dialog, "Broken"));
+        Press(QDialogButtonBox::Cancel)(dialog);
+    }};
+    Run(commands::AutomaticDrumTrack);
+}
+
 } // namespace
 
 } // namespace vx

@@ -83,8 +83,8 @@ void CSelectAutoDrumPtrn::FillPatternTable(const CString& selectedName)
         for (const CString& name : ListDrumPatterns(source)) {
             if (std::any_of(rows.begin(), rows.end(), [&](const auto& row) { return row.pattern.name == name; }))
                 continue;
-            rows.push_back({CDrumData(name), source});
-            rows.back().pattern.Load();
+            rows.push_back({CDrumData(name), source, false});
+            rows.back().isDamaged = !rows.back().pattern.Load();
         }
     }
     const auto placeOf = [](const DrumPatternRow& row) {
@@ -95,10 +95,12 @@ void CSelectAutoDrumPtrn::FillPatternTable(const CString& selectedName)
     table.setRowCount(static_cast<int>(rows.size()));
     for (int row = 0; row < table.rowCount(); ++row) {
         const CDrumData& pattern = rows[row].pattern;
-        int column = 0;
-        for (const QString& text : {pattern.name.ToQString(), DrumStyleName(pattern.style).ToQString(),
-                                    QString::number(pattern.beatsPerBar), QString::number(pattern.barCount)})
-            table.setItem(row, column++, new QTableWidgetItem(text));
+        const QStringList texts =
+            rows[row].isDamaged ? QStringList{pattern.name.ToQString(), QObject::tr("(damaged file)"), {}, {}}
+                                : QStringList{pattern.name.ToQString(), DrumStyleName(pattern.style).ToQString(),
+                                              QString::number(pattern.beatsPerBar), QString::number(pattern.barCount)};
+        for (int column = 0; column < texts.size(); ++column)
+            table.setItem(row, column, new QTableWidgetItem(texts[column]));
         if (pattern.name == selectedName)
             table.selectRow(row);
     }
@@ -114,9 +116,10 @@ const CSelectAutoDrumPtrn::DrumPatternRow* CSelectAutoDrumPtrn::GetSelectedRow()
 void CSelectAutoDrumPtrn::OnTableSelectionChanged()
 {
     const DrumPatternRow* row = GetSelectedRow();
-    form->btnInsert->setEnabled(row != nullptr);
-    form->btnClone->setEnabled(row != nullptr);
-    form->btnModify->setEnabled(canModify && row != nullptr && row->source != DrumSource::BuiltIn);
+    const bool isReadable = row != nullptr && !row->isDamaged;
+    form->btnInsert->setEnabled(isReadable);
+    form->btnClone->setEnabled(isReadable);
+    form->btnModify->setEnabled(canModify && isReadable && row->source != DrumSource::BuiltIn);
     form->btnDelete->setEnabled(row != nullptr && row->source == DrumSource::User);
 }
 

@@ -36,6 +36,7 @@ private:
     {
         CDrumData pattern;
         DrumSource source;
+        bool isDamaged;
     };
 
     // The patterns
