@@ -369,6 +369,19 @@ TEST_F(Consoles, ClosingTheMixerOfAMidiFileOffersTheConversion)
     EXPECT_FALSE(ActionOf(commands::PlaybackConsole).isChecked());
 }
 
+TEST_F(Consoles, TheWheelIsLeftToTheListOfStrips)
+{
+    OpenTune("a.mid", {0});
+    for (QWidget* control : std::initializer_list<QWidget*>{&Control<QComboBox>(0, "cbInstrument"),
+                                                            &Control<QSlider>(0, "sliderVolume")}) {
+        QWheelEvent wheel({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(control, &wheel);
+        EXPECT_FALSE(wheel.isAccepted());
+    }
+    EXPECT_EQ(Control<QComboBox>(0, "cbInstrument").currentIndex(), 0);
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 100);
+}
+
 TEST_F(Consoles, ADragWhileStoppedIsOneStepAndIsSaved)
 {
     OpenTune("a.mid", {3, 3, 4});
@@ -392,6 +405,29 @@ TEST_F(Consoles, ADragWhileStoppedIsOneStepAndIsSaved)
     EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 55);
     EXPECT_EQ(Control<QSlider>(2, "sliderVolume").value(), 100);
     EXPECT_EQ(Control<QSlider>(2, "sliderPan").value(), 20);
+}
+
+TEST_F(Consoles, AnotherDocumentEndsADrag)
+{
+    OpenTune("a.mid", {0});
+    Control<QSlider>(0, "sliderVolume").setValue(30);
+    ASSERT_TRUE(ActiveDocument()->SaveInFormat(PathOf("b.mid"), SaveFormat::MidiFormat1, true));
+    OpenTune("c.mid", {0});
+    auto& volume = Control<QSlider>(0, "sliderVolume");
+    QStyleOptionSlider option;
+    option.initFrom(&volume);
+    option.minimum = volume.minimum();
+    option.maximum = volume.maximum();
+    option.sliderPosition = volume.value();
+    const QPoint knob =
+        volume.style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, &volume).center();
+    QTest::mousePress(&volume, Qt::LeftButton, {}, knob);
+    ASSERT_TRUE(volume.isSliderDown());
+
+    Open(PathOf("b.mid"));
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 30);
+    QTest::mouseMove(&volume, knob + QPoint(20, 0));
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 30) << "the mouse holds the fader of another document";
 }
 
 TEST_F(Consoles, AScoreKeepsTheLevelsThatItCameWithAndThoseThatAreSet)

@@ -174,7 +174,9 @@ void CMidiConsole::SetMidi(CMidi* model)
     }
 
     midi->UpdateInstrumentAssignment();
-    RefreshAfterEdit();
+    if (!midi->IsPlaying())
+        mixer::ReadStartLevels(*midi); // also while a fader is held: that was for the former model
+    Refresh();
     if (!GetWidget()->isVisible()) {
         MoveWithinScreen(*GetWidget(), {ProgramSettings().GetInt(app_setting::ConsoleLeft),
                                         ProgramSettings().GetInt(app_setting::ConsoleTop)});

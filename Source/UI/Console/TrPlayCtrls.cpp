@@ -18,9 +18,11 @@
 #include "UI/Theme/Theme.h"
 
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QPushButton>
 #include <QSignalBlocker>
@@ -137,6 +139,18 @@ CTrPlayCtrls::CTrPlayCtrls(const StripWidths& widths)
                  checkBoxSolo, MakeFader(mixer::Fader::Volume), MakeFader(mixer::Fader::Balance), cbTransp},
                 widths);
     ConnectLists();
+    for (QWidget* control : std::initializer_list<QWidget*>{cbPartName, cbChan, cbPort, cbInstrument, cbTransp,
+                                                            faders[0].slider, faders[1].slider})
+        control->installEventFilter(this);
+}
+
+/// Who scrolls the console with the wheel does not mean the lists and faders that come under the pointer.
+bool CTrPlayCtrls::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Wheel)
+        return QWidget::eventFilter(watched, event);
+    event->ignore();
+    return true;
 }
 
 QCheckBox* CTrPlayCtrls::MakeSwitch(const char* objectName, void (*set)(CMidiInstrument&, bool))
@@ -206,6 +220,9 @@ void CTrPlayCtrls::Follow(CMidi& model, mixer::Channel shown)
     for (FaderControls& fader : faders) {
         fader.levelBefore.reset();
         fader.slider->setSliderDown(false);
+        // The mouse still holds the knob, and would move the new channel's.
+        QMouseEvent release(QEvent::MouseButtonRelease, {}, Qt::LeftButton, Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(fader.slider, &release);
     }
     cbPartName->lineEdit()->setModified(false);
     static_cast<VXQtStyledComboBox*>(cbPartName)->SetArrowVisible(channel.track->GetStaff() != nullptr);

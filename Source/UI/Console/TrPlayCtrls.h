@@ -59,6 +59,9 @@ public:
 signals:
     void Changed(); ///< The user has done something that other strips or the views may show.
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     struct FaderControls
     {
