@@ -12887,6 +12887,14 @@ Bilddateien
 Image.Document
 Bilddokument</translation>
     </message>
+    <message>
+        <source>(damaged file)</source>
+        <translation>(Datei beschädigt)</translation>
+    </message>
+    <message>
+        <source>Choose a symbol first, or hold Shift to drag one</source>
+        <translation>Erst ein Zeichen wählen, oder mit Umschalt eines ziehen</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

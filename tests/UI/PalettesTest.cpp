@@ -164,6 +164,17 @@ TEST_F(Palettes, WhatWasChosenComesOntoTheBarAndIsThereAfterARestart)
     EXPECT_EQ(RecentButtons(), recent);
 }
 
+TEST_F(Palettes, AllSymbolsComeByThemselvesOnlyOnce)
+{
+    app->SetPageBool(app_setting::NoAutomaticSymbolSelector, false);
+    auto& bar = Find<QToolBar>(*app->GetFrame(), "notesBar");
+    ClickButton(bar, commands::PaletteNote8th);
+    ASSERT_TRUE(Selector().IsVisible());
+    Selector().Show(false);
+    ClickButton(bar, commands::PaletteNoteQuarter);
+    EXPECT_FALSE(Selector().IsVisible()) << "the user has closed it";
+}
+
 TEST_F(Palettes, ASymbolWithNumbersShowsItsWindow)
 {
     QWidget& window = Find<QWidget>(*app->GetFrame(), "CPalCustomTimeSignatureDlg");

@@ -124,7 +124,8 @@ void PaletteWindows::RefreshRecentBar(bool force)
 
 void PaletteWindows::AutoOpenSymbolSelector()
 {
-    if (!ProgramSettings().GetPageBool(app_setting::NoAutomaticSymbolSelector))
+    if (!ProgramSettings().GetPageBool(app_setting::NoAutomaticSymbolSelector) &&
+        !std::exchange(hasOpenedSelector, true))
         selector.Show(true);
 }
 

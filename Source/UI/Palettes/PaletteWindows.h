@@ -22,7 +22,8 @@ public:
     explicit PaletteWindows(QMainWindow& mainWindow);
 
     CPaletteSelectorDlg& GetSelector() { return selector; }
-    void AutoOpenSymbolSelector(); ///< Unless the user has switched that off.
+    /// Once, unless the user has switched that off: a window that he has closed stays closed.
+    void AutoOpenSymbolSelector();
 
     void ShowCustomDialogs(); ///< That of the selected symbol, if it has one; no other.
     /// Puts the last symbols on their buttons. Without force, these stay as they are while the user has locked them.
@@ -36,6 +37,7 @@ private:
     std::array<std::unique_ptr<CPalCustomDlg>, 3> customDialogs;
     std::vector<CVXToolBtn*> recentButtons;
     CommandId shownSymbol{};
+    bool hasOpenedSelector = false;
 };
 
 } // namespace vx

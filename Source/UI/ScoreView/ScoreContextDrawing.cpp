@@ -219,7 +219,8 @@ void ScoreContext::UpdateNoteCursor(CPoint pixel)
     const bool insertsNote = palette.HasMode(editmode::Insert) && !IsControllerShown() && MayEdit() &&
                              (addsHead || symbols::Notes.Contains(palette.GetCurrentTool()));
     const HitItem* item = GetHotItem();
-    if (!insertsNote || currentStaffLine == nullptr || view.IsImagePane() || (addsHead && item == nullptr))
+    const bool isOnFret = item != nullptr && item->GetChunk().tag == tags::TabulatureNote; // a click begins to type it
+    if (!insertsNote || currentStaffLine == nullptr || view.IsImagePane() || (addsHead && item == nullptr) || isOnFret)
         return HideNoteCursor();
     if (item != nullptr)
         pixel.x = drawContext.ToDevice(currentStaffLine->GetRect().left + item->right);

@@ -3,6 +3,7 @@
 /// What a score window writes where in its status bar.
 namespace vx::status_pane {
 
+constexpr int Message = 0; ///< Also the prompts of commands.
 constexpr int Part = 1;
 constexpr int Page = 2;
 constexpr int Position = 3;

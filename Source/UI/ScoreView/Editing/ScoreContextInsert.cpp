@@ -1,5 +1,7 @@
 // What a click with the insert tool does, for each symbol of the palettes.
 
+#include "Framework/Controls/StatusBarMac.h"
+#include "Framework/Document/FrameWnd.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -27,6 +29,8 @@
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/StatusPanes.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
@@ -45,6 +49,17 @@ bool CanBeHidden(RecordTag tag)
     static constexpr RecordTag Hideable[] = {tags::Clef, tags::Dynamic, tags::GuitarChord, tags::Pedal,
                                              tags::TempoSymbol};
     return std::find(std::begin(Hideable), std::end(Hideable), tag) != std::end(Hideable);
+}
+
+/// The rest of an empty bar, or null. One that has been moved from its line belongs to a voice among others.
+CRestChunk* FindBarRest(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    if (events.size() != 1 || events.front()->CountVoices() != 1)
+        return nullptr;
+    auto* rest = dynamic_cast<CRestChunk*>(events.front()->CollectVoices().front());
+    const bool fillsBar = rest != nullptr && rest->GetDurationCode() == duration::Whole && rest->GetDots() == 0;
+    return fillsBar && rest->GetPitch() == NotePositionAt(4) ? rest : nullptr;
 }
 
 } // namespace
@@ -92,7 +107,7 @@ private:
     {
         switch (tool) {
         case 0:
-            return ToggleHidden();
+            return hidden ? ToggleHidden() : AskForSymbol();
         case PaletteCluster:
             return PutHead();
         case PaletteDot:
@@ -141,7 +156,7 @@ private:
             StepOf(place) > StepOf(line.GetTopPosition()) + reach)
             return;
 
-        if (auto* event = Clicked<CVerticalEventChunk>())
+        if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
         else if (auto* stem = Clicked<CStemChunk>())
             ChangeChords(*stem, value, place);
@@ -191,10 +206,17 @@ private:
                 context.ChangeRestValue(*changed, value);
             return;
         }
-        auto* event = Clicked<CVerticalEventChunk>();
+        CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
         if (event != nullptr || (event = InsertEvent(x)) != nullptr)
             context.InsertRestInEvent(*event, value, notePosition, GetTablatureVoice());
+    }
+
+    /// Null also when it only holds the rest of an empty bar.
+    CVerticalEventChunk* ClickedEvent() const
+    {
+        auto* event = Clicked<CVerticalEventChunk>();
+        return event != nullptr && FindBarRest(*event->GetMeasure()) == nullptr ? event : nullptr;
     }
 
     /// The signs that stand for whole bars make way for it. Returns null beside the staff.
@@ -210,6 +232,8 @@ private:
             measure.SetRepeatLastWithUndo(transaction, false);
         if (measure.GetSystem().GetMultiRestCount() != 0)
             measure.GetSystem().SetMultiRestWithUndo(transaction, 0);
+        if (CRestChunk* rest = FindBarRest(measure))
+            rest->DeleteWithUndo(transaction);
         return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
     }
 
@@ -404,9 +428,15 @@ private:
 
     // Without a symbol, in the mode for hidden ones
 
+    void AskForSymbol() const
+    {
+        context.view.FindParentFrame()->GetStatusBar()->SetPaneText(
+            status_pane::Message, QObject::tr("Choose a symbol first, or hold Shift to drag one"));
+    }
+
     void ToggleHidden()
     {
-        if (item == nullptr || !hidden)
+        if (item == nullptr)
             return;
         const EditLevel step(transaction, undo::ShowOrHideElement);
         const bool hide = !item->GetChunk().IsHidden();

@@ -55,6 +55,18 @@ void ShowPianoDynamicsHint()
         ProgramSettings().SetBool(app_setting::ExplainPianoDynamics, false);
 }
 
+constexpr int LeastEmptyBar = 16; // staff spaces
+
+/// An empty bar is there to be written into, however close to another barline the user has clicked.
+void GiveRoomForNotes(CEditTransaction& transaction, CSystem& bar, int32_t leastWidth)
+{
+    const auto& measures = bar.GetMeasures();
+    const bool isEmpty = std::all_of(measures.begin(), measures.end(),
+                                     [](const auto& measure) { return measure->CountVerticalEvents() == 0; });
+    if (isEmpty && bar.GetNominalWidth() < leastWidth)
+        bar.ResizeWithUndo(transaction, leastWidth);
+}
+
 /// A denominator of 0 stands for the signs of common and cut time.
 CTimeSignatureChunk::Metre MetreOf(CommandId command, const CustomValues& custom)
 {
@@ -184,6 +196,8 @@ void ScoreContext::InsertBarline(int32_t x, CommandId command)
     if (right == nullptr)
         return;
     right->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::KindParam, BarlineKindOf(command));
+    GiveRoomForNotes(transaction, left, LeastEmptyBar * currentStaffLine->GetStaffSpace());
+    GiveRoomForNotes(transaction, *right, LeastEmptyBar * currentStaffLine->GetStaffSpace());
     RefreshIfChanged(); // spacing needs to know how much room the signatures leave in the two bars
     for (CSystem* bar : {&left, right}) {
         for (const auto& measure : bar->GetMeasures()) {
@@ -218,7 +232,8 @@ void ScoreContext::InsertSimpleSymbol(CommandId command, int32_t x, int32_t heig
     if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&sign)) {
         if (SharesDynamics())
             ShareDynamicWithPartner(transaction, *dynamic);
-        PostPianoDynamicsHint();
+        if (FindGrandStaffPartner(*place->measure) != nullptr && FindLinkedDynamic(*dynamic) == nullptr)
+            PostPianoDynamicsHint();
     }
 }
 

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -203,7 +204,8 @@ void ScoreContext::InsertCrescendo(const ScoreSelection& selection, RecordTag ha
     spanner.ChangeBasePitch(transaction, notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap));
     if (SharesDynamics())
         ShareSpannerWithPartner(transaction, spanner);
-    PostPianoDynamicsHint();
+    else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
+        PostPianoDynamicsHint();
 }
 
 void ScoreContext::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
