@@ -16,6 +16,6 @@ void TakeCandidateHeads(CLocStem& stem, const StaffLocData& staff);
 /// Tries every position that is still free once more, also with boxes that reach into the stem (StemNoteSearch.cpp).
 void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff);
 /// The thin circle at an end of a stem without heads: so old print has its half notes.
-std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff);
+std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff, bool mayBeWorn);
 
 } // namespace vx

@@ -201,23 +201,29 @@ void LocaliseStaffNotes(StaffLocData& staff)
 
 void LocaliseRoundHalfNotes(const CLocMgrSet& page)
 {
-    constexpr size_t LeastRings = 5;
+    constexpr size_t LeastRings = 5, LeastForWornOnes = 10;
     struct RingedStem
     {
         CLocStem& stem;
         StaffLocData& staff;
         CLocNote ring;
     };
-    std::vector<RingedStem> ringed;
-    for (int index = 0; index < page.StaffCount(); ++index) {
-        StaffLocData& staff = page.StaffData(index);
-        for (CLocStem& stem : staff.stems)
-            if (const std::optional<CLocNote> ring = FindRingAtEnd(stem, staff))
-                ringed.push_back({stem, staff, *ring});
-    }
-    if (ringed.size() < LeastRings)
+    const auto findRings = [&](bool mayBeWorn) {
+        std::vector<RingedStem> ringed;
+        for (int index = 0; index < page.StaffCount(); ++index) {
+            StaffLocData& staff = page.StaffData(index);
+            for (CLocStem& stem : staff.stems)
+                if (const std::optional<CLocNote> ring = FindRingAtEnd(stem, staff, mayBeWorn))
+                    ringed.push_back({stem, staff, *ring});
+        }
+        return ringed;
+    };
+    std::vector<RingedStem> rings = findRings(false);
+    if (rings.size() < LeastRings)
         return;
-    for (const auto& [stem, staff, ring] : ringed)
+    if (rings.size() >= LeastForWornOnes)
+        rings = findRings(true);
+    for (const auto& [stem, staff, ring] : rings)
         try {
             stem.AddNote(ring);
             stem.UpdateNoteRects();

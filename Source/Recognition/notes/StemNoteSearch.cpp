@@ -21,7 +21,7 @@ constexpr float SureMargin = 0.3f;
 // The paper inside a ring: its sides in spaces, and how much of its box it fills. Between staff lines and strokes there
 // are corners, and so more of it.
 constexpr double NarrowestHole = 1, WidestHole = 1.5, LowestHole = 0.6;
-constexpr int LeastHolePercent = 45, MostHolePercent = 81;
+constexpr int LeastHolePercent = 45, MostHolePercent = 81, MostClosedHolePercent = 91;
 
 class StemNoteSearch
 {
@@ -46,25 +46,22 @@ public:
     }
 
     /// In old print half notes are so thin and so round that the network does not know them, and their stems may hang
-    /// from the right side, too.
-    std::optional<CLocNote> FindRing() const
+    /// from the right side, too. Worn ones are open beside the stem, and where their outline is thinnest.
+    std::optional<CLocNote> FindRing(bool mayBeWorn) const
     {
         const CRect& rect = stem.stemRect;
         if (rect.Height() < ShortestBareStem * space ||
             staff.owner.engine->RecognizeStemMiddle(SquareAround(rect, 3 * space)).code !=
                 trevakin::SymbolCode::StemMiddle)
             return std::nullopt;
-        const NoteSlot* nearest = nullptr;
-        int least = space / 2;
-        for (const NoteSlot& slot : stem.noteSlots) {
-            const int y = slot.rect.Center().y;
-            if (std::min(std::abs(y - rect.top), std::abs(y - rect.bottom)) <= space)
-                if (const std::optional<int> row = RowOfRing(slot); row && std::abs(*row - y) < least)
-                    nearest = &slot, least = std::abs(*row - y);
-        }
-        if (nearest == nullptr)
+        const NoteSlot* slot = SlotOfRing(false, std::nullopt);
+        for (int gap = 0; slot == nullptr && mayBeWorn && gap <= space / 3; gap += std::max(space / 6, 1))
+            slot = SlotOfRing(false, gap);
+        if (slot == nullptr)
+            slot = SlotOfRing(true, std::nullopt);
+        if (slot == nullptr)
             return std::nullopt;
-        return CLocNote::In({nearest->rect, nearest->rect.Center().y < rect.Center().y, nearest->position}, false);
+        return CLocNote::In({slot->rect, slot->rect.Center().y < rect.Center().y, slot->position}, false);
     }
 
 private:
@@ -127,8 +124,23 @@ private:
         }
     }
 
-    /// The middle of the paper that a round outline closes in next to the stem; a staff line may part it.
-    std::optional<int> RowOfRing(const NoteSlot& slot) const
+    const NoteSlot* SlotOfRing(bool rightOfStem, std::optional<int> closedGap) const
+    {
+        const NoteSlot* nearest = nullptr;
+        int least = space / 2;
+        for (const NoteSlot& slot : stem.noteSlots) {
+            const int y = slot.rect.Center().y;
+            if (slot.rightOfStem == rightOfStem &&
+                std::min(std::abs(y - stem.stemRect.top), std::abs(y - stem.stemRect.bottom)) <= space)
+                if (const std::optional<int> row = RowOfRing(slot, closedGap); row && std::abs(*row - y) < least)
+                    nearest = &slot, least = std::abs(*row - y);
+        }
+        return nearest;
+    }
+
+    /// The middle of the paper that a round outline closes in next to the stem; a staff line may part it. With a gap,
+    /// paper that is no higher counts as ink, and so do the columns of the stem beyond its end.
+    std::optional<int> RowOfRing(const NoteSlot& slot, std::optional<int> closedGap) const
     {
         const int width = 5 * space / 2, height = 2 * space, beyond = space / 3; // the outline may cross the stem
         const CRect area({slot.rightOfStem ? stem.stemRect.left - beyond : stem.stemRect.right + beyond - width,
@@ -147,8 +159,14 @@ private:
                 outside.emplace_back(column, row);
             }
         };
-        for (int i = 0; i < width * height; ++i)
-            inside[i] = !image.IsBlack(area.left + i % width, area.top + i / width);
+        const auto isClosed = [&](int x, int y) {
+            return closedGap && ((x >= stem.stemRect.left && x < stem.stemRect.right) ||
+                                 image.ColumnRunAt(x, y).Length() <= *closedGap);
+        };
+        for (int i = 0; i < width * height; ++i) {
+            const int x = area.left + i % width, y = area.top + i / width;
+            inside[i] = !image.IsBlack(x, y) && !isClosed(x, y);
+        }
         for (int column = 0; column < width; ++column)
             visit(column, 0), visit(column, height - 1);
         for (int row = 0; row < height; ++row)
@@ -167,7 +185,8 @@ private:
         const auto isWithin = [](double value, double least, double most) { return value >= least && value <= most; };
         const bool isRing = isWithin(hole.Width(), NarrowestHole * space, WidestHole * space) &&
                             hole.Height() >= LowestHole * space &&
-                            isWithin(100. * pixels / (hole.Width() * hole.Height()), LeastHolePercent, MostHolePercent);
+                            isWithin(100. * pixels / (hole.Width() * hole.Height()), LeastHolePercent,
+                                     closedGap ? MostClosedHolePercent : MostHolePercent);
         return isRing ? std::optional(area.top + hole.Center().y) : std::nullopt;
     }
 
@@ -230,9 +249,10 @@ void SearchMissedHeads(CLocStem& stem, const StaffLocData& staff)
         stem.AddNote(head);
 }
 
-std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff)
+std::optional<CLocNote> FindRingAtEnd(const CLocStem& stem, const StaffLocData& staff, bool mayBeWorn)
 {
-    return stem.notes.IsEmpty() && stem.noteSlots.Count() > 0 ? StemNoteSearch(stem, staff).FindRing() : std::nullopt;
+    return stem.notes.IsEmpty() && stem.noteSlots.Count() > 0 ? StemNoteSearch(stem, staff).FindRing(mayBeWorn)
+                                                              : std::nullopt;
 }
 
 } // namespace vx

@@ -17,8 +17,10 @@ constexpr std::pair<const char*, const char*> ChordQualities[] = {
 };
 constexpr const char* ChordExtensions[] = {"6", "7", "9", "11", "13"};
 /// Either parenthesis may have been lost.
-constexpr std::string_view BracketedAlterations[] = {"(6)",  "(7)",  "(9)",  "(11)", "(13)",   "(b5)",    "(#5)",
-                                                     "(b7)", "(#7)", "(b9)", "(#9)", "(add9)", "(add13)", "(maj7)"};
+constexpr std::string_view BracketedAlterations[] = {"(6)", "(7)", "(9)", "(11)", "(13)", "(b7)", "(#7)"};
+/// Many editions print these without parentheses. The chord library knows them with theirs.
+constexpr std::string_view ClearAlterations[] = {"(b5)",  "(#5)",   "(b9)",    "(#9)",  "(#11)",
+                                                 "(b13)", "(add9)", "(add13)", "(maj7)"};
 constexpr std::pair<const char*, const char*> PlainAlterations[] = {
     {"-5", "-5"}, {"+5", "+5"}, {"#7", "#7"}, {"-9", "-9"},     {"+9", "+9"},     {"+11", "+11"}, {"#", "#"},
     {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"},
@@ -81,8 +83,14 @@ private:
 
     const char* TakeAlteration()
     {
+        const auto takeBracketed = [this](std::string_view form) {
+            return Take(form) || Take(form.substr(0, form.size() - 1)) || Take(form.substr(1));
+        };
         for (const std::string_view form : BracketedAlterations)
-            if (Take(form) || Take(form.substr(0, form.size() - 1)) || Take(form.substr(1)))
+            if (takeBracketed(form))
+                return form.data();
+        for (const std::string_view form : ClearAlterations)
+            if (takeBracketed(form) || Take(form.substr(1, form.size() - 2)))
                 return form.data();
         for (const auto& [read, alteration] : PlainAlterations)
             if (Take(read))

@@ -30,18 +30,20 @@ using testing::IsEmpty;
 TEST(ChordNames, AreReadWithTheirUsualMistakes)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"Cmaj7", "CM7"},   {"F#m7(b5)", "F#m7(b5)"},
-        {"Bbm'", "Bbm7"},   {"Gadd9)", "G(add9)"},
-        {"Eb/G", "Eb/G"},   {"D/F#", "D/F#"},
-        {"C/", "C"},        {"Cl1", "C11"},
-        {"c7", "C7"},       {"A%", "Ab"},
-        {"E1n", "Em"},      {"Co", "Cdim"},
-        {"C+", "Caug"},     {"C7+5", "C7+5"},
-        {"Gsus4", "Gsus4"}, {"Dm?", "Dm7"},
-        {"DA", nullptr},    {"All", nullptr},
-        {"Al", nullptr},    {"Am7x", nullptr},
-        {"H7", nullptr},    {"", nullptr},
-        {"Gadd9", nullptr}, {"C7(b9)(#5)", nullptr},
+        {"Cmaj7", "CM7"},     {"F#m7(b5)", "F#m7(b5)"},
+        {"Bbm'", "Bbm7"},     {"Gadd9)", "G(add9)"},
+        {"Eb/G", "Eb/G"},     {"D/F#", "D/F#"},
+        {"C/", "C"},          {"Cl1", "C11"},
+        {"c7", "C7"},         {"A%", "Ab"},
+        {"E1n", "Em"},        {"Co", "Cdim"},
+        {"C+", "Caug"},       {"C7+5", "C7+5"},
+        {"Gsus4", "Gsus4"},   {"Dm?", "Dm7"},
+        {"DA", nullptr},      {"All", nullptr},
+        {"Al", nullptr},      {"Am7x", nullptr},
+        {"H7", nullptr},      {"", nullptr},
+        {"Cadd9", "C(add9)"}, {"Bm7b5", "Bm7(b5)"},
+        {"Eb7#9", "Eb7(#9)"}, {"C7#", "C7#"},
+        {"C79", nullptr},     {"C7(b9)(#5)", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
