@@ -11,6 +11,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/MultiRestReader.h"
+#include "Recognition/rests/UprightRests.h"
 #include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/SignatureScans.h"
 
@@ -76,6 +77,7 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         {"beam traces", [&] { symbols.TraceAllEndStrokes(); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
         {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
+        {"upright rests", [&] { FindUprightRests(symbols); }},
         {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
         {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},

@@ -203,8 +203,11 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 4 - 1, area.right, glyph.top}).max > 0;
     int mostStrokes = 0; // an 8 has holes; the end of a long tail has none
     for (int x = glyph.left + glyph.Width() / 4; x < glyph.right - glyph.Width() / 4; ++x) {
-        int strokes = 0;
-        image.ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run&) { ++strokes; });
+        int strokes = 0, end = -s;
+        image.ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run& run) {
+            strokes += run.start - end >= std::max(2, s / 8); // or else it is a ragged edge
+            end = run.end;
+        });
         mostStrokes = std::max(mostStrokes, strokes);
     }
     return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 &&

@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
+#include "Recognition/rests/UprightRests.h"
 
 #include <gmock/gmock.h>
 
@@ -58,6 +59,36 @@ TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
     page.Runs();
     for (const auto& [block, kind] : cases)
         EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, block).ClassifyRest().kind, kind) << block.left;
+}
+
+/// Quarter rests have their hook at the right, shorter ones at the left.
+TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
+{
+    const auto draw = [&](int x, int height, std::initializer_list<CRect> hooks) {
+        const CRect stroke(x, 124, x + 3, 124 + height);
+        page.Fill(stroke);
+        for (const CRect& hook : hooks)
+            page.Fill(hook.Moved({x, 124}));
+        set.StaffData(0).stems.emplace_back().stemRect = stroke;
+    };
+    const CRect left(-22, 0, 0, 9), right(3, 0, 25, 9), lowerLeft(-22, 20, 0, 29), foot(-22, 35, 0, 44);
+    draw(200, 44, {right});
+    draw(300, 44, {left});
+    draw(400, 56, {left, lowerLeft});
+    draw(500, 44, {});
+    draw(600, 44, {left, foot});
+    page.Runs();
+    FindUprightRests(set);
+    EXPECT_EQ(set.rests.GetCount(), 0);
+
+    draw(700, 44, {right});
+    page.Runs();
+    FindUprightRests(set);
+    std::vector<std::pair<int, int>> found;
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        found.emplace_back(set.rests.GetAt(i).rect.left, set.rests.GetAt(i).value);
+    EXPECT_THAT(found, ElementsAre(std::pair(200, int(RestKind::Quarter)), std::pair(278, int(RestKind::Eighth)),
+                                   std::pair(378, int(RestKind::Sixteenth)), std::pair(700, int(RestKind::Quarter))));
 }
 
 TEST_F(LooseGlyphs, AreCutOutBetweenTheLinesAndBesideTheStaff)
