@@ -149,11 +149,13 @@ void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
 {
     if (shownStatusBar == newStatusBar)
         return;
-    if (shownStatusBar) {
-        newStatusBar->SetSearchText(shownStatusBar->GetSearchText());
-        statusBar()->removeWidget(shownStatusBar);
+    const QPointer<CStatusBarMac> former = std::exchange(shownStatusBar, newStatusBar);
+    if (former) {
+        newStatusBar->SetSearchText(former->GetSearchText());
+        statusBar()->removeWidget(former);
+        if (shownStatusBar != newStatusBar)
+            return; // With the focus, another document has become the active one.
     }
-    shownStatusBar = newStatusBar;
     statusBar()->addWidget(newStatusBar, 1);
     newStatusBar->show();
 }

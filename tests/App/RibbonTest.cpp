@@ -138,4 +138,39 @@ TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)
     EXPECT_STREQ(bars.front()->GetSearchText(), "Turn");
 }
 
+/// Hiding a widget moves the focus on, perhaps into another document.
+class ActivatesWhenHidden : public QObject
+{
+public:
+    ActivatesWhenHidden(QMdiArea& area, QMdiSubWindow* window) : area(area), window(window) {}
+
+    bool eventFilter(QObject* hidden, QEvent* event) override
+    {
+        if (event->type() == QEvent::Hide) {
+            hidden->removeEventFilter(this);
+            area.setActiveSubWindow(window);
+        }
+        return false;
+    }
+
+private:
+    QMdiArea& area;
+    QMdiSubWindow* window;
+};
+
+TEST_F(Ribbon, ADocumentThatIsActivatedDuringASwitchKeepsItsStatusBar)
+{
+    Start({MakeScore("a.enf")});
+    Open(MakeScore("b.enf"));
+    Open(MakeScore("c.enf"));
+    QMdiArea& area = *app->GetFrame()->GetMdiArea();
+    const QList<QMdiSubWindow*> windows = area.subWindowList();
+    ActivatesWhenHidden activator(area, windows[0]);
+    app->GetFrame()->GetCurrentFrame()->FindStatusBar()->installEventFilter(&activator);
+    area.setActiveSubWindow(windows[1]);
+    ASSERT_EQ(area.activeSubWindow(), windows[0]);
+    for (const CStatusBarMac* bar : app->GetFrame()->findChildren<CStatusBarMac*>())
+        EXPECT_EQ(bar->isVisible(), bar == app->GetFrame()->GetCurrentFrame()->FindStatusBar());
+}
+
 } // namespace vx
