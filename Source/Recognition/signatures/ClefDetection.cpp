@@ -14,9 +14,10 @@ namespace {
 
 // The scores that a clef must exceed
 constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
-constexpr double InsideStaff = 0.86; // among notes there is much that looks a little like one
-constexpr double WornAtStart = 0.5;  // where other systems show the same clef
-constexpr int LeastWitnesses = 2;    // such systems; where only the first one has a clef, the others begin with notes
+constexpr double InsideStaff = 0.86;  // among notes there is much that looks a little like one
+constexpr double GInsideStaff = 0.83; // but less that looks like a treble clef
+constexpr double WornAtStart = 0.5;   // where other systems show the same clef
+constexpr int LeastWitnesses = 2;     // such systems; where only the first one has a clef, the others begin with notes
 
 constexpr int WidestGapBeforeClef = 2; // spaces from the start of the staff
 
@@ -317,8 +318,9 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     std::vector<FoundClef> likely;
     for (const auto& clefs : {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates()})
-        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely),
-                     [](const FoundClef& clef) { return clef.score > InsideStaff; });
+        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), [](const FoundClef& clef) {
+            return clef.score > (clef.kind == ClefCode::Treble ? GInsideStaff : InsideStaff);
+        });
     for (const FoundClef& clef : scanner.ScanCClefCandidates())
         if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box))
             likely.push_back(clef);
