@@ -62,7 +62,7 @@ TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
     ASSERT_GT(total.staves.expected, 100);
     EXPECT_GE(total.staves.Percent(), 99.5);
     EXPECT_GE(total.systems.Percent(), 99.5);
-    EXPECT_GE(total.barlines.Percent(), 98);
+    EXPECT_GE(total.barlines.Percent(), 99.5);
     EXPECT_GE(total.kinds.Percent(), 95);
     EXPECT_GE(total.clefs.Percent(), 98);
     EXPECT_GE(total.keys.Percent(), 97);

@@ -136,10 +136,12 @@ private:
         }
     }
 
+    /// The strokes of a C clef stand close to the start, too.
     size_t FirstAfterOpening() const
     {
         size_t index = 0;
-        for (int reach = staff.xStart + 4 * u; index < leader.size() && leader[index].x0 < reach; ++index)
+        for (int reach = staff.xStart + std::max(4 * u, staff.space * 5 / 2);
+             index < leader.size() && leader[index].x0 < reach; ++index)
             reach = std::max(reach, leader[index].x1 + 3 * u);
         return index;
     }
