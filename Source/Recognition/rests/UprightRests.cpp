@@ -65,7 +65,7 @@ private:
                     ++rows;
                     rect.UnionWith({stroke.left - reach.left, y, stroke.right + reach.right, y + 1});
                 }
-            if (rows < s / 5)
+            if (rows < std::max(s / 5, 1))
                 return hooks;
         }
     }
