@@ -1,3 +1,4 @@
+#include "App/FullDisk.h"
 #include "Framework/GuiTest.h"
 #include "Framework/ModalWindows.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -17,8 +18,6 @@
 
 #include <gmock/gmock.h>
 
-#include <csignal>
-#include <sys/resource.h>
 #include <unistd.h>
 
 using namespace vx;
@@ -56,27 +55,6 @@ std::string ClickAndRead(QWidget& dialog, const char* button)
     Click(dialog, button);
     return message;
 }
-
-/// While it lives, no file can grow beyond a few bytes.
-class FullDisk
-{
-public:
-    FullDisk() : handler(std::signal(SIGXFSZ, SIG_IGN))
-    {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit full = {100, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk()
-    {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-
-private:
-    void (*handler)(int);
-    rlimit before = {};
-};
 
 class TextStylesTest : public GuiTest
 {

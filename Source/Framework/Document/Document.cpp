@@ -6,6 +6,7 @@
 #include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/DocTemplate.h"
+#include "Framework/Document/DocumentTexts.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/Document/View.h"
 #include "Framework/IO/Archive.h"
@@ -24,8 +25,6 @@ namespace vx {
 
 namespace {
 
-constexpr TextId Untitled = 61443;
-constexpr TextId CannotOpen = 61697;
 constexpr TextId SaveChanges = 61699;
 constexpr TextId DamagedFile = 61728;
 constexpr TextId CannotSave = 61733;
@@ -142,7 +141,7 @@ bool CDocument::OnOpenDocument(const CString& openPath)
     CFileException error;
     error.autoDelete = false;
     if (!file.Open(openPath, CFile::ForReading, &error)) {
-        ReportFileError(openPath, &error, CannotOpen);
+        ReportFileError(openPath, &error, texts::CannotOpen);
         return false;
     }
     ClearContents();
@@ -218,7 +217,7 @@ bool CDocument::SaveIfModified()
         return true;
     CString name = path.IsEmpty() ? title : FileTitleOf(path);
     if (name.IsEmpty())
-        name = StringTableText(Untitled);
+        name = StringTableText(texts::Untitled);
     switch (MessageBoxText(FormatStringById1(SaveChanges, name), box::YesNoCancel)) {
     case answer::Cancel:
         return false;

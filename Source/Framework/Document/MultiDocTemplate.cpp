@@ -3,6 +3,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/Document.h"
+#include "Framework/Document/DocumentTexts.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Resources/ResourceTables.h"
 
@@ -11,8 +12,6 @@
 namespace vx {
 
 namespace {
-constexpr TextId Untitled = 61443;
-constexpr TextId CannotOpen = 61697;
 constexpr TextId CannotCreateDocument = 61700;
 } // namespace
 
@@ -21,7 +20,7 @@ CDocument* CMultiDocTemplate::OpenDocumentFile(const CString& path, bool makeVis
     if (path.IsEmpty())
         return OpenUntitled(&CDocument::OnNewDocument, makeVisible);
     const auto read = [&](CDocument& document) {
-        return document.RunReportingFileErrors(path, CannotOpen, [&] {
+        return document.RunReportingFileErrors(path, texts::CannotOpen, [&] {
             const BusyState busy;
             if (!document.OnOpenDocument(path))
                 return false;
@@ -75,7 +74,7 @@ void CMultiDocTemplate::SetDefaultTitle(CDocument* document)
     if (GetDocumentString(title, DocumentString::DocumentName) && !title.IsEmpty())
         title += std::to_string(untitledCount + 1).c_str();
     else
-        title = StringTableText(Untitled);
+        title = StringTableText(texts::Untitled);
     document->SetTitle(title);
 }
 
