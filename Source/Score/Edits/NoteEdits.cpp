@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
@@ -66,17 +67,6 @@ std::vector<CNoteChunk*> CollectNotesAround(const std::vector<CNoteChunk*>& chai
     return notes;
 }
 
-/// Writes the accidental that gives a note this alteration, or none when that is in force already.
-void WriteAlteration(CEditTransaction& transaction, CNoteChunk& note, int alteration)
-{
-    static constexpr uint8_t byAlteration[] = {CNoteChunk::DoubleFlat, CNoteChunk::Flat, CNoteChunk::Natural,
-                                               CNoteChunk::Sharp, CNoteChunk::DoubleSharp};
-    const bool inForce = note.GetVerticalEvent()->GetAlterationAt(note.GetPosition(), &note) == alteration;
-    const uint8_t code = inForce ? uint8_t{CNoteChunk::NoAccidental} : byAlteration[alteration + 2];
-    if (code != note.GetAccidental())
-        note.SetAccidentalWithUndo(transaction, code);
-}
-
 CLongChunkData* JoinNotes(CEditTransaction& transaction, RecordTag tag, CNoteChunk& start, CNoteChunk& end)
 {
     CLongChunkData* spanner = CLongChunkData::CreateWithUndo(transaction, start.GetMeasure()->GetStaff(), tag);
@@ -124,10 +114,15 @@ bool CNoteChunk::DeleteWithUndo(CEditTransaction& transaction)
 
 bool CNoteChunk::DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item)
 {
-    if (!item.Has(HitItem::AccidentalArea))
-        return DeleteWithUndo(transaction);
-    SetAccidentalWithUndo(transaction, NoAccidental);
-    return true;
+    if (item.Has(HitItem::AccidentalArea)) {
+        SetAccidentalWithUndo(transaction, NoAccidental);
+        return true;
+    }
+    const EditLevel level(transaction, undo::EraseNotehead);
+    const KeptPitches pitches(GetMeasure()->GetSystem());
+    const bool isDeleted = DeleteWithUndo(transaction);
+    pitches.WriteAccidentals(transaction);
+    return isDeleted;
 }
 
 void CNoteChunk::SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition, bool alone)
@@ -142,6 +137,14 @@ void CNoteChunk::SetAccidentalWithUndo(CEditTransaction& transaction, uint8_t co
 {
     const EditLevel level(transaction, undo::InsertAccidental);
     SetParamWithUndo(transaction, AccidentalParam, code);
+}
+
+void CNoteChunk::SetAlterationWithUndo(CEditTransaction& transaction, int alteration)
+{
+    const bool inForce = GetVerticalEvent()->GetAlterationAt(position, this) == alteration;
+    const uint8_t code = inForce ? uint8_t{NoAccidental} : AccidentalOf(alteration);
+    if (code != accidental)
+        SetAccidentalWithUndo(transaction, code);
 }
 
 void CNoteChunk::SetHeadKindWithUndo(CEditTransaction& transaction, uint8_t kind)
@@ -188,7 +191,7 @@ void CNoteChunk::SpellFromMidiKey(CEditTransaction& transaction, int key)
     const SpelledPitch spelled = SpellPitch(key, signature == nullptr ? 0 : signature->GetKeyValue());
     const int32_t octave = spelled.octave - GetStem()->GetOctaveShift();
     SetPositionWithUndo(transaction, StaffFlagOf(position) + clef.StepToPosition(spelled.step, octave));
-    WriteAlteration(transaction, *this, spelled.alteration);
+    SetAlterationWithUndo(transaction, spelled.alteration);
 }
 
 void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
@@ -209,7 +212,7 @@ void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
     chain.front()->SpellFromMidiKey(transaction, key);
     for (const auto& [note, alteration] : alterations) {
         if (note->ComputeAlteration() != alteration)
-            WriteAlteration(transaction, *note, alteration);
+            note->SetAlterationWithUndo(transaction, alteration);
     }
     // A neighbour on the same step of the chord may have got an accidental that now reaches this note too.
     if (GetMidiKey() != key)

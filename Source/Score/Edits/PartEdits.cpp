@@ -1,6 +1,7 @@
 // Undoable edits that go through a whole part.
 
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -78,13 +79,16 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
     std::vector<CSystem*> touched;
+    KeptPitches pitches;
     for (const auto& bar : systemManager->GetSystems()) {
         const auto& measures = bar->GetMeasures();
         const bool hasSelection = std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
             return measure->IsMeasureSelected() || measure->HasSelection(0);
         });
-        if (hasSelection)
+        if (hasSelection) {
             touched.push_back(bar.get());
+            pitches.Remember(*bar);
+        }
     }
     {
         const CSystemManager::UpdatePause pause(*systemManager);
@@ -100,6 +104,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
                 bar->DeleteWithUndo(transaction);
         }
     }
+    pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);
 }

@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -425,7 +426,13 @@ bool ScorePass::FlipSelectedStems()
 
 void ScorePass::TransposeSelected(int steps, int staffSteps)
 {
+    KeptPitches pitches;
+    ForEach<Event>([&](auto& event) {
+        if (event.HasSelection(0))
+            pitches.Remember(event.GetMeasure()->GetSystem());
+    });
     ForEach<Event>([&](auto& event) { event.TransposeSelected(transaction, steps, staffSteps); });
+    pitches.WriteAccidentals(transaction);
 }
 
 void ScorePass::Rebeam()

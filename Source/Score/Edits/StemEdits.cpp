@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
@@ -97,8 +98,13 @@ bool CStemChunk::DeleteWithUndo(CEditTransaction& transaction)
 
 bool CStemChunk::DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item)
 {
-    if (!item.Has(HitItem::MarksAbove | HitItem::MarksBelow))
-        return DeleteWithUndo(transaction);
+    if (!item.Has(HitItem::MarksAbove | HitItem::MarksBelow)) {
+        const EditLevel level(transaction, undo::EraseNote);
+        const KeptPitches pitches(GetMeasure()->GetSystem());
+        const bool isDeleted = DeleteWithUndo(transaction);
+        pitches.WriteAccidentals(transaction);
+        return isDeleted;
+    }
     const bool above = item.Has(HitItem::MarksAbove);
     const EditLevel level(transaction, undo::DeleteArticulation);
     if (above ? GetFermata() < 0 : GetFermata() > 0)
@@ -257,10 +263,12 @@ void CStemChunk::TieAllNotes(CEditTransaction& transaction, bool flip)
 void CStemChunk::DeleteTies(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::DeleteMultipleTie);
+    const KeptPitches pitches(GetMeasure()->GetSystem());
     for (const CNoteChunk* note : CopyNotes(*this)) {
         if (note->GetOutgoingTie() != nullptr)
             note->GetOutgoingTie()->DeleteWithUndo(transaction);
     }
+    pitches.WriteAccidentals(transaction);
 }
 
 void CStemChunk::RelinkTies(CEditTransaction& transaction)

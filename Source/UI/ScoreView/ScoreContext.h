@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "UI/Palettes/RecentSymbolList.h"
@@ -475,6 +476,7 @@ private:
     CRect selectionBounds;
     HandleKey shapeDragOrigin;
     bool handleHasMoved = false;
+    KeptPitches pitchesBeforeDrag;
 
     Controller controller = Controller::None;
     ControllersView controllersView = ControllersView::Invisible;

@@ -72,6 +72,11 @@ void ScoreContext::BeginHandleDrag(const ViewPosition& position, bool inAllLines
         return;
     shapeDragOrigin = handle->GetKey();
     handleHasMoved = false;
+    pitchesBeforeDrag = {};
+    if (handle->GetChunk().tag == tags::Note) {
+        for (CMeasure* measure : currentStaffLine->GetMeasures())
+            pitchesBeforeDrag.Remember(measure->GetSystem());
+    }
     drag = inAllLines ? Drag::HandleInAllLines : Drag::Handle;
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
@@ -101,12 +106,13 @@ void ScoreContext::DragHandle(const ViewPosition& position)
     NotifyViews();
 }
 
-/// Notes that have changed places may continue other voices now.
+/// Notes that have changed places may continue other voices now, and have taken their accidentals along.
 void ScoreContext::FinishHandleDrag()
 {
     currentPart->UnhighlightAll();
     if (currentStaffLine == nullptr || !handleHasMoved)
         return;
+    pitchesBeforeDrag.WriteAccidentals(transaction);
     for (CMeasure* measure : currentStaffLine->GetMeasures())
         measure->UpdateVoices(transaction);
 }

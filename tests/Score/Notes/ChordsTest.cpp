@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Notes/ChordFixture.h"
@@ -249,6 +250,59 @@ TEST_F(ChordsTest, AChordWithAllItsDetailsIsDeletedAndComesBack)
          [&] { EXPECT_FALSE(Stem(at).GetArticulations().HasMarkAbove()); }},
     });
     EXPECT_EQ(Note({0, 0, 8}).GetMidiKey(), 61);
+}
+
+TEST_F(ChordsTest, NotesKeepTheirSoundWhenTheAccidentalOrTieTheyReliedOnGoes)
+{
+    const At sharp = {0, 1, 0};
+    const At tied = {0, 2, 0};
+    Chord(sharp, Quarter, {{1, Sharp}});
+    Chord({0, 1, 4}, Quarter, {1});
+    Chord({0, 1, 12}, Quarter, {1});
+    Chord(tied, Quarter, {1});
+    Chord({0, 2, 4}, Quarter, {1});
+    Note({0, 1, 12}).TieToNextWithUndo(edit, false);
+    Chord({1, 1, 8}, Quarter, {OnStaffAbove + 1});
+    const auto expectKeys = [&](std::vector<At> notes, std::vector<int> keys) {
+        for (size_t i = 0; i < notes.size(); ++i)
+            EXPECT_EQ(Note(notes[i]).GetMidiKey(), keys[i]) << i;
+    };
+    const std::vector<At> others = {{0, 1, 4}, {1, 1, 8}, {0, 1, 12}, tied, {0, 2, 4}};
+    const std::vector<int> keys = {66, 66, 66, 66, 65};
+    expectKeys(others, keys);
+
+    const auto deleteSelection = [&] { Part().DeleteSelection(edit); };
+    CheckEach({
+        {"erase the note", [&] { Stem(sharp).DeleteItemWithUndo(edit, {}); },
+         [&] {
+             expectKeys(others, keys);
+             EXPECT_EQ(Note({1, 1, 8}).GetAccidental(), CNoteChunk::NoAccidental); // one sharp is enough
+         }},
+        {"delete the selection", [&] { Stem(sharp).Select(), deleteSelection(); }, [&] { expectKeys(others, keys); }},
+        {"delete the bar",
+         [&] {
+             Measure(0, 1).SelectMeasure();
+             Measure(1, 1).SelectMeasure();
+             deleteSelection();
+         },
+         [&] {
+             expectKeys({{0, 1, 0}, {0, 1, 4}}, {66, 65});
+         }},
+        {"move the note",
+         [&] {
+             Stem(sharp).Select();
+             ScorePass(edit, Part()).TransposeSelected(1, 0);
+         },
+         [&] {
+             expectKeys(others, keys);
+             expectKeys({sharp}, {68});
+         }},
+        {"delete the tie",
+         [&] {
+             Stem({0, 1, 12}).DeleteTies(edit);
+         },
+         [&] { expectKeys(others, keys); }},
+    });
 }
 
 TEST_F(ChordsTest, EditsOfChordsAreUndone)

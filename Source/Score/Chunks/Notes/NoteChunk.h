@@ -94,6 +94,9 @@ public:
     /// The end of a beam at the note moves with it, and so do the notes tied to it unless it goes alone.
     void SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition, bool alone = false);
     void SetAccidentalWithUndo(CEditTransaction& transaction, uint8_t code);
+    /// Writes the accidental that makes it sound so many semitones, -2 to 2, above the note without accidentals, or
+    /// none when that is in force already.
+    void SetAlterationWithUndo(CEditTransaction& transaction, int alteration);
     void SetHeadKindWithUndo(CEditTransaction& transaction, uint8_t kind);
     /// Writes the key as the key signature suggests. Other notes of the measure keep their sound, by new accidentals.
     void SetMidiKeyWithUndo(CEditTransaction& transaction, int key) override;

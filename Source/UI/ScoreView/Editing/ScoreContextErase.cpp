@@ -14,6 +14,7 @@
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -89,8 +90,7 @@ private:
                 note.SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
         }
         else if (tool == PaletteTie) {
-            const EditLevel step(transaction, undo::DeleteTie);
-            note.GetOutgoingTie()->DeleteWithUndo(transaction);
+            EraseTie(*note.GetOutgoingTie());
         }
         else if (tool == PaletteGlissando) {
             const EditLevel step(transaction, undo::DeleteGlissando);
@@ -101,13 +101,24 @@ private:
         }
     }
 
+    /// The note that it led to is struck now, and sounds as high as before.
+    void EraseTie(CTieChunkData& tie)
+    {
+        const EditLevel step(transaction, undo::DeleteTie);
+        const KeptPitches pitches(tie.GetStartNote()->GetMeasure()->GetSystem());
+        tie.DeleteWithUndo(transaction);
+        pitches.WriteAccidentals(transaction);
+    }
+
     void EraseHead(CNoteChunk& note)
     {
         const EditLevel step(transaction, undo::DeleteNotehead);
         CStemChunk& stem = *note.GetStem();
         if (stem.GetNotes().size() == 1)
             return context.DeleteNote(stem);
+        const KeptPitches pitches(stem.GetMeasure()->GetSystem());
         note.DeleteWithUndo(transaction);
+        pitches.WriteAccidentals(transaction);
         context.AutoSpace(stem.GetMeasure()->GetSystem());
     }
 

@@ -10,6 +10,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -243,9 +244,11 @@ void ScoreContext::DeleteNote(CDurationChunk& chordOrRest)
     const EditLevel step(transaction, chordOrRest.tag == tags::Rest ? undo::DeleteRest : undo::DeleteNote);
     CVerticalEventChunk& event = *chordOrRest.GetVerticalEvent();
     CMeasure& measure = *event.GetMeasure();
+    const KeptPitches pitches(measure.GetSystem());
     chordOrRest.DeleteWithUndo(transaction);
     if (!event.IsNonEmpty())
         event.DeleteWithUndo(transaction);
+    pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);
     AutoBeamAndSpace(measure);

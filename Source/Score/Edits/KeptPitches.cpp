@@ -1,0 +1,89 @@
+#include "Score/Edits/KeptPitches.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Measure.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+/// In the order in which they are read, across all staves.
+std::vector<CNoteChunk*> NotesOf(const CSystem& bar)
+{
+    std::vector<CNoteChunk*> notes;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (CNoteBaseChunk* note : event->CollectNotes()) {
+                if (note->tag == tags::Note)
+                    notes.push_back(static_cast<CNoteChunk*>(note));
+            }
+        }
+    }
+    std::stable_sort(notes.begin(), notes.end(), [](const CNoteChunk* a, const CNoteChunk* b) {
+        return a->GetVerticalEvent()->GetPosition() < b->GetVerticalEvent()->GetPosition();
+    });
+    return notes;
+}
+
+} // namespace
+
+void KeptPitches::Remember(CSystem& bar)
+{
+    const ScoreIdPath path = ScoreIdPath::To(bar);
+    if (std::find(bars.begin(), bars.end(), path) != bars.end())
+        return;
+    score = &bar.GetScore();
+    bars.push_back(path);
+    for (const CNoteChunk* note : NotesOf(bar)) {
+        Expect(*note, note->ComputeAlteration());
+        const CNoteChunk* next = note->GetNextTiedNote();
+        if (next != nullptr && &next->GetMeasure()->GetSystem() != &bar)
+            Remember(next->GetMeasure()->GetSystem());
+    }
+}
+
+void KeptPitches::Expect(const CNoteChunk& note, int alteration)
+{
+    pitches[note.GetId()] = {note.ComputeDiatonicStep(), alteration};
+}
+
+void KeptPitches::LookInto(const CSystem& bar)
+{
+    const ScoreIdPath path = ScoreIdPath::To(bar);
+    if (std::find(bars.begin(), bars.end(), path) == bars.end())
+        bars.push_back(path);
+    score = &bar.GetScore();
+}
+
+void KeptPitches::WriteAccidentals(CEditTransaction& transaction) const
+{
+    // An accidental counts for all voices of its event, so that of one note may call for that of a note before it.
+    constexpr int MostPasses = 3;
+    for (const ScoreIdPath& path : bars) {
+        const auto* bar = path.Find<CSystem>(*score);
+        int passes = bar == nullptr ? MostPasses : 0;
+        while (passes < MostPasses && WriteAccidentalsIn(transaction, *bar))
+            ++passes;
+    }
+}
+
+bool KeptPitches::WriteAccidentalsIn(CEditTransaction& transaction, const CSystem& bar) const
+{
+    bool anyWritten = false;
+    for (CNoteChunk* note : NotesOf(bar)) {
+        const auto wanted = pitches.find(note->GetId());
+        if (wanted == pitches.end() || note->GetIncomingTie() != nullptr ||
+            note->ComputeDiatonicStep() != wanted->second.diatonicStep ||
+            note->ComputeAlteration() == wanted->second.alteration)
+            continue;
+        note->SetAlterationWithUndo(transaction, wanted->second.alteration);
+        anyWritten = true;
+    }
+    return anyWritten;
+}
+
+} // namespace vx

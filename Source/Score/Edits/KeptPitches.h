@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Score/Operations/ScoreAtomOperation.h"
+
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CNoteChunk;
+
+/// Keeps notes sounding as they do while an edit takes away, moves or brings accidentals and ties that they rely on:
+///
+///     KeptPitches pitches(bar);
+///     note.DeleteWithUndo(transaction);
+///     pitches.WriteAccidentals(transaction);
+///
+/// Notes that the edit moves to another step of the scale, also by another clef, are left to it.
+class KeptPitches
+{
+public:
+    KeptPitches() = default;
+    explicit KeptPitches(CSystem& bar) { Remember(bar); }
+
+    /// Remembers how the notes of the bar sound, and those of later bars that are tied to them.
+    void Remember(CSystem& bar);
+    /// Says how a note should sound that the edit has written, or that is not to sound as it did: in semitones above
+    /// the note without accidentals.
+    void Expect(const CNoteChunk& note, int alteration);
+    /// Adds a bar into which the edit has brought notes.
+    void LookInto(const CSystem& bar);
+
+    /// Writes the accidentals that are missing. Call it when no ScoreUpdates::Pause is left.
+    void WriteAccidentals(CEditTransaction& transaction) const;
+
+private:
+    struct Pitch
+    {
+        int32_t diatonicStep;
+        int alteration;
+    };
+    bool WriteAccidentalsIn(CEditTransaction& transaction, const CSystem& bar) const;
+
+    CScore* score = nullptr;
+    std::vector<ScoreIdPath> bars;
+    std::unordered_map<int32_t, Pitch> pitches; ///< by the ids of the notes
+};
+
+} // namespace vx
