@@ -27,7 +27,7 @@ CMeasure::~CMeasure()
     if (keySignature != nullptr)
         keySignature->RemoveMeasure(*this);
     if (waitsIn != nullptr)
-        waitsIn->Forget(*this);
+        waitsIn->Forget(placeInWaiting);
 }
 
 // Where it stands

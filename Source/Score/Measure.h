@@ -397,6 +397,7 @@ private:
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
     std::vector<std::unique_ptr<CMeasureChunk>> chunks;
+    int clefCount = 0; ///< of them
     std::vector<CLongChunk*> pieces;
     CDynaSymbolChunk* startDynamic = nullptr;
     CClefChunk* startClef = nullptr;
@@ -418,6 +419,7 @@ private:
     int32_t contentLength = 0;
     bool durationError = false;
     ScoreUpdates* waitsIn = nullptr; ///< set from a change until its update
+    size_t placeInWaiting = 0;
 };
 
 } // namespace vx

@@ -35,6 +35,7 @@ CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
 CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index)
 {
     CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(index, chunks.size()), std::move(chunk));
+    clefCount += added.tag == tags::Clef ? 1 : 0;
     added.SetMeasure(this);
     if (added.tag == tags::Dynamic)
         PassOnDynamic();
@@ -57,6 +58,7 @@ std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
     IScoreMidiLink::Tell(&IScoreMidiLink::ChunkRemoving, chunk);
     std::unique_ptr<CMeasureChunk> removed = std::move(*found);
     chunks.erase(found);
+    clefCount -= removed->tag == tags::Clef ? 1 : 0;
     removed->SetMeasure(nullptr);
     if (removed->tag == tags::Clef && staff != nullptr)
         staff->ChainClefs();
@@ -96,7 +98,7 @@ void CMeasure::ContentsChanged()
         return;
     const ScoreUpdates::Pause pause(score);
     waitsIn = &score->GetUpdates();
-    waitsIn->Add(*this);
+    placeInWaiting = waitsIn->Add(*this);
 }
 
 // Finding them
@@ -165,6 +167,8 @@ CChunk* CMeasure::FindChunkById(int32_t chunkId) const
 CClefChunk* CMeasure::GetClefAt(int32_t position) const
 {
     CClefChunk* clef = startClef;
+    if (clefCount == 0) // as nearly everywhere, and each note asks
+        return clef;
     for (const auto& chunk : chunks) {
         if (chunk->tag == tags::Clef && chunk->GetPosition() <= position)
             clef = static_cast<CClefChunk*>(chunk.get());

@@ -121,9 +121,17 @@ CStaff* CPart::FindStaffById(int32_t staffId) const
 
 CSystem* CPart::FindBarById(int32_t barId) const
 {
-    for (const auto& bar : systemManager->GetSystems()) {
-        if (bar->GetId() == barId)
-            return bar.get();
+    // Edits go from a bar to the next: the search goes both ways from the bar that was found last.
+    const int count = systemManager->GetSystemCount();
+    const int middle = std::clamp(lastFoundBar, 0, count - 1);
+    for (int distance = 0; distance < count; ++distance) {
+        for (const int i : {middle - distance, middle + distance}) {
+            CSystem* bar = systemManager->GetSystem(i);
+            if (bar != nullptr && bar->GetId() == barId) {
+                lastFoundBar = i;
+                return bar;
+            }
+        }
     }
     return nullptr;
 }

@@ -209,6 +209,7 @@ private:
     std::unique_ptr<ItemPools> itemPools;
     std::vector<std::unique_ptr<ScorePage>> pages;
     bool needsPagination = true;
+    mutable int lastFoundBar = 0; ///< Where FindBarById begins.
 };
 
 } // namespace vx

@@ -40,13 +40,15 @@ ScoreUpdates::Pause::~Pause()
     --updates->pauses;
 }
 
-void ScoreUpdates::Forget(CMeasure& measure)
+size_t ScoreUpdates::Add(CMeasure& measure)
 {
-    waiting.erase(std::remove(waiting.begin(), waiting.end(), &measure), waiting.end());
+    waiting.push_back(&measure);
+    return waiting.size() - 1;
 }
 
 void ScoreUpdates::Run()
 {
+    waiting.erase(std::remove(waiting.begin(), waiting.end(), nullptr), waiting.end());
     // A spanner that covers other chunks now adds their measures, which may have further spanners.
     std::vector<CLongChunkData*> spanners;
     for (size_t done = 0; done < waiting.size();) {

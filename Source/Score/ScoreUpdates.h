@@ -28,15 +28,15 @@ public:
     };
     bool IsPaused() const { return pauses > 0; }
 
-    // Only measures call these, and only during a pause.
-    void Add(CMeasure& measure) { waiting.push_back(&measure); }
-    void Forget(CMeasure& measure);
+    // Only measures call these, and only during a pause. Add returns what Forget wants to have back.
+    size_t Add(CMeasure& measure);
+    void Forget(size_t place) { waiting[place] = nullptr; }
 
 private:
     void Run();
 
     int pauses = 0;
-    std::vector<CMeasure*> waiting;
+    std::vector<CMeasure*> waiting; ///< null for those that were deleted since
 };
 
 } // namespace vx

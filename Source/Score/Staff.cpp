@@ -292,4 +292,60 @@ void CStaff::ChainSignatures()
     ChainClefs();
 }
 
+// A measure behind the bar that has what it is handed already has passed it on, too.
+
+void CStaff::ChainClefsFrom(int bar)
+{
+    if (!autoUpdate)
+        return;
+    const CMeasure* before = GetMeasure(bar - 1);
+    CClefChunk* clef = before == nullptr ? nullptr : before->GetEndClef();
+    for (int i = bar; CMeasure* measure = GetMeasure(i); ++i) {
+        const CClefChunk* passedOn = measure->GetEndClef();
+        clef = measure->RecomputeClefs(clef);
+        if (i > bar && clef == passedOn)
+            return;
+    }
+}
+
+void CStaff::ChainKeySignaturesFrom(int bar)
+{
+    const CMeasure* before = GetMeasure(bar - 1);
+    std::shared_ptr<CKeySignatureChunk> inForce = before == nullptr ? nullptr : before->GetKeySignature();
+    for (int i = bar; CMeasure* measure = GetMeasure(i); ++i) {
+        if (measure->BeginsKeySignature()) {
+            CKeySignatureChunk::Chain(inForce.get(), measure->GetKeySignature().get());
+            if (i > bar)
+                return;
+            inForce = measure->GetKeySignature();
+        }
+        else if (i > bar && measure->GetKeySignature() == inForce) {
+            return;
+        }
+        else if (inForce != nullptr) {
+            measure->SetKeySignature(inForce);
+        }
+    }
+    CKeySignatureChunk::Chain(inForce.get(), nullptr);
+}
+
+void CStaff::ChainDynamicsFrom(int bar)
+{
+    const CMeasure* before = GetMeasure(bar - 1);
+    CDynaSymbolChunk* mark = before == nullptr ? nullptr : before->GetEndDynamic();
+    for (int i = bar; CMeasure* measure = GetMeasure(i); ++i) {
+        if (i > bar && measure->GetStartDynamic() == mark)
+            return;
+        measure->SetStartDynamic(mark);
+        mark = measure->GetEndDynamic();
+    }
+}
+
+void CStaff::ChainSignaturesFrom(int bar)
+{
+    ChainDynamicsFrom(bar);
+    ChainKeySignaturesFrom(bar);
+    ChainClefsFrom(bar);
+}
+
 } // namespace vx

@@ -121,6 +121,8 @@ public:
     void ChainKeySignatures();
     void ChainDynamics();   ///< Measures do it themselves when a mark comes or goes.
     void ChainSignatures(); ///< all three
+    /// After a bar came or went: goes on from its index only as far as that changes anything.
+    void ChainSignaturesFrom(int bar);
     // ChainClefs does nothing between these two, which saves time when many clefs change.
     void SuspendUpdates() { autoUpdate = false; }
     void ResumeUpdates();
@@ -204,6 +206,9 @@ private:
 
     void ReadVoice(CEnfInStream& stream, int voice);
     void WriteVoice(CEnfOutStream& stream, int voice) const;
+    void ChainClefsFrom(int bar);
+    void ChainKeySignaturesFrom(int bar);
+    void ChainDynamicsFrom(int bar);
 
     CSystemManager* manager = nullptr;
     int index = -1;

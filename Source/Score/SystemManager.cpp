@@ -247,14 +247,14 @@ void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)
     for (const auto& staff : staves)
         staff->RemoveMeasureSlot(index);
     bars.erase(bars.begin() + index);
-    PlaceBars();
+    PlaceBars(index);
     for (CSystem* neighbour : {previous, next}) {
         if (neighbour != nullptr)
             neighbour->ContentsChanged(); // Spanners that crossed the bar are shorter now.
     }
-    RenumberBars();
+    RenumberBars(index);
     for (const auto& staff : staves)
-        staff->ChainSignatures();
+        staff->ChainSignaturesFrom(index);
 }
 
 void CSystemManager::SwapMeasures(CStaff& staffA, int barA, CStaff& staffB, int barB)

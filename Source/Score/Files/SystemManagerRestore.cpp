@@ -59,7 +59,7 @@ bool CSystemManager::RestoreBar(LoadedObjects& loaded, int32_t id, int32_t barli
         loaded.Finish();
         FinishNewBar(bar);
         for (const auto& staff : staves)
-            staff->ChainSignatures();
+            staff->ChainSignaturesFrom(bar.GetIndex());
         return bar;
     });
     return true;

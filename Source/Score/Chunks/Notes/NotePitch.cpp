@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <limits>
 
 namespace vx {
@@ -51,21 +52,28 @@ public:
     {
         if (measure == nullptr)
             return;
-        for (const auto& chunk : measure->GetChunks()) {
-            if (chunk->GetPosition() > end.GetPosition())
+        const auto& chunks = measure->GetChunks();
+        auto last =
+            std::upper_bound(chunks.begin(), chunks.end(), end.GetPosition(),
+                             [](int32_t position, const auto& chunk) { return position < chunk->GetPosition(); });
+        while (measure == end.GetMeasure() && last != chunks.begin() && std::prev(last)->get() != &end)
+            --last;
+        // From the end, as the last one holds: even in a bar of thousands of notes it is not far.
+        bool found = false;
+        while (!found && last != chunks.begin()) {
+            const CMeasureChunk& chunk = **--last;
+            if (chunk.GetPosition() < foundAt)
                 return;
-            if (chunk->tag == tags::VerticalEvent && chunk->GetPosition() >= foundAt)
-                LookAt(static_cast<const CVerticalEventChunk&>(*chunk));
-            if (chunk.get() == &end)
-                return;
+            found = chunk.tag == tags::VerticalEvent && LookAt(static_cast<const CVerticalEventChunk&>(chunk));
         }
     }
 
     std::optional<int> alteration;
 
 private:
-    void LookAt(const CVerticalEventChunk& event)
+    bool LookAt(const CVerticalEventChunk& event)
     {
+        bool found = false;
         for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
             const CDurationChunk* chunk = event.GetVoiceChunk(voice);
             if (chunk == nullptr || chunk->tag != tags::Stem)
@@ -76,9 +84,11 @@ private:
                     DiatonicStepAt(event, note->GetPosition()) == diatonicStep) {
                     alteration = written;
                     foundAt = event.GetPosition();
+                    found = true;
                 }
             }
         }
+        return found;
     }
 
     const CVerticalEventChunk& end;
