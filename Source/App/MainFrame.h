@@ -88,7 +88,6 @@ private:
 
     void OnTabbedView();
     void OnTaskWindow();
-    void OnEcho();
     void OnFocusToolSearch();
     void OfferUserGuide();
     void ShowQuickKeysPrompt();

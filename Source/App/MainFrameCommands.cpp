@@ -45,8 +45,6 @@ void CMainFrame::RegisterCommands()
             {commands::TaskWindow, &CMainFrame::OnTaskWindow},
             {commands::OfferUserGuide, &CMainFrame::OfferUserGuide},
             {commands::FocusToolSearch, &CMainFrame::OnFocusToolSearch},
-            {commands::MidiEcho, &CMainFrame::OnEcho,
-             [](CMainFrame*, CCmdUI* ui) { ui->SetChecked(TheApp().GetBool(app_setting::MidiEcho)); }},
             {commands::MidiPanic, [](CMainFrame*) { GetMidiPlayback().Panic(); }},
         });
     RegisterSoundCommands();
@@ -72,16 +70,6 @@ void CMainFrame::OnTabbedView()
 }
 
 void CMainFrame::OnTaskWindow() { CTaskDlg().RunModal(); }
-
-void CMainFrame::OnEcho()
-{
-    const bool echoes = !TheApp().GetBool(app_setting::MidiEcho);
-    TheApp().SetBool(app_setting::MidiEcho, echoes);
-    if (echoes)
-        GetMidiPlayback().StartEcho();
-    else
-        GetMidiPlayback().StopEcho();
-}
 
 void CMainFrame::OnFocusToolSearch()
 {

@@ -13,7 +13,6 @@
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
-#include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Sound/MidiMetronomeDialog.h"
@@ -37,12 +36,6 @@ void OnUpdateNeedsScore(Doc* document, CCmdUI* ui)
     ui->SetEnabled(document->IsScoreDocument() && !document->IsBusy());
 }
 
-CommandDefinition<Doc> RecordingSwitch(CommandId command, uint32_t settingId)
-{
-    return {int(command), [=](Doc*) { TheApp().SetBool(settingId, !TheApp().GetBool(settingId)); },
-            [=](Doc*, CCmdUI* ui) { ui->SetChecked(TheApp().GetBool(settingId)); }};
-}
-
 } // namespace
 
 void CVexmora4Doc::RegisterCommands()
@@ -61,9 +54,6 @@ void CVexmora4Doc::RegisterCommands()
             {commands::Rewind, &Doc::OnPlaybackRewind, &OnUpdateNeedsMidi},
             {commands::ScoreView, &Doc::OnEnfView, &OnUpdateNeedsMidi},
             {commands::MetronomeSettings, [](Doc*) { CMidiMetronomeDialog().RunModal(); }},
-            RecordingSwitch(commands::ExternalTimer, app_setting::ExternalTimer),
-            RecordingSwitch(commands::SynchroStart, app_setting::SynchroStart),
-            RecordingSwitch(commands::RecordMetronome, app_setting::MetronomeOn),
         });
     PlaybackWindows::RegisterCommands();
 }

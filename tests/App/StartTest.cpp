@@ -173,8 +173,10 @@ TEST_F(Starting, SomeClassAnswersEachCommandOfTheMenusKeysAndRibbon)
 {
     constexpr MenuBarId MenuBars[] = {128, 129, 130, 271, 20753};
     constexpr MenuId ContextMenus[] = {22502, 380, 847, 64754, 63577};
-    // Nothing can be recorded.
-    const std::set<CommandId> alwaysGrey = {commands::Record, commands::RecordNewTrack, commands::StepTimeRecording};
+    // Nothing comes in from a keyboard.
+    const std::set<CommandId> alwaysGrey = {
+        commands::Record,       commands::RecordNewTrack,  commands::StepTimeRecording, commands::ExternalTimer,
+        commands::SynchroStart, commands::RecordMetronome, commands::MidiEcho};
     std::set<CommandId> reachable;
     for (const MenuBarId bar : MenuBars)
         for (const MenuItemDefinition& menu : LoadMenuBar(bar))
