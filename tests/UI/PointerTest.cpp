@@ -1,5 +1,6 @@
 // What the mouse does in a score window, apart from putting symbols in and taking them out.
 
+#include "MIDI/LogDevices.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
@@ -160,6 +161,29 @@ TEST_F(Pointer, TwoHundredMovesOfASlursHandleAreOneOperation)
     EXPECT_EQ(History().GetCurrent()->GetCount(), 1U);
     Run(commands::Undo);
     EXPECT_EQ(Stored(), before);
+}
+
+TEST_F(Pointer, ANoteIsHeardAtEachStepToWhichItIsDragged)
+{
+    LogDevices devices;
+    GetMidiOutputManager().ApplyPortSelection(EnumerateMidiOutPorts(), 0b10);
+    Run(commands::NudgeTool);
+    StaffLine& line = LineOf(0, 0);
+    line.BuildHandles();
+    const auto& handles = line.GetHandles();
+    const auto head = std::find_if(handles.begin(), handles.end(), [&](const PaintItem* handle) {
+        return &handle->GetChunk() == Stem(0, 0, 1).GetNote(0);
+    });
+    ASSERT_NE(head, handles.end());
+    const QPoint from = PointOn(line, (*head)->x, (*head)->y);
+    PressMouse(from);
+    for (const int step : {2, 2, 3})
+        MoveMouse({from.x(), PointOf({0, 0, 1, step}).y()});
+    ReleaseMouse(PointOf({0, 0, 1, 3}));
+    std::vector<int> keys;
+    for (const LogDevices::Entry& entry : devices.Get({status::NoteOn}))
+        keys.push_back(FirstData(entry.message));
+    EXPECT_EQ(keys, (std::vector{67, 69}));
 }
 
 TEST_F(Pointer, EveryHandleOfEveryKindOfElementCanBeDraggedAndPutBack)

@@ -1,5 +1,6 @@
 // Dragging the handles of symbols. One step of the history is open from the press to the release.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/UndoTexts.h"
@@ -98,7 +99,11 @@ void ScoreContext::DragHandle(const ViewPosition& position)
         DragInAllLines(*currentPart, *handle, {position.logical.x, height}, transaction, drawContext);
     }
     else {
+        const auto* note = dynamic_cast<const CNoteChunk*>(&handle->GetChunk());
+        const int32_t from = note == nullptr ? 0 : note->GetPosition();
         handle->Drop(position.logical.x, height, transaction);
+        if (note != nullptr && note->GetPosition() != from)
+            PlayPreview(*note);
         LayoutSpannerPieces(*currentSystemLine);
     }
     handleHasMoved = true;

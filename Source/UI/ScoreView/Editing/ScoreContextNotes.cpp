@@ -254,13 +254,13 @@ void ScoreContext::DeleteNote(CDurationChunk& chordOrRest)
     AutoBeamAndSpace(measure);
 }
 
-/// The note gets its MIDI note only when the step is over.
+/// A new note gets its MIDI note only when the step is over, and one that is dragged its new key.
 void ScoreContext::PlayPreview(const CNoteBaseChunk& note)
 {
     PostTask([this, alive = WndPointer(&view), path = ScoreIdPath::To(note)] {
         const auto* written = alive && view.GetContext() != nullptr ? path.Find<CNoteBaseChunk>(score) : nullptr;
         if (const auto* played = written == nullptr ? nullptr : dynamic_cast<const CMidiNote*>(written->GetPartner()))
-            PlayPreviewNote(played->GetPitch(), played->GetDuration() / 2, played->GetInstrument());
+            PlayPreviewNote(written->GetMidiKey(), played->GetDuration() / 2, played->GetInstrument());
     });
 }
 
