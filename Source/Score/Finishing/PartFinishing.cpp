@@ -146,17 +146,27 @@ public:
         }
     }
 
-    /// An upbeat is played as long as its notes are, and so is a last bar that makes up for it.
-    void EndUpbeatWithItsNotes()
+    /// An upbeat is played as long as its notes are, and so is the bar that makes up for it: before a repeat sign or a
+    /// double barline, at the end of a section that begins with the upbeat, or at the end of the part.
+    void EndUpbeatsWithTheirNotes()
     {
         manager.UpdateTiming();
-        CSystem &first = *manager.GetFirstSystem(), &last = *manager.GetLastSystem();
+        CSystem& first = *manager.GetFirstSystem();
         const CTimeSignatureChunk* metre = first.GetTimeSignature().get();
-        const int32_t upbeat = first.GetContentLength();
-        if (metre == nullptr || upbeat > metre->GetMeasureLength() / 2 || !EndWithNotes(first))
-            return;
-        if (last.GetTimeSignature().get() == metre && upbeat + last.GetContentLength() == metre->GetMeasureLength())
-            EndWithNotes(last);
+        if (metre != nullptr && first.GetContentLength() <= metre->GetMeasureLength() / 2)
+            EndWithNotes(first);
+
+        CSystem* sectionStart = &first;
+        for (const auto& bar : manager.GetSystems()) {
+            const CBarlineChunk& end = *bar->GetEndBarline();
+            CSystem* next = bar->GetNextSystem();
+            if (end.GetKind() <= CBarlineChunk::Single && next != nullptr)
+                continue;
+            for (CSystem* upbeat : {next != nullptr ? next : &first, sectionStart})
+                EndTogether(*bar, *upbeat);
+            if (end.GetStartingEndings() == 0) // A second ending still belongs to the section.
+                sectionStart = next;
+        }
     }
 
     void UpdateVoicesFromFirstBar()
@@ -167,6 +177,20 @@ public:
     }
 
 private:
+    /// Two bars that make up one are each as long as their notes.
+    void EndTogether(CSystem& end, CSystem& upbeat)
+    {
+        const CTimeSignatureChunk* metre = end.GetTimeSignature().get();
+        const bool makeUpOne = metre != nullptr && &end != &upbeat && upbeat.GetTimeSignature().get() == metre &&
+                               end.GetContentLength() > 0 && upbeat.GetContentLength() > 0 &&
+                               end.GetContentLength() + upbeat.GetContentLength() == metre->GetMeasureLength();
+        const bool endWasFree = !end.FollowsMetre();
+        if (makeUpOne && EndWithNotes(end) && !EndWithNotes(upbeat) && !endWasFree) {
+            end.SetParamWithUndo(transaction, CSystem::FollowMetre, true);
+            end.UpdateTiming();
+        }
+    }
+
     /// Only when all its staves are equally long: otherwise something has not been read.
     bool EndWithNotes(CSystem& bar)
     {
@@ -320,7 +344,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     systemManager->UpdateTiming();
     RepairRhythm(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
-    finisher.EndUpbeatWithItsNotes();
+    finisher.EndUpbeatsWithTheirNotes();
     finisher.KeepLoudnessBehindSforzati();
     UpdateStaffBracketing(transaction);
 }

@@ -390,6 +390,17 @@ TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
     EXPECT_THAT(followMetre, ElementsAre(0, 1, 0));
 }
 
+TEST_F(ScoreBuilder, ABarThatARepeatSignCutsInTwoIsPlayedAsOne)
+{
+    AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 2 0 0\n barline 0 500 0 0 0 1\n"
+                     "note 0 600 230 625 250 3 1 0\n barline 0 1000 0 0 0 5\n note 0 1100 230 1125 250 4 0 0\n"
+                     "barline 0 1300 0 0 0 1\n note 0 1400 230 1425 250 2 0 0\n");
+    std::vector<int> followMetre;
+    for (const auto& bar : Finish().GetSystems())
+        followMetre.push_back(bar->GetParam(CSystem::FollowMetre));
+    EXPECT_THAT(followMetre, ElementsAre(1, 0, 0, 1));
+}
+
 TEST_F(ScoreBuilder, AFirstBarThatLacksALittleIsNoUpbeat)
 {
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
