@@ -113,6 +113,10 @@ public:
     CVerticalEventChunk* GetNextMainEvent(const CMeasureChunk* after) const; ///< Skips grace events.
     CVerticalEventChunk* GetPrevMainEvent(const CMeasureChunk* before) const;
     CVerticalEventChunk* FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const;
+    /// A sign stands under or over the head of its note, and begins a little to the left or to the right of where the
+    /// head does, which is the event's position. Returns the event at whose head a sign at this position stands: it
+    /// counts from this event on. Null when it is clear of all heads; then it counts from the next event.
+    CVerticalEventChunk* FindEventOfSign(int32_t position) const;
     /// A negative direction searches only to the left of the position, a positive one only to the right.
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
     bool AllEventsHaveLyric(int line) const;
@@ -152,7 +156,7 @@ public:
     // Dynamic marks in force; null before the first one of the staff
     CDynaSymbolChunk* GetStartDynamic() const { return startDynamic; }
     CDynaSymbolChunk* GetEndDynamic() const;
-    CDynaSymbolChunk* GetDynamicBefore(const CMeasureChunk& element) const;
+    CDynaSymbolChunk* GetDynamicAt(const CVerticalEventChunk& event) const;
     void SetStartDynamic(CDynaSymbolChunk* mark); ///< see CStaff::ChainDynamics
 
     // Clefs and keys in force

@@ -203,10 +203,18 @@ CDynaSymbolChunk* CMeasure::GetEndDynamic() const
     return mark != nullptr ? static_cast<CDynaSymbolChunk*>(mark) : startDynamic;
 }
 
-CDynaSymbolChunk* CMeasure::GetDynamicBefore(const CMeasureChunk& element) const
+CDynaSymbolChunk* CMeasure::GetDynamicAt(const CVerticalEventChunk& event) const
 {
-    CMeasureChunk* mark = FindPrevChunkByTag(&element, tags::Dynamic);
-    return mark != nullptr ? static_cast<CDynaSymbolChunk*>(mark) : startDynamic;
+    CDynaSymbolChunk* mark = startDynamic;
+    bool isBehind = false;
+    for (const auto& chunk : chunks) {
+        if (isBehind && chunk->tag == tags::VerticalEvent)
+            break;
+        isBehind |= chunk.get() == &event;
+        if (chunk->tag == tags::Dynamic && (!isBehind || FindEventOfSign(chunk->GetPosition()) == &event))
+            mark = static_cast<CDynaSymbolChunk*>(chunk.get());
+    }
+    return mark;
 }
 
 void CMeasure::SetStartDynamic(CDynaSymbolChunk* mark)

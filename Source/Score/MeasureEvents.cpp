@@ -47,6 +47,28 @@ CVerticalEventChunk* CMeasure::GetPrevMainEvent(const CMeasureChunk* before) con
     return event;
 }
 
+CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
+{
+    CMeasureChunk* before = nullptr;
+    CMeasureChunk* after = nullptr;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::VerticalEvent)
+            continue;
+        if (chunk->GetPosition() > position) {
+            after = chunk.get();
+            break;
+        }
+        before = chunk.get();
+    }
+    const int64_t head = GetNominalClearance();
+    const int64_t behind = before == nullptr ? INT32_MAX : int64_t{position} - before->GetPosition();
+    const int64_t ahead = after == nullptr ? INT32_MAX : int64_t{after->GetPosition()} - position;
+    if (behind + ahead < head) // Such notes have not got their places yet.
+        return nullptr;
+    const bool isOfNext = 2 * ahead <= behind; // More signs begin behind the start of their head than before it.
+    return (isOfNext ? ahead : behind) <= head ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
+}
+
 CVerticalEventChunk* CMeasure::FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const
 {
     std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();

@@ -98,7 +98,8 @@ private:
     const CVerticalEventChunk* anchor = nullptr; ///< the last event with more than long rests
 };
 
-/// Appoggiaturas sound on the beat and delay their main event. Those under one beam follow each other.
+/// Appoggiaturas sound on the beat and delay their main event, by half of its length at most. Those under one beam
+/// follow each other.
 void PlaceGraceGroup(CVerticalEventChunk& grace, CVerticalEventChunk& main)
 {
     const CDurationChunk* chunk = grace.GetVoiceChunk(0);
@@ -113,9 +114,10 @@ void PlaceGraceGroup(CVerticalEventChunk& grace, CVerticalEventChunk& main)
         }
     }
     const int32_t start = main.GetTime();
+    const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
     for (CVerticalEventChunk* event : group) {
         event->SetTime(main.GetTime());
-        main.SetTime(Bounded(int64_t{main.GetTime()} + grace.GetLength(false)));
+        main.SetTime(Bounded(int64_t{main.GetTime()} + std::min(grace.GetLength(false), mostEach)));
     }
     main.SetTimeShift(main.GetTime() - start);
 }

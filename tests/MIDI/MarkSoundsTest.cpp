@@ -2,7 +2,9 @@
 
 #include "MIDI/MidiFixture.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
@@ -47,6 +49,15 @@ protected:
         return *CLongChunkData::CreateWithUndo(edit, tag, kind, beside(first, -1), beside(last, 1));
     }
     CTrillChunkData& Trill(size_t note) { return static_cast<CTrillChunkData&>(Span(tags::Trill, note, note)); }
+
+    /// Puts an appoggiatura before a note.
+    void Lean(size_t note, int32_t code)
+    {
+        const CStemChunk& stem = Stem(note);
+        CVerticalEventChunk& event = InsertVerticalEvent(edit, *stem.GetMeasure(), stem.GetPosition() - 500);
+        InsertNote(edit, *GetOrInsertStem(edit, event, 0, code), NotePositionAt(0)).SetMidiKeyWithUndo(edit, 72);
+        event.SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
+    }
 
     CStemChunk& Stem(size_t note) { return static_cast<CStemChunk&>(*heads[note]->GetStem()); }
     void Raise(size_t note, int key) { heads[note]->SetMidiKeyWithUndo(edit, key); }
@@ -132,6 +143,9 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
          "240+40:64 300+40:64 360+40:64 420+40:64 480+120:64"},
         {"a mordent after a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 2), Mark(0, Kind::Mordent); }, 0, 120,
          "0+60:60 60+60:62"},
+        {"a long appoggiatura", [&] { Lean(1, duration::Half); }, 0, 240, "0+120:60 120+60:72 180+60:62"},
+        {"an appoggiatura at the end of a tie", [&] { tie(), Lean(3, duration::Quarter); }, 240, 600,
+         "240+360:64 480+40:72"},
         {"glissando", [&] { Raise(1, 67), heads[0]->AddGlissando(edit); }, 0, 240,
          "0+18:60 18+17:61 35+17:62 52+17:63 69+18:64 87+17:65 104+16:66 120+120:67"},
         {"a glissando down to the next bar", [&] { Raise(3, 60), heads[2]->AddGlissando(edit); }, 240, 600,
@@ -183,6 +197,9 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
     const auto tempoMark = [&](int bar, int beats) {
         CTempoMarkChunk::Insert(edit, Measure(1, bar), 0)->ChangeWithUndo(edit, duration::Quarter, 0, beats);
     };
+    const auto aTempo = [&](int bar) {
+        CSimpleMeasureChunk::InsertWithUndo(edit, Measure(0, bar), tags::TempoSymbol, CTempoSymbolChunk::ATempo, 0);
+    };
     const auto hairpin = [&] {
         static_cast<CRelativeDynamicChunkData&>(Span(tags::Hairpin, 1, 4, 1)).ChangePermillsWithUndo(edit, 471, 1412);
     };
@@ -209,6 +226,14 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
         {"a ritardando to a new tempo", [&] { slowDown(0, 2, 10), tempoMark(1, 144); }, status::Meta,
          "0:100 48:90 96:80 144:70 192:60 240:50 288:40 336:30 384:20 432:10 480:100 480:144"},
         {"a ritardando that changes nothing", [&] { slowDown(0, 2, 100), Raise(0, 70); }, status::Meta, "0:100"},
+        {"a tempo, twice", [&] { tempoMark(0, 72), slowDown(0, 2, 50), aTempo(1), aTempo(2); }, status::Meta,
+         "0:100 0:72 48:68 96:64 144:60 192:56 240:52 288:48 336:44 384:40 432:36 480:72 480:72 960:72"},
+        {"an sf that does not last",
+         [&] {
+             InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::Sf, Stem(1).GetPosition())
+                 .SetVolumeWithUndo(edit, 85);
+         },
+         status::NoteOn, "0:85 120:110 240:85 480:85 600:85 840:85"},
         {"hairpin", hairpin, status::NoteOn, "0:85 120:40 240:60 480:100 600:120 840:85"},
         {"an accent under a hairpin", [&] { hairpin(), Mark(2, Kind::Accent); }, status::NoteOn,
          "0:85 120:40 240:69 480:100 600:120 840:85"},
@@ -234,6 +259,52 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
     midi.RerenderAll();
     ProgramSettings().SetBool(app_setting::VelocityAsModulation, false);
     EXPECT_EQ(Values(1, status::ControlChange), "0:84 120:39 240:84 480:84 600:84 840:84");
+}
+
+TEST_F(MarkSoundsTest, AMarkCountsFromTheNoteAtWhoseHeadItStands)
+{
+    const int32_t left = Stem(1).GetPosition();
+    const int32_t headWidth = Measure(0, 0).GetNominalClearance();
+    const struct
+    {
+        int32_t position;
+        const char* velocities;
+        const char* tempos;
+    } rows[] = {{left - 1, "0:85 120:100 240:100 480:100 600:100 840:100", "0:100 120:60"},
+                {left, "0:85 120:100 240:100 480:100 600:100 840:100", "0:100 120:60"},
+                {left + headWidth / 2, "0:85 120:100 240:100 480:100 600:100 840:100", "0:100 120:60"},
+                {left + headWidth, "0:85 120:100 240:100 480:100 600:100 840:100", "0:100 120:60"},
+                {Stem(2).GetPosition() - 1, "0:85 120:85 240:100 480:100 600:100 840:100", "0:100 240:60"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.position);
+        CheckStep([&] {
+            const EditLevel level(edit, undo::Properties);
+            InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::Ff, row.position);
+            CTempoMarkChunk::Insert(edit, Measure(0, 0), row.position)->ChangeWithUndo(edit, duration::Quarter, 0, 60);
+        });
+        EXPECT_EQ(Values(1, status::NoteOn), row.velocities);
+        EXPECT_EQ(Values(0, status::Meta), row.tempos);
+        history.Undo();
+    }
+}
+
+TEST_F(MarkSoundsTest, AHairpinBeginsWithTheNoteAtWhoseHeadItStands)
+{
+    const MeasurePosition end = {&Measure(0, 1), Stem(4).GetPosition() + 1};
+    const auto add = [&](int32_t position) {
+        {
+            const EditLevel level(edit, undo::Properties);
+            CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CRelativeDynamicChunkData::Crescendo,
+                                           {&Measure(0, 0), position}, end);
+        }
+        std::string velocities = Values(1, status::NoteOn);
+        history.Undo();
+        return velocities;
+    };
+    const int32_t left = Stem(1).GetPosition();
+    const std::string wanted = add(left - 1);
+    EXPECT_NE(wanted, add(Stem(2).GetPosition() - 1));
+    EXPECT_EQ(add(left + Measure(0, 0).GetNominalClearance() / 2), wanted);
 }
 
 TEST_F(MarkSoundsTest, SwingTakesPairsOfEighthsUnderOneBeam)

@@ -10,6 +10,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
@@ -226,6 +227,7 @@ public:
     {
         const bool sendsModulation = ProgramSettings().GetBool(app_setting::VelocityAsModulation);
         AddCrescendos();
+        AddSforzati();
         for (const CVerticalEventChunk* event : measure.GetScoreMeasure()->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
                 AddSpanners(*stem);
@@ -254,6 +256,28 @@ private:
         for (const CLongChunk* piece : measure.GetScoreMeasure()->GetPieces()) {
             if (const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData()))
                 ofSpanners[line] = &Make<CMidiCrescendo>(*line);
+        }
+    }
+
+    /// A mark that is no louder than what comes before it, as every recognised one, means its own chord alone.
+    void AddSforzati()
+    {
+        const CMeasure& source = *measure.GetScoreMeasure();
+        const CDynaSymbolChunk* before = source.GetStartDynamic();
+        for (const auto& chunk : source.GetChunks()) {
+            if (chunk->tag != tags::Dynamic)
+                continue;
+            const auto& mark = static_cast<const CDynaSymbolChunk&>(*chunk);
+            const int32_t loudness = before == nullptr ? CNoteBaseChunk::DefaultVelocity : before->GetVolume();
+            before = &mark;
+            const bool isSforzato = mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz;
+            const CVerticalEventChunk* event = source.FindEventOfSign(mark.GetPosition());
+            if (event == nullptr)
+                event = source.GetNextVerticalEvent(&mark);
+            if (!isSforzato || mark.GetVolume() > loudness || event == nullptr)
+                continue;
+            for (const CStemChunk* stem : event->CollectStems())
+                Make<CMidiAccent>(Kind::Sforzato, SforzatoPercent).AddChord(*stem);
         }
     }
 

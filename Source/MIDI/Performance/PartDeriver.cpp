@@ -22,6 +22,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Measure.h"
@@ -81,6 +82,24 @@ std::pair<int32_t, int32_t> KindOf(const CMidiChunk& chunk)
     default:
         return {status::ControlChange, 0};
     }
+}
+
+/// Appoggiaturas delay the notes that are struck behind them, but not one that still sounds.
+bool IsHeldOver(const CNoteBaseChunk& note)
+{
+    const CNoteBaseChunk* previous = note.GetPrevTiedNote();
+    return previous != nullptr && !previous->IsGrace();
+}
+
+/// An appoggiatura gives way to the next note, which may want to begin earlier.
+int32_t PlayedLengthOf(const CDurationChunk& stem)
+{
+    const int32_t length = stem.GetLength(false);
+    const CVerticalEventChunk* next = stem.GetMeasure()->GetNextVerticalEvent(stem.GetVerticalEvent());
+    if (stem.GetGraceKind() != CVerticalEventChunk::Appoggiatura || next == nullptr ||
+        next->GetTime() <= stem.GetStartTime())
+        return length;
+    return std::min(length, next->GetTime() - stem.GetStartTime());
 }
 
 /// Derives one measure. Whatever was derived in it before and is not derived again is deleted.
@@ -209,9 +228,9 @@ void MeasureDeriver::DeriveNote(CNoteBaseChunk& source)
     if (measure.GetTrack().releasedNotes.count(source.GetId()) != 0)
         return;
     const CDurationChunk& stem = *source.GetStem();
-    const Stretch played = StretchOf(stem.GetStartTime(), stem.GetLength(false));
     const Stretch written =
         StretchOf(stem.GetStartTime() - stem.GetVerticalEvent()->GetTimeShift(), stem.GetLength(true));
+    const Stretch played = IsHeldOver(source) ? written : StretchOf(stem.GetStartTime(), PlayedLengthOf(stem));
     auto& note = Provide<CMidiNote>(
         source, [&] { return std::make_unique<CMidiNote>(source.GetId(), 0, 0, played.offset, played.duration); });
 
@@ -369,19 +388,25 @@ void MeasureDeriver::DeriveConductor(const CSystem& bar)
     }
 }
 
-/// A rubato mark depends on the last tempo that was stated, however far back, so all are read in one walk.
+/// Rubato marks and "a tempo" depend on tempos that may stand far before them, so all are read in one walk.
 void DeriveTempos(const CMidiPart& part)
 {
     int32_t stated = part.GetMidi().GetScore()->GetDefaultQuarterTempo();
+    int32_t toReturnTo = stated;
     for (CMidiTrackEvent* event : part.GetFirstTrack().CollectEvents()) {
         auto* tempo = event->IsMeta(meta::Tempo) ? static_cast<CMidiTempo*>(event) : nullptr;
         const ITempoChange* change = tempo == nullptr ? nullptr : tempo->GetTempoChange();
         if (change == nullptr)
             continue;
-        if (const auto* rubato = dynamic_cast<const CTempoRubatoChunk*>(change))
+        if (const auto* rubato = dynamic_cast<const CTempoRubatoChunk*>(change)) {
             tempo->SetBpm(std::max(rubato->ApplyTo(stated), 1));
-        else
-            tempo->SetBpm(std::max(stated = change->GetTempo(), 1));
+            continue;
+        }
+        const auto* word = dynamic_cast<const CTempoSymbolChunk*>(change);
+        const bool isATempo = word != nullptr && word->GetKind() == CTempoSymbolChunk::ATempo;
+        stated = isATempo && word->GetTempoValue() == 0 ? toReturnTo : change->GetTempo();
+        toReturnTo = isATempo ? toReturnTo : stated;
+        tempo->SetBpm(std::max(stated, 1));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -24,6 +25,8 @@ int32_t CMeasureChunk::GetTime() const
 {
     if (measure == nullptr || tag == tags::VerticalEvent)
         return 0;
+    if (const CVerticalEventChunk* event = CountsWithNotes() ? measure->FindEventOfSign(position) : nullptr)
+        return std::max(event->GetTime(), 0);
     const CMeasureChunk* before = measure->FindPrevChunkByTag(this, tags::VerticalEvent);
     const CMeasureChunk* after = measure->FindNextChunkByTag(this, tags::VerticalEvent);
     const int64_t fromPosition = before == nullptr ? 0 : before->position;

@@ -40,8 +40,11 @@ public:
     virtual int32_t CheckPosition(int32_t wanted) const { return wanted; }
     bool AlignWith(CEditTransaction& transaction, CMeasureChunk& other); ///< false when no position suits both
     int64_t GetBarPositionKey() const;                                   ///< orders elements across bars
-    /// In duration units from the start of the measure, between those of the vertical events around it.
+    /// In duration units from the start of the measure: that of its note (CMeasure::FindEventOfSign), or between those
+    /// of the vertical events around it.
     virtual int32_t GetTime() const;
+    /// False for an element that nobody sees, so that its exact place is its time.
+    virtual bool CountsWithNotes() const { return true; }
 
     // On the page
     int32_t GetLinearX() const; ///< in layout units from the left edge of its bar

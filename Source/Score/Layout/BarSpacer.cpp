@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/SystemLine.h"
@@ -117,16 +118,25 @@ CVerticalEventChunk* AsEvent(CMeasureChunk& chunk)
 
 int32_t TimeKeyOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
+/// Where a sign stands that counts from the note over or under it; see CMeasure::FindEventOfSign.
+struct PlaceAtHead
+{
+    const CMeasureChunk* event = nullptr;
+    double heads = 0; ///< to the right of where the head begins
+};
+
 /// An element that takes no room of its own, and the index of the move of the next one that does.
 struct Follower
 {
     CMeasureChunk* chunk;
     int32_t position;
     size_t nextMove;
+    PlaceAtHead place;
 };
 
-/// It keeps its share of the way between the elements around it; the ends of the bar stay where they are.
-int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower)
+/// The elements that take room have their new places. It stays at its head, or else keeps its share of the way between
+/// the elements around it. The ends of the bar stay where they are.
+int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, int32_t headWidth)
 {
     const int32_t position = follower.position;
     const bool isFirst = follower.nextMove == 0;
@@ -141,8 +151,12 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower)
         return std::max(after.to - 1, before.to);
     if (position - before.from <= 1)
         return before.to + 1;
-    const int64_t way = int64_t{after.to - before.to} * (position - before.from) / (after.from - before.from);
-    return before.to + std::max(static_cast<int32_t>(way), 1);
+    int64_t way = int64_t{after.to - before.to} * (position - before.from) / (after.from - before.from);
+    if (const CMeasureChunk* event = follower.place.event; event != nullptr) {
+        const int64_t wanted = event->GetPosition() + std::lround(follower.place.heads * headWidth);
+        way = std::min<int64_t>(wanted, after.to - 1) - before.to;
+    }
+    return before.to + static_cast<int32_t>(std::max<int64_t>(way, 1));
 }
 
 class BarSpacer
@@ -154,6 +168,20 @@ public:
         for (const auto& measure : bar.GetMeasures()) {
             if (!measure->GetStaff().IsOssia())
                 measures.push_back(measure.get());
+        }
+    }
+
+    /// For music that has been spaced before. Call it first: a new width of the bar is also one of all heads.
+    void KeepSignsAtHeads()
+    {
+        for (const CMeasure* measure : measures) {
+            const double headWidth = std::max(measure->GetNominalClearance(), 1);
+            for (const auto& chunk : measure->GetChunks()) {
+                const bool endsLine = chunk->IsLongChunkEnd() && !static_cast<CLongChunkEnd&>(*chunk).IsStartMarker();
+                const CMeasureChunk* event = measure->FindEventOfSign(chunk->GetPosition());
+                if (event != nullptr && !endsLine)
+                    placesAtHeads[chunk.get()] = {event, (chunk->GetPosition() - event->GetPosition()) / headWidth};
+            }
         }
     }
 
@@ -442,7 +470,7 @@ private:
             if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
                 moves.push_back({chunk.get(), position, position});
             else if (chunk->tag != tags::Clef && chunk->tag != tags::Text) // Texts stay where the user put them.
-                followers.push_back({chunk.get(), position, moves.size()});
+                followers.push_back({chunk.get(), position, moves.size(), placesAtHeads[chunk.get()]});
         }
         FindTargets(moves, measure.GetNominalClearance());
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
@@ -461,7 +489,7 @@ private:
         }
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
-            const int32_t position = Interpolate(moves, follower);
+            const int32_t position = Interpolate(moves, follower, measure.GetNominalClearance());
             if (!wentWithItsNote && position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }
@@ -501,7 +529,8 @@ private:
     CSystem& bar;
     CEditTransaction& transaction;
     const bool mayWiden;
-    std::vector<CMeasure*> measures;          ///< without those of ossias
+    std::vector<CMeasure*> measures; ///< without those of ossias
+    std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time
     std::vector<Note> notes;
     std::vector<Demand> demands;
@@ -570,7 +599,9 @@ void CSystem::Respace(CEditTransaction& transaction)
 {
     const CSystemManager::UpdatePause pause(*manager);
     UpdateTiming();
-    BarSpacer(*this, transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths)).Run();
+    BarSpacer spacer(*this, transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
+    spacer.KeepSignsAtHeads();
+    spacer.Run();
 }
 
 } // namespace vx

@@ -428,7 +428,12 @@ private:
         Add(tuplet, {top, bottom});
     }
 
-    /// A dynamic mark, or else a hairpin.
+    static bool IsDynamicLine(const CLongChunkData& spanner)
+    {
+        return spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo;
+    }
+
+    /// A dynamic mark, or else a hairpin or the word for one.
     struct DynamicPlace
     {
         CMeasureSimplePosChunk* mark;
@@ -452,7 +457,7 @@ private:
         const int64_t place = FromStart(measure, mark.GetPosition());
         const int32_t room = AsPositions(measure, RoomAtEnds * measure.GetRowLineSpacing());
         return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& spanner) {
-            if (spanner->tag != tags::Hairpin || spanner->GetPieces().empty())
+            if (!IsDynamicLine(*spanner) || spanner->GetPieces().empty())
                 return false;
             const CLongChunkEnd &start = *spanner->GetStartMarker(), &end = *spanner->GetEndMarker();
             return place >= FromStart(*start.GetMeasure(), start.GetPosition()) + room &&
@@ -468,7 +473,7 @@ private:
         };
         std::vector<DynamicPlace> places;
         for (const auto& spanner : staff.GetSpanners()) {
-            if (spanner->tag != tags::Hairpin || spanner->GetPieces().empty())
+            if (!IsDynamicLine(*spanner) || spanner->GetPieces().empty())
                 continue;
             const CMeasure& first = *spanner->GetFirstPiece()->GetMeasure();
             const bool below = !IsSung(first);

@@ -24,7 +24,12 @@ using COpMeasureMakeRepeatLast = ValueOperation<MeasureRepeatSetting>;
 struct MeasureParamSetting : ScoreSetting<CMeasure, int32_t, CMeasure::Param>
 {
     int32_t Get(const CMeasure& measure) const { return measure.GetParam(which); }
-    void Set(CMeasure& measure, int32_t value) const { measure.SetParam(which, value); }
+    void Set(CMeasure& measure, int32_t value) const
+    {
+        measure.SetParam(which, value);
+        if (which == CMeasure::LineSpacing)
+            measure.ContentsChanged(); // as for the width of a bar
+    }
 };
 using COpMeasureParam = ValueOperation<MeasureParamSetting>;
 

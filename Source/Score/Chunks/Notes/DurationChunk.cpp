@@ -48,7 +48,7 @@ int32_t CDurationChunk::GetPosition() const { return verticalEvent == nullptr ? 
 
 CDynaSymbolChunk* CDurationChunk::GetDynamicsSource() const
 {
-    return GetMeasure() == nullptr ? nullptr : GetMeasure()->GetDynamicBefore(*verticalEvent);
+    return GetMeasure() == nullptr ? nullptr : GetMeasure()->GetDynamicAt(*verticalEvent);
 }
 
 void CDurationChunk::SetVoiceSlot(CVerticalEventChunk* event, int newVoice)

@@ -16,19 +16,37 @@ namespace {
 
 constexpr int32_t MostStoredTempo = UINT16_MAX;
 
+bool IsATempo(const CMeasureChunk& chunk)
+{
+    return chunk.tag == tags::TempoSymbol &&
+           static_cast<const CTempoSymbolChunk&>(chunk).GetKind() == CTempoSymbolChunk::ATempo;
+}
+
 /// Returns the last mark or word of the bar that stands before the position, or null.
-const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position)
+const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position, bool orATempo)
 {
     const CMeasureChunk* last = nullptr;
     for (const auto& measure : bar.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
             const bool statesTempo = chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
-            if (statesTempo && chunk->GetPosition() < position &&
+            if (statesTempo && chunk->GetPosition() < position && (orATempo || !IsATempo(*chunk)) &&
                 (last == nullptr || chunk->GetPosition() >= last->GetPosition()))
                 last = chunk.get();
         }
     }
     return dynamic_cast<const ITempoChange*>(last);
+}
+
+/// Returns the tempo that was last stated before the element.
+int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
+{
+    int32_t before = element.GetPosition();
+    for (const CSystem* bar = &element.GetMeasure()->GetSystem(); bar != nullptr;
+         bar = bar->GetPrevSystem(), before = INT32_MAX) {
+        if (const ITempoChange* stated = FindLastTempoBefore(*bar, before, orATempo))
+            return stated->GetTempo();
+    }
+    return element.GetMeasure()->GetScore().GetDefaultQuarterTempo();
 }
 
 } // namespace
@@ -53,7 +71,9 @@ void CTempoMarkChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t qu
 
 int32_t CTempoSymbolChunk::GetTempo() const
 {
-    return tempo != 0 || GetMeasure() == nullptr ? tempo : GetMeasure()->GetScore().GetDefaultQuarterTempo();
+    if (tempo != 0 || GetMeasure() == nullptr)
+        return tempo;
+    return kind == ATempo ? FindTempoBefore(*this, false) : GetMeasure()->GetScore().GetDefaultQuarterTempo();
 }
 
 void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
@@ -66,13 +86,7 @@ int32_t CTempoRubatoChunk::GetBaseTempo() const
     constexpr int32_t TempoOutsideScore = 120;
     if (GetMeasure() == nullptr || GetMeasure()->FindScore() == nullptr)
         return TempoOutsideScore;
-    int32_t before = GetPosition();
-    for (const CSystem* bar = &GetMeasure()->GetSystem(); bar != nullptr;
-         bar = bar->GetPrevSystem(), before = INT32_MAX) {
-        if (const ITempoChange* stated = FindLastTempoBefore(*bar, before))
-            return stated->GetTempo();
-    }
-    return GetMeasure()->GetScore().GetDefaultQuarterTempo();
+    return FindTempoBefore(*this, true);
 }
 
 void CTempoRubatoChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)

@@ -18,6 +18,7 @@ public:
     bool IsShown() const { return shown; } ///< A mark that is not shown still sets the tempo.
     void SetTempoData(int32_t unit, int32_t dots, int32_t beats, bool isShown);
 
+    bool CountsWithNotes() const override { return shown; }
     int32_t GetTempo() const override;
     void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 

@@ -24,7 +24,8 @@ public:
 
     explicit CTempoSymbolChunk(int32_t id, Kind kind = Lento);
 
-    /// In quarter notes a minute. 0 returns to the tempo that the score begins in.
+    /// In quarter notes a minute. 0 stands for the tempo that the score begins in, and with "a tempo" for the last one
+    /// before it.
     int32_t GetTempoValue() const { return tempo; }
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
     void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);

@@ -169,12 +169,14 @@ std::vector<CDurationChunk*> CLongChunkData::FindCovered() const
     if (pieces.empty() || startMarker == nullptr || endMarker == nullptr)
         return found;
     const int voice = GetVoice();
+    const CVerticalEventChunk* first =
+        IsMeasureAnchored() ? startMarker->GetMeasure()->FindEventOfSign(startMarker->GetPosition()) : nullptr;
     bool inside = false;
     for (const auto& piece : pieces) {
         for (const auto& element : piece->GetMeasure()->GetChunks()) {
             if (element.get() == endMarker)
                 return found;
-            inside |= element.get() == startMarker;
+            inside |= element.get() == startMarker || element.get() == first;
             if (!inside || element->tag != tags::VerticalEvent)
                 continue;
             for (int slot = 0; slot < CVerticalEventChunk::VoiceCount; ++slot) {
