@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
 #include <cstdint>
 #include <string_view>
@@ -53,6 +54,13 @@ inline constexpr Name Dynamics[] = {
 inline constexpr Name TempoWords[] = {
     {1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},
     {6, "Allegretto"}, {7, "Presto"}, {8, "Prestissimo"}, {9, "a tempo"},
+};
+
+/// What other programs write at the start of a passage that gets louder or softer, without capitals and full stops.
+inline constexpr Name CrescendoWords[] = {
+    {CRelativeDynamicChunkData::Crescendo, "crescendo"},   {CRelativeDynamicChunkData::Diminuendo, "decrescendo"},
+    {CRelativeDynamicChunkData::Crescendo, "cresc"},       {CRelativeDynamicChunkData::Diminuendo, "decresc"},
+    {CRelativeDynamicChunkData::Diminuendo, "diminuendo"}, {CRelativeDynamicChunkData::Diminuendo, "dim"},
 };
 
 /// Returns null for a code that the table lacks.

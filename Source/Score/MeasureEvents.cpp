@@ -63,7 +63,7 @@ CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
     const int64_t head = GetNominalClearance();
     const int64_t behind = before == nullptr ? INT32_MAX : int64_t{position} - before->GetPosition();
     const int64_t ahead = after == nullptr ? INT32_MAX : int64_t{after->GetPosition()} - position;
-    if (behind + ahead < head) // Such notes have not got their places yet.
+    if (behind + ahead < head || head > MeasureWidth) // The bar has not been laid out yet.
         return nullptr;
     const bool isOfNext = 2 * ahead <= behind; // More signs begin behind the start of their head than before it.
     return (isOfNext ? ahead : behind) <= head ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;

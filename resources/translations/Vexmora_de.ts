@@ -12895,6 +12895,12 @@ Bilddokument</translation>
         <source>Choose a symbol first, or hold Shift to drag one</source>
         <translation>Erst ein Zeichen wählen, oder mit Umschalt eines ziehen</translation>
     </message>
+    <message>
+        <source>A score has room for %d staves, and this file has more: its last parts are missing.
+To keep them, save the score under another name.</source>
+        <translation>Eine Partitur hat Platz für %d Notensysteme, und diese Datei hat mehr: Ihre letzten Stimmen fehlen.
+Um sie zu behalten, speichern Sie die Partitur unter einem anderen Namen.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -98,6 +98,65 @@ protected:
         return text.substr(1);
     }
 
+    /// The velocities of a staff's notes.
+    std::vector<int> ListVelocities(int staff)
+    {
+        document->GetMidi().AttachScore(&document->GetScore());
+        std::vector<int> velocities;
+        for (CMidiTrackEvent* event : document->GetMidi().GetPart(0)->GetTrack(staff + 1)->CollectEvents()) {
+            if (const CMidiNote* note = AsNote(event))
+                velocities.push_back(note->GetVelocity());
+        }
+        return velocities;
+    }
+
+    /// The directions of a file as "bar.quarter:sign", in its order. What is only heard stands in brackets.
+    Text ListSigns(const Text& text)
+    {
+        CVXXmlDocument file;
+        EXPECT_TRUE(file.LoadFile(MakeFile(text)));
+        Text signs;
+        int bar = 0;
+        double divisions = 1;
+        double now = 0;
+        const auto add = [&](double offset, const Text& sign) {
+            signs += (signs.empty() ? "" : " ") + std::to_string(bar) + "." +
+                     QString::number(1 + (now + offset) / divisions).toStdString() + ":" + sign;
+        };
+        const auto numberIn = [](const CVXXmlElement& element, const char* name) {
+            return std::atof(Text(element.GetChildText(name)).c_str());
+        };
+        const auto addSound = [&](const CVXXmlElement& sound, double offset) {
+            for (const char* name : {"tempo", "dynamics"}) {
+                if (sound.FindAttribute(name) != nullptr)
+                    add(offset, Text("(") + name + " " + Text(sound.GetAttribute(name)) + ")");
+            }
+        };
+        for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
+            ++bar;
+            now = 0;
+            for (const CVXXmlElement& element : measure) {
+                const double offset = numberIn(element, "offset");
+                const double duration = element.FindChild("chord") != nullptr ? 0 : numberIn(element, "duration");
+                if (element.name == "attributes" && element.FindChild("divisions") != nullptr)
+                    divisions = numberIn(element, "divisions");
+                if (element.name == "sound")
+                    addSound(element, offset);
+                for (const CVXXmlElement& type : element) {
+                    for (const CVXXmlElement& sign : type) {
+                        if (type.name == "direction-type")
+                            add(offset, sign.name == "dynamics"                 ? Text(sign.firstChild->name)
+                                        : sign.name == "words"                  ? sign.text
+                                        : sign.FindAttribute("type") != nullptr ? Text(sign.GetAttribute("type"))
+                                                                                : Text(sign.name));
+                    }
+                }
+                now += element.name == "backup" ? -duration : duration;
+            }
+        }
+        return signs;
+    }
+
     /// What the measures of a file say, a line for each element, without places and sizes.
     Text Reduce(const Text& text)
     {
@@ -160,6 +219,12 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
          {{Start(1) + Note("C#4", 2, "half", Tie("start")),
            bassClef + Note("C#4", 1, "quarter", Tie("stop")) + Note("C4", 1, "quarter")}},
          "0+360:61 360+120:60"},
+        {"a tie from a beam that began on the other staff",
+         {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
+           Note("C3", 1, "eighth", Tag("staff", 2) + Beam("begin")) +
+           Note("E5", 1, "eighth", Tag("staff", 1) + Beam("end") + Tie("start")) +
+           Note("E5", 2, "quarter", Tag("staff", 1) + Tie("stop"))}},
+         "/ 0+60:48 60+180:76"},
         {"a chord before a change of clef",
          {{Start(1) + Note("E4", 1, "quarter") + Note("+G4", 1, "quarter") + bassClef + Note("C3", 1, "quarter")}},
          "0+120:64 0+120:67 120+120:48"},
@@ -269,9 +334,9 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     for (const Text& name : collectNames(Export()))
         lost.erase(name);
     // The one tie of that score joins two different pitches, and its empty bar gets a rest.
-    EXPECT_THAT(lost, testing::UnorderedElementsAre("words", "rehearsal", "octave-shift", "turn", "trill-mark",
-                                                    "accidental-mark", "fermata", "arpeggiate", "glissando", "sf",
-                                                    "tie", "tied", "forward"));
+    EXPECT_THAT(lost,
+                testing::UnorderedElementsAre("rehearsal", "octave-shift", "turn", "trill-mark", "accidental-mark",
+                                              "fermata", "arpeggiate", "glissando", "sf", "tie", "tied", "forward"));
 }
 
 TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
@@ -376,6 +441,116 @@ TEST_F(MusicXml, AHairpinBeginsWithinALongNote)
     EXPECT_LT(hairpin.GetStartMarker()->GetPosition(), MeasureWidth / 2);
     EXPECT_GT(hairpin.GetEndMarker()->GetPosition(), MeasureWidth / 2);
     EXPECT_EQ(hairpin.GetEndMarker()->GetMeasure()->GetIndex(), 0);
+}
+
+TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
+{
+    const auto dynamic = [](const char* name, const Text& more = "") {
+        return Direction(Tag("dynamics", Tag(name)), more);
+    };
+    const auto wedge = [](const Text& type, int number = 1) {
+        return Direction(Tag("wedge type='" + type + "' number='" + std::to_string(number) + "'"));
+    };
+    const Text words = Direction(Tag("words", "cresc."));
+    const Text quarter = Note("C5", 1, "quarter"), half = Note("C5", 2, "half");
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text piano = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2));
+    const struct
+    {
+        const char* name;
+        Measures measures;
+        const char* signs;
+    } rows[] = {
+        {"dynamics for both hands of a piano",
+         {piano + dynamic("p", upper) + Note("C5", 1, "quarter", upper) + dynamic("ff", upper) +
+          Note("C5", 1, "quarter", upper) + Backup(2) + Note("C3", 2, "half", lower, 5)},
+         "1.1:p 1.2:ff"},
+        {"tempos that are only heard",
+         {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
+          Direction(Tag("rehearsal", "A"), Tag("sound tempo='60'")) + half},
+         "1.1:(tempo 44) 2.1:Adagio 3.1:(tempo 60)"},
+        {"hairpins of two voices, one after the other",
+         {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
+          Backup(4) + wedge("crescendo", 2) + Note("C4", 1, "quarter", "", 2) + Note("C4", 1, "quarter", "", 2) +
+          wedge("stop", 2) + Note("C4", 2, "half", "", 2)},
+         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+        {"the same number for both",
+         {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
+          Backup(4) + wedge("crescendo") + Note("C4", 2, "half", "", 2) + wedge("stop") + Note("C4", 2, "half", "", 2)},
+         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+        {"a word up to the next mark",
+         {Start(1) + words + quarter + quarter, half, dynamic("f") + half},
+         "1.1:cresc. 1.1:start 2.3:stop 3.1:f"},
+        {"a hairpin within a long note",
+         {Start(1, Time("4", 4)) + Note("C5", 4, "whole") +
+          Direction(Tag("wedge type='crescendo'"), Tag("offset", -2)) + wedge("stop")},
+         "1.3:crescendo 1.5:stop"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        ASSERT_TRUE(Import(Score({row.measures})));
+        const Text file = Export();
+        EXPECT_EQ(ListSigns(file), row.signs);
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(ListSigns(Export()), row.signs) << "the second time";
+    }
+}
+
+TEST_F(MusicXml, BothHandsOfAPianoFollowTheDynamics)
+{
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text music = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
+                       Direction(Tag("dynamics", Tag("p")), upper) + Note("C5", 2, "half", upper) + Backup(2) +
+                       Note("C3", 2, "half", lower, 5);
+    ASSERT_TRUE(Import(Score({{music}})));
+    EXPECT_EQ(ListVelocities(0), ListVelocities(1));
+    EXPECT_NE(ListVelocities(0), std::vector{CNoteBaseChunk::DefaultVelocity + 0});
+}
+
+TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 1, "quarter") + Note("D5", 1, "quarter") + Backup(2) +
+                               Note("C4", 1, "quarter", "", 2) + Note("D4", 1, "quarter", "", 2)}})));
+    const Text file = Export();
+    Text voices;
+    for (size_t at = file.find("<voice>"); at != Text::npos; at = file.find("<voice>", at + 1))
+        voices += file[at + 7];
+    EXPECT_EQ(voices, "1122");
+    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<instrument ")));
+}
+
+TEST_F(MusicXml, WordsOfASecondVoiceGoBelowAllVerses)
+{
+    const auto sing = [](const char* pitch, int voice, const char* text, int verse = 1) {
+        return Note(pitch, 1, "quarter", Lyric(verse, "single", text), voice);
+    };
+    const Text verses = Lyric(1, "single", "one") + Lyric(2, "single", "two");
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 1, "quarter", verses) + Note("D5", 1, "quarter", verses) +
+                                   Backup(2) + sing("C4", 2, "low") + sing("D4", 2, "er"),
+                               sing("C5", 1, "both") + Note("D5", 1, "quarter") + Backup(2) + sing("C4", 2, "both") +
+                                   Note("D4", 1, "quarter", "", 2)}})));
+    const auto linesOf = [&](int bar) {
+        Text lines;
+        for (const LyricSyllable& syllable :
+             Manager().GetStaff(0)->GetMeasure(bar)->CollectVerticalEvents().front()->GetLyrics())
+            lines += Text(static_cast<const char*>(syllable.text)) + "/";
+        return lines;
+    };
+    EXPECT_EQ(linesOf(0), "one/two/low/");
+    EXPECT_EQ(linesOf(1), "both//both/") << "it stays there";
+}
+
+TEST_F(MusicXml, StavesForWhichThereIsNoRoomAreMissed)
+{
+    const auto hasAll = [&](size_t parts) {
+        document = std::make_unique<CScoreDocument>();
+        CEditTransaction building(*document, nullptr);
+        MusicXMLImporter importer(document->GetScore(), progress);
+        EXPECT_TRUE(importer.Import(building, MakeFile(Score(std::vector<Measures>(parts, {Start(1)})))));
+        return importer.HasAllStaves();
+    };
+    EXPECT_TRUE(hasAll(100));
+    EXPECT_FALSE(hasAll(101));
 }
 
 TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)

@@ -295,7 +295,7 @@ TEST_F(PropertiesToolTest, WhatIsChosenIsPlayed)
     int sounds = 0;
     for (CMidiTrackEvent* event : ActiveDocument()->GetMidi().GetPart(0)->GetTrack(1)->CollectEvents())
         sounds += AsNote(event) != nullptr && !AsNote(event)->IsDependent() ? 1 : 0;
-    EXPECT_EQ(sounds, 2 * 32 + 2 + 2); // two trilled notes, two plain ones, and the chord
+    EXPECT_EQ(sounds, 3 * 32 + 1 + 2); // three trilled notes, a plain one, and the chord
 }
 
 TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)

@@ -130,7 +130,8 @@ void MusicXMLExporter::WriteKey(const CMeasure& measure, std::optional<int> numb
     const int fifths = FifthsOf(&measure);
     const int before = FifthsOf(measure.GetPrevSystemMeasure());
     const int cancelled = before - std::clamp(fifths, std::min(before, 0), std::max(before, 0));
-    xml.Open("key", {{"number", number}});
+    const bool isHidden = measure.BeginsKeySignature() && measure.GetKeySignature()->IsHidden();
+    xml.Open("key", {{"number", number}, {"print-object", isHidden ? "no" : nullptr}});
     if (cancelled != 0)
         xml.WriteIntElement("cancel", cancelled);
     xml.WriteIntElement("fifths", fifths);
@@ -141,7 +142,10 @@ void MusicXMLExporter::WriteTime(const CTimeSignatureChunk* signature)
 {
     const auto [beats, beatType] = signature != nullptr ? signature->GetSignature() : CTimeSignatureChunk::Metre{4, 4};
     const bool isSign = signature != nullptr && signature->GetWrittenDenominator() == 0;
-    xml.Open("time", {{"symbol", !isSign ? nullptr : beats == 2 ? "cut" : "common"}});
+    xml.Open("time", {{"symbol", !isSign      ? nullptr
+                                 : beats == 2 ? "cut"
+                                              : "common"},
+                      {"print-object", signature != nullptr && signature->IsHidden() ? "no" : nullptr}});
     xml.WriteIntElement("beats", beats);
     xml.WriteIntElement("beat-type", beatType);
     xml.EndElement();
@@ -154,7 +158,7 @@ void MusicXMLExporter::WriteClef(const CClefChunk* clef, std::optional<int> numb
         if (clef != nullptr && known.kind == clef->GetKind())
             written = known;
     }
-    xml.Open("clef", {{"number", number}});
+    xml.Open("clef", {{"number", number}, {"print-object", clef != nullptr && clef->IsHidden() ? "no" : nullptr}});
     xml.WriteTextElement("sign", written.sign);
     if (written.line != 0)
         xml.WriteIntElement("line", written.line);

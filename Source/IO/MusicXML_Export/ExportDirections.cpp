@@ -9,13 +9,14 @@
 #include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
-#include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -43,6 +44,14 @@ constexpr musicxml::Name TempoChangeWords[] = {
 
 const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
 
+/// Then its end may be written first; see WriteStaffContents.
+bool IsWithinMeasure(const CLongChunkData& spanner) { return spanner.GetPieces().size() == 1; }
+
+/// Fonts are measured in pixels, of which an inch has 96.
+int PointsOfFontHeight(int32_t height) { return static_cast<int>(std::lround(std::abs(height * 72.0 / 96))); }
+
+int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1); }
+
 /// In layout units.
 double HeightAboveTopLine(const CMeasure& measure, int64_t height)
 {
@@ -57,13 +66,6 @@ double HeightAboveTopLine(const CMeasure& measure, int64_t height)
 /// Elements that MusicXML has no direction for are left out.
 void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 {
-    if (chunk.IsLongChunkEnd()) {
-        const auto& marker = static_cast<const CLongChunkEnd&>(chunk);
-        if (marker.GetData() != nullptr)
-            WriteSpannerEnd(*marker.GetData(), marker.IsStartMarker());
-        return;
-    }
-
     const char* placement = PlacementOfHeight(chunk.GetPitch());
     const int32_t kind = chunk.IsSimpleMeasureChunk() ? static_cast<const CSimpleMeasureChunk&>(chunk).GetKind() : 0;
     switch (chunk.tag) {
@@ -79,21 +81,33 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
         const auto& mark = static_cast<const CTempoMarkChunk&>(chunk);
         return WriteMetronome(placement, mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute());
     }
-    case tags::TempoRubato:
-        return WriteMetronome(placement, duration::Quarter, 0, static_cast<const CTempoRubatoChunk&>(chunk).GetTempo());
     case tags::Pedal:
         WriteDirectionStart(placement);
         xml.WriteTextElement("pedal", "", {{"type", kind == CPedalChunk::Release ? "stop" : "start"}});
         return WriteDirectionEnd(staffIndex + 1);
-    case tags::Rehearsal:
-    case tags::Text:
-        WriteDirectionStart(placement);
-        xml.BeginElement(chunk.tag == tags::Text ? "words" : "rehearsal", false, true);
-        xml.WriteAttribute({"enclosure", chunk.tag == tags::Text ? nullptr : "square"});
-        WriteTextFormatting(static_cast<const CTextChunk&>(chunk));
-        xml.EndElement();
-        return WriteDirectionEnd(staffIndex + 1);
     }
+}
+
+/// It is only heard. The dynamics that a piano shares with its other hand are left out: the import makes them anew.
+void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
+{
+    if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
+        WriteSound("tempo", tempo->GetTempo());
+    }
+    else if (chunk.tag == tags::Dynamic) {
+        const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
+        const CDynaSymbolChunk* twin = FindLinkedDynamic(mark);
+        if (twin == nullptr || twin->IsHidden())
+            WriteSound("dynamics", PercentOfForte(mark.GetVolume()));
+    }
+}
+
+void MusicXMLExporter::WriteSound(const char* name, int value)
+{
+    xml.Open("sound", {{name, value}});
+    if (signOffset != 0)
+        xml.WriteIntElement("offset", signOffset);
+    xml.EndElement();
 }
 
 void MusicXMLExporter::WriteDirectionStart(const char* placement)
@@ -105,6 +119,8 @@ void MusicXMLExporter::WriteDirectionStart(const char* placement)
 void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* soundName, int soundValue)
 {
     xml.EndElement();
+    if (signOffset != 0)
+        xml.WriteIntElement("offset", signOffset, {{"sound", "yes"}});
     if (staff)
         xml.WriteIntElement("staff", *staff);
     if (soundName != nullptr)
@@ -119,7 +135,7 @@ void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, int ve
     if (const char* name = NameOf(musicxml::Dynamics, kind))
         xml.WriteEmptyElement(name);
     xml.EndElement();
-    WriteDirectionEnd(staff, "dynamics", velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1));
+    WriteDirectionEnd(staff, "dynamics", PercentOfForte(velocity));
 }
 
 void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style)
@@ -132,7 +148,7 @@ void MusicXMLExporter::WriteWords(const char* placement, const char* text, const
 void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isStart)
 {
     const auto write = [&](const char* element, SpannerNumberPool& pool, const char* startType) {
-        const int number = isStart ? pool.Allocate(spanner.GetId()) : pool.Release(spanner.GetId());
+        const int number = pool.NumberEnd(spanner.GetId(), isStart || IsWithinMeasure(spanner));
         if (number == 0)
             return;
         WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
@@ -144,13 +160,38 @@ void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isSta
     if (spanner.tag == tags::OctaveLine) {
         write("octave-shift", current.octaveShifts, kind == CAll8ChunkData::OctaveUp ? "down" : "up");
     }
-    else if (spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo) {
+    else if (spanner.tag == tags::Crescendo) {
+        WriteCrescendoWord(spanner, isStart);
+    }
+    else if (spanner.tag == tags::Hairpin) {
         write("wedge", current.wedges, kind == CRelativeDynamicChunkData::Crescendo ? "crescendo" : "diminuendo");
     }
     else if (spanner.tag == tags::Accelerando && isStart) {
         WriteWords("above", spanner.HasName() ? spanner.GetName() : CString(NameOf(TempoChangeWords, kind)),
                    {"font-style", "italic"});
     }
+}
+
+/// The word and the line behind it.
+void MusicXMLExporter::WriteCrescendoWord(const CLongChunkData& spanner, bool isStart)
+{
+    const int number = current.dashes.NumberEnd(spanner.GetId(), isStart || IsWithinMeasure(spanner));
+    if (number == 0 && !isStart)
+        return;
+    WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
+    if (isStart) {
+        const CString word =
+            spanner.HasName() ? spanner.GetName() : CString(NameOf(musicxml::CrescendoWords, spanner.GetKind()));
+        xml.WriteTextElement("words", word, {{"font-style", "italic"}});
+    }
+    if (number != 0) {
+        if (isStart) {
+            xml.EndElement();
+            xml.Open("direction-type");
+        }
+        xml.WriteEmptyElement("dashes", {{"type", isStart ? "start" : "stop"}, {"number", number}});
+    }
+    WriteDirectionEnd(staffIndex + 1);
 }
 
 void MusicXMLExporter::WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute)
@@ -168,18 +209,23 @@ void MusicXMLExporter::WriteMetronome(const char* placement, int32_t beatUnit, i
     WriteDirectionEnd(staffIndex + 1, "tempo", static_cast<int>(std::lround(quarters)));
 }
 
-/// It ends the start tag that is open, and writes the lines.
-void MusicXMLExporter::WriteTextFormatting(const CTextChunk& text)
+/// The anchor is the position from which its distance is told.
+void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
 {
+    if (text.IsHidden())
+        return;
     const CMeasure& measure = *text.GetMeasure();
     const tagETextStyle& style = score.textStyles.GetStyle(text.GetTextData().styleIndex);
-    const double shareFromNow = static_cast<double>(text.GetPosition()) / MeasureWidth -
-                                static_cast<double>(now) / static_cast<double>(std::max<int64_t>(barLength, 1));
-    xml.WriteAttribute({"relative-x", shareFromNow * measure.GetSystemWidth() / UnitsPerTenth});
+    WriteDirectionStart(PlacementOfHeight(text.GetPitch()));
+    xml.BeginElement(text.tag == tags::Text ? "words" : "rehearsal", false, true);
+    xml.WriteAttribute({"enclosure", text.tag == tags::Text ? nullptr : "square"});
+    xml.WriteAttribute(
+        {"relative-x",
+         static_cast<double>(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor)) / UnitsPerTenth});
     xml.WriteAttribute({"default-y", HeightAboveTopLine(measure, text.GetPitch()) / UnitsPerTenth});
     xml.WriteAttribute({"font-family", style.font.faceName});
     xml.WriteAttribute({"font-style", style.font.italic != 0 ? "italic" : "normal"});
-    xml.WriteAttribute({"font-size", std::abs(std::max(style.font.height, -INT32_MAX))});
+    xml.WriteAttribute({"font-size", PointsOfFontHeight(style.font.height)});
     xml.WriteAttribute({"font-weight", style.font.weight < BoldWeight ? "normal" : "bold"});
     xml.WriteColorAttribute("color", style.colour);
     xml.EndStartTag();
@@ -189,6 +235,9 @@ void MusicXMLExporter::WriteTextFormatting(const CTextChunk& text)
         xml.WriteText(std::exchange(separator, "\n"));
         xml.WriteText(U32ToUtf8String(line).c_str());
     }
+    xml.EndElement();
+    signOffset = 0; // its distance says it all
+    WriteDirectionEnd(staffIndex + 1);
 }
 
 // Chord symbols

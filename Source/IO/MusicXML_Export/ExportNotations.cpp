@@ -42,6 +42,18 @@ bool HasArticulations(const CStemChunk& stem)
     return marks.staccato != 0 || marks.accent != 0 || marks.softAccent != 0 || marks.tenuto != 0;
 }
 
+/// The voices of a measure are written one after the other, so a spanner from a later one to an earlier one is ended
+/// before it begins.
+bool IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other)
+{
+    return chunk.GetMeasure() == other.GetMeasure() && chunk.GetVoice() < other.GetVoice();
+}
+
+bool StopsFirst(const CNoteChunk& last, const CNoteChunk* first)
+{
+    return first != nullptr && IsWrittenBefore(*last.GetStem(), *first->GetStem());
+}
+
 } // namespace
 
 /// A rest has no note. Slurs and tuplets stand only at the first note of a chord.
@@ -93,9 +105,9 @@ void MusicXMLExporter::WriteTied(const CNoteChunk& head)
                 "tied", {{"type", type}, {"number", number}, {"orientation", tie.IsBelow() ? "under" : "over"}});
     };
     if (const CTieChunkData* tie = head.GetIncomingTie())
-        write(*tie, "stop", current.ties.Release(tie->GetId()));
+        write(*tie, "stop", current.ties.NumberEnd(tie->GetId(), StopsFirst(head, tie->GetStartNote())));
     if (const CTieChunkData* tie = head.GetOutgoingTie())
-        write(*tie, "start", current.ties.Allocate(tie->GetId()));
+        write(*tie, "start", current.ties.NumberEnd(tie->GetId(), true));
 }
 
 void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
@@ -105,9 +117,9 @@ void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
             xml.WriteEmptyElement("glissando", {{"type", type}, {"number", number}});
     };
     if (const CGlissChunkData* glissando = head.GetIncomingGlissando())
-        write("stop", current.glissandi.Release(glissando->GetId()));
+        write("stop", current.glissandi.NumberEnd(glissando->GetId(), StopsFirst(head, glissando->GetStartNote())));
     if (const CGlissChunkData* glissando = head.GetOutgoingGlissando())
-        write("start", current.glissandi.Allocate(glissando->GetId()));
+        write("start", current.glissandi.NumberEnd(glissando->GetId(), true));
 }
 
 void MusicXMLExporter::WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem)
@@ -116,7 +128,8 @@ void MusicXMLExporter::WriteSlur(const CLongChunkData& slur, const CDurationChun
     if ((!starts && slur.GetCovered().back() != &stem) ||
         static_cast<const CSlurChunkData&>(slur).CountCoveredChords() < 2)
         return;
-    if (const int number = starts ? current.slurs.Allocate(slur.GetId()) : current.slurs.Release(slur.GetId()))
+    const bool isFirst = starts || IsWrittenBefore(stem, *slur.GetCovered().front());
+    if (const int number = current.slurs.NumberEnd(slur.GetId(), isFirst))
         xml.WriteTextElement("slur", "", {{"type", starts ? "start" : "stop"}, {"number", number}});
 }
 

@@ -54,19 +54,32 @@ int64_t MusicXMLExporter::VoiceTimes::FindOnset(const CVerticalEventChunk& event
     return onset <= lastOnset && !onlyLongRests ? lastOnset + lastShortest : onset;
 }
 
-/// It leaves off where the next event begins: the signs and clefs between the two are written there.
-void MusicXMLExporter::WriteVerticalEvent(const CVerticalEventChunk& event)
+/// Fills the lists of events and voices.
+void MusicXMLExporter::TimeEvents(const CMeasure& measure)
+{
+    voices = {};
+    eventTimes.clear();
+    voiceEntries = {};
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        if (!event->IsGrace()) {
+            TimeVoices(*event);
+            continue;
+        }
+        const CVerticalEventChunk* next = event->NextVerticalEvent(true, true);
+        const int64_t onset =
+            next != nullptr ? voices.FindOnset(*next) : *std::max_element(voices.ends.begin(), voices.ends.end());
+        eventTimes.push_back({event, onset});
+        const std::vector<CDurationChunk*> chunks = event->CollectVoices();
+        for (const CDurationChunk* chunk : chunks)
+            voiceEntries[chunk->GetVoice()].push_back({chunk, eventTimes.back(), onset, 0, chunk == chunks.front()});
+    }
+}
+
+void MusicXMLExporter::TimeVoices(const CVerticalEventChunk& event)
 {
     const std::vector<CDurationChunk*> chunks = event.CollectVoices();
-    const CVerticalEventChunk* next = event.NextVerticalEvent(true, true);
-    if (event.IsGrace()) {
-        WriteForwardBackup(next != nullptr ? voices.FindOnset(*next) : now);
-        for (const CDurationChunk* chunk : chunks)
-            WriteVoice(*chunk, 0, chunk == chunks.front());
-        return;
-    }
-
     const int64_t onset = voices.FindOnset(event);
+    eventTimes.push_back({&event, onset});
     int64_t shortest = INT32_MAX;
     for (const CDurationChunk* chunk : chunks) {
         int64_t& end = voices.ends[chunk->GetVoice()];
@@ -76,16 +89,14 @@ void MusicXMLExporter::WriteVerticalEvent(const CVerticalEventChunk& event)
             length = std::clamp<int64_t>(barLength, 1, length);
         if (FillsItsMeasure(*chunk))
             length = std::max<int64_t>(barLength, 1);
-        WriteForwardBackup(IsLongRest(*chunk) ? end : onset);
-        WriteVoice(*chunk, length, chunk == chunks.front());
-        end = now += length;
+        const int64_t start = IsLongRest(*chunk) ? end : onset;
+        voiceEntries[chunk->GetVoice()].push_back({chunk, eventTimes.back(), start, length, chunk == chunks.front()});
+        end = start + length;
     }
     if (!std::all_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return IsLongRest(*chunk); })) {
         voices.lastOnset = onset;
         voices.lastShortest = shortest;
     }
-    if (next != nullptr)
-        WriteForwardBackup(voices.FindOnset(*next));
 }
 
 // Notes and rests. A length of 0 stands for a grace note.

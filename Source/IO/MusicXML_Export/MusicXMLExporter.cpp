@@ -10,7 +10,11 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -27,6 +31,7 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
+#include <string_view>
 #include <utility>
 
 namespace vx {
@@ -49,6 +54,26 @@ bool ContinuesBrace(const CStaff& staff)
 {
     using bracketing::Brace;
     return (staff.GetBracketing() & (Brace.member | Brace.starts)) == Brace.member;
+}
+
+bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
+{
+    return a.GetProgram() == b.GetProgram() && a.GetVolume() == b.GetVolume() && a.GetPan() == b.GetPan();
+}
+
+/// Marks of the tempo may be there only to be heard. A rubato always is.
+bool IsUnseen(const CMeasureChunk& sign)
+{
+    return sign.IsHidden() || sign.tag == tags::TempoRubato ||
+           (sign.tag == tags::TempoMark && !static_cast<const CTempoMarkChunk&>(sign).IsShown());
+}
+
+/// Whether a line ends there, or the pedal is let go.
+bool IsEnd(const CMeasureChunk& sign)
+{
+    if (sign.IsLongChunkEnd())
+        return !static_cast<const CLongChunkEnd&>(sign).IsStartMarker();
+    return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() == CPedalChunk::Release;
 }
 
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
@@ -83,6 +108,12 @@ int SpannerNumberPool::Release(int32_t id)
     if (number != 0)
         ids[number - 1] = 0;
     return number;
+}
+
+int SpannerNumberPool::NumberEnd(int32_t id, bool isFirst)
+{
+    const int number = Release(id);
+    return number == 0 && isFirst ? Allocate(id) : number;
 }
 
 MusicXMLExporter::MusicXMLExporter(CScore& score, const CString& path) : score(score), path(path)
@@ -186,9 +217,14 @@ void MusicXMLExporter::WriteVoiceInstruments(ExportPart& part)
             if (!part.staves[staff]->HasVoice(voice))
                 continue;
             const CMidiInstrument& instrument = part.staves[staff]->GetVoiceInstrument(voice);
+            // Each voice has an object of its own, but where one instrument plays them all, nothing must say otherwise.
+            const auto same = std::find_if(instruments.begin(), instruments.end(), [&](const CMidiInstrument* known) {
+                return SoundAlike(*known, instrument);
+            });
             CString id;
             id.Format("%s-S%zuV%d", static_cast<const char*>(part.id), staff, voice);
-            if (!part.instrumentIds.emplace(&instrument, id).second)
+            part.instrumentIds[&instrument] = same != instruments.end() ? part.instrumentIds[*same] : id;
+            if (same != instruments.end())
                 continue;
             instruments.push_back(&instrument);
             xml.Open("score-instrument", {{"id", id}});
@@ -234,12 +270,12 @@ void MusicXMLExporter::WriteDrumInstruments(const ExportPart& part)
 void MusicXMLExporter::WritePart(const ExportPart& part)
 {
     const CStaff& first = *part.staves.front();
-    int usedVoices = 0;
-    for (int voice = 0; voice < VoiceCount; ++voice)
-        usedVoices += first.HasVoice(voice) ? 1 : 0;
     current = {};
     current.part = &part;
-    current.namesInstruments = usedVoices > 1 || part.staves.size() > 1;
+    std::set<std::string_view> instruments;
+    for (const auto& [instrument, id] : part.instrumentIds)
+        instruments.insert(static_cast<const char*>(id));
+    current.namesInstruments = instruments.size() > 1;
 
     xml.WriteCommentBanner();
     xml.Open("part", {{"id", part.id}});
@@ -282,33 +318,109 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
     }
 }
 
+/// The voices come one after the other, so that other programs find each of them whole. The signs at an event stand
+/// before the first of its notes.
 void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
 {
-    WriteForwardBackup(0);
-    voices = {};
+    TimeEvents(measure);
+    const SignMap signs = PlaceSigns(measure);
     const ChordMap chords = MapChordSymbols(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
-    const auto writeChords = [&](const CVerticalEventChunk* event) {
-        for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord)
+    const auto writeSigns = [&](const CVerticalEventChunk* event, int64_t time) {
+        for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord) {
+            WriteForwardBackup(time);
             WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
+        }
+        for (auto [sign, end] = signs.equal_range(event); sign != end; ++sign) {
+            WriteForwardBackup(time);
+            signOffset = sign->second.second;
+            WriteSign(*sign->second.first, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
+        }
+        signOffset = 0;
     };
 
-    writeChords(nullptr);
-    for (const auto& chunk : measure.GetChunks()) {
-        if (chunk->tag == tags::VerticalEvent) {
-            const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
-            writeChords(&event);
-            WriteVerticalEvent(event);
-        }
-        else if (chunk->tag != tags::Clef) {
-            WriteDirection(*chunk);
-        }
-        else if (chunk->GetPosition() != 0 || measure.GetIndex() != 0) {
-            xml.Open("attributes");
-            WriteClef(static_cast<const CClefChunk*>(chunk.get()), GetStaffNumber(staffIndex));
-            xml.EndElement();
+    WriteForwardBackup(0);
+    for (const std::vector<VoiceEntry>& entries : voiceEntries) {
+        for (const VoiceEntry& entry : entries) {
+            if (entry.isFirst)
+                writeSigns(entry.event.event, entry.event.onset);
+            WriteForwardBackup(entry.start);
+            WriteVoice(*entry.chunk, entry.length, entry.isFirst);
+            now += entry.length;
         }
     }
+    writeSigns(nullptr, eventTimes.empty() ? 0 : barLength);
+}
+
+/// The position is that at which other programs put it by themselves.
+void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
+{
+    if (sign.tag == tags::Clef) {
+        xml.Open("attributes");
+        WriteClef(&static_cast<const CClefChunk&>(sign), GetStaffNumber(staffIndex));
+        xml.EndElement();
+    }
+    else if (sign.IsLongChunkEnd()) {
+        const auto& marker = static_cast<const CLongChunkEnd&>(sign);
+        if (marker.GetData() != nullptr && !marker.GetData()->IsHidden())
+            WriteSpannerEnd(*marker.GetData(), marker.IsStartMarker());
+    }
+    else if (sign.tag == tags::Text || sign.tag == tags::Rehearsal) {
+        WriteText(static_cast<const CTextChunk&>(sign), position);
+    }
+    else if (IsUnseen(sign)) {
+        WriteHiddenSign(sign);
+    }
+    else {
+        WriteDirection(sign);
+    }
+}
+
+/// In the order of their elements, but what ends somewhere comes before what begins there.
+MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
+{
+    SignMap signs;
+    for (const bool ending : {true, false}) {
+        for (const auto& chunk : measure.GetChunks()) {
+            const bool opensPart =
+                chunk->tag == tags::Clef && chunk->GetPosition() == 0 && measure.GetIndex() == 0; // in its attributes
+            if (chunk->tag == tags::VerticalEvent || chunk->tag == tags::GuitarChord || opensPart ||
+                IsEnd(*chunk) != ending)
+                continue;
+            const SignPlace place = FindPlace(*chunk);
+            signs.emplace(place.event, std::pair(chunk.get(), place.offset));
+        }
+    }
+    return signs;
+}
+
+/// A sign counts from the event at whose head it stands, or else from the next one. Within a long note it has a time of
+/// its own. A line or a pedal ends half-way before the event up to which it lasts: that is how the import puts it.
+MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sign) const
+{
+    const CMeasure& measure = *sign.GetMeasure();
+    const bool ends = IsEnd(sign);
+    const CVerticalEventChunk* own = sign.tag == tags::Clef ? nullptr : measure.FindEventOfSign(sign.GetPosition());
+    const CVerticalEventChunk* next = measure.GetNextVerticalEvent(&sign);
+    const auto after =
+        std::find_if(eventTimes.begin(), eventTimes.end(), [&](const EventTime& time) { return time.event == next; });
+    if (own != nullptr && !ends)
+        return {own, 0};
+    if (own != nullptr || after == eventTimes.begin() || sign.tag == tags::Clef)
+        return {next, 0};
+
+    const EventTime& before = *std::prev(after);
+    const int64_t length = (after == eventTimes.end() ? barLength : after->onset) - before.onset;
+    const bool rests = measure.GetWholeMeasureRest() != nullptr;
+    const int32_t from = rests ? 0 : before.event->GetPosition();
+    const int32_t to = next == nullptr ? MeasureWidth : next->GetPosition();
+    const int64_t eighth = std::max(divisions / 2, 1);
+    const int64_t way = length * (ends ? 2 : 1) * std::max(sign.GetPosition() - from, 0) / std::max(to - from, 1);
+    const int64_t offset = (way + eighth / 2) / eighth * eighth;
+    const bool isNearNext = !ends && to - sign.GetPosition() <= 2 * measure.GetNominalClearance();
+    if (length < 2 * eighth || offset >= length || isNearNext)
+        return {next, 0};
+    return {before.event, offset};
 }
 
 void MusicXMLExporter::WriteForwardBackup(int64_t target)

@@ -45,6 +45,9 @@ public:
     int Allocate(int32_t id);
     int Find(int32_t id) const;
     int Release(int32_t id);
+    /// For either end of a spanner, in the order in which they are written; both get the same number. Does nothing for
+    /// the last one when the first was not numbered.
+    int NumberEnd(int32_t id, bool isFirst);
 
 private:
     std::array<int32_t, 6> ids = {};
@@ -82,7 +85,7 @@ private:
         bool namesInstruments = false; ///< Its notes say which instrument plays them.
         std::set<int> hyphenatedVerses;
         std::map<const CBeamChunkData*, int> beamStaves; ///< The staff from which a beam's voice takes its number.
-        SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges;
+        SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges, dashes;
     };
 
     /// Where the voices of one staff stand in a measure, in divisions.
@@ -95,6 +98,31 @@ private:
         int64_t FindOnset(const CVerticalEventChunk& event) const;
     };
 
+    /// When an event of the measure begins, in divisions.
+    struct EventTime
+    {
+        const CVerticalEventChunk* event;
+        int64_t onset;
+    };
+
+    /// A note, chord or rest of one voice. A length of 0 stands for a grace note.
+    struct VoiceEntry
+    {
+        const CDurationChunk* chunk;
+        EventTime event;
+        int64_t start;
+        int64_t length;
+        bool isFirst; ///< in its event
+    };
+
+    /// Where a sign goes: before an event, or null for the end of the measure. It may be moved from there.
+    struct SignPlace
+    {
+        const CVerticalEventChunk* event;
+        int64_t offset;
+    };
+    using SignMap = std::multimap<const CVerticalEventChunk*, std::pair<const CMeasureChunk*, int64_t>>;
+
     // The frame: MusicXMLExporter.cpp
     void WriteHeader(const CPart& part);
     void WritePartList(std::vector<ExportPart>& parts);
@@ -103,6 +131,9 @@ private:
     void WritePart(const ExportPart& part);
     void WriteMeasure(const CSystem& bar);
     void WriteStaffContents(const CMeasure& measure);
+    void WriteSign(const CMeasureChunk& sign, int32_t position);
+    SignMap PlaceSigns(const CMeasure& measure);
+    SignPlace FindPlace(const CMeasureChunk& sign) const;
     void WriteForwardBackup(int64_t target); ///< Goes to that time of the measure.
     int64_t GetBarLength(const CSystem& bar) const;
     std::vector<const CMeasure*> GetMeasures(const CSystem& bar) const; ///< Of the staves that are being written.
@@ -110,7 +141,8 @@ private:
     std::optional<int> GetStaffNumber(int index) const; ///< Nothing in a part of one staff.
 
     // Notes: ExportNotes.cpp
-    void WriteVerticalEvent(const CVerticalEventChunk& event);
+    void TimeEvents(const CMeasure& measure);
+    void TimeVoices(const CVerticalEventChunk& event);
     void WriteVoice(const CDurationChunk& chunk, int64_t length, bool withLyrics);
     void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
@@ -150,13 +182,16 @@ private:
 
     // Directions and chord symbols: ExportDirections.cpp
     void WriteDirection(const CMeasureChunk& chunk);
+    void WriteHiddenSign(const CMeasureChunk& chunk);
+    void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
     void WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff);
     void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
+    void WriteCrescendoWord(const CLongChunkData& spanner, bool isStart);
     void WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute);
-    void WriteTextFormatting(const CTextChunk& text);
+    void WriteText(const CTextChunk& text, int32_t anchor);
     using ChordMap = std::multimap<const CVerticalEventChunk*, const CGuitarChordChunk*>;
     static ChordMap MapChordSymbols(const CMeasure& measure);
     void WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition);
@@ -181,6 +216,9 @@ private:
     int64_t barLength = 0;
     int64_t now = 0;
     VoiceTimes voices;
+    std::vector<EventTime> eventTimes; ///< in their order
+    std::array<std::vector<VoiceEntry>, VoiceCount> voiceEntries;
+    int64_t signOffset = 0; ///< by which the next direction is moved from here
 };
 
 } // namespace vx

@@ -13,6 +13,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -21,12 +22,41 @@ using namespace musicxml;
 
 namespace {
 
-constexpr size_t MostHeads = 64; // of a chord
+constexpr size_t MostHeads = 64;     // of a chord
+constexpr int LongestWordInBars = 4; // such as "cresc.", when the file does not say how long it holds
 
 bool ShowsAnything(const Voice& voice)
 {
     return std::any_of(voice.begin(), voice.end(),
                        [](const Chord& chord) { return !chord.hidden && !chord.IsGrace(); });
+}
+
+bool EndsLine(const CVXXmlElement& direction)
+{
+    for (const CVXXmlElement& type : direction) {
+        for (const char* name : {"wedge", "dashes"}) {
+            const CVXXmlElement* line = type.FindChild(name);
+            if (line != nullptr && line->GetAttribute("type") == "stop")
+                return true;
+        }
+    }
+    return false;
+}
+
+/// Whether one line can hold the words of both voices: they take turns, or the first has nothing of its own to sing.
+bool ShareTheirWords(const std::vector<const Chord*>& chords, const std::vector<const Chord*>& others)
+{
+    const auto isSame = [](const LyricSyllable& a, const LyricSyllable& b) {
+        return a.line == b.line && a.text == b.text;
+    };
+    const auto isSung = [&](const Chord* chord) {
+        return std::any_of(others.begin(), others.end(), [&](const Chord* other) {
+            return other->onset == chord->onset && std::equal(chord->lyrics.begin(), chord->lyrics.end(),
+                                                              other->lyrics.begin(), other->lyrics.end(), isSame);
+        });
+    };
+    return chords.front()->onset >= others.back()->GetEnd() || others.front()->onset >= chords.back()->GetEnd() ||
+           std::all_of(chords.begin(), chords.end(), isSung);
 }
 
 bool ReachesFromStaff(const Chord& chord, int staff)
@@ -40,6 +70,7 @@ bool ReachesFromStaff(const Chord& chord, int staff)
 void MusicXMLImporter::WriteMeasure()
 {
     AssignBeams();
+    PartWords();
     HoldSyllables();
     measure.tuplets = FindTuplets(measure.chords);
     const Time length = TakeRestingStaves();
@@ -77,12 +108,20 @@ void MusicXMLImporter::WriteMeasure()
     }
     for (size_t staff = 0; staff < staves.size(); ++staff)
         WriteVoices(static_cast<int>(staff), staves[staff]);
+    // The file goes through the voices one after the other, but a hairpin ends where the next one may begin.
+    std::stable_sort(measure.signs.begin(), measure.signs.end(), [](const Sign& a, const Sign& b) {
+        return std::pair(a.time, !EndsLine(*a.element)) < std::pair(b.time, !EndsLine(*b.element));
+    });
     for (const Sign& sign : measure.signs) {
         if (sign.element->name == "direction")
             ReadDirection(*sign.element, sign.time);
+        else if (sign.element->name == "sound")
+            ReadSound(*sign.element, sign.time);
         else if (sign.element->name == "harmony")
             WriteChordSymbol(*sign.element, sign.time);
     }
+
+    EndLongWords(LongestWordInBars);
 
     std::sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) { return a->order < b->order; });
     FinishSlurs(chords);
@@ -93,10 +132,11 @@ void MusicXMLImporter::WriteMeasure()
     RestoreAlterations(chords);
 }
 
-/// A beam belongs to the staff of its first chord, and takes the others there.
+/// A beam belongs to the staff of its first chord, and takes the others there. What is tied to one of them follows it.
 void MusicXMLImporter::AssignBeams()
 {
     for (Chord& chord : measure.chords) {
+        chord.staff = FindTiedStaff(chord);
         const std::pair key(chord.voice, chord.IsGrace());
         if (chord.beamRole == "begin" && !chord.IsRest()) {
             current.openBeams[key] = current.beams.size();
@@ -121,6 +161,57 @@ void MusicXMLImporter::AssignBeams()
         if (chord.beamRole == "end")
             current.openBeams.erase(open);
     }
+}
+
+/// Where two voices of a staff sing words of their own, those of the second one go below all verses, and stay there.
+void MusicXMLImporter::PartWords()
+{
+    std::map<std::pair<int, int>, std::vector<const Chord*>> singers; // by staff and voice
+    for (const Chord& chord : measure.chords) {
+        if (!chord.lyrics.empty())
+            singers[{chord.staff, chord.voice}].push_back(&chord);
+        for (const LyricSyllable& syllable : chord.lyrics)
+            current.verseCount = std::max(current.verseCount, syllable.line + 1);
+    }
+    for (const auto& [singer, chords] : singers) {
+        std::map<int, int>& firstVerses = current.entry->staves[singer.first].firstVerses;
+        for (auto other = singers.begin(); other->first != singer; ++other) {
+            if (other->first.first == singer.first && firstVerses[singer.second] == firstVerses[other->first.second] &&
+                !ShareTheirWords(chords, other->second))
+                firstVerses[singer.second] += current.verseCount;
+        }
+    }
+    for (Chord& chord : measure.chords) {
+        for (LyricSyllable& syllable : chord.lyrics)
+            syllable.line += current.entry->staves[chord.staff].firstVerses[chord.voice];
+    }
+}
+
+/// Returns the staff of a chord, or that to which its tied notes have gone.
+int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
+{
+    std::set<int> staves;
+    for (const Head& head : chord.heads) {
+        if (!head.stopsTie)
+            continue;
+        const auto adjoins = [&](const Head& other, Time end) {
+            return other.startsTie && other.step == head.step && end == chord.onset;
+        };
+        for (const Chord* other = measure.chords.data(); other != &chord; ++other) {
+            if (std::any_of(other->heads.begin(), other->heads.end(),
+                            [&](const Head& from) { return adjoins(from, other->GetEnd()); }))
+                staves.insert(other->staff);
+        }
+        for (const PendingTie& tie : current.pendingTies) {
+            if (adjoins(tie.head, tie.end))
+                staves.insert(tie.staff);
+        }
+    }
+    const auto suits = [&](int staff) {
+        return ReachesFromStaff(chord, staff) && !current.entry->staves[staff].staff->IsTablature();
+    };
+    const auto found = std::find_if(staves.begin(), staves.end(), suits);
+    return staves.count(chord.staff) != 0 || found == staves.end() ? chord.staff : *found;
 }
 
 /// The notes over which a syllable is held show its extender, up to the next syllable or rest of the voice.

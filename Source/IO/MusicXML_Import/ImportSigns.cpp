@@ -12,14 +12,19 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
+#include <QByteArray>
+
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -35,6 +40,7 @@ constexpr int ShortestBeat = 128;
 constexpr int MostStaffLines = 15;
 constexpr int SlowestTempo = 30;
 constexpr int FastestTempo = 200;
+constexpr int MostPercentOfForte = 200;
 constexpr int MostEndings = 32;
 constexpr int MostRepeats = 255;
 
@@ -114,6 +120,34 @@ CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view st
     if (opens)
         return isFinal ? Barline::FinalStartRepeat : isDouble ? Barline::DoubleStartRepeat : Barline::StartRepeat;
     return isFinal ? Barline::Final : isDouble ? Barline::Double : kind;
+}
+
+/// In quarter notes a minute.
+std::optional<int> ReadTempo(const CVXXmlElement& sound)
+{
+    constexpr double Slowest = 5;
+    constexpr double Fastest = 1000;
+    const std::string_view text = sound.GetAttribute("tempo");
+    const double tempo = text.empty() ? 0 : QByteArray(text.data(), static_cast<int>(text.size())).toDouble();
+    return tempo >= Slowest && tempo <= Fastest ? std::optional(static_cast<int>(std::lround(tempo))) : std::nullopt;
+}
+
+/// Half-way behind the last one.
+MeasurePosition EndOfNotes(CMeasure& measure)
+{
+    const CVerticalEventChunk* last = measure.GetPrevMainEvent(nullptr);
+    return {&measure, ((last == nullptr ? MeasureWidth / 2 : last->GetPosition()) + MeasureWidth) / 2};
+}
+
+/// Returns the kind of the spanner, or 0 for any other text.
+int32_t FindCrescendoWord(std::string_view text)
+{
+    while (!text.empty() && (text.back() == '.' || text.back() == ' '))
+        text.remove_suffix(1);
+    std::string word(text);
+    if (!word.empty() && word.front() >= 'A' && word.front() <= 'Z')
+        word.front() = static_cast<char>(word.front() - 'A' + 'a');
+    return CodeOf(CrescendoWords, word);
 }
 
 void ReadEnding(const CVXXmlElement& ending, const CSystem& bar)
@@ -243,22 +277,67 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
 {
     CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
     const MeasurePosition place = {&target, measure.grid.GetPosition(time) - 1};
+    const CVXXmlElement* sound = element.FindChild("sound");
+    std::optional<int> tempo = sound == nullptr ? std::nullopt : ReadTempo(*sound);
     for (const CVXXmlElement& type : element) {
         if (type.name != "direction-type")
             continue;
         for (const CVXXmlElement& child : type) {
             if (child.name == "wedge")
                 ReadWedge(child, target, time);
-            else if (child.name == "dynamics")
+            else if (child.name == "dashes")
+                ReadDashes(child, target, time);
+            else if (child.name == "dynamics") {
+                EndCrescendoWords(target, time);
                 ReadDynamics(child, place);
-            else if (child.name == "metronome" && child.childCount != 0)
+            }
+            else if (child.name == "metronome" && child.childCount != 0) {
                 ReadMetronome(child, place);
-            else if (child.name == "words")
-                ReadWords(child, place);
+                tempo.reset();
+            }
+            else if (child.name == "words") {
+                CTempoSymbolChunk* word = ReadWords(child, place);
+                if (word != nullptr && tempo)
+                    word->SetTempoValue(*std::exchange(tempo, std::nullopt));
+            }
             else if (child.name == "pedal" && child.firstAttribute != nullptr)
                 ReadPedal(child, target, time);
         }
     }
+    if (tempo)
+        WriteTempo(*tempo, place);
+}
+
+/// By itself it belongs to the notes that follow it.
+void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
+{
+    const CVXXmlElement* note = element.nextSibling;
+    while (note != nullptr && note->name != "note")
+        note = note->nextSibling;
+    const int staff = note == nullptr ? 0 : ReadStaffIndex(note->GetChildText("staff"));
+    const MeasurePosition place = {&GetMeasure(staff), measure.grid.GetPosition(time) - 1};
+    if (const auto tempo = ReadTempo(element))
+        WriteTempo(*tempo, place);
+    const auto percent = ReadNumber(element.GetAttribute("dynamics"), 1, MostPercentOfForte);
+    if (!percent)
+        return;
+    const int velocity = *percent * DynamicMarkVelocity(Forte) / 100;
+    const Name& nearest =
+        *std::min_element(std::begin(Dynamics), std::end(Dynamics), [&](const Name& a, const Name& b) {
+            return std::abs(DynamicMarkVelocity(a.code) - velocity) < std::abs(DynamicMarkVelocity(b.code) - velocity);
+        });
+    CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, nearest.code, place.position);
+    mark.SetVolume(velocity);
+    mark.SetHidden(true);
+}
+
+/// As a mark that only sets the tempo.
+void MusicXMLImporter::WriteTempo(int tempo, MeasurePosition place)
+{
+    if (!hiddenTempos.emplace(measure.bar->GetIndex(), place.position, tempo).second)
+        return;
+    CTempoMarkChunk::Insert(*transaction, *place.measure, place.position)
+        ->SetTempoData(duration::Quarter, 0, tempo, false);
 }
 
 /// The pedal is let go before the note, where it may be pressed again.
@@ -270,34 +349,104 @@ void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target,
         releases ? measure.grid.GetPositionBefore(time) : measure.grid.GetPosition(time) - 1);
 }
 
-/// A hairpin holds for all voices of the staff where it begins, and ends before the note at which it stops.
+// Hairpins, and words that mean the same
+
 void MusicXMLImporter::ReadWedge(const CVXXmlElement& element, CMeasure& target, Time time)
 {
     const int64_t number = ReadNumber(element.GetAttribute("number")).value_or(1);
+    const std::string_view type = element.GetAttribute("type");
     if (number < 1 || number > SpannerNumbers)
         return;
-    OpenWedge& open = current.wedges[number - 1];
-    const std::string_view type = element.GetAttribute("type");
-    if (type == "crescendo" || type == "diminuendo") {
-        open.start = {&target, measure.grid.GetPosition(time) - 1};
-        open.kind = type == "crescendo" ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
-    }
-    if (type != "stop" || open.start.measure == nullptr)
+    if (type == "stop")
+        return EndDynamicLine(tags::Hairpin, static_cast<int>(number), target, time);
+    if (type != "crescendo" && type != "diminuendo")
         return;
+    EndCrescendoWords(target, time);
+    const int32_t kind =
+        type == "crescendo" ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
+    current.dynamicLines.push_back(
+        {tags::Hairpin, static_cast<int>(number), kind, {}, {&target, measure.grid.GetPosition(time) - 1}});
+}
 
-    const MeasurePosition start = std::exchange(open.start, {nullptr, 0});
-    MeasurePosition end = {start.measure->GetStaff().GetMeasure(target.GetIndex()),
-                           measure.grid.GetPositionBefore(time)};
-    if (time == 0 && end.measure != start.measure) {
-        end.measure = end.measure->GetPrevSystemMeasure();
-        const CVerticalEventChunk* last = end.measure->GetPrevMainEvent(nullptr);
-        end.position = ((last == nullptr ? MeasureWidth / 2 : last->GetPosition()) + MeasureWidth) / 2;
+/// They belong to the word before them.
+void MusicXMLImporter::ReadDashes(const CVXXmlElement& element, const CMeasure& target, Time time)
+{
+    const int number = ReadNumber(element.GetAttribute("number"), 1, SpannerNumbers).value_or(1);
+    if (element.GetAttribute("type") == "stop")
+        return EndDynamicLine(tags::Crescendo, number, target, time);
+    if (current.dynamicLines.empty())
+        return;
+    OpenDynamicLine& last = current.dynamicLines.back();
+    if (last.tag == tags::Crescendo && last.start.measure == &target &&
+        last.start.position == measure.grid.GetPosition(time) - 1)
+        last.number = number;
+}
+
+/// Of lines with the same number, the last one on the same staff is meant: each staff of a piano may count by itself.
+void MusicXMLImporter::EndDynamicLine(RecordTag tag, int number, const CMeasure& target, Time time)
+{
+    auto& lines = current.dynamicLines;
+    auto found = lines.end();
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        const bool isOnStaff = &line->start.measure->GetStaff() == &target.GetStaff();
+        if (line->tag == tag && line->number == number &&
+            (isOnStaff || found == lines.end() || &found->start.measure->GetStaff() != &target.GetStaff()))
+            found = line;
     }
+    if (found == lines.end())
+        return;
+    WriteDynamicLine(*found, FindLineEnd(*found, target, time));
+    lines.erase(found);
+}
+
+/// One without an end lasts until another sign says how loud it is.
+void MusicXMLImporter::EndCrescendoWords(const CMeasure& target, Time time)
+{
+    auto& lines = current.dynamicLines;
+    const auto isOver = [&](const OpenDynamicLine& line) {
+        return line.number == 0 && &line.start.measure->GetStaff() == &target.GetStaff();
+    };
+    for (const OpenDynamicLine& line : lines) {
+        if (isOver(line))
+            WriteDynamicLine(line, FindLineEnd(line, target, time));
+    }
+    lines.erase(std::remove_if(lines.begin(), lines.end(), isOver), lines.end());
+}
+
+/// Or else it lasts for some bars, up to the end of the one that was read last.
+void MusicXMLImporter::EndLongWords(int longestInBars)
+{
+    auto& lines = current.dynamicLines;
+    const int bar = measure.bar->GetIndex();
+    const auto isOver = [&](const OpenDynamicLine& line) {
+        return line.number == 0 && line.start.measure->GetIndex() <= bar - longestInBars;
+    };
+    for (const OpenDynamicLine& line : lines) {
+        if (isOver(line))
+            WriteDynamicLine(line, EndOfNotes(*line.start.measure->GetStaff().GetMeasure(bar)));
+    }
+    lines.erase(std::remove_if(lines.begin(), lines.end(), isOver), lines.end());
+}
+
+/// It ends before the note at which it stops.
+MeasurePosition MusicXMLImporter::FindLineEnd(const OpenDynamicLine& line, const CMeasure& endMeasure, Time time) const
+{
+    const MeasurePosition start = line.start;
+    CMeasure* last = start.measure->GetStaff().GetMeasure(endMeasure.GetIndex());
+    MeasurePosition end = time == 0 && last != start.measure
+                              ? EndOfNotes(*last->GetPrevSystemMeasure())
+                              : MeasurePosition{last, measure.grid.GetPositionBefore(time)};
     if (end.measure == start.measure && end.position <= start.position) {
         const CVerticalEventChunk* next = end.measure->FindNearestVerticalEvent(start.position + 2, 1);
         end.position = (start.position + (next == nullptr ? MeasureWidth : next->GetPosition())) / 2 + 1;
     }
-    CLongChunkData::CreateWithUndo(*transaction, tags::Hairpin, open.kind, start, end);
+    return end;
+}
+
+/// It holds for all voices of the staff where it begins.
+void MusicXMLImporter::WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end)
+{
+    CLongChunkData::CreateWithUndo(*transaction, line.tag, line.kind, line.start, end)->SetName(line.word);
 }
 
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
@@ -330,10 +479,16 @@ void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositi
         ->ChangeWithUndo(*transaction, beatUnit != 0 ? beatUnit : duration::Quarter, dots, tempo);
 }
 
-void MusicXMLImporter::ReadWords(const CVXXmlElement& element, MeasurePosition place)
+CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& element, MeasurePosition place)
 {
     if (const int32_t kind = CodeOf(TempoWords, element.text))
-        CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position);
+        return static_cast<CTempoSymbolChunk*>(
+            CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position));
+    if (const int32_t kind = FindCrescendoWord(element.text)) {
+        const bool isUsual = element.text == NameOf(CrescendoWords, kind);
+        current.dynamicLines.push_back({tags::Crescendo, 0, kind, isUsual ? CString() : element.text, place});
+    }
+    return nullptr;
 }
 
 void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)

@@ -163,7 +163,7 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
                 pending.erase(best);
             }
             if (head.startsTie)
-                pending.push_back({head, chord->voice, barIndex, chord->GetEnd()});
+                pending.push_back({head, chord->voice, chord->staff, barIndex, chord->GetEnd()});
         }
     }
 

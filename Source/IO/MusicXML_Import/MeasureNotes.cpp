@@ -245,7 +245,8 @@ int32_t MeasureGrid::GetClefPosition(Time time) const
 int32_t MeasureGrid::GetPositionBefore(Time time) const
 {
     const auto moment = moments.find(time);
-    return ((moment == moments.begin() ? 0 : std::prev(moment)->second.position) + GetClefPosition(time)) / 2;
+    const int32_t before = moment == moments.begin() ? 0 : std::prev(moment)->second.position;
+    return std::max((before + GetClefPosition(time)) / 2, before + 1);
 }
 
 } // namespace vx::musicxml

@@ -62,10 +62,13 @@ std::string OnOneLine(std::string_view text)
     return line;
 }
 
-bool IsHairpin(const CVXXmlElement& direction)
+/// The offset of most directions only says where they are drawn, unless the file tells otherwise.
+bool CountsWithOffset(const CVXXmlElement& direction)
 {
     const CVXXmlElement* type = direction.FindChild("direction-type");
-    return type != nullptr && type->FindChild("wedge") != nullptr;
+    const CVXXmlElement* offset = direction.FindChild("offset");
+    return offset != nullptr && (offset->GetAttribute("sound") == "yes" || direction.name == "sound" ||
+                                 (type != nullptr && type->FindChild("wedge") != nullptr));
 }
 
 void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
@@ -217,8 +220,10 @@ void MusicXMLImporter::ReadMidiInstrument(const CVXXmlElement& element, MusicXML
 bool MusicXMLImporter::CreateStaffEntry(MusicXMLPartEntry& entry)
 {
     CSystemManager& manager = part->GetSystemManager();
-    if (manager.GetStaffCount() >= MostStaves)
+    if (manager.GetStaffCount() >= MostStaves) {
+        hasAllStaves = false;
         return false;
+    }
     CStaff* staff = manager.GetStaff(0);
     if (!partEntries.empty() || !entry.staves.empty()) {
         const int index = entry.staves.empty() ? manager.GetStaffCount() : entry.staves.back().staff->GetIndex() + 1;
@@ -284,6 +289,8 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
         progress.AdvanceProgress(1);
     }
     WriteBeams();
+    if (measure.bar != nullptr)
+        EndLongWords(0);
     FinishInstruments();
 }
 
@@ -303,8 +310,8 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
             measure.sum = SnapToBeats(std::max<Time>(measure.sum - ReadDuration(child), 0));
         else if (child.name == "forward")
             ReadForward(child);
-        else if (child.name == "direction")
-            measure.signs.push_back({&child, GetTime() + (IsHairpin(child) ? ReadOffset(child) : 0)});
+        else if (child.name == "direction" || child.name == "sound")
+            measure.signs.push_back({&child, GetTime() + (CountsWithOffset(child) ? ReadOffset(child) : 0)});
         else if (child.name == "harmony")
             measure.signs.push_back({&child, GetTime() + std::max<Time>(ReadOffset(child), 0)});
         else if (child.name == "attributes")
@@ -453,6 +460,8 @@ void MusicXMLImporter::Finish()
     ShowNames();
     part->GetSystemManager().RenumberBars();
     LayOutNewMusic(*transaction, *part, slursBelow);
+    const ScoreUpdates::Pause pause(&score);
+    part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }
 
 /// Where there are several parts, the reader must be told which is which.

@@ -11,6 +11,7 @@
 #include <optional>
 #include <set>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 namespace vx {
@@ -24,6 +25,7 @@ class CStaff;
 class CStemChunk;
 class CSystem;
 class CTabulatureStemChunk;
+class CTempoSymbolChunk;
 struct CVXXmlElement;
 
 struct MusicXMLInstrumentRecord
@@ -42,6 +44,7 @@ struct MusicXMLStaffEntry
     bool visible = true;
     int lineCount = 5;
     std::map<int, int> openExtenders; ///< For each verse whose syllable is held, the voice of the file that sings it.
+    std::map<int, int> firstVerses;   ///< For each voice of the file, the line of its first verse.
     std::set<int> tunedStrings;
 };
 
@@ -66,6 +69,7 @@ public:
 
     /// Returns false when the file is refused or the user cancels; the score is of no use then. It cannot be undone.
     bool Import(CEditTransaction& transaction, const CString& path);
+    bool HasAllStaves() const { return hasAllStaves; } ///< False when the file has more than a score has room for.
 
 private:
     using Time = musicxml::Time;
@@ -83,6 +87,7 @@ private:
     {
         Head head;
         int voice;
+        int staff;
         int barIndex;
         Time end; ///< From the start of the bar that is being read.
     };
@@ -92,10 +97,14 @@ private:
         int voice = CLongChunkData::AllVoices;
         std::optional<bool> below;
     };
-    struct OpenWedge
+    /// A hairpin, or a word such as "cresc." that has no end of its own when its number is 0.
+    struct OpenDynamicLine
     {
-        MeasurePosition start = {nullptr, 0};
-        int32_t kind = 0;
+        RecordTag tag;
+        int number;
+        int32_t kind;
+        CString word;
+        MeasurePosition start;
     };
 
     /// What lasts while one part of the file is read.
@@ -106,7 +115,8 @@ private:
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
         std::vector<PendingTie> pendingTies;
         std::array<OpenSlur, musicxml::SpannerNumbers> slurs;
-        std::array<OpenWedge, musicxml::SpannerNumbers> wedges;
+        std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
+        int verseCount = 0;                        ///< Of the voice that has most, so far.
     };
 
     /// A clef, a direction or a chord symbol: it is written when the places of the notes are known.
@@ -164,6 +174,8 @@ private:
     // From the notes of a measure to the score: ImportNotes.cpp
     void WriteMeasure();
     void AssignBeams();
+    int FindTiedStaff(const Chord& chord) const;
+    void PartWords();
     void HoldSyllables();
     Time TakeRestingStaves(); ///< Returns the length of the measure.
     CVerticalEventChunk& AddEvent(CMeasure& target, int32_t position);
@@ -196,9 +208,18 @@ private:
     void ReadDirection(const CVXXmlElement& element, Time time);
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
+    void ReadDashes(const CVXXmlElement& element, const CMeasure& measure, Time time);
+    void EndDynamicLine(RecordTag tag, int number, const CMeasure& measure, Time time);
+    void EndCrescendoWords(const CMeasure& measure, Time time);
+    void EndLongWords(int longestInBars);
+    MeasurePosition FindLineEnd(const OpenDynamicLine& line, const CMeasure& endMeasure, Time time) const;
+    void WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end);
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
     void ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
-    void ReadWords(const CVXXmlElement& element, MeasurePosition place);
+    /// Returns the tempo word that it has put in, or null.
+    CTempoSymbolChunk* ReadWords(const CVXXmlElement& element, MeasurePosition place);
+    void ReadSound(const CVXXmlElement& element, Time time);
+    void WriteTempo(int tempo, MeasurePosition place);
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
@@ -208,9 +229,11 @@ private:
     CEditTransaction* transaction = nullptr;
     CPart* part = nullptr;
     std::vector<MusicXMLPartEntry> partEntries;
+    bool hasAllStaves = true;
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
+    std::set<std::tuple<int, int32_t, int>> hiddenTempos; ///< By bar and position: many files repeat them in each part.
     SlurSides slursBelow;
     int divisions = 4; ///< Of a quarter note.
     PartState current;

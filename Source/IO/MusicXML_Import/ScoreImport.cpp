@@ -2,6 +2,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/NoteReader.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -11,6 +12,7 @@ namespace vx {
 namespace {
 
 constexpr TextId LoadingFile = 262;
+constexpr TextId StavesAreMissing = 64781;
 
 } // namespace
 
@@ -20,17 +22,25 @@ bool CScore::ImportMusicXml(const CString& path)
     // The document hears of the end of the edit on this thread, not on that of the job.
     const EditLevel level(building, undo::InsertPart);
     bool isRefused = false;
+    bool isWhole = true;
     CProgressInterface job([&](CProgressInterface& progress) {
         CString text;
         text.FormatById(LoadingFile, static_cast<const char*>(path));
         progress.SetProgressText(text);
-        const bool isRead = MusicXMLImporter(*this, progress).Import(building, path);
+        MusicXMLImporter importer(*this, progress);
+        const bool isRead = importer.Import(building, path);
+        isWhole = importer.HasAllStaves();
         isRefused = !isRead && !progress.IsProgressCancelled();
         return isRead;
     });
     const bool isRead = job.RunProgressJob();
     if (isRefused)
         MessageBoxText(DescribeLoadResult(ScoreLoadResult::Corrupted), box::Error);
+    if (isRead && !isWhole) {
+        CString text;
+        text.FormatById(StavesAreMissing, musicxml::MostStaves);
+        MessageBoxText(text, box::Warning);
+    }
     return isRead;
 }
 
