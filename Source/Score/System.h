@@ -123,8 +123,11 @@ public:
     CTimeSignatureChunk* SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator,
                                                   int32_t denominator);
     void CopyLayoutTo(CEditTransaction& transaction, CSystem& target, bool withVisibility, bool skipLines);
-    /// Its clefs, keys and metre go on in the next bar. Returns false for the only bar of a part, which stays.
+    /// Its clefs, keys and metre go on in the next bar, and the signs of both its barlines on the one that stays.
+    /// Returns false for the only bar of a part, which stays too.
     bool DeleteWithUndo(CEditTransaction& transaction);
+    /// The same, but the signs of its start barline go with it.
+    bool DeleteWithStartBarline(CEditTransaction& transaction);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< its width, its indents and its staves
     void ShowAllMeasuresWithUndo(CEditTransaction& transaction);    ///< but those of ossias
 

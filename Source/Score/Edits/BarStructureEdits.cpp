@@ -148,7 +148,7 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
     const int64_t width = int64_t{first.GetNominalWidth()} + second.GetNominalWidth();
     first.ResizeWithUndo(transaction,
                          static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
-    return second.DeleteWithUndo(transaction); // A bar takes its start barline along.
+    return second.DeleteWithStartBarline(transaction);
 }
 
 // Signatures
@@ -211,7 +211,7 @@ bool CSystem::MergeIntoWithUndo(CEditTransaction& transaction, const std::vector
         MoveVisibleStaves(transaction, *sources[i], *targets[i]);
     RecreateSpanners(transaction, manager);
     for (CSystem* bar : sources)
-        bar->DeleteWithUndo(transaction);
+        bar->DeleteWithStartBarline(transaction);
     manager.GetPart().UpdateStaffBracketing(transaction);
     return true;
 }

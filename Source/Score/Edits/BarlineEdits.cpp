@@ -35,9 +35,9 @@ void CBarlineChunk::UpdateKindForEnding(CEditTransaction& transaction)
 
 void CBarlineChunk::CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const
 {
-    target.SetParamWithUndo(transaction, KindParam, static_cast<int32_t>(kind));
     target.SetEndingClosedWithUndo(transaction, endingCloses);
     target.SetEndingNumbersWithUndo(transaction, endingNumbers);
+    target.SetParamWithUndo(transaction, KindParam, static_cast<int32_t>(kind)); // The endings have changed it.
     for (const auto& jump : jumps)
         jump->CopyToBarline(target, transaction);
 }

@@ -141,10 +141,10 @@ void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
         while (!end.GetJumps().empty())
             end.GetJumps().front()->DeleteWithUndo(transaction);
         last.GetStartBarline()->CopyPropertiesTo(end, transaction);
-        last.DeleteWithUndo(transaction);
+        last.DeleteWithStartBarline(transaction);
     }
     while (bars.GetSystemCount() > 1 && !bars.GetFirstSystem()->HasMusic())
-        bars.GetFirstSystem()->DeleteWithUndo(transaction);
+        bars.GetFirstSystem()->DeleteWithStartBarline(transaction);
 }
 
 void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
@@ -158,20 +158,6 @@ void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
         const std::vector<CStaff*> going = staff == nullptr ? std::vector<CStaff*>() : staff->CollectWithOssias();
         if (staff != nullptr && std::all_of(going.begin(), going.end(), isEmpty))
             staff->DeleteWithUndo(transaction);
-    }
-}
-
-void CPart::DeleteVoices(CEditTransaction& transaction, const std::vector<std::array<bool, 4>>& kept)
-{
-    const CSystemManager::UpdatePause pause(*systemManager);
-    for (const auto& staff : systemManager->GetStaves()) {
-        const size_t row = staff->GetIndex();
-        for (int voice = 0; voice < CStaff::VoiceCount && row < kept.size(); ++voice) {
-            if (kept[row][voice])
-                continue;
-            for (CMeasure* measure : staff->GetMeasures())
-                measure->DeleteVoiceWithUndo(transaction, voice);
-        }
     }
 }
 

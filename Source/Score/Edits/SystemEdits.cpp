@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
@@ -104,6 +105,13 @@ static void HandOverClef(CEditTransaction& transaction, const CMeasure& measure)
 }
 
 bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
+{
+    if (manager->GetSystemCount() > 1)
+        BarlineSigns::WithoutBar(*this).WriteTo(transaction, *GetEndBarline());
+    return DeleteWithStartBarline(transaction);
+}
+
+bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
 {
     if (manager->GetSystemCount() == 1)
         return false;

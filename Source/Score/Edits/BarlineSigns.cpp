@@ -1,0 +1,138 @@
+#include "Score/Edits/BarlineSigns.h"
+
+#include "Score/Operations/EditTransaction.h"
+#include "Score/System.h"
+
+namespace vx {
+
+namespace {
+
+using Barline = CBarlineChunk;
+
+Barline::Kind LineOf(Barline::Kind kind)
+{
+    switch (kind) {
+    case Barline::None:
+    case Barline::Double:
+    case Barline::Final:
+        return kind;
+    case Barline::DoubleStartRepeat:
+        return Barline::Double;
+    case Barline::FinalStartRepeat:
+        return Barline::Final;
+    default:
+        return Barline::Single;
+    }
+}
+
+/// These stand where the music goes on from; all other marks end the music before them.
+bool BeginsMusic(const CJumpChunk& jump)
+{
+    return jump.GetKind() == CJumpChunk::Segno || jump.GetKind() == CJumpChunk::Coda;
+}
+
+} // namespace
+
+BarlineSigns::BarlineSigns(const CBarlineChunk& barline)
+    : line(LineOf(barline.GetKind())),
+      endsRepeat(barline.GetKind() == Barline::EndRepeat || barline.GetKind() == Barline::EndAndStartRepeat),
+      endsEnding(barline.ClosesEnding()), layoutBreak(barline.GetLayoutBreak()), startsRepeat(barline.OpensRepeat()),
+      repeatCount(barline.GetRepeatCount()), startedEndings(barline.GetStartingEndings())
+{}
+
+void BarlineSigns::AddEndOf(const CBarlineChunk& other)
+{
+    AddEnd(BarlineSigns(other));
+    AddJumps(other, false);
+}
+
+void BarlineSigns::AddStartOf(const CBarlineChunk& other)
+{
+    AddStart(BarlineSigns(other));
+    AddJumps(other, true);
+}
+
+BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar)
+{
+    BarlineSigns start(*bar.GetStartBarline());
+    BarlineSigns end(*bar.GetEndBarline());
+    if (start.startsRepeat && end.endsRepeat)
+        start.startsRepeat = end.endsRepeat = false;
+    if (start.startedEndings != 0 && end.endsEnding) {
+        start.startedEndings = 0;
+        end.endsEnding = false;
+    }
+    if (end.layoutBreak == Barline::DefaultBreak && start.layoutBreak == Barline::BreakPage)
+        end.layoutBreak = Barline::BreakPage;
+    end.AddEnd(start);
+    end.AddStart(start);
+    for (const bool beginsMusic : {false, true})
+        end.AddJumps(*bar.GetStartBarline(), beginsMusic);
+
+    if (bar.GetPrevSystem() == nullptr)
+        end.endsRepeat = end.endsEnding = false;
+    if (bar.GetNextSystem() == nullptr)
+        end.startsRepeat = false;
+    return end;
+}
+
+void BarlineSigns::AddEnd(const BarlineSigns& other)
+{
+    const bool isStronger = other.line == Barline::Double || other.line == Barline::Final;
+    if (isStronger && line != Barline::Final)
+        line = other.line;
+    endsRepeat |= other.endsRepeat;
+    endsEnding |= other.endsEnding;
+}
+
+void BarlineSigns::AddStart(const BarlineSigns& other)
+{
+    if (other.startsRepeat && !startsRepeat)
+        repeatCount = other.repeatCount;
+    startsRepeat |= other.startsRepeat;
+    if (startedEndings == 0)
+        startedEndings = other.startedEndings;
+}
+
+void BarlineSigns::AddJumps(const CBarlineChunk& other, bool beginsMusic)
+{
+    for (const auto& jump : other.GetJumps()) {
+        if (BeginsMusic(*jump) == beginsMusic)
+            addedJumps.push_back(jump.get());
+    }
+}
+
+Barline::Kind BarlineSigns::GetKind() const
+{
+    if (endsRepeat)
+        return startsRepeat ? Barline::EndAndStartRepeat : Barline::EndRepeat;
+    if (!startsRepeat)
+        return line;
+    return line == Barline::Double  ? Barline::DoubleStartRepeat
+           : line == Barline::Final ? Barline::FinalStartRepeat
+                                    : Barline::StartRepeat;
+}
+
+void BarlineSigns::WriteTo(CEditTransaction& transaction, CBarlineChunk& target) const
+{
+    // Endings change the kind, so that comes behind them.
+    if (endsEnding != target.ClosesEnding())
+        target.SetEndingClosedWithUndo(transaction, endsEnding);
+    if (startedEndings != target.GetStartingEndings())
+        target.SetEndingNumbersWithUndo(transaction, startedEndings);
+    const std::pair<Barline::Param, int32_t> params[] = {
+        {Barline::KindParam, GetKind()},
+        {Barline::RepeatCountParam, repeatCount},
+        {Barline::LayoutBreakParam, layoutBreak},
+    };
+    for (const auto& [param, value] : params) {
+        if (target.GetParam(param) != value)
+            target.SetParamWithUndo(transaction, param, value);
+    }
+    for (const CJumpChunk* jump : addedJumps) {
+        if (!target.HasJump(jump->GetKind()))
+            jump->CopyToBarline(target, transaction);
+    }
+}
+
+} // namespace vx

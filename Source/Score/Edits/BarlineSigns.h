@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+
+/// The signs of a barline, told apart by the music that they belong to: what ends the music before it, and what begins
+/// the music after it. Where bars come, go or meet, each of the two goes its own way:
+///
+///     BarlineSigns signs(kept);
+///     signs.AddEndOf(other);
+///     signs.WriteTo(transaction, kept);
+///
+/// What a barline has already is never taken away by adding, and no jump mark comes twice.
+class BarlineSigns
+{
+public:
+    explicit BarlineSigns(const CBarlineChunk& barline);
+
+    void AddEndOf(const CBarlineChunk& other);
+    void AddStartOf(const CBarlineChunk& other);
+    /// The signs of the barline that is left when the bar between two of them goes. A repeat or an ending of nothing
+    /// but this bar goes with it.
+    static BarlineSigns WithoutBar(const CSystem& bar);
+
+    void WriteTo(CEditTransaction& transaction, CBarlineChunk& target) const;
+
+private:
+    void AddEnd(const BarlineSigns& other);
+    void AddStart(const BarlineSigns& other);
+    void AddJumps(const CBarlineChunk& other, bool beginsMusic);
+    CBarlineChunk::Kind GetKind() const;
+
+    // Of the music before
+    CBarlineChunk::Kind line; ///< without repeats
+    bool endsRepeat;
+    bool endsEnding;
+    CBarlineChunk::LayoutBreak layoutBreak;
+    // Of the music after
+    bool startsRepeat;
+    int32_t repeatCount;
+    uint32_t startedEndings;
+
+    std::vector<const CJumpChunk*> addedJumps;
+};
+
+} // namespace vx
