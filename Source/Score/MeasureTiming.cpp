@@ -8,6 +8,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <array>
@@ -225,6 +226,24 @@ void CMeasure::TimeEvents()
     PlaceGraceEvents(events);
 }
 
+std::vector<TimedVoice> TimeVoices(const CMeasure& measure)
+{
+    std::vector<TimedVoice> voices;
+    std::array<int32_t, VoiceCount> ends = {};
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CDurationChunk* chunk : event->IsGrace() ? std::vector<CDurationChunk*>() : event->CollectVoices()) {
+            int32_t& end = ends[chunk->GetVoice()];
+            // A long rest may be written in the middle of its time, and a whole one lasts as long as the measure.
+            const bool isLongRest = IsLongRest(*chunk);
+            const int32_t start = isLongRest ? end : event->GetTime() - event->GetTimeShift();
+            const int32_t length = chunk->GetLength(true);
+            end = Bounded(EndOf(start, isLongRest ? std::min(length, measure.GetMeasureLength()) : length));
+            voices.push_back({chunk, start, end});
+        }
+    }
+    return voices;
+}
+
 CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
 {
     VoiceEnds ends;
@@ -294,17 +313,6 @@ int32_t CMeasure::TimeToSymbolPosition(int32_t time) const
         return 0;
     const int64_t offset = (time - before.time) * (after.position - before.position) / (after.time - before.time);
     return Bounded(std::max<int64_t>(before.position + offset, 0));
-}
-
-int32_t CMeasure::TimeToLinearPosition(int32_t time) const
-{
-    const int32_t length = GetMeasureLength();
-    return length <= 0 ? 0 : static_cast<int32_t>(int64_t{time} * MeasureWidth / length);
-}
-
-int32_t CMeasure::PositionToLinearTime(int32_t position) const
-{
-    return static_cast<int32_t>(int64_t{GetMeasureLength()} * position / MeasureWidth);
 }
 
 CVerticalEventChunk* CMeasure::FindVerticalEventAtTime(int32_t time, bool backwards) const

@@ -48,6 +48,16 @@ void CStaff::SetPlace(CSystemManager& newManager, int newIndex)
 
 int CStaff::GetNormalIndex() const { return manager->IndexOfNormalStaff(*this); }
 
+int CStaff::GetNumberOfInstrument() const
+{
+    if (IsOssia())
+        return -1;
+    return static_cast<int>(
+        std::count_if(manager->GetStaves().begin(), manager->GetStaves().begin() + index, [&](const auto& staff) {
+            return !staff->IsOssia() && staff->instrumentIndex == instrumentIndex;
+        }));
+}
+
 CStaff* CStaff::GetNextStaff() const { return manager->GetStaff(index + 1); }
 
 CStaff* CStaff::GetPrevStaff() const { return manager->GetStaff(index - 1); }
@@ -233,8 +243,6 @@ void CStaff::SetVoiceInstrument(int voice, std::shared_ptr<CMidiInstrument> inst
 }
 
 int CStaff::GetVoiceProgram(int voice) { return GetVoiceInstrument(voice).GetProgram(); }
-
-bool CStaff::UsesPartProgram(int voice) { return !GetVoiceInstrument(voice).HasProgram(); }
 
 void CStaff::SetVoiceProgram(int voice, uint8_t program) { GetVoiceInstrument(voice).SetProgramValue(program); }
 

@@ -46,7 +46,8 @@ public:
     CPart& GetPart() const;
     int GetIndex() const { return index; } ///< The manager keeps this up to date.
     void SetPlace(CSystemManager& newManager, int newIndex);
-    int GetNormalIndex() const; ///< Counts only the staves that are no ossias, and returns -1 for an ossia.
+    int GetNormalIndex() const;        ///< Counts only the staves that are no ossias, and returns -1 for an ossia.
+    int GetNumberOfInstrument() const; ///< The same, but counts only those with the same instrument.
     CStaff* GetNextStaff() const;
     CStaff* GetPrevStaff() const;
 
@@ -105,7 +106,6 @@ public:
     CMidiInstrument& GetVoiceInstrument(int voice);
     void SetVoiceInstrument(int voice, std::shared_ptr<CMidiInstrument> instrument);
     int GetVoiceProgram(int voice);
-    bool UsesPartProgram(int voice);
     /// CMidiInstrument::StaffProgram selects the program of the staff's instrument.
     void SetVoiceProgram(int voice, uint8_t program);
     const DrumSetMap& GetDrumSetMap() const { return drumSetMap; }

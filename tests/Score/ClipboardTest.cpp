@@ -11,7 +11,7 @@ namespace vx {
 namespace {
 
 /// The clipboard holds bars 3 to 5 of a piano part, which had a key, a style and an instrument of its own. The score is
-/// then a new one that lacks these, with a half note in each bar of its upper staff.
+/// then a new one that lacks these, with two notes in each bar of its upper staff.
 class ClipboardTest : public ChordFixture
 {
 protected:
@@ -33,8 +33,10 @@ protected:
         score.textStyles.styles.resize(CETextStyleMgr::FirstOwnStyle);
         score.instrumentTable.entries.resize(NewInstrument - 1);
         AddPart({CClefChunk::Treble});
-        for (int bar = 0; bar < 6; ++bar)
-            Chord({0, bar, 15}, duration::Half, {9});
+        for (int bar = 0; bar < 6; ++bar) {
+            Chord({0, bar, 0}, duration::Half, {9}).ChangeDots(edit, 1, false);
+            Chord({0, bar, 15}, duration::Quarter, {9});
+        }
         Part().Relayout();
     }
 
@@ -65,12 +67,13 @@ protected:
         std::string text;
         for (int bar = firstBar; bar <= lastBar; ++bar) {
             for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents()) {
-                const CStemChunk& stem = *event->CollectStems().front();
-                const CNoteChunk* tiedTo = stem.GetNote(0)->GetNextTiedNote();
-                if (stem.GetBottomNotePosition() != NotePositionAt(9)) {
-                    text += std::to_string(stem.GetDurationCode()) + ":" +
-                            std::to_string(stem.GetTopNotePosition() - NotePositionAt(0)) +
-                            (stem.HasBeam() ? "b" : "") + (stem.GetSpanners(tags::Slur).empty() ? "" : "s") +
+                for (const CStemChunk* stem : event->CollectStems()) {
+                    const CNoteChunk* tiedTo = stem->GetNote(0)->GetNextTiedNote();
+                    if (stem->GetBottomNotePosition() == NotePositionAt(9))
+                        continue;
+                    text += std::to_string(stem->GetDurationCode()) + ":" +
+                            std::to_string(stem->GetTopNotePosition() - NotePositionAt(0)) +
+                            (stem->HasBeam() ? "b" : "") + (stem->GetSpanners(tags::Slur).empty() ? "" : "s") +
                             (tiedTo != nullptr && tiedTo->GetMeasure()->GetIndex() <= lastBar ? "~" : "") +
                             (event->GetLyric(0).IsEmpty() ? " " : "l ");
                 }
@@ -148,8 +151,8 @@ TEST_F(ClipboardTest, InTheMiddleOfABarItRunsOverTheBarlines)
         {"merge", [&] { paste(false); }, [&] { EXPECT_EQ(countOldNotes(), 6); }},
         {"replace", [&] { paste(true); },
          [&] {
-             EXPECT_EQ(Measure(0, 1).GetNextVerticalEvent(nullptr)->GetPosition(), MeasureWidth * 5 / 8);
-             EXPECT_EQ(Describe(0, 1, 4), "5:1b 5:2b 4:3sl 3:1s~ 5:1bs 5:2bs 4:3sl T 3:1~ 5:1b 5:2b 4:3l 3:1 ");
+             EXPECT_EQ(Measure(0, 1).FindVerticalEventAtTime(0, false)->CollectNotes().size(), 1U);
+             EXPECT_EQ(Describe(0, 1, 4), "5:1b 5:2b 4:3sl 3:1s~ 5:1bs 5:2bs 4:3sl 3:1~ 5:1b 5:2b T 4:3l 3:1 ");
              EXPECT_EQ(countOldNotes(), 3);
              EXPECT_EQ(Manager().GetStaffCount(), 1);
          }},
@@ -179,7 +182,7 @@ TEST_F(ClipboardTest, MeasuresBehindAnEmptyOneKeepTheirPlaces)
     clipboard.CopySelection(Part(), true, true);
     clipboard.PasteMeasures(Measure(0, 3), edit, true);
     EXPECT_TRUE(Measure(0, 3).IsEmpty());
-    EXPECT_EQ(Measure(0, 4).CountVerticalEvents(), 1);
+    EXPECT_EQ(Measure(0, 4).CountVerticalEvents(), 2);
 }
 
 TEST_F(ClipboardTest, StemsTurnWhereAnotherClefMovesTheirNotes)

@@ -40,6 +40,7 @@ protected:
         for (CMeasure* measure : source.GetMeasures())
             measure->PasteInto(edit, target, offset + measure->GetIndex() * MeasureWidth, context);
         source.PasteSpannersInto(edit, target.GetStaff(), context);
+        context.pitches.WriteAccidentals(edit);
     }
 
     std::vector<int> Keys(int staff, int bar)
@@ -239,7 +240,7 @@ TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
          }},
         {"replace", [&] { PasteBars(0, false, true); },
          [&] {
-             EXPECT_EQ(Keys(1, 0), std::vector<int>{64});
+             EXPECT_EQ(Keys(1, 0), std::vector<int>{44});
              expectOldSignaturesIn(2);
          }},
         {"insert", [&] { PasteBars(1, true, false); },

@@ -1,11 +1,23 @@
 #pragma once
 
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Measure.h"
 
+#include <array>
+#include <map>
 #include <optional>
 #include <unordered_map>
 
 namespace vx {
+
+class CVerticalEventChunk;
+
+/// In duration units from the start of the measure.
+struct MeasureTime
+{
+    CMeasure* measure;
+    int32_t time;
+};
 
 /// Remembers, during one paste, which new object stands for which copied one, so that spanners find their ends.
 class CPasteAssociationsMap
@@ -30,7 +42,37 @@ public:
 
     void ClearAssociations();
 
+    // When music is merged with other music, each event goes to its time and has a place of its own: see MergePlan.
+
+    static constexpr int LeftOut = -1;
+    using VoiceMap = std::array<int, 4>; ///< For each voice of the copy, the one that it becomes, or LeftOut.
+    struct PlannedEvent
+    {
+        MeasurePosition place; ///< Without a measure it is not pasted.
+        VoiceMap voices;
+    };
+    /// What stands beside the event goes with it.
+    void PlanEvent(const CVerticalEventChunk& source, const PlannedEvent& planned);
+    const PlannedEvent* FindPlanned(const CMeasureChunk& source) const; ///< null for one that goes where it stood
+    bool IsPlanned(const CMeasure& source) const { return plannedPlaces.count(source.GetId()) > 0; }
+
+    void MapVoices(const CMeasure& source, const VoiceMap& newVoices) { voices[source.GetId()] = newVoices; }
+    /// Returns the voice that a spanner gets which begins in this measure of the copy.
+    int FindPastedVoice(const CMeasure& source, int voice) const;
+
+    /// Says at which time a copied measure begins. That may be before the target's start or beyond its end.
+    void AddTimeAssociation(int32_t sourceMeasureId, MeasureTime start) { times[sourceMeasureId] = start; }
+    /// Returns nothing when no time was noted for the measure, or when the staff ends before.
+    std::optional<MeasureTime> FindPastedTime(const CMeasure& source, int32_t time) const;
+
 private:
+    std::optional<MeasurePosition> FindPlannedPlace(const std::map<int32_t, MeasurePosition>& places,
+                                                    int32_t position) const;
+
+    std::unordered_map<int32_t, PlannedEvent> plannedEvents;
+    std::unordered_map<int32_t, std::map<int32_t, MeasurePosition>> plannedPlaces; ///< of the events of each measure
+    std::unordered_map<int32_t, VoiceMap> voices;
+    std::unordered_map<int32_t, MeasureTime> times;
     std::unordered_map<int32_t, CScoreObject*> objects;
     std::unordered_map<int32_t, MeasurePosition> measures;
 };

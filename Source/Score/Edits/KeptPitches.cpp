@@ -48,6 +48,7 @@ void KeptPitches::Remember(CSystem& bar)
 
 void KeptPitches::Expect(const CNoteChunk& note, int alteration)
 {
+    LookInto(note.GetMeasure()->GetSystem());
     pitches[note.GetId()] = {note.ComputeDiatonicStep(), alteration};
 }
 

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -36,21 +37,6 @@ int WrittenKeyOf(const CNoteChunk& note)
     return 12 * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
 }
 
-/// Whatever leads from an event to others would be lost in a merge.
-bool HangsOnOthers(const CVerticalEventChunk& event)
-{
-    const auto isJoined = [](const CDurationChunk* voice) { return voice->HasBeam() || voice->IsTremoloPart(); };
-    const auto isLinked = [](const CNoteBaseChunk* anyNote) {
-        const auto* note = dynamic_cast<const CNoteChunk*>(anyNote);
-        return note != nullptr && (note->GetIncomingTie() || note->GetOutgoingTie() || note->GetIncomingGlissando() ||
-                                   note->GetOutgoingGlissando());
-    };
-    const std::vector<CDurationChunk*> voices = event.CollectVoices();
-    const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
-    return event.GetArpeggio() != nullptr || std::any_of(voices.begin(), voices.end(), isJoined) ||
-           std::any_of(notes.begin(), notes.end(), isLinked);
-}
-
 class EventPaster
 {
 public:
@@ -58,45 +44,46 @@ public:
         : transaction(transaction), context(context), measure(measure)
     {}
 
+    /// Into an event that is there already, when the copy is merged with other music.
     void Paste(const CVerticalEventChunk& source, int32_t position)
     {
-        CVerticalEventChunk* neighbour = FindEventToMergeWith(source, position);
-        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, position);
-        context.newEvents.insert(event.GetId());
-        if (source.IsGrace())
+        const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(source);
+        CVerticalEventChunk* present = planned == nullptr ? nullptr : FindEvent(position, source.IsGrace());
+        const bool joinsFrets = present != nullptr && measure.GetStaff().IsTablature();
+        CVerticalEventChunk& event =
+            present == nullptr || joinsFrets ? InsertVerticalEvent(transaction, measure, position) : *present;
+        if (source.IsGrace() && !event.IsGrace())
             transaction.Run<COpVeGrace>(event, source.GetGraceKind());
-        for (const CDurationChunk* voice : source.CollectVoices())
-            PasteVoice(*voice, event);
+        for (const CDurationChunk* voice : source.CollectVoices()) {
+            const int newVoice = planned == nullptr ? voice->GetVoice() : planned->voices[voice->GetVoice()];
+            if (newVoice != CPasteAssociationsMap::LeftOut)
+                PasteVoice(*voice, event, newVoice);
+        }
 
-        if (neighbour != nullptr)
-            event.MergeVoicesInto(transaction, *neighbour);
+        if (joinsFrets)
+            event.MergeVoicesInto(transaction, *present);
         if (measure.GetStaff().IsTablature())
             ForgetJoinedVoices(source, event);
         if (!event.IsNonEmpty()) {
             event.DeleteWithUndo(transaction);
-            if (neighbour != nullptr)
-                PasteLyrics(source, *neighbour);
+            if (joinsFrets)
+                PasteLyrics(source, *present);
             return;
         }
         context.AddAssociation(source.GetId(), event);
         PasteLyrics(source, event);
-        if (source.GetArpeggio() != nullptr)
+        if (source.GetArpeggio() != nullptr && event.GetArpeggio() == nullptr)
             source.GetArpeggio()->PasteOnto(transaction, event, context);
     }
 
 private:
-    CVerticalEventChunk* FindEventToMergeWith(const CVerticalEventChunk& source, int32_t position) const
+    CVerticalEventChunk* FindEvent(int32_t position, bool isGrace) const
     {
-        CVerticalEventChunk* nearest = nullptr;
-        int32_t distance = measure.GetLayoutClearance();
-        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-            if (context.newEvents.count(event->GetId()) == 0 && std::abs(event->GetPosition() - position) < distance) {
-                nearest = event;
-                distance = std::abs(event->GetPosition() - position);
-            }
-        }
-        return nearest != nullptr && nearest->IsGrace() == source.IsGrace() && !HangsOnOthers(source) ? nearest
-                                                                                                      : nullptr;
+        const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+        const auto found = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+            return event->GetPosition() == position && event->IsGrace() == isGrace;
+        });
+        return found == events.end() ? nullptr : *found;
     }
 
     /// On a tablature a copied voice may have gone into a chord beside it, or for want of strings.
@@ -109,52 +96,57 @@ private:
         }
     }
 
+    /// Other words that are sung there already stay above the new ones.
     void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
     {
         for (int verse = 0; verse < static_cast<int>(source.GetLyrics().size()); ++verse) {
-            if (!source.GetLyric(verse).IsEmpty())
-                transaction.Run<COpVeLyric>(event, verse, source.GetLyric(verse));
+            const LyricSyllable& syllable = source.GetLyrics()[verse];
+            int free = verse;
+            while (!event.GetLyric(free).IsEmpty() && event.GetLyric(free).text != syllable.text)
+                ++free;
+            if (!syllable.IsEmpty())
+                event.SetLyricWithUndo(transaction, free, syllable);
         }
     }
 
-    void PasteVoice(const CDurationChunk& source, CVerticalEventChunk& event)
+    void PasteVoice(const CDurationChunk& source, CVerticalEventChunk& event, int voice)
     {
         CDurationChunk* copy = nullptr;
         if (const auto* rest = dynamic_cast<const CRestChunk*>(&source))
-            copy = PasteRest(*rest, event);
+            copy = PasteRest(*rest, event, voice);
         else if (measure.GetStaff().IsTablature())
-            copy = PasteAsFrets(source, event);
+            copy = PasteAsFrets(source, event, voice);
         else
-            copy = PasteAsChord(source, event);
+            copy = PasteAsChord(source, event, voice);
         if (copy == nullptr)
             return;
 
         context.AddAssociation(source.GetId(), *copy);
         for (const int param : {CDurationChunk::Dots, CDurationChunk::LayoutOrder, CDurationChunk::Fermata,
                                 CDurationChunk::PlaybackValue, CDurationChunk::HookDirection}) {
-            if (copy->GetParam(param) != source.GetParam(param))
+            if (copy->GetParam(param) != source.GetParam(param) &&
+                !(param == CDurationChunk::LayoutOrder && voice != source.GetVoice()))
                 copy->SetParamWithUndo(transaction, param, source.GetParam(param));
         }
         if (source.GetPermanentVoice() != CDurationChunk::NoVoice)
-            copy->ChangePermanentVoice(transaction, source.GetPermanentVoice());
+            copy->ChangePermanentVoice(transaction, voice == source.GetVoice() ? source.GetPermanentVoice() : voice);
         if (source.IsHidden())
             copy->HideWithUndo(transaction, true);
     }
 
-    CDurationChunk* PasteRest(const CRestChunk& source, CVerticalEventChunk& event)
+    CDurationChunk* PasteRest(const CRestChunk& source, CVerticalEventChunk& event, int voice)
     {
-        CRestChunk* rest = InsertRest(transaction, event, source.GetVoice(), source.GetDurationCode());
+        CRestChunk* rest = InsertRest(transaction, event, voice, source.GetDurationCode());
         if (rest != nullptr && rest->GetPitch() != source.GetPitch())
             transaction.Run<COpRestBasePitch>(*rest, OnExistingStaff(source.GetPitch()));
         return rest;
     }
 
-    CDurationChunk* PasteAsFrets(const CDurationChunk& source, CVerticalEventChunk& event)
+    CDurationChunk* PasteAsFrets(const CDurationChunk& source, CVerticalEventChunk& event, int voice)
     {
-        if (source.GetVoice() >= CTabulatureStemChunk::VoiceCount)
+        if (voice >= CTabulatureStemChunk::VoiceCount)
             return nullptr;
-        CTabulatureStemChunk& stem =
-            *GetOrInsertTabStem(transaction, event, source.GetVoice(), source.GetDurationCode());
+        CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, voice, source.GetDurationCode());
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
             const bool keepsString = fret != nullptr && fret->GetString() < measure.GetLineCount();
@@ -169,12 +161,12 @@ private:
             event.RelayoutTablature(transaction);
         // Chords that no string can play leave nothing behind.
         event.DeleteEmptyVoices(transaction);
-        return event.GetVoiceChunk(source.GetVoice());
+        return event.GetVoiceChunk(voice);
     }
 
-    CDurationChunk* PasteAsChord(const CDurationChunk& source, CVerticalEventChunk& event)
+    CDurationChunk* PasteAsChord(const CDurationChunk& source, CVerticalEventChunk& event, int voice)
     {
-        CStemChunk* stem = GetOrInsertStem(transaction, event, source.GetVoice(), source.GetDurationCode());
+        CStemChunk* stem = GetOrInsertStem(transaction, event, voice, source.GetDurationCode());
         if (stem == nullptr)
             return nullptr;
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
@@ -193,17 +185,20 @@ private:
         return stem;
     }
 
-    /// In whole bars a note keeps its place on the staff. Pasted at a position it keeps its sound, whatever the clef
-    /// and the key are there; so it does in a whole staff, which may have lost the voice that had its accidental.
+    /// A new bar brings its clefs and its key, so its notes keep their places. Everywhere else a note keeps its sound,
+    /// whatever the clef and the key are there; so it does in a whole staff, which may have lost the voice that had its
+    /// accidental.
     CNoteChunk& PasteHead(const CNoteChunk& source, CStemChunk& stem)
     {
         int32_t position = OnExistingStaff(source.GetPosition());
         // The clefs of the neighbours may not be there yet.
         const bool isVisitor = context.options.structureCopy && (position & PositionFlags) != PositionOnOwnStaff;
-        const bool keepsSound = !context.options.barPaste && !isVisitor && !measure.GetStaff().IsPercussion() &&
-                                !source.GetMeasure()->GetStaff().IsPercussion();
+        const bool isNewBar = context.options.barPaste && context.options.insertBars;
+        const CClefChunk& clef = stem.GetVerticalEvent()->GetClefForStaff(position);
+        const CClefChunk& clefThere = source.GetVerticalEvent()->GetClefForStaff(source.GetPosition());
+        const bool keepsSound = !isNewBar && !isVisitor && clef.GetKind() != CClefChunk::Percussion &&
+                                clefThere.GetKind() != CClefChunk::Percussion;
         if (keepsSound) {
-            const CClefChunk& clef = stem.GetVerticalEvent()->GetClefForStaff(position);
             position += source.GetStoredDiatonicStep() - clef.PositionToStep(position & ~PositionFlags);
         }
         CNoteChunk& note = InsertNote(transaction, stem, position);
@@ -211,8 +206,10 @@ private:
             note.SetParamWithUndo(transaction, CNoteBaseChunk::AccidentalParam, source.GetAccidental());
         if (source.GetHeadKind() != 0)
             note.SetHeadKindWithUndo(transaction, source.GetHeadKind());
-        if (keepsSound && source.GetIncomingTie() == nullptr &&
-            note.ComputeAlteration() != source.GetStoredAlteration())
+        if (keepsSound && !context.options.structureCopy)
+            context.pitches.Expect(note, source.GetStoredAlteration());
+        else if (keepsSound && source.GetIncomingTie() == nullptr &&
+                 note.ComputeAlteration() != source.GetStoredAlteration())
             note.SetMidiKeyWithUndo(transaction, WrittenKeyOf(source) + 12 * stem.GetOctaveShift());
         return note;
     }
@@ -255,6 +252,11 @@ CMeasureChunk* PasteMidiEvent(CEditTransaction& transaction, const CMidiChunk& s
 {
     if (source.tag == tags::MetaEvent && source.GetSubkind() == CMetaEvChunk::TrackName)
         return nullptr;
+    if (const auto planned = context.FindPastedTime(*source.GetMeasure(), source.GetTime())) {
+        MidiChunkData data = source.GetEventData();
+        data.time = planned->time;
+        return CMidiChunk::Insert(transaction, *planned->measure, source.tag, data);
+    }
     if (offset == 0)
         return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
 
@@ -297,6 +299,18 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
 
 } // namespace
 
+void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context)
+{
+    for (const CVerticalEventChunk* event : source.CollectVerticalEvents()) {
+        for (const CStemChunk* stem : event->CollectStems()) {
+            auto* copy = context.Find<CStemChunk>(stem->GetId());
+            if (copy != nullptr && copy->GetBottomNotePosition() != stem->GetBottomNotePosition() &&
+                copy->GetMeasure()->CountUsedVoices() == 1)
+                copy->TurnToUsualSide(transaction);
+        }
+    }
+}
+
 void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, int32_t offset, PasteContext& context)
 {
     CMeasure* target = &firstTarget;
@@ -305,9 +319,15 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
     if (target == nullptr)
         return;
     context.AddMeasureAssociation(GetId(), {target, offset});
+    MergePlan plan(context);
+    if (offset == 0 && !context.IsPlanned(*this) && CountVerticalEvents() > 0 && target->CountVerticalEvents() > 0) {
+        plan.Add(*this, *target);
+        plan.Settle();
+    }
 
     {
         const ScoreUpdates::Pause pause(target->FindScore());
+        plan.MakeRoom(transaction);
         if (visible != target->visible && (visible || context.options.structureCopy))
             target->SetVisibleWithUndo(transaction, visible);
         if (offset == 0 && repeatLast != target->repeatLast)
@@ -319,8 +339,10 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
         }
 
         for (const auto& chunk : chunks) {
-            std::optional<MeasurePosition> place = context.FindPastedPlace(*this, chunk->GetPosition());
-            if (!place.has_value())
+            const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(*chunk);
+            std::optional<MeasurePosition> place =
+                planned != nullptr ? planned->place : context.FindPastedPlace(*this, chunk->GetPosition());
+            if (!place.has_value() || place->measure == nullptr)
                 continue;
             if (dynamic_cast<const CMeasureSimplePosChunk*>(chunk.get()) == nullptr)
                 place->position = std::clamp(place->position, 0, MeasureWidth);
@@ -329,6 +351,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             else if (CMeasureChunk* copy = PasteElement(transaction, *chunk, *place, offset, context))
                 context.AddAssociation(chunk->GetId(), *copy);
         }
+        plan.FillGaps(transaction);
     }
     if (!target->GetScore().GetUpdates().IsPaused())
         target->UpdateVoices(transaction);

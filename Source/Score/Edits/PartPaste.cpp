@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
@@ -50,18 +51,11 @@ void PasteBarline(CEditTransaction& transaction, const CBarlineChunk& source, CB
 /// Where one piece of music follows another, a single barline ends the first and begins the second.
 void PasteOpeningBarline(CEditTransaction& transaction, const CBarlineChunk& source, CBarlineChunk& target)
 {
-    using Barline = CBarlineChunk;
-    const Barline::Kind ending = target.GetKind();
-    const bool closesEnding = target.ClosesEnding();
-    PasteBarline(transaction, source, target);
     if (target.GetPrecedingBar() == nullptr)
-        return;
-    const Barline::Kind both = ending == Barline::EndRepeat ? Barline::EndAndStartRepeat
-                               : ending == Barline::Double  ? Barline::DoubleStartRepeat
-                               : ending == Barline::Final   ? Barline::FinalStartRepeat
-                                                            : Barline::StartRepeat;
-    target.SetParamWithUndo(transaction, Barline::KindParam, source.OpensRepeat() ? both : ending);
-    target.SetEndingClosedWithUndo(transaction, closesEnding);
+        return PasteBarline(transaction, source, target);
+    BarlineSigns signs(target);
+    signs.AddStartOf(source);
+    signs.WriteTo(transaction, target);
 }
 
 void PasteShapeOfBar(CEditTransaction& transaction, const CSystem& from, CSystem& to)
@@ -154,6 +148,10 @@ public:
 
     void Run(int firstIndex)
     {
+        for (int i = 0; i < source.GetSystemCount() && !options.structureCopy; ++i) {
+            if (CSystem* bar = target.GetSystem(firstIndex + i))
+                context.pitches.Remember(*bar);
+        }
         {
             const CSystemManager::UpdatePause pause(target);
             CSystem* following = options.insertBars ? target.GetSystem(firstIndex) : nullptr;
@@ -163,6 +161,8 @@ public:
             MatchStaves();
             for (const auto& bar : source.GetSystems())
                 PasteBar(*bar, firstIndex + bar->GetIndex());
+            if (!options.structureCopy)
+                PasteBarlines(firstIndex);
             if (resumed.has_value()) {
                 if (firstIndex == 0)
                     following->HandOverSignatures(transaction, *target.GetFirstSystem());
@@ -174,8 +174,15 @@ public:
                 PasteSpanners(transaction, *from, *to, context);
             target.GetPart().UpdateStaffBracketing(transaction);
         }
-        for (int i = 0; i < source.GetSystemCount() && !target.GetPart().GetScore()->GetUpdates().IsPaused(); ++i)
+        if (target.GetPart().GetScore()->GetUpdates().IsPaused())
+            return;
+        for (int i = 0; i < source.GetSystemCount(); ++i)
             target.GetSystem(firstIndex + i)->UpdateVoices(transaction);
+        for (const auto& [from, to] : staves) {
+            for (const CMeasure* measure : from->GetMeasures())
+                TurnMovedStems(transaction, *measure, context);
+        }
+        context.pitches.WriteAccidentals(transaction);
     }
 
 private:
@@ -206,14 +213,17 @@ private:
             return (options.structureCopy || staff.GetFirstVisibleMeasure() != nullptr) &&
                    std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.first == &staff; });
         };
-        for (const auto& from : source.GetStaves()) {
-            if (from->IsOssia() || !isOpen(*from))
-                continue;
-            CStaff& to = MatchStaff(*from);
-            for (int i = 0; i < from->CountOssiasAbove(); ++i)
-                MatchOssia(*from->GetOssiaAbove(i), to, i);
-            for (int i = 0; i < from->CountOssiasBelow(); ++i)
-                MatchOssia(*from->GetOssiaBelow(i), to, i);
+        // Those that were copied from the same place go first, so that no other takes theirs.
+        for (const bool toItsOwn : {true, false}) {
+            for (const auto& from : source.GetStaves()) {
+                if (from->IsOssia() || !isOpen(*from) || (toItsOwn && FindCounterpart(*from) == nullptr))
+                    continue;
+                CStaff& to = MatchStaff(*from);
+                for (int i = 0; i < from->CountOssiasAbove(); ++i)
+                    MatchOssia(*from->GetOssiaAbove(i), to, i);
+                for (int i = 0; i < from->CountOssiasBelow(); ++i)
+                    MatchOssia(*from->GetOssiaBelow(i), to, i);
+            }
         }
         for (const auto& from : source.GetStaves()) {
             if (isOpen(*from))
@@ -228,18 +238,36 @@ private:
                to.IsTablature() == from.IsTablature();
     }
 
-    /// The next free staff with its instrument, or a new one at the bottom.
+    bool IsFreeFor(const CStaff& to, const CStaff& from) const
+    {
+        return to.GetInstrumentIndex() == MapIndex(context.instrumentMap, from.GetInstrumentIndex()) && !to.IsOssia() &&
+               CanTake(to, from) &&
+               std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.second == &to; });
+    }
+
+    /// The staff that stands where this one stood among those of its instrument, when it is free.
+    CStaff* FindCounterpart(const CStaff& from) const
+    {
+        const auto number = context.staffNumbers.find(from.GetId());
+        const auto isCounterpart = [&](const auto& staff) {
+            return IsFreeFor(*staff, from) && staff->GetNumberOfInstrument() == number->second;
+        };
+        const auto found = number == context.staffNumbers.end()
+                               ? target.GetStaves().end()
+                               : std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isCounterpart);
+        return found == target.GetStaves().end() ? nullptr : found->get();
+    }
+
+    /// Its counterpart, or else the next free staff with its instrument, or a new one at the bottom.
     CStaff& MatchStaff(CStaff& from)
     {
         const int instrument = MapIndex(context.instrumentMap, from.GetInstrumentIndex());
         context.usedInstruments.insert(instrument);
-        const auto isFree = [&](const auto& staff) {
-            return staff->GetInstrumentIndex() == instrument && !staff->IsOssia() && CanTake(*staff, from) &&
-                   std::none_of(staves.begin(), staves.end(),
-                                [&](const auto& pair) { return pair.second == staff.get(); });
-        };
-        const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isFree);
-        CStaff* to = found == target.GetStaves().end() ? nullptr : found->get();
+        CStaff* to = FindCounterpart(from);
+        const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(),
+                                        [&](const auto& staff) { return IsFreeFor(*staff, from); });
+        if (to == nullptr && found != target.GetStaves().end())
+            to = found->get();
         if (to == nullptr) {
             to = target.InsertStaffWithUndo(transaction, CStaff::Normal, target.GetStaffCount());
             CopyIdentity(transaction, from, *to, instrument);
@@ -293,10 +321,6 @@ private:
         const CSystem* neighbour = to.GetNextSystem() != nullptr ? to.GetNextSystem() : to.GetPrevSystem();
         if (const CSystem* indented = options.structureCopy ? &from : isNew ? neighbour : nullptr)
             CopyParams(transaction, *indented, to, {CSystem::LeftIndent, CSystem::RightIndent});
-        if (!options.structureCopy && options.beforeBarline)
-            PasteBarline(transaction, *from.GetStartBarline(), *to.GetStartBarline());
-        else if (!options.structureCopy)
-            PasteBarline(transaction, *from.GetEndBarline(), *to.GetEndBarline());
 
         // A rest over several bars is not pasted onto notes that stay: it would delete them.
         const bool hasNotes = std::any_of(to.GetMeasures().begin(), to.GetMeasures().end(),
@@ -304,6 +328,23 @@ private:
         const int32_t restCount = hasNotes ? 0 : from.GetMultiRestCount();
         if (to.GetMultiRestCount() != restCount)
             to.SetMultiRestWithUndo(transaction, restCount);
+    }
+
+    /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
+    void PasteBarlines(int firstIndex)
+    {
+        CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
+        BarlineSigns startSigns(start);
+        startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
+        startSigns.WriteTo(transaction, start);
+        for (const auto& bar : source.GetSystems()) {
+            CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
+            BarlineSigns signs(end);
+            signs.AddEndOf(*bar->GetEndBarline());
+            if (bar->GetNextSystem() != nullptr)
+                signs.AddStartOf(*bar->GetEndBarline());
+            signs.WriteTo(transaction, end);
+        }
     }
 
     CEditTransaction& transaction;

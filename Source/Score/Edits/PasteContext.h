@@ -1,9 +1,10 @@
 #pragma once
 
 #include "Score/Chunks/PasteAssociations.h"
+#include "Score/Edits/KeptPitches.h"
 
 #include <set>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 namespace vx {
@@ -49,7 +50,15 @@ public:
     std::set<int> usedTextStyles;
     std::set<int> usedInstruments;
 
-    std::unordered_set<int32_t> newEvents; ///< Their ids. Pasted notes merge only with events that were there before.
+    /// When each chord and rest began in the score, by the ids of the copy: it may lack what stood before them.
+    std::unordered_map<int32_t, int32_t> startTimes;
+    /// By the ids of the copy's staves: how many staves of its instrument stood above each.
+    std::unordered_map<int32_t, int> staffNumbers;
+
+    KeptPitches pitches;
 };
+
+/// Notes that have come to another place on the staff, because its clef differs. Their beams must be there already.
+void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context);
 
 } // namespace vx

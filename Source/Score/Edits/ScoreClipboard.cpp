@@ -1,5 +1,6 @@
 #include "Score/Edits/ScoreClipboard.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Measure.h"
@@ -8,6 +9,7 @@
 #include "Score/ScoreDocument.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 
@@ -72,6 +74,8 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     score.CopySettingsFrom(*part.GetScore());
     CPart& copy = score.AddPart(part.Clone(score, true));
     document = std::move(fresh);
+    startTimes.clear();
+    staffNumbers.clear();
     return copy;
 }
 
@@ -93,6 +97,24 @@ ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPar
     return found;
 }
 
+std::unordered_map<int32_t, int32_t> ScoreClipboard::FindStartTimes(const CPart& selected, const CPart& copy)
+{
+    std::unordered_map<int32_t, int32_t> found;
+    for (const auto& bar : selected.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            const CMeasure& copied =
+                *copy.GetSystemManager().GetSystem(bar->GetIndex())->GetMeasure(measure->GetStaffIndex());
+            const std::vector<TimedVoice> copies = TimeVoices(copied);
+            auto next = copies.begin();
+            for (const TimedVoice& voice : TimeVoices(*measure)) {
+                if (voice.chunk->IsMarked() && next != copies.end())
+                    found[next++->chunk->GetId()] = voice.start;
+            }
+        }
+    }
+    return found;
+}
+
 // No step is open on the transaction of the copy's document, so the edits that shape a copy keep nothing for an undo.
 
 void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
@@ -104,6 +126,9 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     if (!HasMusic(copy))
         return Clear();
     measures = FindSelectedMeasures(part, copy);
+    startTimes = FindStartTimes(part, copy);
+    for (const auto& staff : copy.GetSystemManager().GetStaves())
+        staffNumbers[staff->GetId()] = staff->GetNumberOfInstrument();
 
     const ScoreUpdates::Pause pause(copy.GetScore());
     for (const auto& staff : copy.GetSystemManager().GetStaves())
@@ -135,12 +160,6 @@ void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIn
         manager.GetStaff(kept->GetIndex() == 0 ? 1 : 0)->DeleteWithUndo(transaction);
     kept->SetBracketing(bracketing);
     kept->SetKind(kind); // The sizes of an ossia are not those of a staff.
-}
-
-void ScoreClipboard::ExpandMultiBarRests()
-{
-    if (HasData())
-        GetPart()->ExpandMultiRests(document->GetTransaction());
 }
 
 } // namespace vx

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <unordered_map>
 
 namespace vx {
 
@@ -33,11 +34,11 @@ public:
     void CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves);
     /// Copies what the caller has marked on one staff.
     void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex);
-    void ExpandMultiBarRests();
 
     // Pasting: ScoreClipboardPaste.cpp. Without data these do nothing.
 
-    /// The first music of the copy lands at the position; its staves go to this one and those below it.
+    /// The first music of the copy begins when what stands at the position does; its staves go to this one and those
+    /// below it. The rest follows in time, over the barlines.
     void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const;
     /// As Paste, but each measure of the copy fills a measure, wherever its first note stands.
     void PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const;
@@ -51,7 +52,8 @@ public:
                         const std::vector<int>& instrumentMap = {}) const;
 
     void SetShowPasteDialog(bool on) { showPasteDialog = on; }
-    PasteOptions options; ///< Of the next paste of bars.
+    void SetRespacing(bool on) { respaces = on; } ///< Of the bars that a paste goes into.
+    PasteOptions options;                         ///< Of the next paste of bars.
 
 private:
     /// The measures that were selected, when the copy was made of such. It lacks the empty ones at both ends.
@@ -63,13 +65,20 @@ private:
 
     CPart& TakeCopy(CPart& part);
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
-    void PasteStaves(CMeasure& clicked, int firstBar, int32_t offset, int clearedMeasures,
-                     CEditTransaction& transaction, bool replace) const;
+    static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
+    /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar.
+    void
+    PasteStaves(CMeasure& clicked, CEditTransaction& transaction, bool replace,
+                const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 
     std::unique_ptr<CScoreDocument> document;
     bool showPasteDialog = true;
+    bool respaces = false;
     SelectedMeasures measures;
+    // See PasteContext
+    std::unordered_map<int32_t, int32_t> startTimes;
+    std::unordered_map<int32_t, int> staffNumbers;
 };
 
 } // namespace vx

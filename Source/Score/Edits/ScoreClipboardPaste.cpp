@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/MergePlan.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
@@ -17,8 +18,11 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <limits>
 #include <map>
 #include <optional>
 
@@ -117,30 +121,6 @@ struct Stretch
     int32_t to;
 };
 
-std::optional<Stretch> FindMusic(const CStaff& staff)
-{
-    std::optional<Stretch> music;
-    for (const CMeasure* measure : staff.GetMeasures()) {
-        for (const auto& chunk : measure->GetChunks()) {
-            const int32_t at = measure->GetIndex() * MeasureWidth + std::clamp(chunk->GetPosition(), 0, MeasureWidth);
-            if (IsMusic(*chunk))
-                music = Stretch{music ? music->from : at, at};
-        }
-    }
-    return music;
-}
-
-/// Returns where the first music of any staff stands; 0 in a copy without any.
-int32_t FindContentStart(const CPart& copy)
-{
-    std::optional<int32_t> start;
-    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
-        if (const std::optional<Stretch> music = FindMusic(*staff))
-            start = std::min(start.value_or(music->from), music->from);
-    }
-    return start.value_or(0);
-}
-
 /// Clefs stay, because the music after the stretch depends on them. A spanner goes when both its ends lie in the
 /// stretch.
 void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretch)
@@ -195,40 +175,101 @@ void ClearMeasures(CEditTransaction& transaction, CMeasure& first, int count)
         measure->DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
 }
 
-/// Notes that have come to another place on the staff, because its clef differs.
-void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context)
+/// The time of the event that stands nearest. Behind the last one of a measure that is not full, it is that one's end.
+int32_t TimeAt(const CMeasure& measure, int32_t position)
 {
-    for (const CVerticalEventChunk* event : source.CollectVerticalEvents()) {
-        for (const CStemChunk* stem : event->CollectStems()) {
-            auto* copy = context.Find<CStemChunk>(stem->GetId());
-            if (copy != nullptr && copy->GetBottomNotePosition() != stem->GetBottomNotePosition() &&
-                copy->GetMeasure()->CountUsedVoices() == 1)
-                copy->TurnToUsualSide(transaction);
+    int32_t time = 0;
+    int32_t end = 0;
+    int32_t distance = std::numeric_limits<int32_t>::max();
+    for (const TimedVoice& voice : TimeVoices(measure)) {
+        if (std::abs(voice.chunk->GetPosition() - position) <= distance) {
+            distance = std::abs(voice.chunk->GetPosition() - position);
+            time = voice.start;
         }
+        end = std::max(end, voice.end);
     }
+    const bool isBehindAll =
+        position > (measure.GetPrevMainEvent(nullptr) == nullptr
+                        ? 0
+                        : measure.GetPrevMainEvent(nullptr)->GetPosition() + measure.GetLayoutClearance());
+    return isBehindAll && end < measure.GetMeasureLength() ? end : time;
 }
 
-/// The offset counts from the start of the first measure. Replacing clears so many whole measures, or for 0 only where
-/// the new music stands.
-void PasteStaffAt(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
-                  int clearedMeasures, PasteContext& context)
+/// Returns where the first element of any staff stands that is no clef, counted through the bars.
+int32_t FindContentStart(const CPart& copy)
 {
-    {
-        const ScoreUpdates::Pause pause(first.FindScore());
-        if (context.options.replaceContent && clearedMeasures > 0)
-            ClearMeasures(transaction, first, clearedMeasures);
-        else if (const std::optional<Stretch> music = FindMusic(source); music && context.options.replaceContent)
-            ClearStretch(transaction, first, {music->from + offset, music->to + offset});
-        for (CMeasure* measure : source.GetMeasures())
-            measure->PasteInto(transaction, first, offset + measure->GetIndex() * MeasureWidth, context);
-        source.PasteSpannersInto(transaction, first.GetStaff(), context);
+    int32_t start = std::numeric_limits<int32_t>::max();
+    for (const auto& bar : copy.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (IsMusic(*chunk))
+                    start = std::min(start, bar->GetIndex() * MeasureWidth +
+                                                std::clamp(chunk->GetPosition(), 0, MeasureWidth));
+            }
+        }
     }
-    for (const CMeasure* measure : source.GetMeasures())
-        TurnMovedStems(transaction, *measure, context);
-    CMeasure* filled = &first;
-    for (int left = offset / MeasureWidth + int(source.GetMeasures().size()); left >= 0 && filled != nullptr;
-         --left, filled = filled->GetNextSystemMeasure())
-        filled->UpdateOwnVoices(transaction);
+    return start;
+}
+
+/// For each bar of a copy, when it begins, counted from its first chord or rest. Empty for a copy without any.
+std::vector<int32_t> TimeBars(const CPart& copy, const PasteContext& context)
+{
+    std::vector<int32_t> starts;
+    int32_t first = std::numeric_limits<int32_t>::max();
+    int32_t time = 0;
+    for (const auto& bar : copy.GetSystemManager().GetSystems()) {
+        starts.push_back(time);
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const TimedVoice& voice : TimeCopied(*measure, context))
+                first = std::min(first, time + voice.start);
+        }
+        time += bar->GetMeasures().front()->GetMeasureLength();
+    }
+    if (first == std::numeric_limits<int32_t>::max())
+        return {};
+    for (int32_t& start : starts)
+        start -= first;
+    return starts;
+}
+
+/// Pastes each measure into one of the target's. Replacing empties so many of those.
+void PasteMeasuresInto(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
+                       int clearedMeasures, PasteContext& context)
+{
+    const ScoreUpdates::Pause pause(first.FindScore());
+    if (context.options.replaceContent)
+        ClearMeasures(transaction, first, clearedMeasures);
+    for (CMeasure* measure : source.GetMeasures())
+        measure->PasteInto(transaction, first, offset + measure->GetIndex() * MeasureWidth, context);
+    source.PasteSpannersInto(transaction, first.GetStaff(), context);
+}
+
+/// Pastes the music to its time: the first bar begins at `start`, and the others so much later.
+void PasteAtTime(CEditTransaction& transaction, const CStaff& source, MeasureTime start,
+                 const std::vector<int32_t>& barTimes, PasteContext& context)
+{
+    MergePlan plan(context);
+    std::vector<int32_t> offsets;
+    for (CMeasure* measure : source.GetMeasures()) {
+        plan.AddAt(*measure, {start.measure, start.time + barTimes[measure->GetIndex()]});
+        const std::optional<MeasureTime> place = context.FindPastedTime(*measure, 0);
+        offsets.push_back(place ? (place->measure->GetIndex() - start.measure->GetIndex()) * MeasureWidth +
+                                      place->measure->TimeToSymbolPosition(place->time)
+                                : std::numeric_limits<int32_t>::max());
+    }
+    plan.Settle(context.options.replaceContent);
+
+    const ScoreUpdates::Pause pause(start.measure->FindScore());
+    plan.MakeRoom(transaction);
+    if (context.options.replaceContent && !plan.IsEmpty()) {
+        const auto [from, to] = plan.GetStretch();
+        ClearStretch(transaction, *from.measure,
+                     {from.position, (to.measure->GetIndex() - from.measure->GetIndex()) * MeasureWidth + to.position});
+    }
+    for (CMeasure* measure : source.GetMeasures())
+        measure->PasteInto(transaction, *start.measure, offsets[measure->GetIndex()], context);
+    plan.FillGaps(transaction);
+    source.PasteSpannersInto(transaction, start.measure->GetStaff(), context);
 }
 
 } // namespace
@@ -237,29 +278,56 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
 {
     if (!HasData())
         return;
-    const int32_t start = FindContentStart(*GetPart());
-    const int firstBar = target.GetIndex() - start / MeasureWidth;
-    if (firstBar >= 0)
-        PasteStaves(target, firstBar, std::clamp(position, 0, MeasureWidth) - start % MeasureWidth, 0, transaction,
-                    replace);
+    PasteStaves(target, transaction, replace,
+                [&, time = TimeAt(target, position)](auto& from, auto& to, auto& context) {
+                    const std::vector<int32_t> barTimes = TimeBars(*GetPart(), context);
+                    if (!barTimes.empty())
+                        return PasteAtTime(transaction, from, {&to, time}, barTimes, context);
+                    const int32_t start = FindContentStart(*GetPart());
+                    CMeasure* first = to.GetStaff().GetMeasure(to.GetIndex() - start / MeasureWidth);
+                    if (first != nullptr)
+                        PasteMeasuresInto(transaction, from, *first,
+                                          std::clamp(position, 0, MeasureWidth) - start % MeasureWidth, 0, context);
+                });
 }
 
 void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const
 {
-    if (HasData())
-        PasteStaves(target, target.GetIndex(), measures.emptyAtStart * MeasureWidth, measures.count, transaction,
-                    replace);
+    if (!HasData())
+        return;
+    PasteStaves(target, transaction, replace, [&](auto& from, auto& to, auto& context) {
+        PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
+    });
 }
 
-void ScoreClipboard::PasteStaves(CMeasure& clicked, int firstBar, int32_t offset, int clearedMeasures,
-                                 CEditTransaction& transaction, bool replace) const
+void ScoreClipboard::PasteStaves(
+    CMeasure& clicked, CEditTransaction& transaction, bool replace,
+    const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
 {
     const EditLevel level(transaction, undo::Paste);
     PasteContext context;
     context.options.replaceContent = replace;
+    context.startTimes = startTimes;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
-    for (const auto& [from, to] : PairStaves(*GetPart(), clicked))
-        PasteStaffAt(transaction, *from, *to->GetMeasure(firstBar), offset, clearedMeasures, context);
+    const CSystemManager& bars = clicked.GetSystemManager();
+    const int first = clicked.GetIndex();
+    const int end = std::min(first + std::max(measures.count, GetPart()->GetSystemManager().GetSystemCount()) + 1,
+                             bars.GetSystemCount());
+    for (int index = first; index < end; ++index)
+        context.pitches.Remember(*bars.GetSystem(index));
+
+    const auto pairs = PairStaves(*GetPart(), clicked);
+    for (const auto& [from, to] : pairs)
+        pasteStaff(*from, *to->GetMeasure(first), context);
+    for (const auto& [from, to] : pairs) {
+        for (const CMeasure* measure : from->GetMeasures())
+            TurnMovedStems(transaction, *measure, context);
+        for (int index = first; index < end; ++index)
+            to->GetMeasure(index)->UpdateOwnVoices(transaction);
+    }
+    context.pitches.WriteAccidentals(transaction);
+    for (int index = first; index < end && respaces; ++index)
+        bars.GetSystem(index)->Respace(transaction);
     tables.DropUnusedTextStyles();
 }
 
@@ -281,9 +349,14 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const EditLevel level(transaction, undo::Paste);
     PasteContext context;
     context.options = options;
+    context.staffNumbers = staffNumbers;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
     GetPart()->PasteInto(transaction, target, barIndex, context);
+    const int end =
+        std::min(barIndex + GetPart()->GetSystemManager().GetSystemCount(), target.GetSystemManager().GetSystemCount());
+    for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
+        target.GetSystemManager().GetSystem(index)->Respace(transaction);
     tables.DropUnusedInstruments();
     tables.DropUnusedTextStyles();
 }

@@ -199,6 +199,9 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
         RestoreOrderBehind(transaction, *anchors.markers[i].source, pasted);
     }
     copy->CopyAttributesWithUndo(transaction, *this);
+    // A line over all voices may concern others where it goes, but what changes notes is for the copied ones alone.
+    if (startMarker != nullptr && (tag == tags::Tuplet || tag == tags::OctaveLine || GetVoice() != AllVoices))
+        copy->ChangeVoice(transaction, pasted.FindPastedVoice(*startMarker->GetMeasure(), GetVoice()));
     pasted.AddAssociation(GetId(), *copy);
     return copy;
 }

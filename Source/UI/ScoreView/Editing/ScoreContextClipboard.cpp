@@ -11,6 +11,7 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
+#include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 
@@ -59,6 +60,7 @@ void ScoreContext::DeleteSelection()
 
 void ScoreContext::PasteAtClick(const ViewPosition& position, bool replace)
 {
+    TheApp().GetScoreClipboard().SetRespacing(palette.HasMode(editmode::AutoSpacing));
     CChunk* clicked = GetHotItem() == nullptr ? nullptr : &GetHotItem()->GetChunk();
     if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
         PasteAtBarline(*barline, replace);

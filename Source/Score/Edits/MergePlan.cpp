@@ -1,0 +1,532 @@
+#include "Score/Edits/MergePlan.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Edits/PasteContext.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Staff.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <limits>
+#include <list>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+using Voices = std::vector<TimedVoice>;
+
+constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+constexpr int32_t Tolerance = 4; // duration units; the lengths in tuplets are rounded down
+
+bool IsRest(const TimedVoice& voice) { return voice.chunk->tag == tags::Rest; }
+
+bool HoldsNotes(const Voices& voices) { return !std::all_of(voices.begin(), voices.end(), IsRest); }
+
+bool Overlap(const TimedVoice& a, const TimedVoice& b)
+{
+    return a.start < b.end - Tolerance && b.start < a.end - Tolerance;
+}
+
+bool OverlapsAny(const TimedVoice& voice, const Voices& others)
+{
+    return std::any_of(others.begin(), others.end(), [&](const TimedVoice& other) { return Overlap(voice, other); });
+}
+
+Voices NotesOf(const Voices& voices)
+{
+    Voices notes;
+    std::copy_if(voices.begin(), voices.end(), std::back_inserter(notes),
+                 [](const TimedVoice& voice) { return !IsRest(voice); });
+    return notes;
+}
+
+/// A long rest may have begun before its event.
+int32_t OnsetOf(const Voices& voices)
+{
+    int32_t onset = 0;
+    for (const TimedVoice& voice : voices)
+        onset = std::max(onset, voice.start);
+    return onset;
+}
+
+/// An event of the copy, in the time of its measure there. A grace event has the time of the one that it leads to.
+struct CopiedEvent
+{
+    const CVerticalEventChunk* source;
+    int32_t time;
+    Voices voices;
+};
+
+std::vector<CopiedEvent> TimeEvents(const CMeasure& source, const PasteContext& context)
+{
+    std::vector<CopiedEvent> events;
+    for (const CVerticalEventChunk* event : source.CollectVerticalEvents())
+        events.push_back({event, 0, {}});
+    for (const TimedVoice& voice : TimeCopied(source, context)) {
+        std::find_if(events.begin(), events.end(), [&](const CopiedEvent& event) {
+            return event.source == voice.chunk->GetVerticalEvent();
+        })->voices.push_back(voice);
+    }
+    int32_t next = source.GetMeasureLength();
+    for (auto event = events.rbegin(); event != events.rend(); ++event)
+        next = event->time = event->source->IsGrace() ? next : OnsetOf(event->voices);
+    return events;
+}
+
+} // namespace
+
+Voices TimeCopied(const CMeasure& measure, const PasteContext& context)
+{
+    Voices voices = TimeVoices(measure);
+    for (TimedVoice& voice : voices) {
+        const auto original = context.startTimes.find(voice.chunk->GetId());
+        if (original != context.startTimes.end())
+            voice = {voice.chunk, original->second, original->second + voice.end - voice.start};
+    }
+    return voices;
+}
+
+/// A measure that gets music, and the events that go there.
+class MergePlan::Target
+{
+public:
+    explicit Target(CMeasure& measure, bool isWhole) : measure(measure), isWhole(isWhole) {}
+
+    void Add(const CopiedEvent& event, int32_t time)
+    {
+        CopiedEvent& added = copied.emplace_back(event);
+        added.time += time;
+        for (TimedVoice& voice : added.voices)
+            voice = {voice.chunk, voice.start + time, voice.end + time};
+    }
+
+    void Settle(PasteContext& context, bool replaces);
+    void MakeRoom(CEditTransaction& transaction) const;
+    void FillGaps(CEditTransaction& transaction) const;
+
+    CMeasure& measure;
+    /// Where the new music stands, with what it replaces.
+    int32_t from = MeasureWidth;
+    int32_t to = 0;
+
+private:
+    using VoiceMap = CPasteAssociationsMap::VoiceMap;
+
+    /// The place of an event.
+    struct Slot
+    {
+        int32_t time;
+        int32_t position; ///< Unplaced for a new one, until all are known
+        bool isGrace;
+    };
+    struct NewRest
+    {
+        const Slot* slot;
+        int voice;
+        int32_t durationCode;
+        bool isHidden;
+    };
+    static constexpr int32_t Unplaced = -1;
+
+    void LeaveOutReplaced();
+    void TakeOutRests();
+    void ChooseVoices();
+    int FindVoice(const Voices& wanted, int onlyVoice);
+    bool FitsInto(const Voices& line, const Voices& notes) const;
+
+    void ListSlots();
+    const Slot& GetSlot(int32_t time);
+    const Slot& AddGraceSlot(int32_t time);
+    void PlaceSlots();
+    int32_t FindPosition(int32_t time) const;
+
+    void PlanRests(int32_t musicEnd);
+    void PlanRests(int voice, int32_t start, int32_t end);
+    int CountLines() const;
+    void TurnStemsApart(CEditTransaction& transaction) const;
+
+    const bool isWhole; ///< It gets a whole measure.
+    std::vector<CopiedEvent> copied;
+    Voices own;                             ///< what stays of its music
+    std::array<Voices, VoiceCount> lines;   ///< the voices as they will be
+    VoiceMap newVoices = {0, 1, 2, 3};      ///< for those of the copy
+    std::array<bool, VoiceCount> fills{};   ///< Those of the copy that go between the notes of another.
+    int addedVoice = PasteContext::LeftOut; ///< Of this measure; one that was free.
+    std::vector<CDurationChunk*> going;
+    std::list<Slot> order; ///< its events as they will be
+    std::vector<NewRest> rests;
+};
+
+void MergePlan::Target::Settle(PasteContext& context, bool replaces)
+{
+    own = TimeVoices(measure);
+    int32_t end = 0;
+    for (const TimedVoice& voice : own)
+        end = std::max(end, voice.end);
+    if (replaces)
+        LeaveOutReplaced();
+    TakeOutRests();
+    if (isWhole && own.empty())
+        return; // It goes in as it is.
+
+    ChooseVoices();
+    ListSlots();
+    std::vector<const Slot*> places;
+    for (const CopiedEvent& event : copied) {
+        const bool comes = std::any_of(event.voices.begin(), event.voices.end(), [&](const TimedVoice& voice) {
+            const int number = voice.chunk->GetVoice();
+            return newVoices[number] != PasteContext::LeftOut && !(fills[number] && IsRest(voice));
+        });
+        places.push_back(comes && !event.source->IsGrace() ? &GetSlot(event.time) : nullptr);
+    }
+    for (size_t i = 0; i < copied.size(); ++i) {
+        if (copied[i].source->IsGrace())
+            places[i] = &AddGraceSlot(copied[i].time);
+    }
+    if (!measure.GetStaff().IsTablature())
+        PlanRests(end);
+    PlaceSlots();
+
+    for (size_t i = 0; i < copied.size(); ++i) {
+        VoiceMap voices = newVoices;
+        for (const TimedVoice& voice : copied[i].voices) {
+            if (fills[voice.chunk->GetVoice()] && IsRest(voice))
+                voices[voice.chunk->GetVoice()] = PasteContext::LeftOut;
+        }
+        const int32_t position = places[i] != nullptr ? places[i]->position : FindPosition(copied[i].time);
+        context.PlanEvent(*copied[i].source, {{&measure, position}, voices});
+        from = std::min(from, position);
+        to = std::max(to, position);
+    }
+    if (!own.empty() && !copied.empty())
+        context.MapVoices(*copied.front().source->GetMeasure(), newVoices);
+}
+
+// What stays
+
+void MergePlan::Target::LeaveOutReplaced()
+{
+    int32_t start = std::numeric_limits<int32_t>::max();
+    int32_t end = 0;
+    for (const CopiedEvent& event : copied) {
+        start = std::min(start, event.time);
+        for (const TimedVoice& voice : event.voices)
+            end = std::max(end, voice.end);
+    }
+    const auto isReplaced = [&](const TimedVoice& voice) {
+        const int32_t position = voice.chunk->GetPosition();
+        const bool goes = voice.start >= start - Tolerance && voice.start < end - Tolerance;
+        from = goes ? std::min(from, position) : from;
+        to = goes ? std::max(to, position) : to;
+        return goes;
+    };
+    own.erase(std::remove_if(own.begin(), own.end(), isReplaced), own.end());
+}
+
+/// A measure that only rests makes way for notes.
+void MergePlan::Target::TakeOutRests()
+{
+    const bool bringsNotes =
+        std::any_of(copied.begin(), copied.end(), [](const CopiedEvent& event) { return HoldsNotes(event.voices); });
+    if (!bringsNotes || HoldsNotes(own))
+        return;
+    for (const TimedVoice& rest : own)
+        going.push_back(rest.chunk);
+    own.clear();
+}
+
+// Voices
+
+void MergePlan::Target::ChooseVoices()
+{
+    for (const TimedVoice& voice : own)
+        lines[voice.chunk->GetVoice()].push_back(voice);
+    const bool hasOneVoice = CountLines() == 1;
+    const int first = own.empty() ? 0 : own.front().chunk->GetVoice();
+    const bool choosesVoice = !own.empty() && !measure.GetStaff().IsTablature();
+
+    for (int number = 0; number < VoiceCount; ++number) {
+        Voices wanted;
+        for (const CopiedEvent& event : copied) {
+            std::copy_if(event.voices.begin(), event.voices.end(), std::back_inserter(wanted),
+                         [&](const TimedVoice& voice) { return voice.chunk->GetVoice() == number; });
+        }
+        if (wanted.empty())
+            continue;
+        if (!own.empty() && !HoldsNotes(wanted)) {
+            newVoices[number] = PasteContext::LeftOut;
+            continue;
+        }
+        if (choosesVoice) {
+            newVoices[number] = FindVoice(wanted, hasOneVoice ? first : PasteContext::LeftOut);
+            fills[number] = hasOneVoice && newVoices[number] == first;
+        }
+        Voices& line = lines[newVoices[number]];
+        std::copy_if(wanted.begin(), wanted.end(), std::back_inserter(line),
+                     [&](const TimedVoice& voice) { return !fills[number] || !IsRest(voice); });
+    }
+}
+
+int MergePlan::Target::FindVoice(const Voices& wanted, int onlyVoice)
+{
+    const Voices notes = NotesOf(wanted);
+    if (onlyVoice != PasteContext::LeftOut && FitsInto(lines[onlyVoice], notes)) {
+        const auto makesWay = [&](const TimedVoice& voice) { return IsRest(voice) && OverlapsAny(voice, notes); };
+        for (const TimedVoice& voice : own) {
+            if (makesWay(voice))
+                going.push_back(voice.chunk);
+        }
+        for (Voices* list : {&own, &lines[onlyVoice]})
+            list->erase(std::remove_if(list->begin(), list->end(), makesWay), list->end());
+        return onlyVoice;
+    }
+    const auto free = std::find_if(lines.begin(), lines.end(), [](const Voices& line) { return line.empty(); });
+    if (free == lines.end())
+        return VoiceCount - 1; // Its chords take up the notes.
+    addedVoice = static_cast<int>(free - lines.begin());
+    return addedVoice;
+}
+
+bool MergePlan::Target::FitsInto(const Voices& line, const Voices& notes) const
+{
+    return std::none_of(line.begin(), line.end(), [&](const TimedVoice& voice) {
+        return OverlapsAny(voice, notes) && (!IsRest(voice) || voice.chunk->GetTuplet(0) != nullptr);
+    });
+}
+
+// Places
+
+void MergePlan::Target::ListSlots()
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    int32_t time = measure.GetMeasureLength();
+    bool stays = true;
+    for (auto event = events.rbegin(); event != events.rend(); ++event) {
+        if (!(*event)->IsGrace()) {
+            Voices voices;
+            std::copy_if(own.begin(), own.end(), std::back_inserter(voices),
+                         [&](const TimedVoice& voice) { return voice.chunk->GetVerticalEvent() == *event; });
+            stays = !voices.empty();
+            time = stays ? OnsetOf(voices) : time;
+        }
+        if (stays)
+            order.push_front({time, (*event)->GetPosition(), (*event)->IsGrace()});
+    }
+}
+
+const MergePlan::Target::Slot& MergePlan::Target::GetSlot(int32_t time)
+{
+    const auto hasTime = [&](const Slot& slot) { return !slot.isGrace && std::abs(slot.time - time) <= Tolerance; };
+    const auto present = std::find_if(order.begin(), order.end(), hasTime);
+    if (present != order.end())
+        return *present;
+    const auto next = std::find_if(order.begin(), order.end(), [&](const Slot& slot) { return slot.time > time; });
+    return *order.insert(next, {time, Unplaced, false});
+}
+
+const MergePlan::Target::Slot& MergePlan::Target::AddGraceSlot(int32_t time)
+{
+    const auto main = std::find_if(order.begin(), order.end(),
+                                   [&](const Slot& slot) { return !slot.isGrace && slot.time >= time - Tolerance; });
+    return *order.insert(main, {time, Unplaced, true});
+}
+
+/// New events stand evenly between those that are there.
+void MergePlan::Target::PlaceSlots()
+{
+    int32_t before = 0;
+    for (auto slot = order.begin(); slot != order.end(); ++slot) {
+        if (slot->position == Unplaced) {
+            const auto next = std::find_if(slot, order.end(), [](const Slot& s) { return s.position != Unplaced; });
+            const int32_t after = next == order.end() ? MeasureWidth : next->position;
+            slot->position = before + (after - before) / static_cast<int32_t>(std::distance(slot, next) + 1);
+        }
+        before = slot->position;
+    }
+}
+
+int32_t MergePlan::Target::FindPosition(int32_t time) const
+{
+    int32_t position = 0;
+    for (const Slot& slot : order)
+        position = slot.time <= time ? slot.position : position;
+    return position;
+}
+
+// Rests
+
+/// The voices go on as far as the music did that was there.
+void MergePlan::Target::PlanRests(int32_t musicEnd)
+{
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        Voices line = lines[voice];
+        const bool isOwn = std::all_of(line.begin(), line.end(),
+                                       [&](const TimedVoice& piece) { return piece.chunk->GetMeasure() == &measure; });
+        if (line.empty() || (isOwn && measure.HasDurationError()))
+            continue;
+        std::sort(line.begin(), line.end(), [](const TimedVoice& a, const TimedVoice& b) { return a.start < b.start; });
+        int32_t end = 0;
+        for (const TimedVoice& piece : line) {
+            PlanRests(voice, end, piece.start);
+            end = std::max(end, piece.end);
+        }
+        PlanRests(voice, end, musicEnd);
+    }
+}
+
+void MergePlan::Target::PlanRests(int voice, int32_t start, int32_t end)
+{
+    // What stands beside another voice only keeps it in time, unless it stands for a rest that was there.
+    const bool isFilled = std::any_of(copied.begin(), copied.end(), [&](const CopiedEvent& event) {
+        return std::any_of(event.voices.begin(), event.voices.end(), [&](const TimedVoice& piece) {
+            return fills[piece.chunk->GetVoice()] && newVoices[piece.chunk->GetVoice()] == voice;
+        });
+    });
+    const bool isHidden = CountLines() > 1 && !isFilled;
+    while (true) {
+        int32_t code = duration::Whole;
+        // Each begins where a value of its kind would in an empty measure.
+        while (code <= duration::HundredTwentyEighth &&
+               (start % DurationLength(code, 0) != 0 || start + DurationLength(code, 0) > end + Tolerance))
+            ++code;
+        if (code > duration::HundredTwentyEighth)
+            return;
+        rests.push_back({&GetSlot(start), voice, code, isHidden});
+        start += DurationLength(code, 0);
+    }
+}
+
+int MergePlan::Target::CountLines() const
+{
+    return static_cast<int>(
+        std::count_if(lines.begin(), lines.end(), [](const Voices& line) { return !line.empty(); }));
+}
+
+// Edits
+
+void MergePlan::Target::MakeRoom(CEditTransaction& transaction) const
+{
+    // What is sung or played in one voice alone does not reach to the new one.
+    std::vector<std::pair<CLongChunkData*, int>> bound;
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        CLongChunkData& spanner = piece->GetData();
+        const std::vector<CDurationChunk*>& covered = spanner.GetCovered();
+        const bool changesNotes = spanner.tag == tags::Tuplet || spanner.tag == tags::OctaveLine;
+        if (changesNotes && addedVoice != PasteContext::LeftOut && spanner.GetVoice() == CLongChunkData::AllVoices &&
+            !covered.empty() && std::all_of(covered.begin(), covered.end(), [&](const CDurationChunk* chunk) {
+                return chunk->GetVoice() == covered.front()->GetVoice();
+            }))
+            bound.emplace_back(&spanner, covered.front()->GetVoice());
+    }
+    for (const auto& [spanner, voice] : bound)
+        spanner->ChangeVoice(transaction, voice);
+
+    for (CDurationChunk* rest : going) {
+        CVerticalEventChunk& event = *rest->GetVerticalEvent();
+        rest->DeleteWithUndo(transaction);
+        if (!event.IsNonEmpty())
+            event.DeleteWithUndo(transaction);
+    }
+}
+
+void MergePlan::Target::FillGaps(CEditTransaction& transaction) const
+{
+    for (const NewRest& rest : rests) {
+        CVerticalEventChunk* event = measure.FindVerticalEventAtPosition(rest.slot->position, true, false);
+        if (event == nullptr)
+            event = &InsertVerticalEvent(transaction, measure, rest.slot->position);
+        CRestChunk* written = InsertRest(transaction, *event, rest.voice, rest.durationCode);
+        if (written != nullptr && rest.isHidden)
+            written->HideWithUndo(transaction, true);
+    }
+    TurnStemsApart(transaction);
+}
+
+/// Where there was one voice and now are two, the stems of the higher one point up and those of the other one down.
+void MergePlan::Target::TurnStemsApart(CEditTransaction& transaction) const
+{
+    if (CountLines() != 2 || addedVoice == PasteContext::LeftOut)
+        return;
+    std::array<std::vector<CStemChunk*>, 2> stems;
+    std::array<double, 2> heights = {};
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CStemChunk* stem : event->IsGrace() ? std::vector<CStemChunk*>() : event->CollectStems()) {
+            const size_t which = stem->GetVoice() == addedVoice ? 1 : 0;
+            stems[which].push_back(stem);
+            heights[which] += StepOf(stem->GetTopNotePosition()) + StepOf(stem->GetBottomNotePosition());
+        }
+    }
+    if (stems[0].empty() || stems[1].empty())
+        return;
+    const bool addedIsHigher = heights[1] / double(stems[1].size()) > heights[0] / double(stems[0].size());
+    for (const size_t which : {0, 1}) {
+        const bool down = addedIsHigher == (which == 0);
+        for (CStemChunk* stem : stems[which]) {
+            if (stem->IsStemDown() != down && stem->IsAllOnOwnStaff())
+                stem->FlipStem(transaction);
+        }
+    }
+}
+
+// The plan
+
+MergePlan::MergePlan(PasteContext& context) : context(context) {}
+
+MergePlan::~MergePlan() = default;
+
+MergePlan::Target& MergePlan::GetTarget(CMeasure& measure, bool isWhole)
+{
+    const auto found =
+        std::find_if(targets.begin(), targets.end(), [&](const auto& target) { return &target->measure == &measure; });
+    return found != targets.end() ? **found : *targets.emplace_back(std::make_unique<Target>(measure, isWhole));
+}
+
+void MergePlan::Add(const CMeasure& source, CMeasure& target)
+{
+    for (const CopiedEvent& event : TimeEvents(source, context))
+        GetTarget(target, true).Add(event, 0);
+}
+
+void MergePlan::AddAt(const CMeasure& source, MeasureTime start)
+{
+    context.AddTimeAssociation(source.GetId(), start);
+    for (const CopiedEvent& event : TimeEvents(source, context)) {
+        if (const std::optional<MeasureTime> place = context.FindPastedTime(source, event.time))
+            GetTarget(*place->measure, false).Add(event, place->time - event.time);
+        else
+            context.PlanEvent(*event.source, {{nullptr, 0}, {}});
+    }
+}
+
+void MergePlan::Settle(bool replaces)
+{
+    for (const auto& target : targets)
+        target->Settle(context, replaces);
+}
+
+std::pair<MeasurePosition, MeasurePosition> MergePlan::GetStretch() const
+{
+    return {{&targets.front()->measure, targets.front()->from}, {&targets.back()->measure, targets.back()->to}};
+}
+
+void MergePlan::MakeRoom(CEditTransaction& transaction) const
+{
+    for (const auto& target : targets)
+        target->MakeRoom(transaction);
+}
+
+void MergePlan::FillGaps(CEditTransaction& transaction) const
+{
+    for (const auto& target : targets)
+        target->FillGaps(transaction);
+}
+
+} // namespace vx

@@ -1,0 +1,217 @@
+// What becomes of music when bars of other music are pasted into it, put between it or deleted from it.
+
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "Score/Notes/ChordFixture.h"
+#include "Score/PlayOrder.h"
+#include "Score/ShortScore.h"
+
+#include <string>
+
+namespace vx {
+namespace {
+
+class MergeTest : public ChordFixture
+{
+protected:
+    using Barline = CBarlineChunk;
+
+    std::string Bars(int staff, int first, int count)
+    {
+        const QString all = QString::fromStdString(ListShortScore(Manager(), staff));
+        return QStringList(all.split(QLatin1String(" | ")).mid(first, count)).join(QLatin1String(" | ")).toStdString();
+    }
+
+    void CopyBars(int first, int last, const std::vector<int>& staves)
+    {
+        for (int bar = first; bar <= last; ++bar) {
+            for (const int staff : staves)
+                Measure(staff, bar).SelectMeasure();
+        }
+        ScoreClipboard::CountSelectedParts(score);
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.SetShowPasteDialog(false);
+        Part().DeselectAll();
+    }
+
+    void PasteBars(int index, bool insert, bool replace = false, bool beforeBarline = true)
+    {
+        clipboard.options = {true, insert, beforeBarline, replace};
+        clipboard.PasteBars(Part(), index, edit, replace, {});
+    }
+
+    void SetKind(int barBefore, Barline::Kind kind)
+    {
+        Bar(barBefore).GetEndBarline()->SetParamWithUndo(edit, Barline::KindParam, kind);
+    }
+
+    /// The bars in the order in which they are played, counted from 1.
+    std::string PlayedBars()
+    {
+        PlayOrder order;
+        Part().BuildPlayOrder(order);
+        std::string played;
+        for (const PlayOrderEntry& entry : order.GetEntries())
+            played += std::to_string(entry.barIndex + 1);
+        return played;
+    }
+
+    ScoreClipboard clipboard;
+};
+
+TEST_F(MergeTest, MergedNotesKeepTheirTimesAndTheBarAddsUp)
+{
+    const struct
+    {
+        const char* name;
+        const char* copied;
+        const char* there;
+        const char* merged;
+    } cases[] = {
+        {"into a bar's rest", "4:60 4:62 4:64 4:65", "1:r", "4:60 4:62 4:64 4:65"},
+        {"the same rhythm", "4:60 4:62 4:64 4:65", "4:72 4:74 4:76 4:77", "4:72 4:74 4:76 4:77 & 4:60 4:62 4:64 4:65"},
+        {"another rhythm", "4.:60 8:62 2:64", "2:72 4:74 4:76", "2:72 4:74 4:76 & 4.:60 8:62 2:64"},
+        {"into the rests between notes", "4:r 4:62 2:r", "4:60 4:r 4:64 4:65", "4:60 4:62 4:64 4:65"},
+        {"into a longer rest", "2.:r 4:65", "2:60 2:r", "2:60 4:r 4:65"},
+        {"triplets against quarters", "8t:60 8t:62 8t:64 4:65 2:60", "4:72 4:74 2:76",
+         "4:72 4:74 2:76 & 8t:60 8t:62 8t:64 4:65 2:60"},
+        {"quarters against triplets", "4:60 4:62 2:64", "8t:72 8t:74 8t:76 4:77 2:72",
+         "8t:72 8t:74 8t:76 4:77 2:72 & 4:60 4:62 2:64"},
+        {"a third voice", "1:48", "4:72 4:74 2:76 & 2:60 2:62", "4:72 4:74 2:76 & 2:60 2:62 & 1:48"},
+    };
+    for (const auto& each : cases) {
+        for (int bar = 0; bar < 4; ++bar)
+            Measure(0, bar).ClearWithUndo(edit, false);
+        WriteShortScore(edit, Manager(), 0, std::string("1:r | ") + each.copied + " | 1:r | " + each.there);
+        CopyBars(1, 1, {0});
+        const auto expectMerged = [&] { EXPECT_EQ(Bars(0, 3, 1), each.merged) << each.name; };
+        CheckEach({
+            {"as a measure", [&] { clipboard.PasteMeasures(Measure(0, 3), edit, false); }, expectMerged},
+            {"as a bar", [&] { PasteBars(3, false); }, expectMerged},
+        });
+    }
+}
+
+TEST_F(MergeTest, ARestIsNotPutAmongNotes)
+{
+    WriteShortScore(edit, Manager(), 0, "1:r | 4:60 4:62 4:64 4:65");
+    CopyBars(0, 0, {0});
+    PasteBars(1, false);
+    EXPECT_EQ(Bars(0, 1, 1), "4:60 4:62 4:64 4:65");
+}
+
+TEST_F(MergeTest, SelectedNotesBeginWithWhatWasClicked)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 8:64 8:65 4:67 | 1:r | 2:72 4:74 4:76 | 1:r | 4:72 2:r 4:74");
+    for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+        if (event->GetTime() >= QuarterNote)
+            event->GetVoiceChunk(0)->Select();
+    }
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    const auto paste = [&](int bar, size_t event, bool replace) {
+        clipboard.Paste(Measure(0, bar), Measure(0, bar).CollectVerticalEvents().at(event)->GetPosition(), edit,
+                        replace);
+    };
+    CheckEach({
+        {"into a bar's rest", [&] { paste(1, 0, false); },
+         [&] { EXPECT_EQ(Bars(0, 1, 1), "4:62 8:64 8:65 4:67 4:r"); }},
+        {"over the barline", [&] { paste(2, 1, false); },
+         [&] { EXPECT_EQ(Bars(0, 2, 2), "2:72 4:74 4:76 & 2:r 4:62 8:64 8:65 | 4:67 4:r 2:r"); }},
+        {"into rests", [&] { paste(4, 1, false); },
+         [&] { EXPECT_EQ(Bars(0, 4, 1), "4:72 2:r 4:74 & 4:r 4:62 8:64 8:65 4:67"); }},
+        {"in place of notes", [&] { paste(2, 0, true); },
+         [&] { EXPECT_EQ(Bars(0, 2, 1), "4:62 8:64 8:65 4:67 4:76"); }},
+    });
+}
+
+TEST_F(MergeTest, MergedNotesSoundAsTheyDid)
+{
+    SetKey(0, 0, 2);
+    Measure(0, 3).SetKeySignatureWithUndo(edit, -3, false);
+    Measure(0, 3).SetStartClefWithUndo(edit, CClefChunk::Bass);
+    WriteShortScore(edit, Manager(), 0, "4:60 4:61 4:66 4:67 | 1:r | 1:r | 2:46 2:49");
+    CopyBars(0, 0, {0});
+    CheckEach({
+        {"merge", [&] { PasteBars(3, false); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "2:46 2:49 & 4:60 4:61 4:66 4:67"); }},
+        {"replace", [&] { PasteBars(3, false, true); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "4:60 4:61 4:66 4:67"); }},
+        {"insert", [&] { PasteBars(3, true); }, [&] { EXPECT_EQ(Bars(0, 3, 2), "4:60 4:61 4:66 4:67 | 2:46 2:49"); }},
+    });
+}
+
+TEST_F(MergeTest, AStaffThatIsCopiedAloneComesBackToItsPlace)
+{
+    WriteShortScore(edit, Manager(), 0, "1:72 | 1:74 | 1:76");
+    WriteShortScore(edit, Manager(), 1, "1:48 | 1:50 | 1:52");
+    CopyBars(0, 0, {1});
+    CheckEach({
+        {"replace", [&] { PasteBars(2, false, true); },
+         [&] { EXPECT_EQ(Bars(0, 2, 1) + ", " + Bars(1, 2, 1), "1:76, 1:48"); }},
+        {"insert", [&] { PasteBars(2, true); }, [&] { EXPECT_EQ(Bars(0, 2, 1) + ", " + Bars(1, 2, 1), ", 1:48"); }},
+    });
+}
+
+TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(1, Barline::EndAndStartRepeat);
+    SetKind(3, Barline::EndAndStartRepeat);
+    SetKind(5, Barline::EndRepeat);
+    Bar(1).GetEndBarline()->SetParamWithUndo(edit, Barline::LayoutBreakParam, Barline::BreakPage);
+    ASSERT_EQ(PlayedBars(), "121234345656");
+    const auto remove = [&](int bar) {
+        for (const int staff : {0, 1})
+            Measure(staff, bar).SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({
+        {"the first bar of a section", [&] { remove(2); },
+         [&] {
+             EXPECT_EQ(PlayedBars(), "1212334545");
+             EXPECT_EQ(Bar(1).GetEndBarline()->GetLayoutBreak(), Barline::BreakPage);
+         }},
+        {"the last bar of one", [&] { remove(3); }, [&] { EXPECT_EQ(PlayedBars(), "1212334545"); }},
+        {"a whole section", [&] { remove(2), remove(2); }, [&] { EXPECT_EQ(PlayedBars(), "12123434"); }},
+    });
+}
+
+TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(0, Barline::StartRepeat);
+    SetKind(2, Barline::EndRepeat);
+    Bar(1).GetStartBarline()->AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::Segno));
+    ASSERT_EQ(PlayedBars(), "12323456");
+    CopyBars(1, 2, {0, 1});
+    CheckEach({
+        {"before a barline", [&] { PasteBars(5, true); }, [&] { EXPECT_EQ(PlayedBars(), "123234567678"); }},
+        {"behind one", [&] { PasteBars(5, true, false, false); }, [&] { EXPECT_EQ(PlayedBars(), "123234567678"); }},
+        {"onto itself", [&] { PasteBars(1, false, true); },
+         [&] {
+             EXPECT_EQ(PlayedBars(), "12323456");
+             EXPECT_EQ(Bar(1).GetStartBarline()->GetJumps().size(), 1U);
+         }},
+    });
+    CopyBars(3, 4, {0, 1});
+    CheckEach(
+        {{"plain bars onto the section", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }}});
+}
+
+TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)
+{
+    Barline& source = *Bar(2).GetEndBarline();
+    Barline& target = *Bar(4).GetEndBarline();
+    for (const Barline::Kind kind : {Barline::Single, Barline::EndRepeat, Barline::EndAndStartRepeat}) {
+        source.SetEndingClosedWithUndo(edit, true);
+        source.SetEndingNumbersWithUndo(edit, 2);
+        source.SetParamWithUndo(edit, Barline::KindParam, kind);
+        source.CopyPropertiesTo(target, edit);
+        EXPECT_TRUE(target.GetKind() == kind && target.ClosesEnding() && target.GetStartingEndings() == 2);
+    }
+}
+
+} // namespace
+} // namespace vx
