@@ -113,15 +113,6 @@ CClefChunk* CMeasure::RecomputeClefs(CClefChunk* clefBefore)
     return last;
 }
 
-CClefChunk& CMeasure::InsertClefAtStart(const CClefChunk& model, int32_t clefId)
-{
-    auto clef = std::make_unique<CClefChunk>(clefId);
-    clef->SetKind(model.GetKind());
-    auto& inserted = static_cast<CClefChunk&>(AddChunk(std::move(clef)));
-    RecomputeClefs(startClef);
-    return inserted;
-}
-
 void CMeasure::SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature)
 {
     if (signature == keySignature)

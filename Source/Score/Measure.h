@@ -92,8 +92,6 @@ public:
     CLongChunk* FindPiece(RecordTag spannerTag) const; ///< the first one of that kind, or null
     void AddPiece(CLongChunk& piece);                  ///< Only the piece calls these two.
     void RemovePiece(CLongChunk& piece);
-    /// The first and the last measure that chains of ties through this one reach.
-    std::pair<CMeasure*, CMeasure*> GetTiedRange();
 
     // These return null when there is no such element. Tag 0 matches every element.
     CMeasureChunk* FindChunkByTag(RecordTag wanted) const { return FindNextChunkByTag(nullptr, wanted); }
@@ -119,7 +117,6 @@ public:
     CVerticalEventChunk* FindEventOfSign(int32_t position) const;
     /// A negative direction searches only to the left of the position, a positive one only to the right.
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
-    bool AllEventsHaveLyric(int line) const;
     int CountVerticalEvents() const;
     int CountSelectedVerticalEvents() const;
 
@@ -137,9 +134,6 @@ public:
     // the first: the second one, for symbols, then answers the earlier position, and 0 for time 0.
     int32_t TimeToPosition(int32_t time) const;
     int32_t TimeToSymbolPosition(int32_t time) const;
-    // In proportion to the measure's length, wherever its events stand
-    int32_t TimeToLinearPosition(int32_t time) const;
-    int32_t PositionToLinearTime(int32_t position) const;
 
     // Voices, 0 to 3
     bool HasVoice(int voice) const;
@@ -170,7 +164,6 @@ public:
     CClefChunk* FindClefAtStart() const; ///< Returns the clef that is written at position 0 of this measure, or null.
     /// Sets the start and end clefs anew, and returns the end clef.
     CClefChunk* RecomputeClefs(CClefChunk* clefBefore);
-    CClefChunk& InsertClefAtStart(const CClefChunk& model, int32_t clefId);
 
     const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
     /// Also enters the measure into the signature's list.
@@ -206,7 +199,7 @@ public:
     static constexpr int32_t DefaultLineSpacing = 609;
     static constexpr int32_t DefaultBasePosition = HeightAt(-7);
     static constexpr int32_t DefaultLineCount = 5;
-    static constexpr int32_t MostLines = 16;
+    static constexpr int32_t MostLines = 20;
 
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);

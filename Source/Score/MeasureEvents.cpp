@@ -93,13 +93,6 @@ CVerticalEventChunk* CMeasure::FindNearestVerticalEvent(int32_t position, int di
     return nearest;
 }
 
-bool CMeasure::AllEventsHaveLyric(int line) const
-{
-    const auto events = CollectVerticalEvents();
-    return std::none_of(events.begin(), events.end(),
-                        [&](const CVerticalEventChunk* event) { return event->GetLyric(line).IsEmpty(); });
-}
-
 int CMeasure::CountVerticalEvents() const { return static_cast<int>(CollectVerticalEvents().size()); }
 
 int CMeasure::CountSelectedVerticalEvents() const

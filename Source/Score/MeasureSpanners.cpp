@@ -60,20 +60,4 @@ void CMeasure::CollectSpanners(std::vector<CLongChunkData*>& found) const
     }
 }
 
-std::pair<CMeasure*, CMeasure*> CMeasure::GetTiedRange()
-{
-    const auto isTiedOn = [](const CMeasure* measure, bool forward) {
-        return std::any_of(measure->pieces.begin(), measure->pieces.end(), [&](const CLongChunk* piece) {
-            return piece->tag == PieceTag(tags::Tie) && !(forward ? piece->IsLastPiece() : piece->IsFirstPiece());
-        });
-    };
-    CMeasure* first = this;
-    while (isTiedOn(first, false))
-        first = first->GetPrevSystemMeasure();
-    CMeasure* last = this;
-    while (isTiedOn(last, true))
-        last = last->GetNextSystemMeasure();
-    return {first, last};
-}
-
 } // namespace vx

@@ -154,8 +154,6 @@ public:
     // These two trim a copy. A part always keeps a bar and a staff.
     void RemoveEmptyEdgeBars(CEditTransaction& transaction); ///< Their clefs and keys go on in the next bar.
     void RemoveEmptyStaves(CEditTransaction& transaction);
-    /// The table has a row for each staff, from the top; staves beyond its end keep all their voices.
-    void DeleteVoices(CEditTransaction& transaction, const std::vector<std::array<bool, 4>>& kept);
     /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the
     /// next free one with its instrument, or to a new one.
     void PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context);

@@ -61,15 +61,6 @@ CSystem* CSystemManager::FindBarByNumber(int32_t number) const
     return nullptr;
 }
 
-CLongChunkData* CSystemManager::FindSpannerData(int32_t spannerId) const
-{
-    for (const auto& staff : staves) {
-        if (CLongChunkData* spanner = staff->FindLongChunkData(spannerId))
-            return spanner;
-    }
-    return nullptr;
-}
-
 int CSystemManager::GetNormalStaffCount() const
 {
     return static_cast<int>(
@@ -371,12 +362,6 @@ void CSystemManager::PropagateTimeSignatures()
             bar->AttachTimeSignature(signature);
         signature = bar->GetTimeSignature();
     }
-}
-
-void CSystemManager::ScaleBarWidths(int percent)
-{
-    for (const auto& bar : bars)
-        bar->SetWidth(static_cast<int32_t>(int64_t{bar->GetNominalWidth()} * percent / 100));
 }
 
 CSystemManager::UpdatePause::UpdatePause(CSystemManager& manager) : Pause(manager.part.GetScore()) {}

@@ -48,7 +48,6 @@ public:
     CSystem* GetFirstSystem() const { return GetSystem(0); }
     CSystem* GetLastSystem() const { return GetSystem(GetSystemCount() - 1); }
     CSystem* FindBarByNumber(int32_t number) const; ///< A multi-rest is found by the number of any of its bars.
-    CLongChunkData* FindSpannerData(int32_t spannerId) const;
 
     // These count only the staves that are no ossias.
     int GetNormalStaffCount() const;
@@ -93,7 +92,6 @@ public:
     // What follows from the bars
     void RenumberBars(int first = 0); ///< Sets the numbers that the user sees, from this bar on.
     void PropagateTimeSignatures();   ///< Bars without a time signature get that of the bar before.
-    void ScaleBarWidths(int percent);
 
     // The part passes these on from CScoreObject.
     void SetMarked(bool on);

@@ -4418,10 +4418,6 @@ Gescannte Seiten: %1</translation>
         <translation>Notenschlüssel vereinheitlichen</translation>
     </message>
     <message>
-        <source>Parse for changes</source>
-        <translation>Nach Wechseln suchen</translation>
-    </message>
-    <message>
         <source>Unify System, Staff and Line Spacing</source>
         <translation>System-, Notenzeilen- und Linienabstand vereinheitlichen</translation>
     </message>

@@ -101,7 +101,7 @@ TEST(DamagedFiles, ValuesAreBroughtIntoRange)
     const auto& tuplet = First<CTupletChunkData>(loaded, tags::Tuplet);
     EXPECT_EQ(std::pair(tuplet.GetActualCount(), tuplet.GetNormalCount()), std::pair(3, 2));
     const auto& note = First<CTabulatureNoteChunk>(loaded, tags::TabulatureNote);
-    EXPECT_EQ(std::pair(note.GetString(), note.GetFret()), std::pair(15, 99));
+    EXPECT_EQ(std::pair(note.GetString(), note.GetFret()), std::pair(CMeasure::MostLines - 1, 99));
 }
 
 TEST(DamagedFiles, ThatLackAPieceOfTheTreeAreRefused)

@@ -1,6 +1,5 @@
 // What new scores are made from: system templates, instrument names, units.
 
-#include "Framework/GDI/LengthUnits.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/PageFormat.h"
 #include "Score/Templates/SystemTemplates.h"
@@ -92,17 +91,6 @@ TEST(InstrumentNames, CanBeTheUsersOwn)
     EXPECT_EQ(GetInstrumentName(36, OwnDrumNames), CString("Große Trommel"));
     EXPECT_FALSE(LoadInstrumentNamesFile("/no/such/file"));
     EXPECT_EQ(GetInstrumentName(0, OwnInstrumentNames), CString("Zero"));
-}
-
-TEST(LengthUnits, AreConverted)
-{
-    EXPECT_DOUBLE_EQ(ConvertLength(300, DeviceUnits, Inches, 300), 1);
-    EXPECT_DOUBLE_EQ(ConvertLength(1, Inches, DeviceUnits, 300), 300);
-    EXPECT_DOUBLE_EQ(ConvertLength(1, Inches, Metres, 0), 0.0254);
-    EXPECT_NEAR(ConvertLength(2480, DeviceUnits, Metres, 11811), 0.21, 0.0001);
-    EXPECT_DOUBLE_EQ(ConvertLength(7, 5, 5, 0), 7);
-    EXPECT_DOUBLE_EQ(ConvertLength(7, 5, Inches, 1), 0);
-    EXPECT_DOUBLE_EQ(ConvertLength(7, DeviceUnits, Inches, 0), 0);
 }
 
 } // namespace

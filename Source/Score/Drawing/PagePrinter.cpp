@@ -1,7 +1,6 @@
 #include "Score/Drawing/PagePrinter.h"
 
 #include "Framework/GDI/DC.h"
-#include "Framework/GDI/LengthUnits.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -48,6 +47,7 @@ void PagePrinter::Print(CDC& dc, int index)
 
 QImage PagePrinter::Render(int index)
 {
+    constexpr double MetresPerInch = 0.0254;
     QImage image(GetPageSize(index).ToQSize(), QImage::Format_RGB32);
     if (image.isNull())
         return image;

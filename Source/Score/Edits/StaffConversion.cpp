@@ -174,11 +174,11 @@ private:
     std::map<int32_t, std::vector<CDurationChunk*>> beams; ///< the new stems, by the id of the beam that they had
 };
 
-/// The lines stand around the middle line, and the staff stays as high as it is.
-void SetLines(CEditTransaction& transaction, const CStaff& staff, int count)
+/// The lines stand around the middle line. To or from a tablature the staff stays as high as it is.
+void SetLines(CEditTransaction& transaction, const CStaff& staff, int count, bool keepsHeight)
 {
     for (CMeasure* measure : MeasuresOf(staff)) {
-        if (measure->GetLineCount() > 2 && count > 1)
+        if (keepsHeight && measure->GetLineCount() > 2 && count > 1)
             measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
                                       (measure->GetLineCount() - 1) * measure->GetParam(CMeasure::LineSpacing) /
                                           (count - 1));
@@ -236,6 +236,16 @@ void SetTranspositions(CEditTransaction& transaction, CStaff& staff, const Trans
     }
 }
 
+void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Kind clef)
+{
+    const EditLevel level(transaction, undo::InsertClef);
+    SoundingChords chords(transaction, staff);
+    chords.Take(tags::TabulatureStem);
+    SetLines(transaction, staff, CMeasure::DefaultLineCount, staff.IsTablature());
+    SetOnlyClef(transaction, staff, clef);
+    chords.WriteAsNotes();
+}
+
 } // namespace
 
 void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount,
@@ -252,7 +262,7 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
     if (chooseFretsAnew || stringCount < GetMeasure(0)->GetLineCount())
         chords.Take(tags::TabulatureStem);
 
-    SetLines(transaction, *this, stringCount);
+    SetLines(transaction, *this, stringCount, true);
     DeleteKeySignatures(transaction, *this);
     CClefChunk& clef = SetOnlyClef(transaction, *this, CClefChunk::Tablature);
     for (int fromTop = 0; fromTop < std::min(stringCount, int(tuning.size())); ++fromTop)
@@ -273,13 +283,8 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)
 {
-    const EditLevel level(transaction, undo::InsertClef);
     const bool isBass = IsTablature() && GetMeasure(0)->GetLineCount() < GuitarStrings;
-    SoundingChords chords(transaction, *this);
-    chords.Take(tags::TabulatureStem);
-    SetLines(transaction, *this, CMeasure::DefaultLineCount);
-    SetOnlyClef(transaction, *this, isBass ? CClefChunk::Bass : CClefChunk::Treble);
-    chords.WriteAsNotes();
+    WriteUnderClef(transaction, *this, isBass ? CClefChunk::Bass : CClefChunk::Treble);
 }
 
 void CStaff::ConvertToPercussionWithUndo(CEditTransaction& transaction)
@@ -287,8 +292,9 @@ void CStaff::ConvertToPercussionWithUndo(CEditTransaction& transaction)
     if (IsPercussion())
         return;
     const EditLevel level(transaction, undo::InsertClef);
+    // It comes back under a treble clef, and should then sound as it did.
     if (IsTablature())
-        ConvertFromTablatureWithUndo(transaction);
+        WriteUnderClef(transaction, *this, CClefChunk::Treble);
     DeleteKeySignatures(transaction, *this);
     SetOnlyClef(transaction, *this, CClefChunk::Percussion);
 }

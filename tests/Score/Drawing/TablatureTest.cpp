@@ -100,6 +100,8 @@ TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
     const auto isBeamed = [&] {
         return Event(0, 1).GetVoiceChunk(0)->HasBeam() && Event(0, 2).GetVoiceChunk(0)->HasBeam();
     };
+    std::vector<std::multiset<int>> onFourStrings;
+    int32_t staffSpace = 0;
     CheckInTurn({
         {"to tablature", [&] { MakeTablature(); },
          [&] {
@@ -126,10 +128,30 @@ TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
          [&] {
              EXPECT_EQ(KeysOf(1).front(), (std::multiset<int>{52, 59, 64, 68}));
              EXPECT_EQ(KeysOf(1).at(5), std::multiset<int>{69}) << "an octave lower";
+             onFourStrings = KeysOf(1);
          }},
         {"percussion", [&] { Staff(1).ConvertToPercussionWithUndo(edit); },
-         [&] { EXPECT_TRUE(Staff(1).IsPercussion()); }},
+         [&] {
+             EXPECT_TRUE(Staff(1).IsPercussion());
+             staffSpace = Measure(1, 2).GetParam(CMeasure::LineSpacing);
+         }},
+        {"on three lines", [&] { Staff(1).SetLineLayoutRange(edit, 0, 2, 3, ReferenceStep + 2, 0); }},
+        {"a melody again", [&] { Staff(1).ConvertFromTablatureWithUndo(edit); },
+         [&] {
+             EXPECT_EQ(KeysOf(1), onFourStrings);
+             EXPECT_EQ(Measure(1, 2).GetParam(CMeasure::LineSpacing), staffSpace);
+         }},
     });
+}
+
+TEST_F(TablatureTest, ATuningOfTwentyStringsHasThemAll)
+{
+    std::vector<uint8_t> tuning;
+    for (uint8_t fromTop = 0; fromTop < 20; ++fromTop)
+        tuning.push_back(100 - 3 * fromTop);
+    Staff(1).ConvertToTablatureWithUndo(edit, 20, tuning, true);
+    EXPECT_EQ(Measure(1, 0).GetLineCount(), 20);
+    EXPECT_EQ(Measure(1, 0).GetTabStringPitch(0), tuning.back());
 }
 
 TEST_F(TablatureTest, OctaveLinesTiesTripletsAndVoicesKeepTheirKeysThereAndBack)

@@ -17,7 +17,7 @@ constexpr int EasyStretch = 3; // frets
 /// The low strings cannot be reached far up the neck.
 int HighestReachableFret(int string) { return string < 2 ? 12 : string == 2 ? 14 : 24; }
 
-/// Tries every way: sixteen strings have no more than 12870 for one chord.
+/// Tries every way. Those are many only for chords that no hand can stop.
 class TabFretChooser
 {
 public:

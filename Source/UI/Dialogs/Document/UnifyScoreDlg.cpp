@@ -18,8 +18,7 @@ enum UnifyControl
     ClefsBox = 1042,
     SpacingBox = 1043,
     KeyBasisGroup = 1056,
-    SpacingBasisGroup = 1058,
-    ParseBox = 1158
+    SpacingBasisGroup = 1058
 };
 
 void EnableWhileChecked(QWidget* options, QCheckBox* box, bool isChecked)
@@ -41,7 +40,6 @@ CUnifyScoreDlg::CUnifyScoreDlg(const CScore& score, CWnd* parentWindow) : CDialo
     SetSizePolicy(Size::Fixed, Size::Fixed);
     SetForm<Ui::CUnifyScoreDlg>(*this, [this](Ui::CUnifyScoreDlg& form) {
         EnableWhileChecked(form.keyOptions, form.unifyKeySignaturesCheckBox, unifyKeys);
-        EnableWhileChecked(form.clefOptions, form.unifyClefSignsCheckBox, unifyClefs);
         EnableWhileChecked(form.spacingOptions, form.unifySystemCheckBox, unifySpacing);
         form.doNotLaunchCheckBox->setChecked(!ProgramSettings().GetPageBool(app_setting::UnifyAfterRecognition));
         connect(form.doNotLaunchCheckBox, &QCheckBox::clicked, this,
@@ -55,7 +53,6 @@ void CUnifyScoreDlg::ExchangeData(DataExchangeContext& exchange)
     DataExchangeRadio(exchange, KeyBasisGroup, keyBasis);
     DataExchangeCheck(exchange, TimeSignaturesBox, unifyTimeSignatures);
     DataExchangeCheck(exchange, ClefsBox, unifyClefs);
-    DataExchangeCheck(exchange, ParseBox, parseForClefChanges);
     DataExchangeCheck(exchange, SpacingBox, unifySpacing);
     DataExchangeRadio(exchange, SpacingBasisGroup, spacingBasis);
 }

@@ -30,7 +30,6 @@ public:
     int32_t keyBasis = TopmostStaff;
     bool unifyTimeSignatures = false;
     bool unifyClefs = false;
-    bool parseForClefChanges = false;
     bool unifySpacing = false;
     int32_t spacingBasis = ActiveSystem;
 
