@@ -45,13 +45,16 @@ BeamBandTracer::BeamBandTracer(const CRect& stem, const StaveParams& staff)
 BeamBandTracer::Band BeamBandTracer::Measured(const SlantedBand& band, int toBeat) const
 {
     Band measured{band};
-    if (!image.IsOnPage(BoxOf(band)))
+    const CRect box = BoxOf(band);
+    const bool isNear = nearEnd->Covers(box);
+    if (!isNear && !image.IsOnPage(box))
         return measured;
     const int area = measured.Extent() * band.thickness;
     int ink = area;
     for (int x = band.x1; x <= band.x2 && 1000 * ink > toBeat * area; ++x) {
         const int y = measured.YAt(x);
-        ink -= band.thickness - image.ColumnBlackCount(x, y, y + band.thickness);
+        ink -= band.thickness - (isNear ? nearEnd->BlackCount(x, y, y + band.thickness)
+                                        : image.ColumnBlackCount(x, y, y + band.thickness));
     }
     measured.density = PerMille(ink, area);
     return measured;
@@ -68,6 +71,8 @@ std::array<BeamLine, 2> BeamBandTracer::TraceBothEnds()
 BeamLine BeamBandTracer::TraceEnd(CLocStem::End end)
 {
     atTop = end == CLocStem::Upper;
+    const int y = atTop ? stem.top : stem.bottom;
+    nearEnd.emplace(image, CRect(stem.right - 2 * space, y - 3 * space, stem.left + 2 * space, y + 3 * space));
     const int thinnest = std::max(staff.MinBeamRun(), space / 3), range = (4 * space + 3) / 6 - thinnest;
     Band best;
     for (int third = 0; third <= 3; ++third) {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "Recognition/notes/LocStem.h"
+#include "Recognition/page/ColumnCounts.h"
+
+#include <optional>
 
 namespace vx {
 
@@ -38,6 +41,7 @@ private:
     const CRect stem;
     const int space;
     bool atTop = true;
+    std::optional<ColumnCounts> nearEnd; ///< all that is tried at the present end of the stem
 };
 
 } // namespace vx

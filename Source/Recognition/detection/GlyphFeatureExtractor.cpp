@@ -14,9 +14,9 @@ constexpr int Zones = 4, ZoneSize = Size / Zones; // in each direction
 constexpr int Directions = 4;                     // vertical, horizontal and the two diagonals
 constexpr int ProjectionBand = 4, MarginBand = 8; // lines that make one feature
 
-/// How long the run of ink is that passes through a cell, in each direction; 0 on white.
 using RunLengths = std::array<int, Directions>;
-using RunMap = std::array<std::array<RunLengths, Size>, Size>;
+/// How long the run of ink is that passes through a cell, in each direction; 0 on white.
+using RunMap = std::array<std::array<std::array<std::uint8_t, Directions>, Size>, Size>;
 
 class Measurement
 {
@@ -58,7 +58,7 @@ private:
                         continue;
                     const CPictureInterface::Run run = (picture.*findRun)({x, y});
                     for (CPoint point = run.first; point != run.end; point += Steps[way])
-                        runs[point.x][point.y][way] = run.length;
+                        runs[point.x][point.y][way] = std::uint8_t(run.length);
                 }
         }
     }
@@ -67,9 +67,9 @@ private:
     {
         RunLengths longest{};
         for (const auto& column : runs)
-            for (const RunLengths& cell : column)
+            for (const auto& cell : column)
                 for (int way = 0; way < Directions; ++way)
-                    longest[way] = std::max(longest[way], cell[way]);
+                    longest[way] = std::max<int>(longest[way], cell[way]);
         for (int length : longest)
             Add(length);
     }
@@ -100,7 +100,7 @@ private:
                     const CPoint point = placeOf(band, line, along);
                     if (!IsInk(point))
                         continue;
-                    const RunLengths& cell = runs[point.x][point.y];
+                    const auto& cell = runs[point.x][point.y];
                     ++counts[std::max_element(cell.begin(), cell.end()) - cell.begin()];
                     ++ink;
                 }

@@ -71,10 +71,12 @@ void CNormalizedPictureInterface::FillGrid()
                 farthest = std::max(farthest, (centreX - x) * (centreX - x) + (centreY - y) * (centreY - y));
 
     const double scale = (2 * std::floor(std::sqrt(farthest)) + 2) / GlyphGridSize;
+    std::array<int, GlyphGridSize> offsets; // from the centre
+    for (int i = 0; i < GlyphGridSize; ++i)
+        offsets[i] = RoundFeature((i - GlyphGridSize / 2) * scale);
     for (int x = 0; x < GlyphGridSize; ++x)
         for (int y = 0; y < GlyphGridSize; ++y)
-            grid[x][y] = GetRawPixel(centreX + RoundFeature((x - GlyphGridSize / 2) * scale),
-                                     centreY + RoundFeature((y - GlyphGridSize / 2) * scale)) == 1;
+            grid[x][y] = GetRawPixel(centreX + offsets[x], centreY + offsets[y]) == 1;
 }
 
 } // namespace vx

@@ -32,9 +32,14 @@ int CPictureInterface::GetGridPixel(const GlyphGrid& grid, int x, int y)
 void CPictureInterface::StretchTo(GlyphGrid& grid) const
 {
     const double stepX = RawWidth() / double(GlyphGridSize), stepY = RawHeight() / double(GlyphGridSize);
-    for (int x = 0; x < GlyphGridSize; ++x)
+    std::array<int, GlyphGridSize> rows;
+    for (int y = 0; y < GlyphGridSize; ++y)
+        rows[y] = RoundFeature(stepY * y);
+    for (int x = 0; x < GlyphGridSize; ++x) {
+        const int column = RoundFeature(stepX * x);
         for (int y = 0; y < GlyphGridSize; ++y)
-            grid[x][y] = GetRawPixel(RoundFeature(stepX * x), RoundFeature(stepY * y)) != 0;
+            grid[x][y] = GetRawPixel(column, rows[y]) != 0;
+    }
 }
 
 CPictureInterface::Run CPictureInterface::FollowRun(CPoint point, CSize step) const

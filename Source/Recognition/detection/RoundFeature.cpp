@@ -1,6 +1,6 @@
 #include "Recognition/detection/RoundFeature.h"
 
-#include <cmath>
+#include <cstdint>
 
 namespace vx {
 
@@ -8,7 +8,7 @@ int RoundFeature(double value)
 {
     value *= 100;
     for (int digit = 0; digit < 2; ++digit) {
-        if (std::fmod(std::trunc(value), 10) > 5)
+        if (static_cast<std::int64_t>(value) % 10 > 5)
             value += 10;
         value /= 10;
     }
