@@ -20,14 +20,23 @@ namespace {
 constexpr double LowestStaff = 4, UsualStaff = 7, HighestStaff = 10;
 constexpr double MillimetresPerInch = 25.4;
 
-/// In pixels, as if all staves had five lines.
+constexpr int LinesOfTablature = 6;
+constexpr double SpaceOfTablature = 1.5; // of the space in other staves
+
+/// In pixels, as if all staves had five lines. Tablatures only count where there is nothing else.
 double MedianStaffHeight(const StaffTable& table)
 {
-    std::vector<double> heights;
+    std::vector<double> heights, tablatures;
     for (const StaffRecord& staff : table.staves) {
         const StaffSegment& lines = staff.segments[staff.segmentCount / 2];
-        heights.push_back(lines.lineCount > 1 ? 4.0 * lines.Height() / (lines.lineCount - 1) : 4.0 * staff.space);
+        const double height = lines.lineCount > 1 ? 4.0 * lines.Height() / (lines.lineCount - 1) : 4.0 * staff.space;
+        if (lines.lineCount == LinesOfTablature)
+            tablatures.push_back(height / SpaceOfTablature);
+        else
+            heights.push_back(height);
     }
+    if (heights.empty())
+        heights = std::move(tablatures);
     std::sort(heights.begin(), heights.end());
     return heights[heights.size() / 2];
 }
@@ -38,7 +47,13 @@ PageOutcome CPageRecognizer::ProcessPage(RecogPageRequest& request, CProgressInt
 {
     const auto release = qScopeGuard([this] { ReleasePage(); });
     request.skew = 0;
-    return ReadPage(request, progress);
+    symbols.BeginPage(progress);
+    try {
+        return ReadPage(request, progress);
+    }
+    catch (const CLocMgrSet::Cancelled&) {
+        return PageOutcome::Cancelled;
+    }
 }
 
 PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterface& progress)
@@ -46,6 +61,7 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     if (!image.Rebuild(PageBitmapInfo::OfDib(*request.bitmap)))
         return PageOutcome::TooLarge;
     image.SetScale(PageScale(ResolutionOfPage(*request.bitmap)));
+    image.SetWatch(PageWatch([this] { symbols.StopIfCancelled(); }));
 
     const StaffMetrics metrics = StaffMetrics::Of(image);
     const auto isAskew = [&](int skew) { return (request.skew = skew) != 0; };
@@ -56,8 +72,6 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     if (request.deskewAllowed && isAskew(staves.pageSkew))
         return PageOutcome::Askew;
     request.tooManyStaves = staves.overflowed;
-    if (progress.IsProgressCancelled())
-        return PageOutcome::Cancelled;
     FindBarlines();
     if (request.builder != nullptr) {
         PageFormat format;
@@ -67,8 +81,7 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     }
     if (symbols.options.ossias)
         AddOssias(request);
-    if (!RecognizePage(request, progress))
-        return PageOutcome::Cancelled;
+    FindSymbols(request, progress);
     if (request.builder != nullptr)
         request.builder->EndPage();
     return PageOutcome::Recognized;

@@ -40,8 +40,8 @@ enum class PageOutcome
 class CPageRecognizer
 {
 public:
-    /// What a pass throws, such as std::bad_alloc, comes out here; the recogniser is ready for the next page all the
-    /// same.
+    /// What a pass throws, such as std::bad_alloc or CLocMgrSet::TookTooLong, comes out here; the recogniser is ready
+    /// for the next page all the same.
     PageOutcome ProcessPage(RecogPageRequest& request, CProgressInterface& progress);
 
     RecognitionOptions& Options() { return symbols.options; }
@@ -67,7 +67,7 @@ private:
     void ReleasePage();
 
     // Symbols (RecognitionPasses.cpp)
-    bool RecognizePage(const RecogPageRequest& request, CProgressInterface& progress); ///< false when cancelled
+    void FindSymbols(const RecogPageRequest& request, CProgressInterface& progress);
 
     void PassDone(const char* pass) const;
 

@@ -35,7 +35,7 @@ std::shared_ptr<trevakin::Image> EngineImage(const RecogPageRequest& request, co
 
 } // namespace
 
-bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressInterface& progress)
+void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInterface& progress)
 {
     trevakin::Trevakin engine;
     engine.SetPageImage(EngineImage(request, image));
@@ -45,7 +45,6 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         if (onQuestion)
             onQuestion(id, rect);
     };
-    symbols.progress = &progress;
     symbols.engine = &engine;
     symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
     const std::unique_ptr<CTextOcr> textEngine = CreateTextOcr(&engine, request.builder);
@@ -101,25 +100,20 @@ bool CPageRecognizer::RecognizePage(const RecogPageRequest& request, CProgressIn
         progress.AdvanceProgress(1);
     };
     const auto closeRange = [&] { progress.PopProgressRange(); };
-    try {
-        // The first pass, which reads the text, takes about as long as all others together.
-        progress.PushProgressRange(2);
-        const auto closeWhole = qScopeGuard(closeRange);
-        run(passes[0]);
-        progress.PushProgressRange(int(std::size(passes)) - 1);
-        const auto closeOthers = qScopeGuard(closeRange);
-        std::for_each(std::begin(passes) + 1, std::end(passes), run);
-        symbols.StopIfCancelled();
-    }
-    catch (const CLocMgrSet::Cancelled&) {
-        return false;
-    }
+    // The first pass, which reads the text, takes about as long as all others together.
+    progress.PushProgressRange(2);
+    const auto closeWhole = qScopeGuard(closeRange);
+    run(passes[0]);
+    progress.PushProgressRange(int(std::size(passes)) - 1);
+    const auto closeOthers = qScopeGuard(closeRange);
+    std::for_each(std::begin(passes) + 1, std::end(passes), run);
+    symbols.StopIfCancelled();
+
     if (request.builder != nullptr) {
         symbols.WriteToScore(*request.builder, 0);
         textEngine->Interpret(symbols);
         symbols.WriteGuitarChords(*request.builder, 0);
     }
-    return true;
 }
 
 } // namespace vx

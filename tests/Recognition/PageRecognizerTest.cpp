@@ -1,4 +1,5 @@
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "ImageEditor/ImageReduction.h"
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/staves/StaffMetrics.h"
@@ -129,14 +130,20 @@ TEST(PageRecognizer, NotesWhatJoinsTheStaves)
 
 TEST(PageRecognizer, TakesTheResolutionFromTheStavesWhenTheStatedOneIsAbsurd)
 {
-    for (const auto& [stated, taken] : {std::pair(300, 300), {240, 240}, {72, 300}, {620, 300}}) {
-        ToolkitImage page = TestPage("piano");
+    const struct
+    {
+        const char* page;
+        int stated, taken;
+    } cases[] = {
+        {"piano", 300, 300}, {"piano", 240, 240}, {"piano", 72, 300}, {"piano", 620, 300}, {"tablature", 300, 300}};
+    for (const auto& [name, stated, taken] : cases) {
+        ToolkitImage page = TestPage(name);
         SetImageResolutionFromFile(page, stated, stated);
         int dpi = 0;
         RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
             dpi = recognizer.Image().Scale().dpi;
         });
-        EXPECT_NEAR(dpi, taken, 6) << stated;
+        EXPECT_NEAR(dpi, taken, 6) << name << " at " << stated;
     }
 }
 
@@ -210,9 +217,9 @@ TEST(PageRecognizer, StopsInTheMiddleOfAPassAndReadsTheNextPageAsIfItWereTheFirs
     EXPECT_EQ(reading, first);
 }
 
-PageOutcome OutcomeOf(DrawnPage& page)
+PageOutcome OutcomeOf(ToolkitImage page)
 {
-    return RunPage(std::move(page.bitmap), [](const char*, const CPageRecognizer&, const ToolkitImage&) {});
+    return RunPage(std::move(page), [](const char*, const CPageRecognizer&, const ToolkitImage&) {});
 }
 
 TEST(PageRecognizer, RefusesPagesWithoutMusic)
@@ -223,9 +230,44 @@ TEST(PageRecognizer, RefusesPagesWithoutMusic)
     for (int y = 0; y < 1500; ++y)
         std::generate_n(ImageRow(noise.bitmap, y), 300, random);
     for (DrawnPage* page : {&blank, &black, &noise, &pixel})
-        EXPECT_EQ(OutcomeOf(*page), PageOutcome::NoStaves);
-    EXPECT_EQ(OutcomeOf(strip), PageOutcome::TooLarge);
+        EXPECT_EQ(OutcomeOf(std::move(page->bitmap)), PageOutcome::NoStaves);
+    EXPECT_EQ(OutcomeOf(std::move(strip.bitmap)), PageOutcome::TooLarge);
 }
+
+TEST(PageRecognizer, GivesUpAPageThatTakesTooLong)
+{
+    const ToolkitImage page = TestPage("melody");
+    CPageRecognizer recognizer;
+    recognizer.Options().mostSeconds = 0;
+    CProgressInterface progress;
+    RecogPageRequest request;
+    request.bitmap = &page.Header();
+    EXPECT_THROW(recognizer.ProcessPage(request, progress), CLocMgrSet::TookTooLong);
+}
+
+class CoarsePages : public testing::TestWithParam<int>
+{};
+
+/// The space between two lines is only a few pixels here, and a fifth of it none.
+TEST_P(CoarsePages, AreReadToTheEnd)
+{
+    const QDir folder(QStringLiteral(TEST_DATA "/pages"));
+    const double scale = GetParam() / 300.0;
+    int all = 0, recognized = 0;
+    for (const QFileInfo& file : folder.entryInfoList({QStringLiteral("*.tif")})) {
+        if (file.baseName() != file.completeBaseName())
+            continue;
+        ToolkitImage page = TestPage(file.baseName().toStdString());
+        InvertImage(page);
+        page = ReduceToBilevel(page, int(ImageWidth(page) * scale), int(ImageHeight(page) * scale), 160);
+        InvertImage(page);
+        SetImageResolutionFromFile(page, GetParam(), GetParam());
+        ++all, recognized += OutcomeOf(std::move(page)) == PageOutcome::Recognized;
+    }
+    EXPECT_GT(recognized, all / 2);
+}
+
+INSTANTIATE_TEST_SUITE_P(Resolutions, CoarsePages, testing::Values(72, 100, 150));
 
 /// Staves of any size and place, also over each other and the edge, with blots and holes. For the sanitisers to look
 /// at: HOSTILE_PAGES asks for more than a few.
@@ -236,7 +278,7 @@ TEST(PageRecognizer, GetsThroughHostilePages)
     for (int seed = 0; seed < count; ++seed) {
         std::mt19937 random(seed);
         const auto upTo = [&](int most) { return int(random() % (most + 1)); };
-        const int width = 100 + upTo(900), height = 100 + upTo(700), space = 5 + upTo(25);
+        const int width = 100 + upTo(900), height = 100 + upTo(700), space = 2 + upTo(28);
         DrawnPage page(width, height);
         SetImageResolutionFromFile(page.bitmap, 50 + seed % 12 * 50, 50 + seed % 12 * 50);
         for (int i = upTo(6); i >= 0; --i)
@@ -247,7 +289,7 @@ TEST(PageRecognizer, GetsThroughHostilePages)
                              upTo(1) ? CSize(1 + upTo(8), upTo(300)) : CSize(upTo(40), upTo(20)));
             upTo(9) ? page.Fill(blot) : page.Erase(blot);
         }
-        recognized += OutcomeOf(page) == PageOutcome::Recognized;
+        recognized += OutcomeOf(std::move(page.bitmap)) == PageOutcome::Recognized;
     }
     EXPECT_GT(recognized, count / 4) << "too few of these pages get as far as the later passes";
 }

@@ -4,8 +4,21 @@
 #include "Recognition/localisation/LocExc.h"
 
 #include <climits>
+#include <ctime>
 
 namespace vx {
+
+namespace {
+
+/// What the processor has spent on this thread: a computer that sleeps or is busy costs no page its time.
+double SecondsOfThread()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + time.tv_nsec / 1e9;
+}
+
+} // namespace
 
 void CLocMgrSet::ResetPage()
 {
@@ -24,10 +37,20 @@ void CLocMgrSet::ResetPage()
     progress = nullptr;
 }
 
+void CLocMgrSet::BeginPage(CProgressInterface& ofPage)
+{
+    progress = &ofPage;
+    startSeconds = SecondsOfThread();
+}
+
 void CLocMgrSet::StopIfCancelled() const
 {
-    if (progress != nullptr && progress->IsProgressCancelled())
+    if (progress == nullptr)
+        return;
+    if (progress->IsProgressCancelled())
         throw Cancelled();
+    if (SecondsOfThread() - startSeconds > options.mostSeconds)
+        throw TookTooLong();
 }
 
 void CLocMgrSet::ClipToPage(XYWHRect& box) const

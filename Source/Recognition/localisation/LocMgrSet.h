@@ -20,6 +20,8 @@
 #include "Recognition/signatures/LocMgrTimeSign.h"
 #include "Recognition/staves/LocMgrBarline.h"
 
+#include <stdexcept>
+
 namespace vx {
 
 class CProgressInterface;
@@ -45,12 +47,18 @@ public:
 
     void ResetPage();
 
-    /// Throws Cancelled once the user has given the page up. Every loop whose length depends on the ink calls it: on a
-    /// page with a photograph, one pass can take many seconds.
+    void BeginPage(CProgressInterface& progress);
+    /// Throws Cancelled once the user has given the page up, and TookTooLong when it has had its time. The page itself
+    /// calls it while its ink is looked at, and each question to a network does; a loop that does neither has to.
     void StopIfCancelled() const;
-    struct Cancelled ///< no CLocExc, so that no pass catches it
+    // No CLocExc, so that no pass catches them
+    struct Cancelled
     {};
-    CProgressInterface* progress = nullptr; ///< while the passes of a page run
+    struct TookTooLong : std::runtime_error
+    {
+        TookTooLong() : std::runtime_error("The page takes longer than it ever should.") {}
+    };
+    CProgressInterface* progress = nullptr; ///< while a page is recognised
 
     /// While it lives, the set and its staves show other runs of the page, such as those of the eraser.
     class ShownPage
@@ -184,6 +192,8 @@ public:
     CPageEraser eraser;
 
 private:
+    double startSeconds = 0; ///< of the thread's time, when the page was begun
+
     void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
     void EraseStems();
     int FindAccidentalsOnErasedPage();

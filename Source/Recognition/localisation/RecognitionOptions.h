@@ -20,6 +20,8 @@ struct RecognitionOptions
     bool ossias;
     bool specialStaves; ///< tablature, percussion and split systems
     bool suppressFingerings;
+
+    double mostSeconds = 300; ///< of the processor for one page; the largest ones take twenty
 };
 
 } // namespace vx

@@ -1,6 +1,6 @@
 #include "Recognition/ocr/Blob.h"
 
-#include "Recognition/ocr/BilevelImageIterator.h"
+#include "Recognition/page/Profile.h"
 
 #include <algorithm>
 
@@ -10,42 +10,65 @@ namespace {
 
 constexpr int WidestBlob = 350, HighestBlob = 250; // pixels; keeps out staves, beams and frames
 
-/// Takes the ink that hangs together with the seed out of the image, and returns its box.
-CRect TakeComponent(CImage& image, CPoint seed, std::vector<CPoint>& pixels)
+/// Pixels of one row that follow each other.
+struct InkRun
 {
-    const int width = image.Width(), height = image.Height();
-    CBilevelImageIterator pixel(image);
-    pixel.MoveTo(seed.x, seed.y);
-    pixel.SetValue(CBilevelImageIterator::Paper);
-    pixels.assign(1, seed);
+    int y;
+    Span columns;
+};
+
+bool IsInk(const uint8_t* row, int x) { return row[x / 8] >> (7 - x % 8) & 1; }
+
+/// Takes the ink to both sides of a pixel out of the image.
+InkRun TakeRun(CImage& image, int x, int y)
+{
+    const uint8_t* const row = image.RowPointer(y);
+    Span columns{x, x + 1};
+    while (columns.first > 0 && IsInk(row, columns.first - 1))
+        --columns.first;
+    while (columns.end < image.Width() && IsInk(row, columns.end))
+        ++columns.end;
+    SetImageBits(image.GetImage(), columns.first, y, columns.Length(), 1, false);
+    return {y, columns};
+}
+
+/// Takes the ink that hangs together with the seed out of the image, and returns its box.
+CRect TakeComponent(CImage& image, CPoint seed, std::vector<InkRun>& runs)
+{
+    runs.assign(1, TakeRun(image, seed.x, seed.y));
     CRect box(seed, CSize(1, 1));
-    for (size_t next = 0; next < pixels.size(); ++next) {
-        const CPoint point = pixels[next];
-        box = {std::min(box.left, point.x), box.top, std::max(box.right, point.x + 1),
-               std::max(box.bottom, point.y + 1)};
-        const int left = std::max(0, point.x - 1), right = std::min(point.x + 2, width);
-        for (int y = std::max(0, point.y - 1); y < std::min(point.y + 2, height); ++y) {
-            pixel.MoveTo(left, y);
-            for (int x = left; x < right; ++x, pixel.NextX())
-                if (pixel.Value() == CBilevelImageIterator::Ink) {
-                    pixel.SetValue(CBilevelImageIterator::Paper);
-                    pixels.emplace_back(x, y);
-                }
+    for (size_t next = 0; next < runs.size(); ++next) {
+        const InkRun run = runs[next];
+        box = {std::min(box.left, run.columns.first), box.top, std::max(box.right, run.columns.end),
+               std::max(box.bottom, run.y + 1)};
+        const int right = std::min(run.columns.end + 1, image.Width());
+        for (const int y : {run.y - 1, run.y + 1}) {
+            if (y < 0 || y >= image.Height())
+                continue;
+            const uint8_t* const row = image.RowPointer(y);
+            for (int x = std::max(run.columns.first - 1, 0); x < right; ++x)
+                if (row[x / 8] == 0)
+                    x |= 7;
+                else if (IsInk(row, x))
+                    x = runs.emplace_back(TakeRun(image, x, y)).columns.end;
         }
     }
     return box;
 }
 
-CBlob BlobOf(const std::vector<CPoint>& pixels, const CRect& box)
+CBlob BlobOf(const std::vector<InkRun>& runs, const CRect& box)
 {
     CImage image(box.Width(), box.Height());
-    for (const CPoint& point : pixels)
-        image.SetPixel(point.x - box.left, point.y - box.top, 1);
     CBlob blob;
+    int ink = 0;
+    for (const auto& [y, columns] : runs) {
+        SetImageBits(image.GetImage(), columns.first - box.left, y - box.top, columns.Length(), 1, true);
+        ink += columns.Length();
+    }
     blob.SetImage(std::move(image));
     blob.x = box.left;
     blob.y = box.top;
-    blob.pixelCount = int(pixels.size());
+    blob.pixelCount = ink;
     return blob;
 }
 
@@ -77,7 +100,7 @@ void CBlob::Merge(const CBlob& other)
 std::vector<CBlob> ExtractBlobs(CImage& image)
 {
     std::vector<CBlob> blobs;
-    std::vector<CPoint> pixels;
+    std::vector<InkRun> runs;
     const int width = image.Width(), height = image.Height();
     for (int y = 0; y < height; ++y) {
         const uint8_t* row = image.RowPointer(y);
@@ -85,10 +108,10 @@ std::vector<CBlob> ExtractBlobs(CImage& image)
             if (row[x / 8] == 0) {
                 x |= 7;
             }
-            else if (image.GetPixel(x, y)) {
-                const CRect box = TakeComponent(image, {x, y}, pixels);
+            else if (IsInk(row, x)) {
+                const CRect box = TakeComponent(image, {x, y}, runs);
                 if (box.Width() <= WidestBlob && box.Height() <= HighestBlob)
-                    blobs.push_back(BlobOf(pixels, box));
+                    blobs.push_back(BlobOf(runs, box));
             }
     }
     return blobs;

@@ -75,6 +75,7 @@ void CPageEraser::RebuildRuns()
 {
     runs.Rebuild({page->Width(), page->Height(), stride, pixels.data()});
     runs.SetScale(page->Scale());
+    runs.SetWatch(page->Watch());
 }
 
 } // namespace vx

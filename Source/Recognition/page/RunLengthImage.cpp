@@ -81,6 +81,7 @@ PageBitmapInfo PageBitmapInfo::OfDib(const DibHeader& dib)
 
 Run RunLines::RunAt(int line, int position) const
 {
+    watch.Tick();
     if (line < 0 || line >= Count() || position < 0)
         return {};
     if (position >= length)

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace vx {
@@ -16,7 +17,7 @@ constexpr int LargestPageSide = 32767; ///< pixels: places on a page are kept in
 /// The lengths, in pixels, that follow from a page's resolution. Most thresholds are multiples of the unit.
 struct PageScale
 {
-    explicit PageScale(int dpi = 300) : dpi(dpi), unit(std::max(1, dpi / 64)), sixth(dpi / 6) {}
+    explicit PageScale(int dpi = 300) : dpi(dpi), unit(std::max(1, dpi / 64)), sixth(std::max(1, dpi / 6)) {}
 
     /// Coarser pages cannot bear the tests that look at a few pixels beside a stroke.
     bool IsFine() const { return dpi > 192; }
@@ -81,6 +82,26 @@ struct StrokeEnds
     CPoint last;
 };
 
+/// Is called at every few thousandth question to the ink of a page, and may throw: however long a loop goes on looking
+/// at the ink, it can be ended from outside.
+class PageWatch
+{
+public:
+    explicit PageWatch(std::function<void()> check = nullptr) : check(std::move(check)) {}
+
+    void Tick() const
+    {
+        if (++questions % QuestionsBetweenChecks == 0 && check)
+            check();
+    }
+
+private:
+    static constexpr std::uint32_t QuestionsBetweenChecks = 4096; // at most some ten milliseconds
+
+    std::function<void()> check;
+    mutable std::uint32_t questions = 0;
+};
+
 /// All rows of a page, or all its columns, as the places where black runs start and end.
 class RunLines
 {
@@ -94,6 +115,7 @@ public:
     template <class Visit>
     void ForEachBlackRun(int line, int from, int to, Visit visit) const
     {
+        watch.Tick();
         if (line < 0 || line >= Count())
             return;
         const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
@@ -105,19 +127,23 @@ public:
 private:
     friend class CRunLengthImage;
 
+    PageWatch watch;
     int length = 0;
     std::vector<std::uint32_t> starts{0}; ///< where the boundaries of each line begin, and those of the last one end
     std::vector<std::int16_t> boundaries;
 };
 
 /// The recogniser's view of a page: its black runs along every row and along every column. The page recogniser owns it.
-/// No question fails: outside the page there is nothing.
+/// No question fails, unless the watch throws: outside the page there is nothing.
 class CRunLengthImage
 {
 public:
     /// False, and an image without pixels, for a page that is empty or larger than LargestPageSide.
     bool Rebuild(const PageBitmapInfo& bitmap);
-    void Clear();
+    void Clear(); ///< also forgets the watch
+
+    void SetWatch(const PageWatch& watch) { rows.watch = columns.watch = watch; }
+    const PageWatch& Watch() const { return rows.watch; }
 
     int Width() const { return rows.Length(); }
     int Height() const { return columns.Length(); }

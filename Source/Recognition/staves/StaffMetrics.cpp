@@ -66,6 +66,7 @@ CRunLengthImage MendDottedLines(const CRunLengthImage& image, const StaffMetrics
     CRunLengthImage mended;
     mended.Rebuild(bitmap);
     mended.SetScale(image.Scale());
+    mended.SetWatch(image.Watch());
     return mended;
 }
 
