@@ -187,6 +187,18 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionOnceAndAPreviewChangesNot
     EXPECT_FALSE(ActionOf(commands::Redo).isEnabled() || ActionOf(commands::DeleteImagePage).isEnabled());
 }
 
+TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBeenAnswered)
+{
+    QDialog question(app->GetFrame());
+    question.setObjectName(QStringLiteral("CProgressDlg")); // which the user leaves open
+    question.setModal(true);
+    question.show();
+    OpenImage(MakeBook(1, true));
+    replies = {Press(QDialogButtonBox::Cancel)};
+    question.close();
+    EXPECT_TRUE(QTest::qWaitFor([this] { return replies.empty(); }));
+}
+
 TEST_F(ImageEditorTest, ThreeColourPagesAreSavedAsThreeGreyOnes)
 {
     TIFF* file = TIFFOpen(PathOf("colour.tif"), "w");

@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QTimer>
 
 #include <algorithm>
 #include <iterator>
@@ -43,6 +44,7 @@ constexpr int ZoomPaneWidth = 30;
 
 constexpr TextId PageOfPages = 24695;
 constexpr int DeskColourIndex = 12;
+constexpr int RetryInterval = 200; // milliseconds
 
 } // namespace
 
@@ -170,19 +172,18 @@ void CImageView::OnViewActivation(bool activate, CView* activated, CView* deacti
         OfferConversion();
 }
 
-/// Once, for the first grey page. Of several files that are opened together each waits until the user comes to it.
+/// Once, for the first grey page. Of several files that are opened together each waits until the user comes to it, and
+/// all wait until he has answered another question.
 void CImageView::OfferConversion()
 {
     PostTask([this, alive = WndPointer(this)] {
-        if (!alive || wasConversionOffered || !HasPage() || GetImageDocument().IsCurrentPageBilevel())
+        if (!alive || wasConversionOffered || !HasPage() || GetImageDocument().IsCurrentPageBilevel() ||
+            GetMainFrame() == nullptr || GetMainFrame()->GetCurrentFrame()->GetCurrentView() != this)
             return;
-        const bool isInFront = GetMainFrame() != nullptr &&
-                               GetMainFrame()->GetCurrentFrame()->GetCurrentView() == this &&
-                               QApplication::activeModalWidget() == nullptr && GetAcceleratorManager().IsEnabled();
-        if (isInFront) {
-            wasConversionOffered = true;
-            GetAcceleratorManager().FindOrAddAction(commands::ConvertToBlackAndWhite).Execute();
-        }
+        if (QApplication::activeModalWidget() != nullptr || !GetAcceleratorManager().IsEnabled())
+            return QTimer::singleShot(RetryInterval, GetWidget(), [this] { OfferConversion(); });
+        wasConversionOffered = true;
+        GetAcceleratorManager().FindOrAddAction(commands::ConvertToBlackAndWhite).Execute();
     });
 }
 
