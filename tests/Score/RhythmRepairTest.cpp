@@ -78,6 +78,33 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
     }
 }
 
+TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
+{
+    const struct
+    {
+        const char* name;
+        std::string lower;
+        bool isHidden;
+    } cases[] = {{"a rest was not read", "1:48 & 4:60 4:62 4:64 4:65", false},
+                 {"the lower staff has the first note of the upper voice", "1:48 & 4:60", true}};
+    for (const auto& [name, lower, isHidden] : cases) {
+        Write(0, "4:72 4:74 4:76 4:77");
+        Write(1, lower);
+        const EditLevel level(edit, undo::Properties);
+        Measure(0, 0).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+        Manager().UpdateTiming();
+        FillGapsBetweenHands(edit, Manager());
+        const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+        ASSERT_EQ(events.size(), 4u) << name;
+        const CDurationChunk& rest = *events.front()->CollectVoices().front();
+        EXPECT_TRUE(rest.tag == tags::Rest && rest.GetDurationCode() == duration::Quarter) << name;
+        EXPECT_EQ(rest.IsHidden(), isHidden) << name;
+        for (const int staff : {0, 1})
+            for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
 {
     const std::string half = "4:72 4:74 | ", whole = "4:72 4:74 4:76 4:77 | ";

@@ -1,6 +1,7 @@
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteValueCodes.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -49,6 +50,9 @@ protected:
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)
 {
     const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };
+    CVerticalEventChunk& free = InsertVerticalEvent(Edit(), Measure(0, 4), PositionOf({0, 4, 1}));
+    InsertRest(Edit(), free, -1, duration::Quarter)->HideWithUndo(Edit(), true);
+    ShowScore();
     CheckRows({
         {"a note on the second space", [&] { Put({PaletteNoteQuarter}, empty(3)); },
          [&] { EXPECT_TRUE(Stem(0, 3, 0).GetNote(0)->GetMidiKey() == 69 && !Stem(0, 3, 0).IsStemDown()); }},
@@ -85,6 +89,11 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
          [&] { EXPECT_EQ(Measure(0, 1).GetContentLength(), 3 * QuarterNote); }},
         {"a rest", [&] { Put({PaletteRest8th}, empty(4)); },
          [&] { EXPECT_EQ(Event(0, 3, 0).GetVoiceChunk(0)->GetCommandId(), PaletteRest8th); }},
+        {"a note in place of a hidden rest",
+         [&] {
+             Put({PaletteNoteQuarter}, PointOf({0, 4, 1, 3}));
+         },
+         [&] { EXPECT_EQ(Measure(0, 4).GetContentLength(), QuarterNote); }},
         {"another value for a rest", [&] { Put({PaletteRestHalf}, PointOf(*Event(0, 2, 0).GetVoiceChunk(0))); },
          [&] { EXPECT_EQ(Event(0, 2, 1).GetTime(), 2 * QuarterNote); }},
     });

@@ -38,8 +38,8 @@ void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDuratio
 /// Gives the measures that do not add up the likeliest rhythm that does, by their metre and by the other staves.
 void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager);
 
-/// Where the two staves of a piano add up only together, each gets hidden rests for the time that a voice spends on the
-/// other. Needs the voices, which must be assigned anew afterwards.
+/// Where the two staves of a piano add up only together, each gets rests for the time that a voice spends on the other:
+/// hidden ones beside a voice that fills the bar. Needs the voices, which must be assigned anew afterwards.
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager);
 
 /// In a free voice of the event. Does nothing when no single rest is so long.

@@ -76,6 +76,36 @@ bool ArrivesByItself(const std::vector<Column>& columns, size_t index, size_t ha
     return false;
 }
 
+/// The lengths of a staff's voices, if it has several.
+std::vector<int64_t> LengthsOfVoices(const CMeasure& hand)
+{
+    std::vector<int64_t> lengths;
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount && hand.CountUsedVoices() > 1; ++voice)
+        if (hand.HasVoice(voice)) {
+            lengths.push_back(0);
+            for (const CDurationChunk* chunk = nullptr; (chunk = hand.GetNextVoiceChunk(chunk, voice)) != nullptr;)
+                lengths.back() += chunk->GetVerticalEvent()->IsGrace() ? 0 : chunk->GetLength(true);
+        }
+    return lengths;
+}
+
+/// A gap belongs to a voice that has gone over to the other staff if another one fills the bar, or if the other staff
+/// has one that does not. Elsewhere a rest was not read.
+bool HasWandered(const CMeasure& hand, const CMeasure& other)
+{
+    const auto isWhole = [&](int64_t length) { return length == hand.GetMeasureLength(); };
+    const std::vector<int64_t> own = LengthsOfVoices(hand), others = LengthsOfVoices(other);
+    return std::any_of(own.begin(), own.end(), isWhole) || !std::all_of(others.begin(), others.end(), isWhole);
+}
+
+/// In a free voice of the event, if a single rest without a dot is so long.
+void InsertPlainRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
+{
+    for (int32_t code = duration::Half; code <= duration::ThirtySecond; ++code)
+        if (DurationLength(code, 0) == length)
+            InsertRest(transaction, event, -1, code);
+}
+
 void FillGaps(CEditTransaction& transaction, const Hands& hands)
 {
     const auto holds = [&](auto test) { return std::any_of(hands.begin(), hands.end(), test); };
@@ -90,6 +120,7 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
         return;
 
     for (size_t hand = 0; hand < hands.size(); ++hand) {
+        const auto insertRest = HasWandered(*hands[hand], *hands[1 - hand]) ? InsertHiddenRest : InsertPlainRest;
         for (size_t index = columns.size() - 1; index > 0; --index) {
             Column &column = columns[index], &before = columns[index - 1];
             if (column.events[hand] == nullptr || ArrivesByItself(columns, index, hand, (*ends)[hand]))
@@ -97,7 +128,7 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
             CVerticalEventChunk*& event = before.events[hand];
             if (event == nullptr)
                 event = &InsertVerticalEvent(transaction, *hands[hand], before.position);
-            InsertHiddenRest(transaction, *event, column.time - before.time);
+            insertRest(transaction, *event, column.time - before.time);
         }
         hands[hand]->DeleteEmptyVerticalEvents(transaction);
     }

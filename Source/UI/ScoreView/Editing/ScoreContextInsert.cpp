@@ -62,6 +62,20 @@ CRestChunk* FindBarRest(const CMeasure& measure)
     return fillsBar && rest->GetPitch() == NotePositionAt(4) ? rest : nullptr;
 }
 
+/// The event next to a position, if it only holds hidden rests: these keep its time free. Else null.
+CVerticalEventChunk* FindFreeTime(const CMeasure& measure, int32_t position)
+{
+    const auto distance = [&](const CVerticalEventChunk* event) { return std::abs(event->GetPosition() - position); };
+    const auto isHiddenRest = [](const CDurationChunk* chunk) { return chunk->tag == tags::Rest && chunk->IsHidden(); };
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    const auto next = std::min_element(events.begin(), events.end(),
+                                       [&](const auto* a, const auto* b) { return distance(a) < distance(b); });
+    if (next == events.end() || distance(*next) > 2 * measure.GetNominalClearance())
+        return nullptr;
+    const std::vector<CDurationChunk*> voices = (*next)->CollectVoices();
+    return std::all_of(voices.begin(), voices.end(), isHiddenRest) ? *next : nullptr;
+}
+
 } // namespace
 
 class ScoreContext::InsertClick : public ToolClick
@@ -180,8 +194,9 @@ private:
     void PutNoteIntoNewEvent(NoteValue value, int32_t place, CVerticalEventChunk::Grace grace)
     {
         const EditLevel step(transaction, undo::InsertNote);
+        const int32_t eventX = x - HeadWidth(line.GetStaffSpace(), grace != CVerticalEventChunk::NoGrace);
         CVerticalEventChunk* event =
-            InsertEvent(x - HeadWidth(line.GetStaffSpace(), grace != CVerticalEventChunk::NoGrace));
+            grace == CVerticalEventChunk::NoGrace ? FindOrInsertEvent(eventX) : InsertEvent(eventX);
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
@@ -208,7 +223,7 @@ private:
         }
         CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
-        if (event != nullptr || (event = InsertEvent(x)) != nullptr)
+        if (event != nullptr || (event = FindOrInsertEvent(x)) != nullptr)
             context.InsertRestInEvent(*event, value, notePosition, GetTablatureVoice());
     }
 
@@ -217,6 +232,14 @@ private:
     {
         auto* event = Clicked<CVerticalEventChunk>();
         return event != nullptr && FindBarRest(*event->GetMeasure()) == nullptr ? event : nullptr;
+    }
+
+    /// An event whose time is only kept free by hidden rests, or else a new one.
+    CVerticalEventChunk* FindOrInsertEvent(int32_t eventX)
+    {
+        const auto place = context.IsHiddenMode() ? std::nullopt : context.FindPlaceAt(eventX);
+        CVerticalEventChunk* free = place ? FindFreeTime(*place->measure, place->position) : nullptr;
+        return free != nullptr ? free : InsertEvent(eventX);
     }
 
     /// The signs that stand for whole bars make way for it. Returns null beside the staff.

@@ -20,6 +20,8 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -47,6 +49,17 @@ void LeaveBeam(CEditTransaction& transaction, CStemChunk& stem)
         beam->FitToStems(transaction);
     else
         beam->DeleteWithUndo(transaction);
+}
+
+/// It only keeps the time of a voice, so whatever the user puts in there takes its place.
+void TakeOutHiddenRest(CEditTransaction& transaction, const CVerticalEventChunk& event)
+{
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    const auto rest = std::find_if(voices.begin(), voices.end(), [](const CDurationChunk* chunk) {
+        return chunk->tag == tags::Rest && chunk->IsHidden();
+    });
+    if (rest != voices.end())
+        (*rest)->DeleteWithUndo(transaction);
 }
 
 /// The buttons for the two ends of a beam take turns, so that pairs of notes are entered without choosing anew.
@@ -101,10 +114,12 @@ void ScoreContext::AddNoteHead(CStemChunk& stem, int32_t position)
 
 void ScoreContext::InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
 {
+    const EditLevel step(transaction, undo::InsertStem);
+    if (!IsHiddenMode())
+        TakeOutHiddenRest(transaction, event);
     const int voice = event.FirstFreeVoice();
     if (voice < 0)
         return;
-    const EditLevel step(transaction, undo::InsertStem);
     CStemChunk& stem = *GetOrInsertStem(transaction, event, voice, value.code);
     stem.HideWithUndo(transaction, IsHiddenMode());
     AddNoteHead(stem, position);
@@ -122,10 +137,12 @@ void ScoreContext::InsertRestInEvent(CVerticalEventChunk& event, NoteValue value
 {
     CMeasure& measure = *event.GetMeasure();
     const bool onTablature = measure.GetStaff().IsTablature();
+    const EditLevel step(transaction, undo::InsertRestAgain);
+    if (!IsHiddenMode() && !onTablature)
+        TakeOutHiddenRest(transaction, event);
     const int voice = onTablature ? tablatureVoice : event.FirstFreeVoice();
     if (voice < 0 || !event.IsVoiceFree(voice))
         return;
-    const EditLevel step(transaction, undo::InsertRestAgain);
     CRestChunk& rest = *InsertRest(transaction, event, voice, value.code);
     rest.ChangeDots(transaction, value.dots, false);
     rest.HideWithUndo(transaction, IsHiddenMode());
