@@ -40,6 +40,70 @@ Interval RowsClearOfBeams(const CLocStem& stem, Interval rows)
     return rows;
 }
 
+/// The positions of the heads on one side of a stem. Old engravers set ledger lines and the heads beyond them farther
+/// from the staff than the spaces say, so what is drawn behind the stem decides: there a ledger line goes on.
+class SlotPositions
+{
+public:
+    SlotPositions(const CRect& stem, bool rightOfStem, const LinesBeside& lines, const StaveParams& staff)
+        : stem(stem), rightOfStem(rightOfStem), lines(lines), staff(staff), own(staff.LinesAt(stem.Center().x))
+    {}
+
+    /// Where nothing is drawn in the row of a line, and the last line before it is, the head stands loosely above or
+    /// below that one.
+    int InRow(int index) const
+    {
+        const int inner = index + Inwards(lines.rows[index]), position = PositionOf(index);
+        const bool isLoose = !IsDrawn(index) && inner >= 0 && inner < lines.rows.Count() && IsDrawn(inner);
+        return isLoose ? (position + PositionOf(inner)) / 2 : position;
+    }
+
+    /// In a row above that of a line, which may be one more than there are. What is drawn there instead of the next
+    /// line towards the staff is a distant first ledger line.
+    int InSpaceAbove(int index, int row) const
+    {
+        const int inner = row < own.Top() ? index : index - 1;
+        const bool isOnLine = inner >= 0 && inner < lines.rows.Count() && IsFirstLedgerLine(inner) && !IsDrawn(inner) &&
+                              GoesOnBehindStem(row, staff.Space() / 6);
+        return isOnLine ? PositionOf(inner) : PositionOf(index) + 1;
+    }
+
+private:
+    int PositionOf(int index) const { return lines.topPosition - 2 * index; }
+    int Inwards(int row) const { return row < own.Top() ? 1 : -1; }
+
+    bool IsFirstLedgerLine(int index) const
+    {
+        const int row = lines.rows[index], inner = index + Inwards(row);
+        return (row < own.Top() || row > own.Bottom()) && inner >= 0 && inner < lines.rows.Count() &&
+               lines.rows[inner] >= own.Top() && lines.rows[inner] <= own.Bottom();
+    }
+
+    bool IsDrawn(int index) const
+    {
+        const int row = lines.rows[index];
+        const bool isSeen = lines.ledgerCount > 0 && row >= std::min(lines.extent.top, own.Top()) &&
+                            row < std::max(lines.extent.bottom, own.Bottom());
+        return isSeen || (row >= own.Top() && row <= own.Bottom()) || GoesOnBehindStem(row, staff.Space() / 3);
+    }
+
+    /// Something thicker there may hide a line.
+    bool GoesOnBehindStem(int row, int reach) const
+    {
+        const auto hasInk = [&](int x) {
+            return staff.image->BlackCount(CRect(x, row - reach, x + 1, row + reach + 1)) > 0;
+        };
+        return rightOfStem ? hasInk(stem.left - 2) || hasInk(stem.left - 3)
+                           : hasInk(stem.right + 1) || hasInk(stem.right + 2);
+    }
+
+    const CRect stem;
+    const bool rightOfStem;
+    const LinesBeside& lines;
+    const StaveParams& staff;
+    const StaffSegment own;
+};
+
 void AddSlots(CLocStem& stem, bool rightOfStem, int width, const LinesBeside& lines, Interval rows,
               const StaveParams& staff)
 {
@@ -53,13 +117,15 @@ void AddSlots(CLocStem& stem, bool rightOfStem, int width, const LinesBeside& li
     int gap = own.lineCount > 1 ? (own.Height() + 2) / (own.lineCount - 1) : staff.Space();
     int height = own.lineCount > 1 ? gap - 2 : gap;
 
+    const SlotPositions positions(stem.stemRect, rightOfStem, lines, staff);
     const int count = lines.rows.Count();
     const int first = int(std::lower_bound(lines.rows.begin(), lines.rows.end(), rows.first) - lines.rows.begin());
     for (int i = first; i < count; ++i) {
-        const int line = lines.rows[i], position = lines.topPosition - 2 * i;
+        const int line = lines.rows[i];
         if (i == first && line - rows.first > 3 * gap / 4) {
             const int gapAbove = i > 0 ? line - lines.rows[i - 1] : gap;
-            add(line - gapAbove / 2, i > 0 ? std::min(gapAbove - 2, staff.Space()) : height, position + 1);
+            add(line - gapAbove / 2, i > 0 ? std::min(gapAbove - 2, staff.Space()) : height,
+                positions.InSpaceAbove(i, line - gapAbove / 2));
         }
         const bool isOnRim = line - rows.first <= gap / 4;
         if (i + 1 < count && (i > first || isOnRim)) {
@@ -67,8 +133,8 @@ void AddSlots(CLocStem& stem, bool rightOfStem, int width, const LinesBeside& li
             height = std::min((7 * gap + 4) / 8, staff.Space());
         }
         if (!isOnRim)
-            add(line, height, position);
-        add(line + gap / 2, height, position - 1);
+            add(line, height, positions.InRow(i));
+        add(line + gap / 2, height, positions.InSpaceAbove(i + 1, line + gap / 2));
     }
 }
 
@@ -78,7 +144,8 @@ void RemoveDoubledHeads(CLocStem& stem)
     for (int k = 0; k < stem.notes.Count(); ++k)
         for (int l = k + 1; l < stem.notes.Count(); ++l) {
             const CLocNote &first = stem.notes[k], &second = stem.notes[l];
-            if (first.position != second.position || (first.filled == second.filled && stem.notes.Count() != 2))
+            if (first.position != second.position || first.leftOfStem == second.leftOfStem ||
+                (first.filled == second.filled && stem.notes.Count() != 2))
                 continue;
             const bool isNearTop = first.headRect.top - stem.stemRect.top <= first.headRect.Height();
             const bool isNearBottom = stem.stemRect.bottom - first.headRect.bottom <= first.headRect.Height();
@@ -104,11 +171,15 @@ bool HasFilledHeadBetweenHollowOnes(const CLocStem& stem)
 void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
 {
     const bool mostAreFilled = 2 * stem.FilledNotes() >= stem.notes.Count();
+    const StaffSegment lines = staff.LinesAt(stem.stemRect.Center().x);
+    const int middle = (lines.Top() + lines.Bottom()) / 2;
     const auto isWorse = [&](const CLocNote& a, const CLocNote& b) {
         if (std::abs(a.score - b.score) > EqualScores)
             return a.score < b.score;
         if (a.filled != b.filled)
             return b.filled == mostAreFilled;
+        if (a.position == b.position && a.leftOfStem == b.leftOfStem) // there are two slots for it, the outer one last
+            return std::abs(a.headRect.Center().y - middle) > std::abs(b.headRect.Center().y - middle);
         return a.filled && (stem.pointsDown ? b.position < a.position : b.position > a.position);
     };
     const bool mayBeTwoStems = stem.stemRect.Height() >= (7 * staff.height + 2) / 4;
@@ -118,7 +189,9 @@ void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
         CLocNote* best = std::max_element(open.begin(), open.end(), isWorse);
         const auto excludesIt = [&](const CLocNote& taken) {
             const int distance = std::abs(taken.position - best->position);
-            return taken.leftOfStem == best->leftOfStem ? distance < 2 : distance == 0 && !mayBeTwoStems;
+            const int rows = std::abs(taken.headRect.Center().y - best->headRect.Center().y);
+            return taken.leftOfStem == best->leftOfStem ? distance < 2 || 4 * rows < 3 * staff.Space()
+                                                        : distance == 0 && !mayBeTwoStems;
         };
         if (std::none_of(stem.notes.begin(), stem.notes.end(), excludesIt))
             stem.notes.Add(*best);

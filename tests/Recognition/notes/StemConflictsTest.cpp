@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/StemLocalisation.h"
 
 #include <gmock/gmock.h>
@@ -161,6 +162,21 @@ TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
     EXPECT_EQ(lines.ledgerCount, 2);
     EXPECT_THAT(ScanLedgerLines(set.Image(), Staff(), {50, 950}, true), ElementsAre(testing::SizeIs(2)));
     EXPECT_THAT(ScanLedgerLines(set.Image(), Staff(), {50, 950}, false), testing::IsEmpty());
+}
+
+TEST_F(DrawnStems, HaveHeadsThatLieFurtherFromTheStaffThanItsSpacesSay)
+{
+    for (const auto& [x, ledgerLine, head, position] :
+         {std::tuple(300, 180, 160, 139), {400, 180, 180, 138}, {500, 170, 170, 138}}) {
+        page.Fill({x - 8, ledgerLine - 1, x + 32, ledgerLine + 1});
+        CLocStem stem = Stem(x, head - 5, 250);
+        MakeNoteSlots(stem, Staff().context);
+        const auto slot = std::find_if(stem.noteSlots.begin(), stem.noteSlots.end(), [&, row = head](const auto& slot) {
+            return slot.rightOfStem && std::abs(slot.rect.Center().y - row) <= 2;
+        });
+        ASSERT_NE(slot, stem.noteSlots.end()) << x;
+        EXPECT_EQ(slot->position, position) << x;
+    }
 }
 
 TEST_F(DrawnStems, OfHymnalsHaveAFlagForEachSpaceOfDarkBand)
