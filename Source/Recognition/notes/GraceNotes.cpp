@@ -6,7 +6,10 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/LedgerLines.h"
 #include "Recognition/page/RegionFill.h"
+
+#include <climits>
 
 namespace vx {
 
@@ -16,7 +19,7 @@ constexpr int Clearance = 5;          // columns between a grace note and what b
 constexpr double SmallHeadInk = 0.72; // of that of a usual head
 constexpr double FullHeadInk = 0.82;  // between the two, the shape of the whole note decides
 // In spaces
-constexpr double LeastColumnInk = 1.6, ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
+constexpr double ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
 /// The box around a short stroke in the darkest column of an area, and around the head at its foot; empty without one.
 CRect FindGraceStem(CRect area, const StaveParams& staff)
@@ -26,20 +29,31 @@ CRect FindGraceStem(CRect area, const StaveParams& staff)
     for (int x = area.left; x < area.right; ++x)
         if (const Run run = image.ColumnRunAt(x, area.top); run.black && area.Height() < HighestArea * space)
             area.top = run.start;
-    thread_local Profile columns;
-    image.ColumnProfile(image.Clipped(area), columns);
-    if (columns.total < headWidth * headWidth || columns.max < LeastColumnInk * space)
+    area = image.Clipped(area);
+    if (image.BlackCount(area) < headWidth * headWidth)
         return {};
 
-    const int x = std::max(area.left, 0) + columns.IndexOfMax({0, columns.Size()});
+    // What stands before a barline or the stem of another note has nothing to do with this one.
+    const auto longestRun = [&](int x) {
+        Run longest;
+        image.ForEachBlackRunOfColumn(x, area.top, area.bottom, [&](const Run& run) {
+            if (run.Length() > longest.Length())
+                longest = run;
+        });
+        return longest;
+    };
+    for (int column = area.left; column < area.right; ++column)
+        if (longestRun(column).Length() > LongestStem * space)
+            area.left = column + Clearance;
+
     Run longest;
-    image.ForEachBlackRunOfColumn(x, area.top, area.bottom, [&](const Run& run) {
-        if (run.Length() > longest.Length())
-            longest = run;
-    });
-    if (longest.Length() < ShortestStem * space || longest.Length() > LongestStem * space)
+    int x = 0;
+    for (int column = area.left; column < area.right; ++column)
+        if (const Run run = longestRun(column); run.Length() > longest.Length())
+            longest = run, x = column;
+    if (longest.Length() < ShortestStem * space)
         return {};
-    CRect box = image.Clipped({x - headWidth / 2, longest.start, x + headWidth / 2, longest.end});
+    CRect box = image.Clipped({std::max(x - headWidth / 2, area.left), longest.start, x + headWidth / 2, longest.end});
     image.GrowBoxDown(box, box.Width() / 5);
     return box.Height() > HighestNote * space ? CRect() : box;
 }
@@ -60,6 +74,29 @@ CRect FindGraceNote(const CLocStem& stem, const StaveParams& staff)
                                      std::max(main.bottom, lines.Bottom())},
                                     staff);
     return !box.IsEmpty() && IsGraceNote(box, *staff.image) ? box : CRect();
+}
+
+/// By the ledger lines, which may lie further apart than those of the staff.
+int PositionOfHead(const CRect& head, const StaveParams& staff)
+{
+    const StaffSegment own = staff.LinesAt(head.Center().x);
+    const int y = head.Center().y, space = staff.Space();
+    int position = StaffPositionOf(staff, head);
+    if (y > own.Top() - space / 2 && y < own.Bottom() + space / 2)
+        return position;
+    const LinesBeside lines =
+        FindLinesBeside({head.left, head.top - space, head.Center().x, head.bottom + space}, own, staff);
+    int nearest = INT_MAX;
+    const auto consider = [&](int row, int positionThere) {
+        if (std::abs(row - y) < nearest)
+            nearest = std::abs(row - y), position = positionThere;
+    };
+    for (int i = 0; i < lines.rows.Count(); ++i) {
+        consider(lines.rows[i], lines.topPosition - 2 * i);
+        if (i > 0)
+            consider((lines.rows[i - 1] + lines.rows[i]) / 2, lines.topPosition - 2 * i + 1);
+    }
+    return position;
 }
 
 /// The median ink of the filled heads; 0 without any.
@@ -105,7 +142,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
         if (box.IsEmpty() || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
-        set.graceNotes.AddGroup(staff.staffIndex, box, StaffPositionOf(staff.context, head));
+        set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context));
         if (taken != staff.stems.end())
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
     }
