@@ -225,6 +225,12 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
            Note("E5", 1, "eighth", Tag("staff", 1) + Beam("end") + Tie("start")) +
            Note("E5", 2, "quarter", Tag("staff", 1) + Tie("stop"))}},
          "/ 0+60:48 60+180:76"},
+        {"a tie from such a beam of a later voice",
+         {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + Forward(2) +
+           Note("E5", 2, "quarter", Tag("staff", 1) + Tie("stop")) + Backup(4) +
+           Note("C3", 1, "eighth", Tag("staff", 2) + Beam("begin"), 5) +
+           Note("E5", 1, "eighth", Tag("staff", 1) + Beam("end") + Tie("start"), 5)}},
+         "/ 0+60:48 60+180:76"},
         {"a chord before a change of clef",
          {{Start(1) + Note("E4", 1, "quarter") + Note("+G4", 1, "quarter") + bassClef + Note("C3", 1, "quarter")}},
          "0+120:64 0+120:67 120+120:48"},

@@ -161,6 +161,9 @@ void MusicXMLImporter::AssignBeams()
         if (chord.beamRole == "end")
             current.openBeams.erase(open);
     }
+    // The beams of later voices are known now.
+    for (Chord& chord : measure.chords)
+        chord.staff = chord.beam ? chord.staff : FindTiedStaff(chord);
 }
 
 /// Where two voices of a staff sing words of their own, those of the second one go below all verses, and stay there.
@@ -197,10 +200,10 @@ int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
         const auto adjoins = [&](const Head& other, Time end) {
             return other.startsTie && other.step == head.step && end == chord.onset;
         };
-        for (const Chord* other = measure.chords.data(); other != &chord; ++other) {
-            if (std::any_of(other->heads.begin(), other->heads.end(),
-                            [&](const Head& from) { return adjoins(from, other->GetEnd()); }))
-                staves.insert(other->staff);
+        for (const Chord& other : measure.chords) {
+            if (std::any_of(other.heads.begin(), other.heads.end(),
+                            [&](const Head& from) { return adjoins(from, other.GetEnd()); }))
+                staves.insert(other.staff);
         }
         for (const PendingTie& tie : current.pendingTies) {
             if (adjoins(tie.head, tie.end))
