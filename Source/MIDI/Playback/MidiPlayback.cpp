@@ -15,6 +15,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <chrono>
 #include <future>
 #include <utility>
 
@@ -55,6 +56,11 @@ void OpenSoundDevicesAhead()
     const uint32_t mask = GetMidiOutputManager().GetPortMask();
     EnableSound16(mask & CMidiOutPort(VstDevice).MaskBit());
     opening = std::async(std::launch::async, EnableSound16, mask);
+}
+
+bool AreSoundDevicesOpening()
+{
+    return opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
 }
 
 void StopSoundSystem()

@@ -83,5 +83,6 @@ CMidiPlayback* FindMidiPlayback(); ///< null before that
 void StartSoundSystem();
 void StopSoundSystem();
 void OpenSoundDevicesAhead(); ///< on a thread of its own, so that the first note need not wait for the soundfonts
+bool AreSoundDevicesOpening();
 
 } // namespace vx

@@ -2,6 +2,7 @@
 
 #include "App/LanguageManager.h"
 #include "App/Startup.h"
+#include "MIDI/Playback/MidiPlayback.h"
 #include "forms/ui_CAboutDlg.h"
 
 #include <QIcon>
@@ -15,6 +16,8 @@ namespace {
 
 constexpr char ProgramVersion[] = "11.5.85";
 constexpr int ClosingTimer = 19;
+constexpr int SoundTimer = 20;
+constexpr int MillisecondsToSound = 50;
 constexpr int MillisecondsShown = 15000;
 constexpr QSize MakerLogoSize(210, 48);
 
@@ -39,8 +42,7 @@ void CAboutDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
     RegisterAboutSound();
-    sound = std::make_unique<QSound>(QStringLiteral(":/About.wav"));
-    sound->play();
+    StartTimer(SoundTimer, MillisecondsToSound);
     GetWidget()->setWindowTitle(QCoreApplication::translate("CAboutDlg", "About %1").arg(QLatin1String(ProgramName)));
     if (closesByItself)
         StartTimer(ClosingTimer, MillisecondsShown);
@@ -48,10 +50,21 @@ void CAboutDlg::OnInitDialog()
 
 void CAboutDlg::OnTimer(uint32_t id)
 {
-    if (id == ClosingTimer)
+    if (id == ClosingTimer) {
         OnOK();
-    else
+    }
+    else if (id == SoundTimer) {
+        // The system's sound libraries change the rights of new files for a moment, for the whole program. Two threads
+        // that do so at once can leave it like that.
+        if (AreSoundDevicesOpening())
+            return;
+        StopTimer(SoundTimer);
+        sound = std::make_unique<QSound>(QStringLiteral(":/About.wav"));
+        sound->play();
+    }
+    else {
         CDialog::OnTimer(id);
+    }
 }
 
 } // namespace vx
