@@ -1,5 +1,6 @@
 #include "App/MissingImages.h"
 
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
@@ -111,12 +112,15 @@ bool ConvertBehindDialog(const CString& pdf, const CString& tiff)
 
 } // namespace
 
-bool FindImagesBesideDocument(CScore& score, const CString& documentPath)
+bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const PdfQuestion& mayConvert)
 {
     const QFileInfo document(documentPath.ToQString());
     const QStringList pictures = {QStringLiteral("*.tif"), QStringLiteral("*.tiff"), QStringLiteral("*.bmp")};
     const QStringList pdfs = {QStringLiteral("*.pdf")};
-    CandidateFiles candidates(ConvertBehindDialog);
+    CandidateFiles candidates([&](const CString& pdf, const CString& tiff) {
+        return SameFile(PathDirectoryPart(pdf), document.absolutePath().toUtf8()) && mayConvert(pdf) &&
+               ConvertBehindDialog(pdf, tiff);
+    });
     const auto takeFrom = [&](PageImage& image) {
         const QFileInfo old = OldFileOf(image);
         if (old.isFile() && candidates.TakeIfItHasThePage(image, old))
@@ -136,11 +140,13 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath)
     return ListMissingImages(score).empty();
 }
 
-bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress)
+bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress,
+                       const PdfQuestion& mayConvert)
 {
     std::vector<PageImage*> missing = ListMissingImages(score);
-    CandidateFiles candidates(
-        [&](const CString& pdf, const CString& tiff) { return RunPdfConverter(pdf, tiff, progress); });
+    CandidateFiles candidates([&](const CString& pdf, const CString& tiff) {
+        return mayConvert(pdf) && RunPdfConverter(pdf, tiff, progress);
+    });
     QDirIterator files(folder.ToQString(), QDir::Files, QDirIterator::Subdirectories);
     while (!missing.empty() && files.hasNext() && !progress.IsProgressCancelled()) {
         const QFileInfo file(files.next());

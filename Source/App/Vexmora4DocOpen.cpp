@@ -8,6 +8,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
+#include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
 #include "MIDI/Files/MidiFileReader.h"
@@ -26,13 +27,24 @@ namespace {
 constexpr TextId MidiFileTitle = 314;
 constexpr TextId UnknownFormat = 61728;
 
+bool MayConvertPdf(const CString& pdf)
+{
+    bool agrees = false;
+    RunOnGuiThreadSync([&] {
+        const QString question = QObject::tr("The scanned pages of this score are in %1.\nConvert them to a TIFF file "
+                                             "beside it, so that they can be shown?");
+        agrees = MessageBoxText(CString(question.arg(pdf.ToQString())), box::YesNo) == answer::Yes;
+    });
+    return agrees;
+}
+
 /// The pictures folder first, because a whole home directory can take long.
 void SearchImagesInHome(CScore& score)
 {
     CProgressInterface job([&](CProgressInterface& progress) {
         progress.SetProgressText(QObject::tr("Searching associated image files"));
         for (const auto place : {QStandardPaths::PicturesLocation, QStandardPaths::HomeLocation}) {
-            if (SearchImagesBelow(score, QStandardPaths::writableLocation(place), progress))
+            if (SearchImagesBelow(score, QStandardPaths::writableLocation(place), progress, &MayConvertPdf))
                 return true;
         }
         return false;
@@ -86,7 +98,14 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
     }
     if (!GetScore().LoadWithDialog(stream))
         return false;
-    if (!FindImagesBesideDocument(GetScore(), filePath) && (TheApp().modeFlags & mode::Silent) == 0)
+    const bool isSilent = (TheApp().modeFlags & mode::Silent) != 0;
+    bool isDeclined = false; // then he does not miss the pages
+    const auto mayConvert = [&](const CString& pdf) {
+        const bool agrees = !isSilent && MayConvertPdf(pdf);
+        isDeclined |= !agrees;
+        return agrees;
+    };
+    if (!FindImagesBesideDocument(GetScore(), filePath, mayConvert) && !isSilent && !isDeclined)
         AskAboutMissingImages(GetScore());
     BecomeScoreDocument();
     if (!isRetrieved) {

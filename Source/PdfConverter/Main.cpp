@@ -22,6 +22,9 @@
 #include <string>
 #include <vector>
 
+#include <fcntl.h>
+#include <sys/stat.h>
+
 namespace {
 
 constexpr double PointsPerInch = 72;
@@ -92,14 +95,20 @@ void AddPage(TIFF* tiff, poppler::image image, double resolution)
 
 void WritePages(const Arguments& arguments, const std::string& path)
 {
+    struct stat source;
+    Require(stat(arguments.source.c_str(), &source) == 0 && S_ISREG(source.st_mode), "there is no such file");
     const std::unique_ptr<poppler::document> document(poppler::document::load_from_file(arguments.source));
     Require(document != nullptr, "this is no PDF file, or it is damaged");
     Require(!document->is_locked(), "the file needs a password");
     const int count = document->pages();
     Require(count > 0, "the file has no pages");
 
-    const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFOpen(path.c_str(), "w"), &TIFFClose);
-    Require(tiff != nullptr, "the file cannot be created");
+    // What has this name, a link perhaps, is never written to.
+    std::remove(path.c_str());
+    const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    Require(descriptor >= 0, "the file cannot be created");
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(descriptor, path.c_str(), "w"), &TIFFClose);
+    Require(tiff != nullptr, "the file cannot be written");
     for (int index = 0; index < count; ++index) {
         std::printf("Processing page %d of %d...\n", index + 1, count);
         std::fflush(stdout);

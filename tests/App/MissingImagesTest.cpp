@@ -74,6 +74,11 @@ TEST_F(MissingImages, CanBePagesOfAPdfFile)
     }
     Images() = {{"/gone/song 1.tif", 1}};
     ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    const Reply no = Press(QDialogButtonBox::No), yes = Press(QDialogButtonBox::Yes);
+    replies = {no};
+    EXPECT_EQ(ImageAfterOpening(), "/gone/song 1.tif");
+    EXPECT_FALSE(QFile::exists(PathOf("song.tif").ToQString()));
+    replies = {yes};
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
     int count = 0;
     GetImageFilePageCount(PathOf("song.tif"), count);
@@ -91,7 +96,18 @@ TEST_F(MissingImages, CanBePagesOfAPdfFile)
     // Scores from elsewhere name the PDF file itself.
     Images() = {{PathOf("song.pdf"), 0}};
     ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {yes};
     EXPECT_EQ(ImageAfterOpening(), PathOf("song.tif"));
+
+    // That may be any file of the user's. Nothing is made beside it.
+    QDir(PathOf("").ToQString()).mkdir(QStringLiteral("letters"));
+    QFile::rename(PathOf("song.pdf").ToQString(), PathOf("letters/bill.pdf").ToQString());
+    Images() = {{PathOf("letters/bill.pdf"), 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    QFile::remove(PathOf("song.tif").ToQString());
+    replies = {Press(QDialogButtonBox::Ok)}; // to leave the pages out
+    ImageAfterOpening();
+    EXPECT_FALSE(QFile::exists(PathOf("letters/bill.tif").ToQString()));
 }
 
 TEST_F(MissingImages, AreSearchedInTheHomeDirectoryWhenTheUserWishes)

@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/GuiTest.h"
+#include "Framework/IO/Folders.h"
 #include "Framework/ModalWindows.h"
 #include "ImageEditor/ImageFiles.h"
 
@@ -10,6 +11,7 @@
 #include <QMessageBox>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QProcess>
 #include <QPushButton>
 #include <QTemporaryDir>
 
@@ -85,6 +87,17 @@ TEST_F(PdfConversion, MakesGreyPagesAt350Dpi)
         for (int inch = 1; inch <= 3; ++inch)
             EXPECT_EQ(ImageRow(pages[index], inch * 350 + 175)[525], inch == index + 1 ? 0 : 255);
     }
+}
+
+TEST_F(PdfConversion, WritesThroughNoLink)
+{
+    WritePdf(1);
+    Write(tiff + QStringLiteral(".precious"), "kept");
+    ASSERT_TRUE(QFile::link(tiff + QStringLiteral(".precious"), tiff + QStringLiteral(".part")));
+    const QStringList words = {
+        QStringLiteral("-r"), QStringLiteral("72"), QStringLiteral("-gray"), QStringLiteral("-multipage"), pdf, tiff};
+    EXPECT_EQ(QProcess::execute(AppFolderFilePath("pdf2img64").ToQString(), words), 0);
+    EXPECT_EQ(Read(tiff + QStringLiteral(".precious")), QByteArray("kept"));
 }
 
 TEST_F(PdfConversion, CancelLeavesNothingAndSaysNothing)

@@ -34,6 +34,13 @@ bool SamePath(const char* first, const char* second)
     return !path.IsEmpty() && path == FullPathName(second);
 }
 
+bool SameFile(const char* first, const char* second)
+{
+    std::error_code error;
+    return SamePath(first, second) ||
+           std::filesystem::equivalent(FullPathName(first).ToStdString(), FullPathName(second).ToStdString(), error);
+}
+
 CString PathDirectoryPart(const char* path, bool keepSlash)
 {
     const char* slash = std::strrchr(path, '/');

@@ -10,6 +10,9 @@ CString FullPathName(const char* path);
 /// Whether both are the same path, letter by letter: "A.enf" and "a.enf" are two files. An empty path is no file's.
 bool SamePath(const char* first, const char* second);
 
+/// Whether both lead to the same file or folder, also through linked folders. What does not exist is known by its path.
+bool SameFile(const char* first, const char* second);
+
 /// The folder of a path, up to its last "/"; empty when there is none.
 CString PathDirectoryPart(const char* path, bool keepSlash = false);
 

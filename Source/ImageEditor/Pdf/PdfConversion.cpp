@@ -5,6 +5,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/WinApi/Files.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/Pdf/PartialFile.h"
 #include "ImageEditor/Pdf/PdfDialogs.h"
@@ -94,8 +95,8 @@ ConverterProgress ParseConverterProgress(const QString& output)
 bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
 {
     progress.SetProgressText(QCoreApplication::translate("QObject", "Converting PDF pages to TIFF pages"));
-    // Only a file that has been checked takes the place of the user's.
-    const CString unchecked = tiffPath + "_temp";
+    // Only a file that has been checked takes the place of the user's. Nobody can have put a link under its name.
+    const CString unchecked = MakeTempFileName(PathDirectoryPart(FullPathName(tiffPath)), "pdf");
     int pages = 0;
     const bool converted = RunProcess(pdfPath, unchecked, progress) && !progress.IsProgressCancelled() &&
                            GetImageFilePageCount(unchecked, pages) == 0 && std::rename(unchecked, tiffPath) == 0;

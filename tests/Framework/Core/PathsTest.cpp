@@ -41,6 +41,8 @@ TEST(Paths, FullPathsLeadToTheSameFile)
     EXPECT_EQ(FullPathName((top / "link/file").c_str()), (top / "link/file").c_str());
     EXPECT_EQ(FullPathName((top / "link/../file").c_str()), (fs::canonical(top) / "real/file").c_str());
     EXPECT_EQ(FullPathName(""), "");
+    EXPECT_TRUE(SameFile((top / "link").c_str(), (top / "real/inner").c_str()));
+    EXPECT_FALSE(SameFile((top / "link").c_str(), (top / "real").c_str()));
     fs::remove_all(top);
 }
 
