@@ -5,9 +5,11 @@
 #include "Score/ProgramSettings.h"
 
 #include <QDir>
+#include <QThreadPool>
 
 #include <cerrno>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace vx {
@@ -29,8 +31,19 @@ CString AutosaveFolder()
     const QString temp = qEnvironmentVariable("TEMP");
     const CString folder = IsPrivateFolder(temp) ? CString(temp) + "/Autosave" : AppDataFilePath("Autosave");
     QDir().mkpath(folder.ToQString());
+    chmod(folder, 0700);
     return folder + "/";
 }
+
+static QThreadPool& AutosaveThread()
+{
+    static QThreadPool thread;
+    thread.setMaxThreadCount(1);
+    return thread;
+}
+
+void RunOnAutosaveThread(std::function<void()> task) { AutosaveThread().start(std::move(task)); }
+void WaitForAutosaves() { AutosaveThread().waitForDone(); }
 
 AutosaveFile::~AutosaveFile()
 {
@@ -78,6 +91,11 @@ std::vector<std::unique_ptr<AutosaveFile>> AutosaveFile::ClaimLeftOverFiles()
             files.push_back(std::move(file));
     }
     return files;
+}
+
+void AutosaveFile::Write(const std::vector<uint8_t>& contents) const
+{
+    CMirrorFile::Replace(path, contents.data(), contents.size(), nullptr, CFile::Create | CFile::Private);
 }
 
 void AutosaveFile::Remove() const { QFile::remove(path.ToQString()); }

@@ -2,6 +2,8 @@
 
 #include "Framework/Core/String.h"
 
+#include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -21,6 +23,7 @@ public:
     static std::vector<std::unique_ptr<AutosaveFile>> ClaimLeftOverFiles();
 
     const CString& GetPath() const { return path; }
+    void Write(const std::vector<uint8_t>& contents) const; ///< Throws a CFileException.
     void Remove() const;
     void MoveAside() const; ///< Into the folder "Damaged" below, where it is kept but not offered again.
 
@@ -32,8 +35,13 @@ private:
     int lock; ///< A file descriptor, or -1.
 };
 
-/// With a "/" at its end, and created. It lies in the folder that TEMP names if only the user can write there,
-/// otherwise in the program's data folder.
+/// What changes the files of open documents runs on a thread of its own, since disks can take long: one task after the
+/// other, in the order in which they came.
+void RunOnAutosaveThread(std::function<void()> task);
+void WaitForAutosaves();
+
+/// With a "/" at its end, and created; nobody else can look into it. It lies in the folder that TEMP names if only the
+/// user can write there, otherwise in the program's data folder.
 CString AutosaveFolder();
 
 } // namespace vx

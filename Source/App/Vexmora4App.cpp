@@ -1,8 +1,10 @@
 #include "App/Vexmora4App.h"
 
+#include "App/AutosaveFile.h"
 #include "App/ImageViewCommands.h"
 #include "App/MainFrame.h"
 #include "App/RecoveryChain.h"
+#include "App/SessionEnd.h"
 #include "App/Startup.h"
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
@@ -99,7 +101,9 @@ CVexmora4App::CVexmora4App(int& argc, char** argv) : CWinApp(ProgramName, argc, 
 
 CVexmora4App::~CVexmora4App()
 {
+    sessionEnd.reset();
     CloseAllDocuments();
+    WaitForAutosaves();
     DeleteJukebox();
     StopSoundSystem();
     if ((modeFlags & mode::ScannerAvailable) != 0)
@@ -157,6 +161,7 @@ bool CVexmora4App::InitInstance()
     if (IsScannerAvailable())
         modeFlags |= mode::ScannerAvailable;
     recovery = std::make_unique<RecoveryChain>();
+    sessionEnd = std::make_unique<SessionEnd>();
     PostTask([this] { BeginWork(); });
     PostQueuedOpenRequests();
     GetAcceleratorManager().UpdateCommandStates();

@@ -23,6 +23,7 @@ class MidiClipboard;
 enum class MidiViewKind;
 class ScoreClipboard;
 class RecoveryChain;
+class SessionEnd;
 struct ToolkitImage;
 
 /// The program: its settings, its main window and its kinds of documents. There is one, on the stack of `main`.
@@ -119,6 +120,7 @@ private:
     LanguageManager languageManager;
     std::unique_ptr<CMainFrame> frame;
     std::unique_ptr<RecoveryChain> recovery;
+    std::unique_ptr<SessionEnd> sessionEnd;
     std::vector<KindOfWindow> windowKinds;
     std::vector<CString> pendingOpenRequests;
     std::set<std::pair<CString, int>> damagedPages; ///< Those that the user knows of.

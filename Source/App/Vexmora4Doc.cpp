@@ -9,6 +9,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiPart.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
@@ -18,6 +19,8 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <QScopedValueRollback>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -60,10 +63,26 @@ void CVexmora4Doc::EndTyping()
             scoreView->EndTyping();
 }
 
+bool CVexmora4Doc::HasUnsavedWork() const
+{
+    const auto isTyping = [](CView* view) {
+        auto* scoreView = DynamicDowncast<CVexmora4View>(view);
+        return scoreView != nullptr && scoreView->IsTyping();
+    };
+    return IsModified() || GetTransaction().IsStepOpen() || std::any_of(GetViews().begin(), GetViews().end(), isTyping);
+}
+
 bool CVexmora4Doc::SaveIfModified()
 {
     EndTyping();
     return CDocument::SaveIfModified();
+}
+
+void CVexmora4Doc::SetModified(bool on)
+{
+    CDocument::SetModified(on);
+    if (!on)
+        GetHistory().MarkSaved();
 }
 
 CVexmora4View* CVexmora4Doc::FindMainScoreView() const
@@ -191,7 +210,10 @@ bool CVexmora4Doc::InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart)
         return false;
     SetScore(std::move(copy));
     BecomeScoreDocument();
-    return CDocument::OnNewDocument();
+    if (!CDocument::OnNewDocument())
+        return false;
+    SetModified(true); // no file has it yet
+    return true;
 }
 
 } // namespace vx

@@ -2,11 +2,13 @@
 
 #include "Framework/Document/Document.h"
 #include "MIDI/Drums/DrumData.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/ScoreDocument.h"
 
 namespace vx {
 
 class AutosaveCounter;
+class CEnfOutStream;
 class CPart;
 class CVexmora4View;
 
@@ -47,7 +49,10 @@ public:
     };
     CVexmora4View* FindMainScoreView() const; ///< The first pane that shows the score, or null.
 
-    void SetModified(bool on) override { CDocument::SetModified(on); }
+    /// An edit in the history needs no mark: its undo takes the modification back.
+    bool IsModified() const override { return CDocument::IsModified() || !GetHistory().IsAsSaved(); }
+    void SetModified(bool on) override;
+    bool HasUnsavedWork() const;                 ///< Also in the middle of an edit, or while something is typed.
     bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
@@ -89,7 +94,8 @@ public:
     bool SaveInFormat(const CString& filePath, SaveFormat format, bool silent = false);
     CString DefaultSaveName() const; ///< What the save dialog begins with.
 
-    bool WriteAutosave(const CString& filePath); ///< Changes nothing and tells nothing. False without a score.
+    /// The score's file with what is being typed, although that goes on. Null without a score.
+    std::shared_ptr<const CEnfOutStream> ComposeAutosave();
     AutosaveCounter& GetAutosave() const { return *autosave; }
     void CountAction() override;
 
@@ -119,8 +125,11 @@ private:
     bool OpenMidi(const CString& filePath);
 
     SaveFormat GetOwnFormat() const;
+    // These throw a CFileException when the file cannot be made, and return false when the user has called it off.
     bool WriteFile(const CString& filePath, SaveFormat format, bool silent);
+    bool WriteBytes(const CString& filePath, const std::vector<uint8_t>& bytes, bool silent);
     bool ExportMusicXml(const CString& filePath); ///< A file for each part.
+    std::shared_ptr<const CEnfOutStream> ComposeScore();
     void RememberSaving(const CString& filePath, SaveFormat format);
 
     CDrumData drumPattern; ///< The one that it was made from, or last saved as.

@@ -8,7 +8,9 @@
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/Dialogs/SaveFileDialog.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/MirrorFile.h"
 #include "Framework/Platform/Log.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "MIDI/Files/MidiFileWriter.h"
@@ -16,6 +18,10 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/PaperLayout.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
+
+#include <exception>
 
 namespace vx {
 
@@ -69,6 +75,24 @@ bool AskWhetherToKeepArticulations()
     return keep;
 }
 
+/// What the job throws is thrown here, so that the user is told as of any other file that was not saved.
+bool RunSavingJob(const CProgressInterface::Job& save)
+{
+    std::exception_ptr failure;
+    const bool saved = CProgressInterface([&](CProgressInterface& progress) {
+                           try {
+                               return save(progress);
+                           }
+                           catch (CException*) {
+                               failure = std::current_exception();
+                               return false;
+                           }
+                       }).RunProgressJob();
+    if (failure)
+        std::rethrow_exception(failure);
+    return saved;
+}
+
 } // namespace
 
 bool CVexmora4Doc::Save()
@@ -112,13 +136,18 @@ SaveFormat CVexmora4Doc::GetOwnFormat() const
 
 bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool silent)
 {
+    if (!silent && !MayWriteFile(filePath))
+        return false;
     CString reason;
     try {
-        if (WriteFile(filePath, format, silent)) {
-            if (!silent && format != SaveFormat::MusicXml)
+        if (!WriteFile(filePath, format, silent))
+            return false; // the user has called it off
+        if (!silent) {
+            RememberFile(filePath);
+            if (format != SaveFormat::MusicXml)
                 RememberSaving(FullPathName(filePath), format);
-            return true;
         }
+        return true;
     }
     catch (CException* exception) {
         exception->ErrorText(reason);
@@ -126,43 +155,71 @@ bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool
     }
     VX_LOG(Warning) << filePath << " was not saved. " << reason;
     if (!silent)
-        MessageBoxText(StringTableText(SaveFailed) + (reason.IsEmpty() ? filePath : reason), box::Error);
+        MessageBoxText(StringTableText(SaveFailed) + filePath + "\n" + reason, box::Error);
     return false;
 }
 
 bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool silent)
 {
-    if (format == SaveFormat::Enf) {
-        const BusyState busy;
-        CEnfOutStream stream(filePath);
-        GetScore().Write(stream);
-        return stream.SaveFile();
-    }
     if (format == SaveFormat::MusicXml)
         return ExportMusicXml(filePath);
+    if (format == SaveFormat::Enf)
+        return WriteBytes(filePath, ComposeScore()->GetBytes(), silent);
     const bool asNotated = isScore && !silent && !AskWhetherToKeepArticulations();
-    const BusyState busy;
-    CMidiFileWriter(GetMidi()).WriteFile(filePath, {format == SaveFormat::MidiFormat0 ? 0 : 1, asNotated});
-    return true;
+    const MidiFileOptions options = {format == SaveFormat::MidiFormat0 ? 0 : 1, asNotated};
+    return WriteBytes(filePath, CMidiFileWriter(GetMidi()).WriteBytes(options), silent);
+}
+
+/// Memory sticks and networks can take long, so a job waits for them. Whoever cancels it keeps the old file.
+bool CVexmora4Doc::WriteBytes(const CString& filePath, const std::vector<uint8_t>& bytes, bool silent)
+{
+    if (silent)
+        return CMirrorFile::Replace(filePath, bytes.data(), bytes.size());
+    return RunSavingJob([&](CProgressInterface& progress) {
+        progress.SetProgressText(QObject::tr("Waiting for the disk"));
+        return CMirrorFile::Replace(filePath, bytes.data(), bytes.size(),
+                                    [&] { return !progress.IsProgressCancelled(); });
+    });
 }
 
 bool CVexmora4Doc::ExportMusicXml(const CString& filePath)
 {
-    const BusyScope busy(*this);
-    if (const int partCount = static_cast<int>(GetScore().GetParts().size()); partCount > 1) {
+    const std::vector<CString> files = MusicXMLExporter::ListFiles(GetScore(), filePath);
+    if (files.size() > 1) {
         CString notice;
-        notice.FormatById(FileForEachPart, partCount);
+        notice.FormatById(FileForEachPart, int(files.size()));
         MessageBoxText(notice, box::Information);
     }
+    for (const CString& file : files)
+        if (!MayWriteInstead(file.ToQString(), filePath.ToQString()))
+            return false;
+    const BusyScope busy(*this);
     const PaperLayout paper(GetScore()); // Views hold its pages, so the job's thread must not make new ones.
-    CProgressInterface job(
+    return RunSavingJob(
         [&](CProgressInterface& progress) { return MusicXMLExporter::WriteAllParts(GetScore(), filePath, progress); });
-    return job.RunProgressJob();
 }
 
-bool CVexmora4Doc::WriteAutosave(const CString& filePath)
+std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeScore()
 {
-    return isScore && SaveInFormat(filePath, SaveFormat::Enf, true);
+    const BusyState busy;
+    const auto stream = std::make_shared<CEnfOutStream>();
+    GetScore().Write(*stream);
+    if (stream->HasFailed())
+        ThrowFileExceptionCause(FileCause::Generic, 0, nullptr);
+    return stream;
+}
+
+std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeAutosave()
+{
+    if (!isScore)
+        return nullptr;
+    std::shared_ptr<const CEnfOutStream> contents;
+    std::function<void()> compose = [&] { contents = ComposeScore(); };
+    for (CView* view : GetViews())
+        if (auto* scoreView = DynamicDowncast<CVexmora4View>(view); scoreView && scoreView->IsTyping())
+            compose = [scoreView, inner = std::move(compose)] { scoreView->GetContext()->RunWithTypedText(inner); };
+    compose();
+    return contents;
 }
 
 void CVexmora4Doc::CountAction()

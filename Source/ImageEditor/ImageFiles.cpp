@@ -7,13 +7,20 @@
 #include "ImageEditor/TiffReader.h"
 #include "ImageEditor/TiffWriter.h"
 
+#include <algorithm>
 #include <new>
+
+#include <unistd.h>
 
 namespace vx {
 namespace {
 
 /// More than this is not a file of pages but a trap: few bytes can stand for very many white ones.
-constexpr size_t MaxBytesOfAllPages = size_t(8) << 30;
+size_t MaxBytesOfAllPages()
+{
+    const size_t memory = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE));
+    return std::min(size_t(8) << 30, memory / 2);
+}
 
 /// The saving dialogs know the TIFF formats by other numbers.
 int FormatOfSaveType(int type)
@@ -104,7 +111,7 @@ int WriteFile(const CString& path, const ToolkitImage* pages, size_t count, int 
 
 } // namespace
 
-int OpenImageFilePages(const CString& path, ImageList& pages, int& format)
+int OpenImageFilePages(const CString& path, ImageList& pages, int& format, const std::function<bool(int count)>& goesOn)
 {
     pages.clear();
     return ReadFile(
@@ -120,11 +127,11 @@ int OpenImageFilePages(const CString& path, ImageList& pages, int& format)
             do {
                 pages.push_back(tiff.ReadPage());
                 bytes += pages.back().dib.size();
-                if (pages.back().IsEmpty() || bytes > MaxBytesOfAllPages) {
+                if (pages.back().IsEmpty() || bytes > MaxBytesOfAllPages()) {
                     pages.clear();
                     return ImageFileNotReadable;
                 }
-            } while (tiff.GoToNextPage());
+            } while (tiff.GoToNextPage() && (!goesOn || goesOn(int(pages.size()))));
             return 0;
         });
 }

@@ -3,6 +3,7 @@
 #include "Framework/IO/File.h"
 #include "ImageEditor/ToolkitImage.h"
 
+#include <functional>
 #include <memory>
 
 namespace vx {
@@ -32,9 +33,11 @@ enum ImageFileError : int
 };
 
 // Reading: 0 or an ImageFileError
-int OpenImageFilePages(const CString& path, ImageList& pages, int& format); ///< all of them, or none
-int OpenImageFilePage(const CString& path, int index, ToolkitImage& page);  ///< counted from 0
-int GetImageFilePageCount(const CString& path, int& count);                 ///< 0 pages when it fails
+/// All pages, or none. When another page follows, it asks whether to go on, and tells how many it has.
+int OpenImageFilePages(const CString& path, ImageList& pages, int& format,
+                       const std::function<bool(int count)>& goesOn = nullptr);
+int OpenImageFilePage(const CString& path, int index, ToolkitImage& page); ///< counted from 0
+int GetImageFilePageCount(const CString& path, int& count);                ///< 0 pages when it fails
 
 /// Stays open while its pages are read one by one, in any order.
 class ImageFile

@@ -431,6 +431,15 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
 </context>
 <context>
+    <name>CDocument</name>
+    <message>
+        <source>Another program has changed %1 since it was opened or saved here.
+If you save now, what it has written is lost. Save all the same?</source>
+        <translation>Ein anderes Programm hat %1 geändert, seit die Datei hier geöffnet oder gespeichert wurde.
+Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?</translation>
+    </message>
+</context>
+<context>
     <name>CDrumPatternBanner</name>
     <message>
         <source>Open Map</source>
@@ -12896,6 +12905,32 @@ Bilddokument</translation>
 To keep them, save the score under another name.</source>
         <translation>Eine Partitur hat Platz für %d Notensysteme, und diese Datei hat mehr: Ihre letzten Stimmen fehlen.
 Um sie zu behalten, speichern Sie die Partitur unter einem anderen Namen.</translation>
+    </message>
+    <message>
+        <source>%1 cannot be autosaved: %2
+Until that works again, save it yourself from time to time.</source>
+        <translation>%1 kann nicht automatisch gespeichert werden: %2
+Speichern Sie ab und zu selbst, bis das wieder geht.</translation>
+    </message>
+    <message>
+        <source>These pages have no file yet. Save them, so that they can be recognised.</source>
+        <translation>Diese Seiten haben noch keine Datei. Speichern Sie sie, damit sie erkannt werden können.</translation>
+    </message>
+    <message>
+        <source>Your changes are not saved, so %1 will be recognised without them.
+Recognise it all the same?</source>
+        <translation>Ihre Änderungen sind nicht gespeichert, deshalb wird %1 ohne sie erkannt.
+Trotzdem erkennen?</translation>
+    </message>
+    <message>
+        <source>The scanned pages of this score are in %1.
+Convert them to a TIFF file beside it, so that they can be shown?</source>
+        <translation>Die gescannten Seiten dieser Partitur sind in %1.
+Sollen sie in eine TIFF-Datei daneben umgewandelt werden, damit sie gezeigt werden können?</translation>
+    </message>
+    <message>
+        <source>Waiting for the disk</source>
+        <translation>Warten auf den Datenträger</translation>
     </message>
 </context>
 <context>

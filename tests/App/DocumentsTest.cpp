@@ -63,6 +63,53 @@ TEST_F(Documents, OpeningOneAgainShowsItOrReloadsIt)
     EXPECT_EQ(CountWindows(), 2);
 }
 
+TEST_F(Documents, AFileInALinkedFolderIsTheSameFile)
+{
+    CVexmora4Doc* document = Open(MakeScore("a.enf"));
+    ASSERT_TRUE(QFile::link(PathOf("").ToQString(), PathOf("link").ToQString()));
+    EXPECT_EQ(Open(PathOf("link/a.enf")), nullptr);
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_EQ(ActiveDocument(), document);
+}
+
+TEST_F(Documents, WhatAnotherProgramHasSavedIsOnlyReplacedWhenTheUserAgrees)
+{
+    const CString path = MakeScore("a.enf");
+    CVexmora4Doc& document = *Open(path);
+    ChangeTempo(document, 77);
+    Run(commands::Save);
+    EXPECT_TRUE(messages.isEmpty());
+
+    MakeFile("a.enf", "from elsewhere");
+    ChangeTempo(document, 78);
+    replies = {Press(QDialogButtonBox::No), Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    Run(commands::Save);
+    Run(commands::Close);
+    EXPECT_EQ(messages.size(), 3);
+    EXPECT_EQ(CountWindows(), 1);
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(Contents(path), "from elsewhere");
+
+    replies = {Press(QDialogButtonBox::Yes)};
+    Run(commands::Save);
+    EXPECT_TRUE(Contents(path).startsWith("ENF "));
+    ChangeTempo(document, 79);
+    Run(commands::Save);
+    EXPECT_FALSE(document.IsModified());
+    EXPECT_EQ(messages.size(), 4);
+}
+
+TEST_F(Documents, AnUndoAfterSavingIsAChange)
+{
+    CVexmora4Doc& document = *Open(MakeScore("a.enf"));
+    ChangeTempo(document, 77);
+    Run(commands::Save);
+    Run(commands::Undo);
+    EXPECT_TRUE(document.IsModified());
+    Run(commands::Redo);
+    EXPECT_FALSE(document.IsModified());
+}
+
 TEST_F(Documents, WhatCannotBeReadGivesOneMessageAndNoWindow)
 {
     const QByteArray score = Contents(MakeScore("whole.enf"));
@@ -100,6 +147,8 @@ TEST_F(Documents, AFailedSaveIsToldAndChangesNothing)
     }
     EXPECT_FALSE(document.SaveInFormat(PathOf("no folder/b.enf"), SaveFormat::Enf));
     EXPECT_EQ(messages.filter(QStringLiteral("File save failed")).size(), 3);
+    EXPECT_FALSE(document.SaveInFormat("/dev/full", SaveFormat::Enf));
+    EXPECT_TRUE(messages.back().endsWith(QLatin1String("The disk is full"))) << messages.back().toStdString();
     ASSERT_EQ(CountWindows(), 1);
     EXPECT_TRUE(document.IsModified());
     EXPECT_EQ(document.GetPathName(), path);
@@ -118,6 +167,7 @@ TEST_F(Documents, ACopyIsUntitledAndItsFirstSaveAsksForAName)
     EXPECT_EQ(copy.GetPageInt(setting::FirstBarNumber), 17);
     EXPECT_EQ(copy.GetScore().GetParts().size(), source.GetScore().GetParts().size());
     EXPECT_EQ(copy.DefaultSaveName(), PathOf("Air - Dance"));
+    EXPECT_TRUE(copy.IsModified()) << "no file has it";
 
     replies = {ChooseFile(PathOf("Op.12"))};
     Run(commands::Save);

@@ -349,5 +349,24 @@ TEST_F(ImageEditorTest, RecognitionTakesThePlaceOfTheImageUnlessItIsCancelled)
     EXPECT_TRUE(replies.empty());
 }
 
+TEST_F(ImageEditorTest, RecognitionNeverClosesPagesThatAreNotSaved)
+{
+    for (const uint32_t step :
+         {app_setting::ShowRecognitionSummary, app_setting::UnifyAfterRecognition, app_setting::SaveAfterRecognition})
+        app->SetPageBool(step, false);
+    OpenImage(TEST_DATA "/pages/melody-large.tif");
+    Run(commands::InvertImage);
+    Run(commands::InvertImage);
+    const Reply no = Press(QDialogButtonBox::No), yes = Press(QDialogButtonBox::Yes);
+    replies = {no, no};
+    Run(commands::Recognition);
+    EXPECT_TRUE(app->IsActiveViewOfKind(window_kind::Image));
+
+    replies = {no, yes, Click("beginButton")};
+    Run(commands::Recognition);
+    EXPECT_EQ(app->CountDocuments(window_kind::Score), 1);
+    EXPECT_EQ(app->CountDocuments(window_kind::Image), 1);
+}
+
 } // namespace
 } // namespace vx

@@ -83,6 +83,21 @@ TEST_F(OtherFormats, AFailedExportIsToldAndLeavesTheOlderFile)
     EXPECT_TRUE(Contents(path).contains("<text>riv</text>"));
 }
 
+TEST_F(OtherFormats, AnExportOfSeveralPartsReplacesNoFileWithoutAQuestion)
+{
+    CVexmora4Doc& song = *Open(MakeSong());
+    song.GetScore().InsertPartWithUndo(song.GetTransaction(), 1);
+    MakeFile("new_part2.xml", "older");
+    const Reply ok = Press(QDialogButtonBox::Ok), no = Press(QDialogButtonBox::No), yes = Press(QDialogButtonBox::Yes);
+    replies = {ok, no, ok, yes};
+    EXPECT_FALSE(song.SaveInFormat(PathOf("new.xml"), SaveFormat::MusicXml));
+    EXPECT_EQ(Contents(PathOf("new_part2.xml")), "older");
+    EXPECT_FALSE(QFile::exists(PathOf("new_part1.xml").ToQString()));
+    EXPECT_TRUE(song.SaveInFormat(PathOf("new.xml"), SaveFormat::MusicXml));
+    EXPECT_TRUE(Contents(PathOf("new_part2.xml")).startsWith("<?xml"));
+    EXPECT_EQ(messages.size(), 4);
+}
+
 TEST_F(OtherFormats, AMidiDocumentBecomesANewScore)
 {
     CVexmora4Doc* played = Open(MakeMidiFile());

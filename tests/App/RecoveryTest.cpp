@@ -1,12 +1,16 @@
 #include "App/AutosaveCounter.h"
 #include "App/AutosaveFile.h"
+#include "App/FullDisk.h"
 #include "App/ProgramTest.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Score/Score.h"
 
 #include <QDir>
 
+#include <chrono>
 #include <csignal>
+#include <random>
+#include <thread>
 
 namespace vx {
 
@@ -15,6 +19,7 @@ class Recovery : public ProgramTest
 protected:
     static QStringList ListAutosaves(const char* below = "")
     {
+        WaitForAutosaves();
         return QDir((AutosaveFolder() + below).ToQString()).entryList(QDir::Files);
     }
 
@@ -53,7 +58,18 @@ protected:
             for (const int step : {50, tempo, 200}) // the last comes after the autosave
                 SetTempo(document, step);
         }
+        WaitForAutosaves();
         std::raise(SIGKILL);
+    }
+
+    /// As a shutdown does it: nothing has been autosaved yet.
+    void ChangeAScoreAndBeTerminated()
+    {
+        Start();
+        SetTempo(*Open(MakeScore("a.enf")), 61);
+        Open(MakeScore("unchanged.enf"))->GetAutosave().Save();
+        std::raise(SIGTERM);
+        QTest::qWait(60000);
     }
 };
 
@@ -75,10 +91,76 @@ TEST_F(Recovery, SurvivesBeingKilledAndKilledAgainWhileItRecovers)
     EXPECT_EQ(ListAutosaves().size(), 0);
 }
 
+TEST_F(Recovery, TheEndOfTheSessionLosesNothing)
+{
+    EXPECT_EXIT(ChangeAScoreAndBeTerminated(), testing::KilledBySignal(SIGTERM), "");
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    RunUntilAnswered();
+    EXPECT_THAT(ListTempos(), testing::ElementsAre(61));
+}
+
+TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
+{
+    Start();
+    CVexmora4Doc& document = *Open(MakeScore("a.enf"));
+    {
+        const FullDisk disk;
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            document.GetAutosave().Save();
+            WaitForAutosaves();
+            Settle();
+        }
+    }
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages.front().startsWith(QLatin1String("a cannot be autosaved")));
+    EXPECT_EQ(ListAutosaves().size(), 0);
+}
+
+/// KILLS says how often. The program saves, autosaves and exports all the time, and may be killed at any moment of it.
+TEST_F(Recovery, WhoeverIsKilledWhileSavingHasWholeFiles)
+{
+    const CString score = MakeScore("a.enf"), xml = PathOf("a.xml"), midi = PathOf("a.mid");
+    const auto saveForEver = [&](std::chrono::microseconds untilKilled) {
+        Start();
+        app->SetPageInt(app_setting::AutosaveRule, app_setting::AutosaveByActions);
+        app->SetPageInt(app_setting::AutosaveActions, 1);
+        CVexmora4Doc& document = *Open(score);
+        SetTempo(document, 60);
+        WaitForAutosaves();
+        std::thread([=] {
+            std::this_thread::sleep_for(untilKilled);
+            std::raise(SIGKILL);
+        }).detach();
+        for (int round = 0;; ++round) {
+            SetTempo(document, 61 + round % 100);
+            Run(commands::Save);
+            document.SaveInFormat(xml, SaveFormat::MusicXml);
+            document.SaveInFormat(midi, SaveFormat::MidiFormat1, true);
+        }
+    };
+    std::mt19937 random(std::random_device{}());
+    for (int kills = std::max(qEnvironmentVariableIntValue("KILLS"), 4); kills > 0; --kills) {
+        const std::chrono::microseconds wait(random() % 100'000);
+        EXPECT_EXIT(saveForEver(wait), testing::KilledBySignal(SIGKILL), "");
+        replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+        RunUntilAnswered();
+        ASSERT_THAT(ListTempos(), testing::ElementsAre(testing::AllOf(testing::Ge(60), testing::Le(160))));
+        for (const CString& file : {score, xml, midi})
+            EXPECT_TRUE(!QFile::exists(file.ToQString()) || Open(file) != nullptr) << file;
+        ASSERT_EQ(messages.size(), 2) << "only those of the recovery";
+        messages.clear();
+        app.reset();
+    }
+}
+
 TEST_F(Recovery, TheFilesOfARunningProgramAreNeitherOfferedNorReused)
 {
     Start({MakeScore("a.enf")});
-    ASSERT_TRUE(ActiveDocument()->GetAutosave().Save());
+    ActiveDocument()->GetAutosave().Save();
+    ASSERT_EQ(ListAutosaves().size(), 1);
+    constexpr auto ForOthers = QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther;
+    EXPECT_FALSE(QFile::permissions((AutosaveFolder() + "recover0001.enf").ToQString()) & ForOthers);
+    EXPECT_FALSE(QFile::permissions(AutosaveFolder().ToQString()) & (ForOthers | QFile::ExeGroup | QFile::ExeOther));
     CMirrorFile beingWritten;
     ASSERT_TRUE(beingWritten.Open(AutosaveFolder() + "recover0001.enf", CFile::Create));
     EXPECT_TRUE(AutosaveFile::ClaimLeftOverFiles().empty());

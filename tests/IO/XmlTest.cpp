@@ -25,7 +25,7 @@ TEST_F(Xml, TextsComeBackWithoutWhatXmlForbids)
         writer.Open("root", {{"name", text}, {"absent", std::optional<int>()}, {"size", 1.5}});
         writer.WriteTextElement("child", text);
         writer.EndElement();
-        ASSERT_TRUE(writer.SaveToFile(PathOf("a.xml")));
+        writer.SaveToFile(PathOf("a.xml"));
 
         CVXXmlDocument document;
         ASSERT_TRUE(document.LoadFile(PathOf("a.xml"))) << writer.GetText();

@@ -71,6 +71,26 @@ TEST_F(UndoOfElements, KeepsOneAtomForEachValueOfADrag)
     EXPECT_EQ(history.GetCurrent()->GetCount(), 2U);
 }
 
+TEST_F(UndoOfElements, LeadsBackToTheStateThatWasSaved)
+{
+    const auto change = [&](int32_t position) {
+        const EditLevel step(edit, undo::EditShape);
+        Dynamic().SetPositionWithUndo(edit, position);
+    };
+    EXPECT_TRUE(history.IsAsSaved());
+    change(100);
+    EXPECT_FALSE(history.IsAsSaved());
+    change(200);
+    history.MarkSaved();
+    history.Undo();
+    EXPECT_FALSE(history.IsAsSaved());
+    history.Redo();
+    EXPECT_TRUE(history.IsAsSaved());
+    history.Undo();
+    change(300); // as many steps, but others
+    EXPECT_FALSE(history.IsAsSaved());
+}
+
 TEST_F(UndoOfElements, CountsAStepWhoseObjectIsGone)
 {
     Dynamic().SetHiddenWithUndo(edit, true);

@@ -57,7 +57,7 @@ protected:
     std::string ListReopenedScore()
     {
         CVexmora4Doc* edited = ActiveDocument();
-        EXPECT_TRUE(edited->WriteAutosave(PathOf("again.enf")));
+        EXPECT_TRUE(edited->SaveInFormat(PathOf("again.enf"), SaveFormat::Enf, true));
         CVexmora4Doc* again = Open(PathOf("again.enf"));
         const std::string listing = ListModel(again->GetMidi());
         again->OnCloseDocument();

@@ -45,6 +45,24 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     EXPECT_FALSE(Context().IsEditingText());
 }
 
+TEST_F(TypingTest, WhatIsBeingTypedIsAutosavedAndGoesOn)
+{
+    ClickAt(PointOf(Note(0)));
+    const std::vector<uint8_t> before = Stored();
+    BeginLyrics();
+    Type("Glo");
+    const size_t steps = History().UndoCount();
+    const auto contents = ActiveDocument()->ComposeAutosave();
+    const QByteArray bytes(reinterpret_cast<const char*>(contents->GetBytes().data()),
+                           int(contents->GetBytes().size()));
+    EXPECT_TRUE(bytes.contains("Glo"));
+    EXPECT_EQ(Stored(), before);
+    EXPECT_EQ(History().UndoCount(), steps);
+    Type("ri ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Glori ...");
+}
+
 TEST_F(TypingTest, LongSyllablesPushTheNotesApartWithinTheirSteps)
 {
     const size_t steps = History().UndoCount();

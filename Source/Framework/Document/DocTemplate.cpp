@@ -42,7 +42,7 @@ DocumentMatch CDocTemplate::MatchDocumentType(const CString& path, CDocument*& o
 {
     openDocument = nullptr;
     for (CDocument* document : GetDocuments())
-        if (SamePath(document->GetPathName(), path)) {
+        if (SameFile(document->GetPathName(), path)) {
             openDocument = document;
             return DocumentMatch::AlreadyOpen;
         }

@@ -17,6 +17,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/Commands.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -144,6 +145,7 @@ bool CDocument::OnOpenDocument(const CString& openPath)
         ReportFileError(openPath, &error, texts::CannotOpen);
         return false;
     }
+    RememberFile(openPath); // what comes while it is being read may be missed
     ClearContents();
     SetModified(true); // while it is incomplete
     const bool loaded = RunReportingFileErrors(openPath, DamagedFile, [&] {
@@ -195,14 +197,18 @@ bool CDocument::SaveAs(const CString& givenPath, bool replace)
         if (!GetApplication()->PromptFileName(newPath, docTemplate))
             return false;
     }
+    if (!MayWriteFile(newPath))
+        return false;
     const QFileInfo target(newPath.ToQString());
     const bool isNewFile = !target.exists() && !target.isSymLink();
     bool written = false;
     const bool saved = RunReportingFileErrors(newPath, CannotSave, [&] {
         BusyState busy;
         written = OnSaveDocument(newPath);
-        if (written && replace)
+        if (written && replace) {
             SetPathName(newPath, true);
+            RememberFile(newPath);
+        }
         return written;
     });
     // Leave no half-written file behind, but never take one that the user had before.
@@ -266,6 +272,24 @@ bool CDocument::RunReportingFileErrors(const CString& filePath, uint32_t default
         ReportFileError(filePath, nullptr, defaultText);
     }
     return false;
+}
+
+bool CDocument::MayWriteFile(const CString& filePath) const
+{
+    const auto known = knownFiles.find(FullPathName(filePath));
+    const FileVersion now = FileVersion::Of(filePath);
+    if (known == knownFiles.end() || now.size < 0 || now == known->second)
+        return true;
+    const QString question =
+        QCoreApplication::translate("CDocument", "Another program has changed %1 since it was opened or saved here.\n"
+                                                 "If you save now, what it has written is lost. Save all the same?");
+    return MessageBoxText(CString(question.arg(PathFileNamePart(filePath).ToQString())), box::YesNo | box::Warning) ==
+           answer::Yes;
+}
+
+void CDocument::RememberFile(const CString& filePath)
+{
+    knownFiles[FullPathName(filePath)] = FileVersion::Of(filePath);
 }
 
 // Closing

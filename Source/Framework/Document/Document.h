@@ -1,10 +1,12 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Framework/IO/File.h"
 #include "Framework/Windows/CmdTarget.h"
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <vector>
 
 namespace vx {
@@ -63,6 +65,11 @@ public:
     /// Runs the work and returns its answer. Whatever it throws is reported in that way; false then.
     bool RunReportingFileErrors(const CString& path, uint32_t defaultText, const std::function<bool()>& work);
 
+    /// Asks the user when another program has changed the file since this document was read from it or written to it.
+    /// Whoever writes the document to a file asks this first, and calls RememberFile afterwards.
+    bool MayWriteFile(const CString& path) const;
+    void RememberFile(const CString& path); ///< as it is now
+
     // Closing
     virtual void OnCloseDocument(); ///< closes all its frames without asking, then deletes the document
     virtual bool CanCloseFrame(CFrameWnd* frame);
@@ -89,6 +96,8 @@ private:
     CDocTemplate* docTemplate = nullptr;
     std::vector<CView*> views;
     bool modified = false;
+
+    std::map<CString, FileVersion> knownFiles; ///< by their full paths
 };
 
 } // namespace vx

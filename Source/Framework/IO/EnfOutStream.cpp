@@ -1,5 +1,6 @@
 #include "Framework/IO/EnfOutStream.h"
 
+#include "Framework/Core/Exception.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/IO/TextEncoding.h"
 #include "Framework/Platform/Log.h"
@@ -75,6 +76,20 @@ void CEnfOutStream::WriteData(const void* source, size_t size)
     WriteRaw(source, size);
 }
 
-bool CEnfOutStream::SaveFile() { return !failed && CMirrorFile::Replace(fileName, bytes.data(), bytes.size()); }
+bool CEnfOutStream::SaveFile()
+{
+    if (failed)
+        return false;
+    try {
+        return CMirrorFile::Replace(fileName, bytes.data(), bytes.size());
+    }
+    catch (CException* exception) {
+        CString reason;
+        exception->ErrorText(reason);
+        exception->Discard();
+        VX_LOG(Warning) << fileName << ": " << reason;
+        return false;
+    }
+}
 
 } // namespace vx

@@ -9,7 +9,9 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -19,36 +21,78 @@ namespace vx {
 
 namespace {
 
-const char* StdioMode(uint32_t flags)
+/// A pipe that nobody else has open would hold up the opening for good.
+int OpenWithoutWaiting(const char* path, int mode)
 {
+    const int descriptor = open(path, mode | O_NONBLOCK | O_CLOEXEC, 0666);
+    if (descriptor >= 0)
+        fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_NONBLOCK);
+    return descriptor;
+}
+
+/// Returns a descriptor for reading, or -1. Only files in the narrow sense have an end that can be relied on.
+int OpenOrdinaryFile(const char* path)
+{
+    const int descriptor = OpenWithoutWaiting(path, O_RDONLY);
+    struct stat status = {};
+    if (descriptor < 0 || (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode)))
+        return descriptor;
+    close(descriptor);
+    errno = S_ISDIR(status.st_mode) ? EISDIR : EBADF;
+    return -1;
+}
+
+struct OpenMode
+{
+    int system;
+    const char* stdio;
+};
+
+OpenMode ModeOf(uint32_t flags)
+{
+    constexpr OpenMode Adding = {O_RDWR | O_CREAT | O_APPEND, "a+"};
     if ((flags & CFile::Create) != 0)
-        return (flags & CFile::KeepContents) != 0 ? "a+e" : "w+e";
+        return (flags & CFile::KeepContents) != 0 ? Adding : OpenMode{O_RDWR | O_CREAT | O_TRUNC, "w+"};
     switch (flags & CFile::AccessMask) {
     case CFile::ForReading:
-        return "re";
+        return {O_RDONLY, "r"};
     case CFile::ForWriting:
-        return "we";
+        return {O_WRONLY | O_CREAT | O_TRUNC, "w"};
     case CFile::ForReadingAndAdding:
-        return "a+e";
+        return Adding;
     default:
-        return "";
+        return {O_RDONLY, ""};
     }
 }
 
-/// The C library opens folders too, and only fails to read them.
-std::FILE* OpenPlainFile(const char* path, const char* mode)
+std::FILE* OpenStream(const char* path, OpenMode mode)
 {
-    std::FILE* file = std::fopen(path, mode);
-    struct stat status;
-    if (file != nullptr && fstat(fileno(file), &status) == 0 && S_ISDIR(status.st_mode)) {
-        std::fclose(file);
-        errno = EISDIR;
-        return nullptr;
+    const int descriptor = mode.system == O_RDONLY ? OpenOrdinaryFile(path) : OpenWithoutWaiting(path, mode.system);
+    std::FILE* file = descriptor < 0 ? nullptr : fdopen(descriptor, mode.stdio);
+    if (file == nullptr && descriptor >= 0) {
+        const int reason = errno;
+        close(descriptor);
+        errno = reason;
     }
     return file;
 }
 
 } // namespace
+
+bool OpenForReading(QFile& file, const char* path)
+{
+    const int descriptor = OpenOrdinaryFile(path);
+    return descriptor >= 0 && file.open(descriptor, QFile::ReadOnly, QFile::AutoCloseHandle);
+}
+
+FileVersion FileVersion::Of(const char* path)
+{
+    struct stat status;
+    if (stat(path, &status) != 0)
+        return {};
+    constexpr int64_t NanosecondsPerSecond = 1000000000;
+    return {status.st_size, status.st_mtim.tv_sec * NanosecondsPerSecond + status.st_mtim.tv_nsec};
+}
 
 CFile::CFile() = default;
 
@@ -94,7 +138,7 @@ bool CFile::Open(const char* requested, uint32_t flags, CFileException* error)
     }
 
     const CString fullPath = FullPathName(newPath);
-    std::FILE* file = OpenPlainFile(fullPath, StdioMode(flags));
+    std::FILE* file = OpenStream(fullPath, ModeOf(flags));
     if (file == nullptr)
         return fail(errno);
     stream = std::make_shared<Stream>(file);

@@ -8,9 +8,15 @@
 #include <cstdio>
 #include <memory>
 
+class QFile;
+
 namespace vx {
 
 class CFileException;
+
+/// Opens a file of Qt's that the user or a document has named. Like CFile it refuses folders, pipes and devices:
+/// reading those might never end.
+bool OpenForReading(QFile& file, const char* path);
 
 /// What is known of a file.
 struct FileStatusRecord
@@ -21,6 +27,17 @@ struct FileStatusRecord
     int64_t size = 0;
     uint32_t attributes = 0; ///< those of FindData
     CString fullPath;
+};
+
+/// Tells whether a file has been written since. Files on a network may get other inodes without any change, so these do
+/// not count.
+struct FileVersion
+{
+    int64_t size = -1; ///< when there is no such file
+    int64_t nanoseconds = 0;
+
+    static FileVersion Of(const char* path);
+    bool operator==(const FileVersion& other) const { return size == other.size && nanoseconds == other.nanoseconds; }
 };
 
 /// A file on disk, or one that is built into the program (a path that begins with ":", only for reading). Whatever
@@ -37,8 +54,9 @@ public:
         ForWriting = 1,          ///< empties the file
         ForReadingAndAdding = 2, ///< writing goes to the end of the file
         AccessMask = 3,
-        Create = 0x1000,      ///< makes or empties the file, for reading and writing
-        KeepContents = 0x2000 ///< with Create: what is there stays, and writing goes to its end
+        Create = 0x1000,       ///< makes or empties the file, for reading and writing
+        KeepContents = 0x2000, ///< with Create: what is there stays, and writing goes to its end
+        Private = 0x4000       ///< with Create: nobody else can read a new CMirrorFile
     };
     enum SeekOrigin
     {

@@ -13,8 +13,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <memory>
+#include <vector>
 
 namespace vx {
 
@@ -30,10 +33,10 @@ std::filesystem::path FollowLinks(std::filesystem::path path)
 }
 
 /// A new file in place of an old one: nobody else can read it before it has the old one's owner and rights. Without an
-/// old file it has the rights of any new file.
-int CreateInPlaceOf(const struct stat* old, const CString& path)
+/// old file it has these rights, less what the user's mask takes away.
+int CreateInPlaceOf(const struct stat* old, const CString& path, mode_t rights)
 {
-    const int descriptor = open(path, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, old == nullptr ? 0666 : 0600);
+    const int descriptor = open(path, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, old == nullptr ? rights : 0600);
     if (descriptor >= 0 && old != nullptr) {
         // Only root gives files away; a group is kept by its members.
         const bool sameGroup =
@@ -63,24 +66,75 @@ void SyncFolder(const std::filesystem::path& folder)
     }
 }
 
+/// Copies so many bytes from the beginning of one file to that of another. Returns how many it has written.
+off_t CopyBytes(int from, int to, off_t count)
+{
+    std::vector<char> buffer(size_t(std::clamp<off_t>(count, 1, 1 << 20)));
+    off_t done = 0;
+    while (done < count) {
+        const ssize_t got =
+            pread(from, buffer.data(), size_t(std::min<off_t>(count - done, off_t(buffer.size()))), done);
+        const ssize_t put = got <= 0 ? got : pwrite(to, buffer.data(), size_t(got), done);
+        if (put <= 0)
+            break;
+        done += put;
+    }
+    return done;
+}
+
+/// Gives a file new contents. When the disk does not take them, the file has its old ones again. Returns whether all
+/// went well; errno has the reason otherwise.
+bool Overwrite(const char* path, int newContents)
+{
+    struct Descriptor
+    {
+        const int number;
+        ~Descriptor() { close(number); }
+    };
+    const std::unique_ptr<std::FILE, decltype(&std::fclose)> oldContents(std::tmpfile(), &std::fclose);
+    if (oldContents == nullptr)
+        return false;
+    const Descriptor file{open(path, O_RDWR | O_CLOEXEC)};
+    struct stat now, wanted;
+    if (file.number < 0 || fstat(file.number, &now) != 0 || fstat(newContents, &wanted) != 0 ||
+        CopyBytes(file.number, fileno(oldContents.get()), now.st_size) < now.st_size)
+        return false;
+
+    int reason = wanted.st_size > now.st_size ? posix_fallocate(file.number, 0, wanted.st_size) : 0;
+    off_t written = 0;
+    if (reason == 0) {
+        written = CopyBytes(newContents, file.number, wanted.st_size);
+        if (written == wanted.st_size && ftruncate(file.number, wanted.st_size) == 0 && fsync(file.number) == 0)
+            return true;
+        reason = errno;
+    }
+    // What was not written over is still there.
+    CopyBytes(fileno(oldContents.get()), file.number, std::min(written, now.st_size));
+    if (ftruncate(file.number, now.st_size) == 0)
+        fsync(file.number);
+    errno = reason;
+    return false;
+}
+
 constexpr char TemporaryPrefix[] = "MFC";
 
 } // namespace
 
-bool CMirrorFile::Replace(const char* path, const void* contents, size_t size)
+bool CMirrorFile::Replace(const char* path, const void* contents, size_t size, const std::function<bool()>& isWanted,
+                          uint32_t flags)
 {
-    try {
-        CMirrorFile file;
-        if (!file.Open(path, Create | ForWriting))
+    CMirrorFile file;
+    CFileException error;
+    if (!file.Open(path, flags, &error))
+        ThrowFileExceptionCause(error.cause, error.osError, error.fileName);
+    file.Write(contents, size);
+    if (isWanted) {
+        file.Sync();
+        if (!isWanted())
             return false;
-        file.Write(contents, size);
-        file.Close();
-        return true;
     }
-    catch (CException* exception) {
-        exception->Discard();
-        return false;
-    }
+    file.Close();
+    return true;
 }
 
 bool CMirrorFile::IsTemporaryName(const CString& name)
@@ -101,16 +155,23 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     struct stat old;
     const bool exists = stat(target.c_str(), &old) == 0;
     // A device or pipe is written to, never replaced.
-    if (exists && (!S_ISREG(old.st_mode) || !MayReplaceIn(target.parent_path(), old)))
+    if (exists && !S_ISREG(old.st_mode))
         return CFile::Open(newPath, flags, error);
 
-    const CString temporary = MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix);
-    int descriptor = -1;
-    if (exists && !IsWritableFile(QFileInfo(QString::fromUtf8(target.c_str()))))
+    CString temporary;
+    std::FILE* file = nullptr;
+    if (exists && !IsWritableFile(QFileInfo(QString::fromUtf8(target.c_str())))) {
         errno = EACCES;
-    else
-        descriptor = CreateInPlaceOf(exists ? &old : nullptr, temporary);
-    std::FILE* file = descriptor < 0 ? nullptr : fdopen(descriptor, "w+");
+    }
+    else if (exists && !MayReplaceIn(target.parent_path(), old)) {
+        file = std::tmpfile();
+    }
+    else {
+        temporary = MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix);
+        const int descriptor =
+            CreateInPlaceOf(exists ? &old : nullptr, temporary, (flags & Private) != 0 ? 0600 : 0666);
+        file = descriptor < 0 ? nullptr : fdopen(descriptor, "w+");
+    }
     if (file == nullptr) {
         if (error != nullptr) {
             error->osError = GetLastErrorCode();
@@ -126,26 +187,39 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     return true;
 }
 
-void CMirrorFile::Close()
+/// Writes all of it to the disk.
+void CMirrorFile::Sync()
 {
-    if (temporaryPath.IsEmpty()) {
-        CFile::Close();
-        return;
-    }
     std::FILE* file = GetStream();
     // An error flag stands for an earlier write that failed, even if nobody looked.
     errno = 0;
-    const bool saved = std::ferror(file) == 0 && std::fflush(file) == 0 && fsync(fileno(file)) == 0 &&
-                       stream->Close() && std::rename(temporaryPath, replacedPath) == 0;
-    if (!saved) {
-        const int32_t code = GetLastErrorCode();
-        const CString target = path;
-        CloseQuietly();
-        ThrowFileException(code, target);
+    if (std::ferror(file) != 0 || std::fflush(file) != 0 || fsync(fileno(file)) != 0)
+        ThrowFileException(GetLastErrorCode(), path);
+}
+
+void CMirrorFile::Close()
+{
+    if (replacedPath.IsEmpty()) {
+        CFile::Close();
+        return;
     }
-    SyncFolder(std::filesystem::path(replacedPath.ToStdString()).parent_path());
+    const CString target = path;
+    try {
+        Sync();
+        errno = 0;
+        const bool saved = temporaryPath.IsEmpty() ? Overwrite(replacedPath, fileno(GetStream()))
+                                                   : stream->Close() && std::rename(temporaryPath, replacedPath) == 0;
+        if (!saved)
+            ThrowFileException(GetLastErrorCode(), target);
+    }
+    catch (CException*) {
+        CloseQuietly();
+        throw;
+    }
+    if (!temporaryPath.IsEmpty())
+        SyncFolder(std::filesystem::path(replacedPath.ToStdString()).parent_path());
     temporaryPath.Clear();
-    CFile::CloseQuietly();
+    CloseQuietly();
 }
 
 void CMirrorFile::CloseQuietly()
@@ -154,6 +228,7 @@ void CMirrorFile::CloseQuietly()
     if (!temporaryPath.IsEmpty())
         RemoveFile(temporaryPath);
     temporaryPath.Clear();
+    replacedPath.Clear();
 }
 
 } // namespace vx

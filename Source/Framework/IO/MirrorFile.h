@@ -2,12 +2,14 @@
 
 #include "Framework/IO/File.h"
 
+#include <functional>
+
 namespace vx {
 
 /// The file that documents are saved through. A file that it creates is written beside the target and takes the
 /// target's place in one step when Close finds everything safely on the disk; until then, and after any failure, the
 /// old file is there as it was. The new file has the old one's rights, and a symbolic link stays a link. In a folder
-/// that takes no other file in its place, the old one is overwritten.
+/// that takes no other file in its place, Close writes over the old one, which gets its contents back if that fails.
 /// Destroying the object without closing it gives the new file up.
 class CMirrorFile : public CFile
 {
@@ -22,14 +24,18 @@ public:
     void Close() override;
     void CloseQuietly() override;
 
-    /// Makes a file of these bytes, in place of the one that may be there. Returns false when that fails.
-    static bool Replace(const char* path, const void* contents, size_t size);
+    /// Makes a file of these bytes, in place of the one that may be there, or throws a CFileException. When all is on
+    /// the disk, which may have taken long, it asks whether the new file is still wanted, and returns the answer.
+    static bool Replace(const char* path, const void* contents, size_t size,
+                        const std::function<bool()>& isWanted = nullptr, uint32_t flags = Create);
 
     static bool IsTemporaryName(const CString& name); ///< Whether it is one that files have while they are written.
 
 private:
-    CString temporaryPath; ///< empty when the target itself is open
-    CString replacedPath;  ///< the target, behind all links
+    void Sync();
+
+    CString replacedPath;  ///< the target, behind all links; empty when it is open itself
+    CString temporaryPath; ///< empty when the new contents wait in a file without a name
 };
 
 } // namespace vx

@@ -124,15 +124,23 @@ MusicXMLExporter::MusicXMLExporter(CScore& score, const CString& path) : score(s
 bool MusicXMLExporter::WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress)
 {
     const ProgressRange range(progress, static_cast<int>(score.GetParts().size()));
-    bool written = !score.GetParts().empty();
     for (size_t index = 0; index < score.GetParts().size(); ++index) {
-        written &= MusicXMLExporter(score, path).Write(progress, index);
+        MusicXMLExporter(score, path).Write(progress, index);
         progress.AdvanceProgress(1);
     }
-    return written;
+    return !score.GetParts().empty();
 }
 
-bool MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
+std::vector<CString> MusicXMLExporter::ListFiles(const CScore& score, const CString& path)
+{
+    const size_t count = score.GetParts().size();
+    std::vector<CString> files;
+    for (size_t index = 0; index < count; ++index)
+        files.push_back(count > 1 ? PathOfPart(path, index) : path);
+    return files;
+}
+
+void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
 {
     const CPart& part = *score.GetParts().at(partIndex);
     divisions = DivisionsFactor * part.GetDivisions();
@@ -161,7 +169,7 @@ bool MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
         progress.AdvanceProgress(1);
     }
     xml.EndElement();
-    return xml.SaveToFile(score.GetParts().size() > 1 ? PathOfPart(path, partIndex) : path);
+    xml.SaveToFile(ListFiles(score, path).at(partIndex));
 }
 
 void MusicXMLExporter::WriteHeader(const CPart& part)

@@ -60,10 +60,12 @@ class MusicXMLExporter
 public:
     MusicXMLExporter(CScore& score, const CString& path); ///< Paginates what needs it.
 
-    /// When the score has several parts, the name of the file gets "_part" and the part's number. Returns false when
-    /// it cannot be written; an older file is whole then.
-    bool Write(CProgressInterface& progress, size_t partIndex);
+    /// When the score has several parts, the name of the file gets "_part" and the part's number. Throws a
+    /// CFileException when it cannot be written; an older file is whole then.
+    void Write(CProgressInterface& progress, size_t partIndex);
 
+    static std::vector<CString> ListFiles(const CScore& score, const CString& path); ///< One for each part.
+    /// Returns false when there are no parts.
     static bool WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress);
 
 private:

@@ -1,5 +1,7 @@
 #include "IO/Xml/VXXmlDocument.h"
 
+#include "Framework/IO/File.h"
+
 #include <QFile>
 
 #include <expat.h>
@@ -120,8 +122,8 @@ private:
 
 bool CVXXmlDocument::LoadFile(const CString& path)
 {
-    QFile file(path.ToQString());
-    return file.open(QIODevice::ReadOnly) && Loader(*this).Parse(file);
+    QFile file;
+    return OpenForReading(file, path) && Loader(*this).Parse(file);
 }
 
 } // namespace vx

@@ -164,9 +164,6 @@ void CVXXmlWriter::WriteChar(char character)
 
 void CVXXmlWriter::WriteNewLine() { text.append("\r\n").append(openElements.size(), '\t'); }
 
-bool CVXXmlWriter::SaveToFile(const CString& path) const
-{
-    return CMirrorFile::Replace(path, text.data(), text.size());
-}
+void CVXXmlWriter::SaveToFile(const CString& path) const { CMirrorFile::Replace(path, text.data(), text.size()); }
 
 } // namespace vx

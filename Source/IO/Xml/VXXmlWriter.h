@@ -51,8 +51,8 @@ public:
     void WriteText(const char* content);
 
     const std::string& GetText() const { return text; }
-    /// After a failure an older file of that name is as it was.
-    bool SaveToFile(const CString& path) const;
+    /// Throws a CFileException when that fails. An older file of that name is then as it was.
+    void SaveToFile(const CString& path) const;
 
 private:
     struct OpenElement

@@ -3,6 +3,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/Dialogs/SaveFileDialog.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Framework/Threads/GuiTasks.h"
@@ -102,16 +103,28 @@ bool CImageDoc::OnOpenDocument(const CString& openPath)
         return false;
 
     ImageList read;
-    int error = OpenImageFilePages(openPath, read, saveFormat);
-    for (size_t i = 0; i < read.size() && i < MaxPages && error == 0; ++i)
-        if (!AppendPage(std::move(read[i])))
+    int error = 0;
+    bool hasMore = false;
+    CProgressInterface job([&](CProgressInterface& progress) {
+        progress.PushProgressRange(MaxPages);
+        error = OpenImageFilePages(openPath, read, saveFormat, [&](int count) {
+            progress.SetProgressStep(count);
+            hasMore = count == MaxPages;
+            return !hasMore && !progress.IsProgressCancelled();
+        });
+        return true;
+    });
+    if (!job.RunProgressJob() || job.IsProgressCancelled())
+        return false;
+    for (ToolkitImage& page : read)
+        if (error == 0 && !AppendPage(std::move(page)))
             error = ImageFileNotReadable;
     if (error != 0) {
         ClearContents();
         MessageBoxById(error == ImageFileCompressedBmp ? CompressedBitmap : CannotOpenImage, box::Warning);
         return false;
     }
-    if (read.size() > MaxPages) {
+    if (hasMore) {
         overlongFile = FullPathName(openPath);
         TellOfOverlongFile(openPath);
     }
@@ -129,12 +142,16 @@ bool CImageDoc::SaveAs(const CString& givenPath, bool replace)
     while (!CanSaveTo(savePath))
         if (!AskSaveFile(savePath, replace))
             return false;
+    if (!MayWriteFile(savePath))
+        return false;
     if (!OnSaveDocument(savePath)) {
         MessageBoxById(SaveFailed, box::Warning);
         return false;
     }
-    if (replace)
+    if (replace) {
         SetPathName(savePath, true);
+        RememberFile(savePath);
+    }
     return true;
 }
 

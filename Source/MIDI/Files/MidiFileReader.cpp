@@ -4,6 +4,7 @@
 #include "MIDI/Files/MidiFileReader.h"
 
 #include "Framework/Core/StringTable.h"
+#include "Framework/IO/File.h"
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
@@ -529,8 +530,8 @@ void Empty(CMidi& midi)
 
 bool CMidiFileReader::ReadFile(CMidi& midi)
 {
-    QFile file(path.ToQString());
-    const QByteArray contents = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    QFile file;
+    const QByteArray contents = OpenForReading(file, path) ? file.readAll() : QByteArray();
     return ReadBytes(midi, {contents.begin(), contents.end()});
 }
 

@@ -1,6 +1,5 @@
 #include "MIDI/Files/MidiFileWriter.h"
 
-#include "Framework/Core/Exception.h"
 #include "Framework/IO/MirrorFile.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
@@ -258,12 +257,7 @@ std::vector<MidiBytes> CMidiFileWriter::WritePorts()
 void CMidiFileWriter::WriteFile(const CString& path, const MidiFileOptions& options)
 {
     const MidiBytes bytes = WriteBytes(options);
-    CMirrorFile file;
-    CFileException error;
-    if (!file.Open(path, CFile::Create | CFile::ForWriting, &error))
-        ThrowFileExceptionCause(error.cause, error.osError, error.fileName);
-    file.Write(bytes.data(), bytes.size());
-    file.Close();
+    CMirrorFile::Replace(path, bytes.data(), bytes.size());
 }
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #include "Score/Drawing/PagePrinter.h"
 
 #include "Framework/GDI/DC.h"
+#include "Framework/IO/File.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -92,8 +93,8 @@ bool PagePrinter::HasWrittenPdf(const QString& path)
     QByteArray mark("/Creator (\xFE\xFF");
     for (const char16_t* character = PdfCreator; *character != 0; ++character)
         mark.append('\0').append(static_cast<char>(*character));
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.read(LongestHead).contains(mark + ')');
+    QFile file;
+    return OpenForReading(file, path.toUtf8()) && file.read(LongestHead).contains(mark + ')');
 }
 
 } // namespace vx

@@ -35,7 +35,6 @@ void CEditTransaction::EndOperation()
     document.EditEnded();
     if (ended->IsEmpty() || history == nullptr)
         return;
-    document.SetModified(true);
     history->Push(std::move(ended));
 }
 

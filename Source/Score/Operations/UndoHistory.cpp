@@ -41,12 +41,18 @@ void CUndoHistory::Replay(const std::function<bool()>& changes)
     owner.CountAction();
 }
 
-void CUndoHistory::Clear() { steps.resize(done); }
+void CUndoHistory::Clear()
+{
+    if (saved > done)
+        saved.reset();
+    steps.resize(done);
+}
 
 void CUndoHistory::Forget()
 {
     steps.clear();
     done = 0;
+    saved.reset();
 }
 
 std::vector<TextId> CUndoHistory::GetNames(bool ofRedo) const

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -30,6 +31,10 @@ public:
     size_t UndoCount() const { return done; }
     size_t RedoCount() const { return steps.size() - done; }
 
+    void MarkSaved() { saved = done; }
+    /// Whether the document is as it was when it was saved. Undoing and redoing can lead back to that state.
+    bool IsAsSaved() const { return saved == done; }
+
     /// Returns the step that Undo would take back, or null. Keep it to see later whether there were others since.
     const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
 
@@ -42,6 +47,7 @@ private:
     CScoreDocument& owner;
     std::vector<std::unique_ptr<CMultiOperation>> steps;
     size_t done = 0;
+    std::optional<size_t> saved = 0; ///< How many steps were done then. Empty when no step leads back there.
     size_t failures = 0;
 };
 

@@ -241,6 +241,9 @@ public:
     void PasteIntoTextEditor();
     void CloseTextEditor(bool relayout); ///< Takes the text into the score.
     void EndTyping();                    ///< Of a text or of a fret.
+    /// Runs the action on the score as it would be if the typing ended now. The editor stays open, and the score is as
+    /// it was afterwards.
+    void RunWithTypedText(const std::function<void()>& action);
 
     // The clipboard: Editing/ScoreContextClipboard.cpp. While a text is typed, copying and cutting concern that.
 
@@ -428,6 +431,7 @@ private:
     std::optional<CPoint> FindEditorAnchor();
     void PlaceTextEditor(); ///< After a zoom or a layout.
     TextData ReleaseTextEditor();
+    void StoreTyped(const TextData& text);
     void StoreNewText(CMeasure& measure, const TextData& text);
     void StoreText(CTextChunk& chunk, const TextData& text);
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);

@@ -88,6 +88,7 @@ public:
 
     // Mouse and keys: Vexmora4ViewInput.cpp
 
+    bool IsTyping();
     void EndTyping(); ///< What the user is typing goes into the score.
     void RefreshToolCursor();
     void ShowChosenTool(); ///< Call it after any change of the tool or the symbol.

@@ -193,9 +193,14 @@ void CVexmora4View::RefreshToolCursor()
 
 // Keys
 
+bool CVexmora4View::IsTyping()
+{
+    return context && !GetScoreDocument().IsBusy() && context->IsTyping() && GetContext() != nullptr;
+}
+
 void CVexmora4View::EndTyping()
 {
-    if (context && !GetScoreDocument().IsBusy() && context->IsTyping() && GetContext() != nullptr)
+    if (IsTyping())
         context->EndTyping();
 }
 

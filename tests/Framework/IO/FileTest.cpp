@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 namespace vx {
 
 namespace {
@@ -23,6 +25,13 @@ protected:
         QFile file(At(name).ToQString());
         file.open(QFile::WriteOnly);
         file.write(contents);
+        return At(name);
+    }
+
+    /// Whoever opens it as an ordinary file waits for ever.
+    CString Pipe(const char* name) const
+    {
+        EXPECT_EQ(mkfifo(At(name), 0600), 0);
         return At(name);
     }
 
@@ -72,6 +81,9 @@ TEST_F(File, AFailedOpeningSaysWhy)
         {Make("plain") + "/file", CFile::ForReading, FileCause::BadPath},
         {At("."), CFile::ForReading, FileCause::AccessDenied},
         {At(std::string(300, 'x').c_str()), CFile::Create, FileCause::BadPath},
+        {Pipe("song.mid"), CFile::ForReading, FileCause::InvalidFile},
+        {Pipe("song.enf"), CFile::ForWriting, FileCause::HardwareError},
+        {"/dev/zero", CFile::ForReading, FileCause::InvalidFile},
         {":/no/such/resource", CFile::ForReading, FileCause::FileNotFound},
         {"", CFile::ForReading, FileCause::FileNotFound},
     };

@@ -12,6 +12,8 @@
 #include <csignal>
 #include <functional>
 
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -156,32 +158,82 @@ TEST_F(MirrorFile, AReadOnlyFileIsRefused)
     ExpectOldFileAlone();
 }
 
-TEST(SharedFolder, AFileThatCannotBeReplacedIsOverwritten)
+/// In a folder where the user may write the old file, but may not put another one in its place.
+TEST(SharedFolder, TheOldFileIsOverwrittenOrAsItWas)
 {
     constexpr uid_t Nobody = 65534;
     const struct
     {
         mode_t folderMode;
         uid_t fileOwner;
-    } cases[] = {{0555, Nobody}, {01777, 0}};
-    for (const auto& [folderMode, fileOwner] : cases) {
+        rlim_t room;
+        const char* result;
+    } cases[] = {
+        {0555, Nobody, RLIM_INFINITY, "the new score"},
+        {01777, 0, RLIM_INFINITY, "the new score"},
+        {0555, Nobody, 12, "the old"},
+    };
+    for (const auto& [folderMode, fileOwner, room, result] : cases) {
         if (geteuid() != 0 && fileOwner == 0)
             continue;                                                     // Only root can make such a file.
         const QTemporaryDir folder(QStringLiteral("/tmp/shared-XXXXXX")); // where any user gets to
         const CString target = folder.filePath(QStringLiteral("score.enf"));
-        ASSERT_TRUE(CMirrorFile::Replace(target, "old", 3));
+        CMirrorFile::Replace(target, "the old", 7);
         chmod(target, 0666);
         EXPECT_TRUE(geteuid() != 0 || chown(target, fileOwner, fileOwner) == 0);
         chmod(folder.path().toUtf8(), folderMode);
-        const int failed = RunWithFileLimit(RLIM_INFINITY, [&] {
-            const bool isOther = geteuid() != 0 || setuid(Nobody) == 0;
-            return isOther && CMirrorFile::Replace(target, "new", 3) ? 0 : 1;
-        });
-        EXPECT_EQ(failed, 0) << folderMode;
+        const bool isWritten = RunWithFileLimit(room, [&] {
+                                   if (geteuid() == 0 && setuid(Nobody) != 0)
+                                       return 1;
+                                   try {
+                                       return CMirrorFile::Replace(target, "the new score", 13) ? 0 : 1;
+                                   }
+                                   catch (CException* exception) {
+                                       exception->Discard();
+                                       return 1;
+                                   }
+                               }) == 0;
         QFile file(target.ToQString());
-        EXPECT_TRUE(file.open(QFile::ReadOnly) && file.readAll() == "new") << folderMode;
+        EXPECT_TRUE(file.open(QFile::ReadOnly));
+        EXPECT_EQ(file.readAll().toStdString(), result) << folderMode << " " << room;
+        EXPECT_EQ(isWritten, room == RLIM_INFINITY);
         chmod(folder.path().toUtf8(), 0700);
     }
+}
+
+/// The first half of the old file fits into the new one's place, and has to be put back.
+TEST(SharedFolder, AFullDiskGivesTheOldContentsBack)
+{
+    constexpr uid_t Nobody = 65534;
+    constexpr int CannotMount = 77;
+    const QTemporaryDir folder(QStringLiteral("/tmp/shared-XXXXXX"));
+    const CString target = folder.filePath(QStringLiteral("score.enf"));
+    const std::string old = "the old score" + std::string(200'000, '\0');
+    const int outcome = RunWithFileLimit(RLIM_INFINITY, [&] {
+        if (unshare(CLONE_NEWNS) != 0 || mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+            mount("small", folder.path().toUtf8(), "tmpfs", 0, "size=100k,mode=0755") != 0)
+            return CannotMount;
+        QFile file(target.ToQString());
+        file.open(QFile::ReadWrite);
+        file.write(old.data(), 13);
+        file.resize(qint64(old.size())); // a hole, which takes room only when it is written to
+        chmod(target, 0666);
+        bool isTold = false;
+        try {
+            const std::string wanted(old.size(), 'x');
+            if (setuid(Nobody) == 0)
+                CMirrorFile::Replace(target, wanted.data(), wanted.size());
+        }
+        catch (CFileException* exception) {
+            isTold = exception->cause == FileCause::DiskFull;
+            exception->Discard();
+        }
+        file.seek(0);
+        return isTold && file.readAll().toStdString() == old ? 0 : 1;
+    });
+    if (outcome == CannotMount)
+        GTEST_SKIP() << "only root can make a disk";
+    EXPECT_EQ(outcome, 0);
 }
 
 TEST_F(MirrorFile, AProgramKilledInTheMiddleLeavesTheOldFile)

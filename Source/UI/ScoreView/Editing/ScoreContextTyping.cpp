@@ -19,6 +19,8 @@
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 #include <chrono>
 #include <utility>
@@ -249,16 +251,34 @@ void ScoreContext::CloseTextEditor(bool relayout)
 {
     if (!IsEditingText())
         return;
-    const TextData text = ReleaseTextEditor();
+    StoreTyped(ReleaseTextEditor());
+    if (relayout)
+        RefreshIfChanged();
+    NotifyViews();
+}
+
+void ScoreContext::RunWithTypedText(const std::function<void()>& action)
+{
+    const bool isTaken = IsEditingText() && !textEditor->GetText().IsEmpty() && !transaction.IsStepOpen();
+    if (!isTaken)
+        return action();
+    transaction.BeginOperation(undo::InsertText);
+    const auto takeOutAgain = qScopeGuard([this] {
+        transaction.CancelOperation();
+        RefreshIfChanged();
+    });
+    StoreTyped(textEditor->GetText());
+    action();
+}
+
+void ScoreContext::StoreTyped(const TextData& text)
+{
     if (auto* measure = typing.target.Find<CMeasure>(score))
         StoreNewText(*measure, text);
     else if (auto* chunk = typing.target.Find<CTextChunk>(score))
         StoreText(*chunk, text);
     else if (auto* event = typing.target.Find<CVerticalEventChunk>(score))
         StoreSyllable(*event, JoinLines(text));
-    if (relayout)
-        RefreshIfChanged();
-    NotifyViews();
 }
 
 void ScoreContext::StoreNewText(CMeasure& measure, const TextData& text)
