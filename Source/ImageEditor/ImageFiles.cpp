@@ -3,6 +3,7 @@
 #include "Framework/Core/Exception.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/Platform/MachineMemory.h"
 #include "ImageEditor/BmpFile.h"
 #include "ImageEditor/TiffReader.h"
 #include "ImageEditor/TiffWriter.h"
@@ -10,17 +11,11 @@
 #include <algorithm>
 #include <new>
 
-#include <unistd.h>
-
 namespace vx {
 namespace {
 
 /// More than this is not a file of pages but a trap: few bytes can stand for very many white ones.
-size_t MaxBytesOfAllPages()
-{
-    const size_t memory = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE));
-    return std::min(size_t(8) << 30, memory / 2);
-}
+size_t MaxBytesOfAllPages() { return std::min(size_t(8) << 30, GetMachineMemory() / 2); }
 
 /// The saving dialogs know the TIFF formats by other numbers.
 int FormatOfSaveType(int type)

@@ -71,6 +71,31 @@ TEST_F(UndoOfElements, KeepsOneAtomForEachValueOfADrag)
     EXPECT_EQ(history.GetCurrent()->GetCount(), 2U);
 }
 
+TEST_F(UndoOfElements, ForgetsTheOldestStepsWhenItNeedsTooMuchMemory)
+{
+    const auto change = [&](int32_t position) {
+        const EditLevel step(edit, undo::EditShape);
+        Dynamic().SetPositionWithUndo(edit, position);
+    };
+    change(1);
+    history.SetMemoryLimit(3 * history.GetCurrent()->GetMemory());
+    change(2);
+    history.MarkSaved();
+    for (int32_t position = 3; position <= 5; ++position)
+        change(position);
+    EXPECT_EQ(history.UndoCount(), 3U);
+    while (history.Undo())
+        ;
+    EXPECT_EQ(Dynamic().GetPosition(), 2);
+    EXPECT_TRUE(history.IsAsSaved());
+
+    history.SetMemoryLimit(0);
+    change(6);
+    EXPECT_FALSE(history.IsAsSaved());
+    EXPECT_TRUE(history.Undo()) << "the latest step always stays";
+    EXPECT_FALSE(history.Undo());
+}
+
 TEST_F(UndoOfElements, LeadsBackToTheStateThatWasSaved)
 {
     const auto change = [&](int32_t position) {

@@ -26,6 +26,9 @@ public:
     /// Takes a later change of the same value into this one, as when something is dragged. Returns false, and changes
     /// nothing, when the later atom changes another value or does not go on from this one.
     virtual bool Merge(const CAtomOperation& /*later*/) { return false; }
+
+    /// Returns how many bytes it keeps of objects that are gone.
+    virtual size_t GetKeptSize() const { return 0; }
 };
 
 } // namespace vx

@@ -4,6 +4,8 @@
 
 #include <typeinfo>
 
+#include <malloc.h>
+
 namespace vx {
 
 void CMultiOperation::Add(std::unique_ptr<CAtomOperation> executed)
@@ -19,6 +21,15 @@ void CMultiOperation::Add(std::unique_ptr<CAtomOperation> executed)
         firstOpenAtom = atoms.size() + 1;
     }
     atoms.push_back(std::move(executed));
+}
+
+void CMultiOperation::Close()
+{
+    latestWithKey = {};
+    atoms.shrink_to_fit();
+    memory = sizeof(*this) + atoms.size() * sizeof(atoms.front());
+    for (const auto& atom : atoms)
+        memory += malloc_usable_size(atom.get()) + atom->GetKeptSize();
 }
 
 bool CMultiOperation::Revert(CScoreDocument& document) const

@@ -23,6 +23,9 @@ public:
 
     /// Appends an atom that has been executed, or merges it into an earlier one: see CAtomOperation::GetMergeKey.
     void Add(std::unique_ptr<CAtomOperation> executed);
+    void Close(); ///< No further atom comes.
+
+    size_t GetMemory() const { return memory; } ///< The bytes that it takes, once it is closed.
 
     // Both go on after an atom that fails. They log it and return false: the score is then not quite what it was.
     bool Revert(CScoreDocument& document) const;
@@ -35,6 +38,7 @@ private:
     std::vector<std::unique_ptr<CAtomOperation>> atoms;
     std::unordered_map<size_t, size_t> latestWithKey; ///< Indices of atoms, by their merge key.
     size_t firstOpenAtom = 0;                         ///< The atoms before this index take no later ones.
+    size_t memory = 0;
 };
 
 } // namespace vx

@@ -73,6 +73,8 @@ public:
         return std::make_unique<InsertOperation<Place>>(place, kept);
     }
 
+    size_t GetKeptSize() const override { return kept == nullptr ? 0 : kept->GetBytes().capacity(); }
+
 private:
     const Place place;
     std::shared_ptr<CEnfOutStream> kept;

@@ -4,14 +4,35 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
+#include <iterator>
+
 namespace vx {
 
 void CUndoHistory::Push(std::unique_ptr<CMultiOperation> step)
 {
     owner.CountAction();
     Clear();
+    step->Close();
     steps.push_back(std::move(step));
     done = steps.size();
+    DropOldSteps();
+}
+
+void CUndoHistory::DropOldSteps()
+{
+    size_t memory = 0;
+    auto oldest = steps.end();
+    while (oldest != steps.begin()) {
+        memory += (*std::prev(oldest))->GetMemory();
+        if (memory > memoryLimit && oldest != steps.end())
+            break;
+        --oldest;
+    }
+    const size_t dropped = oldest - steps.begin();
+    steps.erase(steps.begin(), oldest);
+    done -= dropped;
+    if (saved)
+        saved = *saved < dropped ? std::nullopt : std::optional(*saved - dropped);
 }
 
 bool CUndoHistory::Undo()

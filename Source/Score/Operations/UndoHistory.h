@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Platform/MachineMemory.h"
 #include "Score/Operations/MultiOperation.h"
 
 #include <functional>
@@ -35,6 +36,9 @@ public:
     /// Whether the document is as it was when it was saved. Undoing and redoing can lead back to that state.
     bool IsAsSaved() const { return saved == done; }
 
+    /// What the steps may take together. Beyond it the oldest go; the latest stays, whatever its size.
+    void SetMemoryLimit(size_t bytes) { memoryLimit = bytes; }
+
     /// Returns the step that Undo would take back, or null. Keep it to see later whether there were others since.
     const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
 
@@ -43,12 +47,14 @@ public:
 
 private:
     void Replay(const std::function<bool()>& changes);
+    void DropOldSteps();
 
     CScoreDocument& owner;
     std::vector<std::unique_ptr<CMultiOperation>> steps;
     size_t done = 0;
     std::optional<size_t> saved = 0; ///< How many steps were done then. Empty when no step leads back there.
     size_t failures = 0;
+    size_t memoryLimit = GetMachineMemory() / 16;
 };
 
 } // namespace vx
