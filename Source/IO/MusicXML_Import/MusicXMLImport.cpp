@@ -297,6 +297,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
 void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
 {
     measure = {};
+    measure.chords.reserve(element.childCount);
     measure.bar = &GetBar(barIndex);
     if (const auto number = ReadNumber(element.GetAttribute("number"), 0, HighestFirstNumber); number && barIndex == 0)
         score.GetDocument().SetPageInt(setting::FirstBarNumber, static_cast<int32_t>(*number)); // 0 for an upbeat

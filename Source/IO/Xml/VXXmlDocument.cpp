@@ -90,7 +90,7 @@ private:
     /// The list has a name and a value in turns, and ends with null.
     void AddElement(const char* name, const char** attributeList)
     {
-        CVXXmlElement& element = document.elements.emplace_back();
+        CVXXmlElement& element = document.elements.Add();
         element.name = KeepName(name);
         if (!open.empty()) {
             OpenElement& parent = open.back();
@@ -101,7 +101,7 @@ private:
         open.push_back({&element});
 
         for (const CVXXmlAttribute** link = &element.firstAttribute; *attributeList != nullptr; attributeList += 2) {
-            CVXXmlAttribute& attribute = document.attributes.emplace_back();
+            CVXXmlAttribute& attribute = document.attributes.Add();
             attribute.name = KeepName(attributeList[0]);
             attribute.value = attributeList[1];
             *link = &attribute;
@@ -112,7 +112,7 @@ private:
     std::string_view KeepName(std::string_view name)
     {
         const auto known = knownNames.find(name);
-        return known != knownNames.end() ? *known : *knownNames.insert(document.names.emplace_back(name)).first;
+        return known != knownNames.end() ? *known : *knownNames.insert(document.names.Add() = name).first;
     }
 
     CVXXmlDocument& document;

@@ -2,9 +2,9 @@
 
 #include "Framework/Core/String.h"
 
-#include <deque>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vx {
 
@@ -46,6 +46,27 @@ struct CVXXmlElement : CVXXmlBase
     Iterator end() const { return {nullptr}; }
 };
 
+/// Entries that stay where they are when more come. A page of music has thousands, so memory is taken for many at once.
+template <class Entry>
+class StableList
+{
+public:
+    bool IsEmpty() const { return blocks.empty(); }
+    const Entry& GetFirst() const { return blocks.front().front(); }
+
+    Entry& Add()
+    {
+        if (blocks.empty() || blocks.back().size() == BlockSize)
+            blocks.emplace_back().reserve(BlockSize);
+        return blocks.back().emplace_back();
+    }
+
+private:
+    static constexpr size_t BlockSize = 1000;
+
+    std::vector<std::vector<Entry>> blocks;
+};
+
 /// An XML file as a tree, only to be read. No document type and no external entity is ever fetched.
 class CVXXmlDocument
 {
@@ -57,15 +78,14 @@ public:
     /// Call it once. Returns false for a file that cannot be read or is not well-formed.
     bool LoadFile(const CString& path);
 
-    const CVXXmlElement* GetRoot() const { return elements.empty() ? nullptr : &elements.front(); }
+    const CVXXmlElement* GetRoot() const { return elements.IsEmpty() ? nullptr : &elements.GetFirst(); }
 
 private:
     class Loader;
 
-    // These keep their entries where they are when they grow.
-    std::deque<CVXXmlElement> elements;
-    std::deque<CVXXmlAttribute> attributes;
-    std::deque<std::string> names; ///< Each one only once.
+    StableList<CVXXmlElement> elements;
+    StableList<CVXXmlAttribute> attributes;
+    StableList<std::string> names; ///< Each one only once.
 };
 
 } // namespace vx
