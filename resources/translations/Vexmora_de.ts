@@ -12897,6 +12897,10 @@ Bilddokument</translation>
         <translation>(Datei beschädigt)</translation>
     </message>
     <message>
+        <source>A tablature has no ties. Its notes can be joined by a slur</source>
+        <translation>Eine Tabulatur hat keine Haltebögen. Ein Bindebogen kann ihre Noten verbinden</translation>
+    </message>
+    <message>
         <source>Choose a symbol first, or hold Shift to drag one</source>
         <translation>Erst ein Zeichen wählen, oder mit Umschalt eines ziehen</translation>
     </message>

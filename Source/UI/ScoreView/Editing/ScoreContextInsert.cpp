@@ -355,6 +355,8 @@ private:
         else if (note != nullptr)
             note->TieToTargetWithUndo(transaction, hidden,
                                       (StepOf(note->GetPosition()) <= StepOf(NotePositionAt(4))) == leftButton);
+        else if (line.GetStaff().IsTablature() && tool != PaletteGlissando)
+            Tell(QObject::tr("A tablature has no ties. Its notes can be joined by a slur"));
     }
 
     // Barlines and whole bars
@@ -451,10 +453,11 @@ private:
 
     // Without a symbol, in the mode for hidden ones
 
-    void AskForSymbol() const
+    void AskForSymbol() const { Tell(QObject::tr("Choose a symbol first, or hold Shift to drag one")); }
+
+    void Tell(const QString& message) const
     {
-        context.view.FindParentFrame()->GetStatusBar()->SetPaneText(
-            status_pane::Message, QObject::tr("Choose a symbol first, or hold Shift to drag one"));
+        context.view.FindParentFrame()->GetStatusBar()->SetPaneText(status_pane::Message, message);
     }
 
     void ToggleHidden()
