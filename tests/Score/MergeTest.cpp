@@ -126,6 +126,18 @@ TEST_F(MergeTest, SelectedNotesBeginWithWhatWasClicked)
     });
 }
 
+TEST_F(MergeTest, AnUpbeatStaysJoinedToItsTune)
+{
+    WriteShortScore(edit, Manager(), 0, "4:67 | 4:72 4:74 2:76 | 4:60 4:62 4:64 4:65 | 1:r");
+    Bar(0).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
+    for (const int bar : {0, 1})
+        Measure(0, bar).CollectVerticalEvents().front()->GetVoiceChunk(0)->Select();
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.Paste(Measure(0, 2), Measure(0, 2).CollectVerticalEvents().back()->GetPosition(), edit, true);
+    EXPECT_EQ(Bars(0, 2, 2), "4:60 4:62 4:64 4:67 | 4:72 4:r 2:r");
+}
+
 TEST_F(MergeTest, MergedNotesSoundAsTheyDid)
 {
     SetKey(0, 0, 2);
@@ -152,6 +164,16 @@ TEST_F(MergeTest, AStaffThatIsCopiedAloneComesBackToItsPlace)
     });
 }
 
+TEST_F(MergeTest, WholeBarsAlsoReplaceTheNotesOfAStaffThatTheyDoNotShow)
+{
+    WriteShortScore(edit, Manager(), 0, "1:72 | 1:74");
+    WriteShortScore(edit, Manager(), 1, "1:48 | 1:50");
+    Measure(1, 0).ClearAndHideWithUndo(edit);
+    CopyBars(0, 0, {0});
+    PasteBars(1, false, true);
+    EXPECT_EQ(Bars(0, 1, 1) + ", " + Bars(1, 1, 1), "1:72, ");
+}
+
 TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
 {
     for (const int staff : {0, 1})
@@ -175,6 +197,15 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
         {"the last bar of one", [&] { remove(3); }, [&] { EXPECT_EQ(PlayedBars(), "1212334545"); }},
         {"a whole section", [&] { remove(2), remove(2); }, [&] { EXPECT_EQ(PlayedBars(), "12123434"); }},
     });
+}
+
+TEST_F(MergeTest, ARepeatFromTheStartKeepsItsNumberWhenABarComesBeforeIt)
+{
+    SetKind(0, Barline::EndRepeat);
+    Bar(0).GetStartBarline()->SetParamWithUndo(edit, Barline::RepeatCountParam, 3);
+    ASSERT_EQ(PlayedBars(), "11123456");
+    CheckEach({{"insert", [&] { Manager().InsertSystemWithUndo(edit, 0, true); },
+                [&] { EXPECT_EQ(PlayedBars(), "12121234567"); }}});
 }
 
 TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)

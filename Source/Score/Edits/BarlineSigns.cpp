@@ -69,8 +69,11 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar)
     for (const bool beginsMusic : {false, true})
         end.AddJumps(*bar.GetStartBarline(), beginsMusic);
 
-    if (bar.GetPrevSystem() == nullptr)
+    if (bar.GetPrevSystem() == nullptr) {
         end.endsRepeat = end.endsEnding = false;
+        // The music may be repeated from its start without a sign.
+        end.repeatCount = end.startsRepeat ? end.repeatCount : start.repeatCount;
+    }
     if (bar.GetNextSystem() == nullptr)
         end.startsRepeat = false;
     return end;

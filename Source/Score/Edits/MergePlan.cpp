@@ -151,7 +151,7 @@ private:
     void PlanRests(int32_t musicEnd);
     void PlanRests(int voice, int32_t start, int32_t end);
     int CountLines() const;
-    void TurnStemsApart(CEditTransaction& transaction) const;
+    void SpreadVoices(CEditTransaction& transaction) const;
 
     const bool isWhole; ///< It gets a whole measure.
     std::vector<CopiedEvent> copied;
@@ -447,21 +447,30 @@ void MergePlan::Target::FillGaps(CEditTransaction& transaction) const
         if (written != nullptr && rest.isHidden)
             written->HideWithUndo(transaction, true);
     }
-    TurnStemsApart(transaction);
+    SpreadVoices(transaction);
 }
 
-/// Where there was one voice and now are two, the stems of the higher one point up and those of the other one down.
-void MergePlan::Target::TurnStemsApart(CEditTransaction& transaction) const
+/// Where there was one voice and now are two, the stems of the higher one point up and those of the other one down, and
+/// their rests make room for each other.
+void MergePlan::Target::SpreadVoices(CEditTransaction& transaction) const
 {
+    constexpr int RestDistance = 4; // steps from the middle line
     if (CountLines() != 2 || addedVoice == PasteContext::LeftOut)
         return;
     std::array<std::vector<CStemChunk*>, 2> stems;
+    std::array<std::vector<CRestChunk*>, 2> restsThere;
     std::array<double, 2> heights = {};
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (CStemChunk* stem : event->IsGrace() ? std::vector<CStemChunk*>() : event->CollectStems()) {
-            const size_t which = stem->GetVoice() == addedVoice ? 1 : 0;
-            stems[which].push_back(stem);
-            heights[which] += StepOf(stem->GetTopNotePosition()) + StepOf(stem->GetBottomNotePosition());
+        for (CDurationChunk* chunk : event->IsGrace() ? std::vector<CDurationChunk*>() : event->CollectVoices()) {
+            const size_t which = chunk->GetVoice() == addedVoice ? 1 : 0;
+            if (auto* stem = dynamic_cast<CStemChunk*>(chunk)) {
+                stems[which].push_back(stem);
+                heights[which] += StepOf(stem->GetTopNotePosition()) + StepOf(stem->GetBottomNotePosition());
+            }
+            else if (auto* rest = dynamic_cast<CRestChunk*>(chunk);
+                     rest != nullptr && rest->GetPitch() == NotePositionAt(4)) {
+                restsThere[which].push_back(rest);
+            }
         }
     }
     if (stems[0].empty() || stems[1].empty())
@@ -473,6 +482,8 @@ void MergePlan::Target::TurnStemsApart(CEditTransaction& transaction) const
             if (stem->IsStemDown() != down && stem->IsAllOnOwnStaff())
                 stem->FlipStem(transaction);
         }
+        for (CRestChunk* rest : restsThere[which])
+            rest->SetRestPositionWithUndo(transaction, NotePositionAt(4 + (down ? -RestDistance : RestDistance)));
     }
 }
 

@@ -310,12 +310,15 @@ private:
         if (options.CarriesSignatures())
             PasteTimeSignature(transaction, from, to);
 
-        for (const auto& [fromStaff, toStaff] : staves) {
-            CMeasure& measure = *to.GetMeasure(toStaff->GetIndex());
-            if (options.replaceContent)
-                measure.DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
-            from.GetMeasure(fromStaff->GetIndex())->PasteInto(transaction, measure, 0, context);
+        for (const auto& measure : to.GetMeasures()) {
+            const bool getsMusic = std::any_of(staves.begin(), staves.end(),
+                                               [&](const auto& pair) { return pair.second == &measure->GetStaff(); });
+            if (options.replaceContent && (getsMusic || context.copiesWholeBars))
+                measure->DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
         }
+        for (const auto& [fromStaff, toStaff] : staves)
+            from.GetMeasure(fromStaff->GetIndex())
+                ->PasteInto(transaction, *to.GetMeasure(toStaff->GetIndex()), 0, context);
 
         CopyParams(transaction, from, to, {CSystem::LineSpacing, CSystem::LabelPosition});
         const CSystem* neighbour = to.GetNextSystem() != nullptr ? to.GetNextSystem() : to.GetPrevSystem();

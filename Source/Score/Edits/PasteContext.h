@@ -55,6 +55,9 @@ public:
     /// By the ids of the copy's staves: how many staves of its instrument stood above each.
     std::unordered_map<int32_t, int> staffNumbers;
 
+    /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
+    bool copiesWholeBars = false;
+
     KeptPitches pitches;
 };
 

@@ -82,6 +82,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
 ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPart& selected, const CPart& copy)
 {
     SelectedMeasures found;
+    found.areWholeBars = true;
     for (const auto& bar : selected.GetSystemManager().GetSystems()) {
         bool anySelected = false;
         for (const auto& measure : bar->GetMeasures()) {
@@ -89,6 +90,10 @@ ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPar
                 return {}; // single notes or signs
             anySelected |= measure->IsMeasureSelected();
         }
+        found.areWholeBars &=
+            !anySelected || std::all_of(bar->GetMeasures().begin(), bar->GetMeasures().end(), [](const auto& measure) {
+                return measure->IsMeasureSelected() || !measure->IsVisible();
+            });
         const bool isBeforeMusic = found.emptyAtStart == found.count;
         found.count += anySelected;
         if (anySelected && isBeforeMusic && !copy.GetSystemManager().GetSystem(bar->GetIndex())->HasMusic())

@@ -61,6 +61,7 @@ private:
     {
         int count = 0;
         int emptyAtStart = 0;
+        bool areWholeBars = false; ///< of all staves that show there
     };
 
     CPart& TakeCopy(CPart& part);

@@ -219,11 +219,14 @@ std::vector<int32_t> TimeBars(const CPart& copy, const PasteContext& context)
     int32_t time = 0;
     for (const auto& bar : copy.GetSystemManager().GetSystems()) {
         starts.push_back(time);
+        int32_t musicEnd = 0;
         for (const auto& measure : bar->GetMeasures()) {
-            for (const TimedVoice& voice : TimeCopied(*measure, context))
+            for (const TimedVoice& voice : TimeCopied(*measure, context)) {
                 first = std::min(first, time + voice.start);
+                musicEnd = std::max(musicEnd, voice.end);
+            }
         }
-        time += bar->GetMeasures().front()->GetMeasureLength();
+        time += bar->FollowsMetre() ? bar->GetMeasures().front()->GetMeasureLength() : musicEnd;
     }
     if (first == std::numeric_limits<int32_t>::max())
         return {};
@@ -350,6 +353,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     PasteContext context;
     context.options = options;
     context.staffNumbers = staffNumbers;
+    context.copiesWholeBars = measures.areWholeBars;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
     GetPart()->PasteInto(transaction, target, barIndex, context);

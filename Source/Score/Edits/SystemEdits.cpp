@@ -45,7 +45,13 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
         !part.NeedsPagination() && part.CollectLines().size() == 1)
         GetFirstSystem()->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     transaction.Run<COpSystemIns>(place);
-    return part.FindBarById(place.id);
+    CSystem* inserted = part.FindBarById(place.id);
+    // A repeat from the start of the piece needs no sign, but its number stands there.
+    CBarlineChunk& start = *GetFirstSystem()->GetStartBarline();
+    const CBarlineChunk& formerStart = *GetFirstSystem()->GetEndBarline();
+    if (place.index == 0 && !formerStart.OpensRepeat() && formerStart.GetRepeatCount() != start.GetRepeatCount())
+        start.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam, formerStart.GetRepeatCount());
+    return inserted;
 }
 
 // Bars
