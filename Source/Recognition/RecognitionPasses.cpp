@@ -5,6 +5,7 @@
 #include "Recognition/detection/LeftoverGlyphPass.h"
 #include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/marks/ChordDiagramFinder.h"
+#include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
@@ -65,7 +66,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
-        {"dynamics", [&] { ClassifyPageObjects(symbols); }},
+        {"dynamics", [&] { ClassifyPageObjects(symbols), SpotDynamics(symbols); }},
         {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},

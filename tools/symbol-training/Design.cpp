@@ -196,6 +196,8 @@ const Outline* Design::Find(Glyph glyph) const
     return main ? main : Lookup(MusicFonts[FirstOther], row);
 }
 
+const Outline* Design::FontOutline(Glyph glyph) const { return Lookup(MusicFonts[musicFont], Glyphs[int(glyph)]); }
+
 const Outline* Design::Digit(int digit) const
 {
     if (const auto own = ownDigits.find(digit); own != ownDigits.end())

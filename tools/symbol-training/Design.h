@@ -89,6 +89,8 @@ struct Design
 
     double HeightOf(Glyph glyph) const; // in staff spaces
     const Outline* Find(Glyph glyph) const;
+    /// As the music font itself has it, with all letters on one baseline; null where it has none.
+    const Outline* FontOutline(Glyph glyph) const;
     const Outline* Digit(int digit) const; // of a time signature
     bool HasDownFlags() const;
 

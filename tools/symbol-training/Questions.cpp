@@ -46,6 +46,7 @@ constexpr SquareNet SquareNets[] = {
     {NetId::StemNotesLinesNet, 3, 0.25, 0.15, 0.8, 0.4, 1},
     {NetId::StemNotesSpacesNet, 3, 0.25, 0.15, 0.8, 0.4, 1},
     {NetId::AccidentalsNet, 3.6, 0.22, 0.17, 0.45, 0.36, 3},
+    {NetId::DynamicsNet, 3, 0.22, 0.22, 0.5, 0.6, 2},
     {NetId::WholeNotesNet, 3, 0.25, 0.25, 0.9, 0.7, 1.5},
     {NetId::WholeNotesOnLineNet, 3, 0.25, 0.15, 0.9, 0.4, 1.5},
     {NetId::WholeNotesOnSpaceNet, 3, 0.25, 0.15, 0.9, 0.4, 1.5},
@@ -185,6 +186,13 @@ private:
                 else
                     for (const double side : {-0.24, 0.24})
                         anchors.push_back({{centre.x + side * thing.box.Width(), y}, SymbolCode::Flat});
+                break;
+            case NetId::DynamicsNet: // the letters of words may look the same
+                if (thing.what == What::Dynamic)
+                    anchors.push_back({{centre.x, thing.row}, thing.code});
+                else if (thing.what == What::Character &&
+                         std::string("fmpsz").find(char(thing.code)) != std::string::npos)
+                    add(-1);
                 break;
             case NetId::FlagNet:
                 if (thing.what == What::Flags)

@@ -1,5 +1,6 @@
 #include "Scene.h"
 
+#include "Punches.h"
 #include "SceneMix.h"
 
 #include "Recognition/neural/SymbolCodes.h"
@@ -26,6 +27,16 @@ int Draw(const std::array<double, size>& weights, Random& random)
             return int(i);
     return int(size) - 1;
 }
+
+/// Where dynamics are not set in the music font, they are set in faces like these.
+const std::vector<std::string> BoldItalicFonts = {
+    "/usr/share/fonts/opentype/urw-base35/C059-BdIta.otf",
+    "/usr/share/fonts/opentype/urw-base35/NimbusRoman-BoldItalic.otf",
+    "/usr/share/fonts/opentype/urw-base35/P052-BoldItalic.otf",
+    "/usr/share/fonts/opentype/urw-base35/URWBookman-DemiItalic.otf",
+    "/usr/share/fonts/opentype/urw-base35/C059-Italic.otf",
+    "/usr/share/fonts/truetype/liberation2/LiberationSerif-BoldItalic.ttf",
+};
 
 constexpr const char* Syllables[] = {
     "Ky",    "ri",    "e",       "glo",  "ria",   "sanc",  "tus",  "lau",   "da",   "mus",   "the",  "and",    "love",
@@ -54,6 +65,10 @@ public:
         if (!heldBack && random.Chance(0.35)) // their proportions differ more than those of any other sign
             accidentalWidth = random.Between(0.8, design.ownShapes.empty() ? 1.6 : 1.15);
         glyphs = {random.Around(1, 0.07), 0, random.Between(-0.04, 0.04), 1, 0, 0};
+        if (subject == NetId::DynamicsNet) {
+            dynamicsFont = random.Chance(heldBack ? 0 : 0.5) ? random.Pick(BoldItalicFonts) : std::string();
+            bendsLetters = !heldBack && random.Chance(0.5);
+        }
     }
 
     void Paint()
@@ -735,6 +750,54 @@ private:
         }
     }
 
+    /// A whole mark, from the music font or, as in much old print, from a heavy italic face.
+    void PaintDynamic()
+    {
+        constexpr const char* Marks[] = {"p",  "pp", "ppp", "pppp", "f",  "ff", "fff", "ffff", "mp",
+                                         "mf", "sf", "sfz", "fp",   "fz", "sf", "mf",  "sfp",  "sffz"};
+        const auto outlineOf = [&](char letter) {
+            const Glyph glyph = letter == 'p'   ? Glyph::LetterP
+                                : letter == 'f' ? Glyph::LetterF
+                                : letter == 'm' ? Glyph::LetterM
+                                : letter == 's' ? Glyph::LetterS
+                                                : Glyph::LetterZ;
+            const Outline* own = dynamicsFont.empty() ? design.FontOutline(glyph) : nullptr;
+            return own ? own
+                       : CharacterOutline(dynamicsFont.empty() ? BoldItalicFonts[0] : dynamicsFont, char32_t(letter));
+        };
+        const std::string mark = random.Pick(Marks);
+        const double smallHeight = s * random.Between(0.8, 1.25), lean = random.Between(-0.1, 0.15),
+                     gap = s * random.Between(-0.1, 0.2), widen = random.Around(1, 0.1);
+        const Outline& small = *outlineOf('m'); // it stands on the baseline, wherever the font has that
+        const double unit = smallHeight / small.box.Height();
+        double length = 0;
+        for (char letter : mark)
+            length += outlineOf(letter)->box.Width() * unit * widen + gap;
+        Point centre;
+        if (!FindPlace(length + s, smallHeight * 2.4, centre))
+            return;
+        double left = centre.x - length / 2;
+        const double baseline = centre.y + smallHeight / 2;
+        for (size_t i = 0; i < mark.size(); ++i) {
+            Outline outline = *outlineOf(mark[i]);
+            if (bendsLetters)
+                outline = Bent(outline, false, random);
+            // The arms of an f reach over its neighbours.
+            const double overhang = mark[i] == 'f' ? 0.22 * outline.box.Width() * unit : 0;
+            left -= i > 0 ? overhang : 0;
+            const Transform place{unit * widen,
+                                  -unit * lean,
+                                  0,
+                                  unit,
+                                  left - outline.box.left * unit * widen,
+                                  baseline - small.box.bottom * unit};
+            const Box box = canvas.FillBold(outline, place, design.boldness * s);
+            Add(What::Dynamic, trevakin::CodeOfCharacter(mark[i]), box);
+            scene.things.back().row = canvas.OnPage({box.Centre().x, baseline - smallHeight / 2}).y;
+            left += outline.box.Width() * unit * widen + gap - overhang;
+        }
+    }
+
     void PaintMark(Mark mark)
     {
         Point centre;
@@ -747,6 +810,10 @@ private:
             break;
         }
         case Dynamics: {
+            if (subject == NetId::DynamicsNet) {
+                PaintDynamic();
+                break;
+            }
             const Glyph letters[] = {Glyph::LetterP, Glyph::LetterF, Glyph::LetterM, Glyph::LetterP,
                                      Glyph::LetterF, Glyph::LetterS, Glyph::LetterZ, Glyph::LetterR};
             const Glyph letter = random.Pick(letters);
@@ -856,6 +923,8 @@ private:
     double t = 1; // thickness of the staff lines
     double stemWidth = 1;
     double accidentalWidth = 1;
+    std::string dynamicsFont; // empty for those of the music font
+    bool bendsLetters = false;
     Transform glyphs; // the slight distortion that all glyphs of the page share
     double x = 0;     // where the next element begins
 };

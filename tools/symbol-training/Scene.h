@@ -59,6 +59,7 @@ struct Thing
     int position = 0; // on the staff: half spaces downwards from the top line
     int stem = -1;    // of a head or grace note: the number of its stem among the things
     bool up = false;  // of a stem and its flags
+    double row = 0;   // of a letter of a dynamic mark: the middle of a small letter's height
 };
 
 /// A scrap of a printed page, with the truth about it: one staff full of music and what stands around it.

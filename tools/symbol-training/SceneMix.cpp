@@ -48,6 +48,9 @@ Mix MixFor(Subject subject)
     case NetId::WholeNotesOnSpaceNet:
         mix.elements[Wholes] = 40;
         break;
+    case NetId::DynamicsNet:
+        mix.marks = {8, 30, 1, 2, 3, 1, 3, 2, 4, 1}, mix.markCount = 40;
+        break;
     case NetId::TrillNet:
         mix.marks[Trills] = 14, mix.markCount = 40;
         break;

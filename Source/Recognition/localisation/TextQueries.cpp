@@ -70,7 +70,9 @@ void CLocMgrSet::DropDynamicsInWords()
                                     LookupExpression(word.Recognized) == nullptr;
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
-                    RemoveFirstAt(*mark, word.rect);
+                    mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
+                        return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, word.rect);
+                    });
             if (isSureWord || (letters > LongestMisreadTrill && word.Recognized.Find("tr") != 0))
                 RemoveFirstAt(trills, word.rect);
         }

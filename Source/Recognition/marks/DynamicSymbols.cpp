@@ -312,7 +312,7 @@ struct CDynamicSymbol::Kind
 {
     struct Range // of spaces
     {
-        double least, most = HUGE_VAL;
+        double least = 0, most = HUGE_VAL;
         bool Contains(double value) const { return value >= least && value <= most; }
     };
 
@@ -338,6 +338,10 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
     {"ff", 9, {2}, {2.1}, IsFF, 25, {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}, {285, 134, 9, 9, 0, 3}}},
     {"sf", 11, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
     {"sfz", 12, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
+    {"ppp", 3, {}, {}, nullptr, 0, {}},
+    {"pppp", 13, {}, {}, nullptr, 0, {}},
+    {"fff", 10, {}, {}, nullptr, 0, {}},
+    {"ffff", 14, {}, {}, nullptr, 0, {}},
 };
 
 } // namespace
@@ -345,8 +349,16 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
 DynamicSymbols::DynamicSymbols(CLocMgrSet& set)
     : pp(set, DynamicKinds[0]), p(set, DynamicKinds[1]), mp(set, DynamicKinds[2]), fp(set, DynamicKinds[3]),
       mf(set, DynamicKinds[4]), f(set, DynamicKinds[5]), ff(set, DynamicKinds[6]), sf(set, DynamicKinds[7]),
-      sfz(set, DynamicKinds[8])
+      sfz(set, DynamicKinds[8]), ppp(set, DynamicKinds[9]), pppp(set, DynamicKinds[10]), fff(set, DynamicKinds[11]),
+      ffff(set, DynamicKinds[12])
 {}
+
+CDynamicSymbol* DynamicSymbols::Find(std::string_view letters) const
+{
+    const auto mark =
+        std::find_if(all.begin(), all.end(), [&](const CDynamicSymbol* kind) { return kind->Name() == letters; });
+    return mark != all.end() ? *mark : nullptr;
+}
 
 CDynamicSymbol::CDynamicSymbol(CLocMgrSet& set, const Kind& kind)
     : CSymbol(set, int(std::char_traits<char>::length(kind.name)), kind.references, kind.maxDistance), kind(kind)

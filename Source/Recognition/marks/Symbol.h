@@ -4,6 +4,7 @@
 #include "Recognition/localisation/StaveParams.h"
 
 #include <array>
+#include <string_view>
 
 namespace vx {
 
@@ -54,6 +55,8 @@ private:
 class CDynamicSymbol : public CSymbol
 {
 public:
+    static constexpr int ReadByLetters = 1; ///< the value of a mark that no text engine knows better
+
     struct Kind;
     CDynamicSymbol(CLocMgrSet& set, const Kind& kind);
 
@@ -71,8 +74,11 @@ struct DynamicSymbols
 {
     explicit DynamicSymbols(CLocMgrSet& set);
 
+    CDynamicSymbol* Find(std::string_view letters) const; ///< null when no mark is spelt so
+
     CDynamicSymbol pp, p, mp, fp, mf, f, ff, sf, sfz;
-    const std::array<CDynamicSymbol*, 9> all{&pp, &p, &mp, &fp, &mf, &f, &ff, &sf, &sfz};
+    CDynamicSymbol ppp, pppp, fff, ffff; ///< known by their letters only
+    const std::array<CDynamicSymbol*, 13> all{&pp, &p, &mp, &fp, &mf, &f, &ff, &sf, &sfz, &ppp, &pppp, &fff, &ffff};
 };
 
 // Pedal marks (PedalSymbols.cpp)

@@ -46,6 +46,7 @@ const NetDescription& Describe(NetId id)
         {"wholeNotesOnSpacesNet", {{97, 97}, {171, 171}}},
         {"wholeNotesNet", {{97, 97}, {171, 171}}},
         {"accidentalsNet", {{120, 122}, {124, 124}, {171, 171}}},
+        {"dynamicsNet", {{71, 71}, {78, 78}, {81, 81}, {84, 84}, {91, 91}, {171, 171}}},
     }};
     return nets[std::size_t(id)];
 }

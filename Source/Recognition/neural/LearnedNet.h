@@ -35,8 +35,9 @@ enum class NetId
     WholeNotesOnSpaceNet,
     WholeNotesNet,
     AccidentalsNet,
+    DynamicsNet,
 };
-constexpr int NetCount = 22;
+constexpr int NetCount = 23;
 
 /// The one shape that all networks have: two layers of 5 x 5 kernels that move by two pixels, then two full layers.
 namespace NetShape {

@@ -53,7 +53,11 @@ public:
     }
     SymbolData RecognizeSimileMark(const XYWHRect& rect) const { return Ask(NetId::SimileMarkNet, rect); }
     SymbolData RecognizePedalMark(const XYWHRect& rect) const { return Ask(NetId::PedalsNet, rect); }
+    /// A letter of a dynamic mark, by its character code. The square is 3 spaces wide, around the middle of a small
+    /// letter's height.
+    SymbolData RecognizeDynamicLetter(const XYWHRect& rect) const { return Ask(NetId::DynamicsNet, rect); }
     SymbolData RecognizeTrill(const XYWHRect& rect) const { return Ask(NetId::TrillNet, rect); }
+    SymbolData RecognizeDigit(const XYWHRect& rect) const { return Ask(NetId::NetDigits, rect); } ///< by its own box
     SymbolData RecognizeSingleDigit(const XYWHRect& rect) const { return Ask(NetId::SingleDigitsNet, rect); }
     /// Any musical symbol, by its own box.
     std::shared_ptr<SymbolData> RecognizeMusicalSymbol(const XYWHRect& rect) const;
