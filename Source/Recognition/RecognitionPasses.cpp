@@ -7,6 +7,7 @@
 #include "Recognition/marks/ChordDiagramFinder.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
+#include "Recognition/marks/NotesInText.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
@@ -62,6 +63,8 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
     };
     const Pass passes[] = {
         {"text", [&] { symbols.ReadText(); }},
+        {"wavy lines", [&] { FindArpeggios(symbols); }},
+        {"notes in text", [&] { HideNotesInText(symbols); }},
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
@@ -90,7 +93,8 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
-        {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
+        {"marks in text", [&] { symbols.DropMarksInText(); }},
+        {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 

@@ -103,6 +103,9 @@ std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set)
     addAll(set.trills, "tr");
     addAll(set.measureRepeats, "%");
     addAll(set.fingerings, "");
+    for (int i = 0; i < set.multiMeasureRests.GetCount(); ++i)
+        symbols.push_back(
+            {"R" + std::to_string(set.multiMeasureRests.GetAt(i).value), set.multiMeasureRests.GetAt(i).rect});
     for (const CRect& arpeggio : set.arpeggios.Rects())
         symbols.push_back({"arpeggio", arpeggio});
     for (int staff = 0; staff < set.StaffCount(); ++staff)

@@ -106,16 +106,12 @@ public:
     void CopyCursor(int from, int to) { cursors[to] = cursors[from]; }
     // False, and the cursor stays, when there is no such staff.
     bool SetCursorToStaff(int cursor, int number);
-    bool SetCursorToNearestStaff(int cursor, int y) { return SetCursorToStaff(cursor, NearestStaff(y)); }
     bool SetCursorToStaffBelow(int cursor, int y) { return SetCursorToStaff(cursor, StaffBelow(y)); }
     bool SetCursorToStaffAbove(int cursor, int y) { return SetCursorToStaff(cursor, StaffAbove(y)); }
-    bool SetCursorToStaffAt(int cursor, int y) { return SetCursorToStaff(cursor, StaffAt(y)); }
 
-    // Numbers of staves. Only the first of these considers ossias.
-    int NearestStaff(int y) const;
+    // Numbers of staves, without ossias
     int StaffBelow(int y) const; ///< the first that begins below the row; -1 when there is none
     int StaffAbove(int y) const;
-    int StaffAt(int y) const; ///< the first that ends below the row, or else the last one
 
     // Its bars: ScoreBuilderBars.cpp
     /// Where a column of the page lies in the score.

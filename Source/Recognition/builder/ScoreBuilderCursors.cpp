@@ -2,9 +2,6 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 
-#include <cstdlib>
-#include <limits>
-
 namespace vx {
 
 namespace {
@@ -59,16 +56,6 @@ bool CScoreBuilder::SetCursorToStaff(int cursor, int number)
     return false;
 }
 
-int CScoreBuilder::NearestStaff(int y) const
-{
-    int nearest = 0, least = std::numeric_limits<int>::max();
-    ForEachStaff([&](const RecogStaff& staff) {
-        if (const int distance = std::abs((staff.rect.top + staff.rect.bottom) / 2 - y); distance < least)
-            nearest = staff.staffNumber, least = distance;
-    });
-    return nearest;
-}
-
 int CScoreBuilder::StaffBelow(int y) const
 {
     int found = -1;
@@ -87,17 +74,6 @@ int CScoreBuilder::StaffAbove(int y) const
             found = staff.staffNumber;
     });
     return found;
-}
-
-int CScoreBuilder::StaffAt(int y) const
-{
-    int found = -1, last = 0;
-    ForEachStaff([&](const RecogStaff& staff) {
-        if (found < 0 && !staff.isOssia && staff.rect.bottom > y)
-            found = staff.staffNumber;
-        last = staff.staffNumber;
-    });
-    return found < 0 ? last : found;
 }
 
 } // namespace vx

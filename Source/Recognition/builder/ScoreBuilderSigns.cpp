@@ -105,7 +105,10 @@ Sign* CScoreBuilder::AddSign(int cursor, CPoint point, std::unique_ptr<Sign> sig
 
 CDynaSymbolChunk* CScoreBuilder::AddDynamic(int cursor, const CRect& rect, int kind)
 {
-    return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2},
+    // A wide one that is centred below the first note of a bar begins before its barline.
+    const int inner = rect.left + 2 * rect.Width() / 5;
+    const bool beginsTooEarly = MeasureAt(cursor, rect.left).bar != MeasureAt(cursor, inner).bar;
+    return AddSign(cursor, {beginsTooEarly ? inner : rect.left, (rect.top + rect.bottom) / 2},
                    std::make_unique<CDynaSymbolChunk>(NextId(), kind));
 }
 

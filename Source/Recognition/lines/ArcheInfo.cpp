@@ -28,29 +28,6 @@ constexpr WedgeLimits CrescendoLimits{0.45, 0.25}, DecrescendoLimits{0.25, 0.35}
 
 int AreaOf(const CRect& rect) { return rect.Width() * rect.Height(); }
 
-/// In rows, from the middle of a hairpin to a staff or to the notes that stand out of it there and push the hairpin
-/// away.
-int DistanceTo(const StaffGauge& staff, const CRect& hairpin)
-{
-    const CPoint centre = hairpin.Center();
-    CRect music(centre.x, staff.TopAt(centre.x), centre.x, staff.BottomAt(centre.x));
-    for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
-        if (!stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, hairpin))
-            music = BoundsOf(music, stem.boundRect);
-    return std::max(music.top - centre.y, centre.y - music.bottom);
-}
-
-/// Instruments, whose barlines run from staff to staff, have their hairpins below, however far slurs and tuplets push
-/// them down. Singers have them above.
-int OwnerOfHairpin(const StaffGauge& above, const StaffGauge& below, const CRect& hairpin)
-{
-    const CPoint centre = hairpin.Center();
-    const bool isOfLower = above.params.record->linkFlags & StaffLink::Below
-                               ? 4 * (below.TopAt(centre.x) - centre.y) < DistanceTo(above, hairpin)
-                               : DistanceTo(below, hairpin) <= DistanceTo(above, hairpin);
-    return isOfLower ? below.index : above.index;
-}
-
 } // namespace
 
 int ArcSegment::YAt(int x) const
@@ -151,7 +128,7 @@ bool CArcheInfo::IsBetweenStaffMisplaced(const StaffGauge& gauge)
     const int floor = below != nullptr ? below->TopAt(centre.x) - margin : gauge.image.Height();
     if (apexRect.top <= ceiling || apexRect.bottom >= floor)
         return true;
-    staff = other ? OwnerOfHairpin(*above, *below, apexRect) : gauge.index;
+    staff = other ? gauge.set.StaffOfDynamic(apexRect)->staffIndex : gauge.index;
     return false;
 }
 

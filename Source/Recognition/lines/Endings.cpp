@@ -78,6 +78,24 @@ ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
     return beginsWithHook(longer) ? longer : line;
 }
 
+/// Some brackets, such as those that this program prints, are open in the middle: only a short piece stands at each
+/// end. The column behind the piece that a line with a hook at its start belongs to.
+std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
+{
+    const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
+    if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook)
+        return {};
+    std::optional<int> end;
+    bool hasNextBegun = false;
+    staff.image.ForEachBlackRunOfRow(y, line.to.x + 1, staff.params.record->xEnd + staff.space, [&](const Run& run) {
+        if (end || hasNextBegun || run.Length() < staff.space)
+            return;
+        hasNextBegun = HookLength(staff, {run.start, y}, 1) >= leastHook;
+        end = hasNextBegun ? end : run.end;
+    });
+    return end;
+}
+
 /// Whether it is the top of a frame, or of a table.
 bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
 {
@@ -154,9 +172,9 @@ void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& s
     }
 }
 
-std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)
+void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
 {
-    const CRect box = NumbersBox(staff, ending);
+    const CRect box = NumbersBox(staff, ending.rect);
     CTextOcr& reader = staff.set.ShortReader();
     reader.RecognizeBlock(staff.set.pageImages, box);
 
@@ -165,14 +183,16 @@ std::uint8_t ReadEndingNumbers(const StaffGauge& staff, const CRect& ending)
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
 
     const int reach = WidestGapInNumbers * staff.space;
-    int numbers = 0, edge = box.left;
+    int edge = box.left;
     for (const SymbolResult& symbol : symbols)
         if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach)
             if (const int number = NumberOf(staff, symbol); number >= 1 && number <= 8) {
-                numbers |= 1 << (number - 1);
+                ending.numbers |= std::uint8_t(1 << (number - 1));
+                ending.numbersRect.UnionWith(symbol.rect);
                 edge = symbol.rect.right;
             }
-    return std::uint8_t(numbers);
+    if (ending.numbers != 0)
+        ending.numbersRect.right += staff.space; // the dot
 }
 
 } // namespace
@@ -188,7 +208,9 @@ bool CLongSymbolRecognizer::FindEnding(const StaffGauge& scanned, const CRect& s
     if (thickness >= ThickestEndingLine * staff.beam)
         return false;
 
-    const ArcSegment line = LineOf(staff, seed);
+    ArcSegment line = LineOf(staff, seed);
+    const std::optional<int> farEnd = FarEnd(staff, line);
+    line.to.x = farEnd.value_or(line.to.x);
     CRect rect(line.from.x, seed.top, line.to.x, seed.top + std::max(1, int(thickness + 0.5)));
     const int highest = std::min({line.from.y, seed.top, line.to.y});
     const std::optional<StaffGauge> above = staff.Neighbour(-1, rect.left);
@@ -200,14 +222,20 @@ bool CLongSymbolRecognizer::FindEnding(const StaffGauge& scanned, const CRect& s
 
     const int startHook = HookLength(staff, line.from, 1), endHook = HookLength(staff, line.to - CSize(1, 0), -1);
     rect.bottom = rect.top + std::max(startHook, endHook);
-    CEnding ending{staff.index, rect, 0, startHook >= ShortestEndingHook * staff.space,
+    CEnding ending{staff.index,
+                   rect,
+                   {},
+                   0,
+                   startHook >= ShortestEndingHook * staff.space,
                    endHook >= ShortestEndingHook * staff.space};
     CRect diagram = rect;
     if (!(ending.hasStartHook || ending.hasEndHook) || staff.TopAt(rect.left) < rect.bottom ||
         (set.GuitarSymbolAt(diagram) && Encloses(diagram, rect)) || HasSecondLine(staff, rect))
         return false;
     if (ending.hasStartHook)
-        ending.numbers = ReadEndingNumbers(staff, rect);
+        ReadEndingNumbers(staff, ending);
+    if (farEnd && ending.numbers == 0)
+        return false;
     endings.push_back(ending);
     return true;
 }

@@ -32,8 +32,9 @@ bool CLongSymbolRecognizer::MeetsLongPedal(CRect rect) const { return set.longPe
 
 bool CLongSymbolRecognizer::IsToBeSkipped(const CArcheInfo& arc) const
 {
-    return IsInTuplet(arc.innerRect) ||
-           (arc.IsHairpin() ? IsDuplicateHairpin(arc) : set.IsClaimedByNoteOrRest(arc.start, arc.end));
+    return IsInTuplet(arc.innerRect) || (arc.IsHairpin() ? IsDuplicateHairpin(arc) || set.LiesOnAccent(arc.innerRect) ||
+                                                               set.arpeggios.Touch(arc.innerRect)
+                                                         : set.IsClaimedByNoteOrRest(arc.start, arc.end));
 }
 
 /// Of two that cover each other the larger one is kept, and of equal ones the first.

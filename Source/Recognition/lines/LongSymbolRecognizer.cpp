@@ -71,6 +71,8 @@ void CLongSymbolRecognizer::FindOnPage()
     RemoveArcPairs();
     if (set.options.tuplets)
         CompleteTuplets();
+    else // They are known only so that nobody takes their brackets for pedal lines.
+        DropArcsInBrackets(), tuplets.clear();
 }
 
 void CLongSymbolRecognizer::CompleteTuplets()
@@ -117,7 +119,7 @@ void CLongSymbolRecognizer::DispatchSeed(const StaffGauge& staff, const CRect& s
     if (!staff.Holds(seed.Center())) {
         if (pass == Downward)
             FindEnding(staff, seed);
-        if (pass == Downward && set.options.tuplets)
+        if (pass == Downward)
             FindBracket(staff, seed);
         if (FindHairpin(staff, seed, CArcheInfo::Crescendo) || FindHairpin(staff, seed, CArcheInfo::Decrescendo))
             return;

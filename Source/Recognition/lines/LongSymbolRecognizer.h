@@ -17,6 +17,7 @@ struct CEnding
 {
     int staff = 0;            ///< the one below it
     CRect rect;               ///< from the line down to the end of the longer hook
+    CRect numbersRect;        ///< with the dot behind the last one
     std::uint8_t numbers = 0; ///< bit k - 1 stands for ending k; none when no number was read
     bool hasStartHook = false;
     bool hasEndHook = false;

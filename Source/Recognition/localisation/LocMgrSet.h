@@ -95,6 +95,11 @@ public:
     StaffLocData& StaffData(int staff) const; ///< throws behind the last one, too
     /// The staff whose middle is nearest to that of the rectangle; null on a page without staves.
     StaffLocData* NearestStaff(const CRect& rect) const;
+    // Whose a mark is that stands between two staves (StaffOfMark.cpp)
+    StaffLocData* StaffOfWord(const CRect& word) const; ///< the nearer one, with its notes
+    /// Also of a hairpin. Players have theirs below their staff, singers above it.
+    StaffLocData* StaffOfDynamic(const CRect& mark) const;
+    void GiveDynamicsToStaves(); ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;
     int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
     /// The next staff above (-1) or below (+1) at a column; behind an ossia, also the one after it.
@@ -142,6 +147,7 @@ public:
     /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
     bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
     void AddGuitarSymbol(int staff, const CRect& rect);            ///< unless it is there already
+    bool LiesOnAccent(const CRect& hairpin) const;                 ///< of which it is only a second reading
     bool IsClaimedByNoteOrRest(CPoint first, CPoint second) const; ///< both lie at one of their fermatas
 
     // Beams that are at least so wide
@@ -157,7 +163,9 @@ public:
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
+    bool LiesInWord(const CRect& glyph) const;    ///< as one letter of several
     bool LiesInSungWord(CPoint point) const;
+    void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;
@@ -193,6 +201,9 @@ public:
 
 private:
     double startSeconds = 0; ///< of the thread's time, when the page was begun
+
+    std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
+    bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
 
     void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
     void EraseStems();

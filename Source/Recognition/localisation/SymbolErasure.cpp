@@ -41,6 +41,8 @@ trevakin::Image CLocMgrSet::EraseLocatedSymbols()
         kind->MarkOccupied(eraser);
     for (const CDynamicSymbol* mark : dynamics.all)
         mark->MarkOccupied(eraser);
+    for (const Rect16& arpeggio : arpeggios.Rects())
+        eraser.EraseRect(arpeggio);
     eraser.RebuildRuns();
     trevakin::Image remainder = MakePageInkImage(eraser.Runs());
 

@@ -9,6 +9,12 @@
 
 namespace vx {
 
+namespace {
+
+constexpr int WidestAccent = 2; // times what has been traced of it
+
+} // namespace
+
 bool CLocMgrSet::GuitarSymbolAt(CRect& rect) const
 {
     for (int i = 0; i < guitarBoxes.GetCount(); ++i) {
@@ -61,6 +67,20 @@ bool CLocMgrSet::IsDynamicOrPedalText(CRect& rect, int letters) const
         return mark != &dynamics.fp && letters <= mark->Letters() && mark->HasIntersecting(rect);
     };
     return isThere(&pedalPed) || isThere(&pedalStar) || std::any_of(dynamics.all.begin(), dynamics.all.end(), isThere);
+}
+
+bool CLocMgrSet::LiesOnAccent(const CRect& hairpin) const
+{
+    const auto isThere = [&](const CLocStem& stem) {
+        for (const std::uint32_t accent : {NoteMark::AccentAbove, NoteMark::AccentBelow})
+            if (const CRect& rect = stem.markRects[MarkIndex(accent)];
+                stem.marks & accent && MostlyOverlaps(rect, hairpin) && hairpin.Width() <= WidestAccent * rect.Width())
+                return true;
+        return false;
+    };
+    return std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
+        return std::any_of(staff->stems.begin(), staff->stems.end(), isThere);
+    });
 }
 
 bool CLocMgrSet::IsClaimedByNoteOrRest(CPoint first, CPoint second) const

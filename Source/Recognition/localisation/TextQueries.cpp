@@ -13,10 +13,25 @@ namespace {
 // Per mille
 constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is music, whatever was read there
 constexpr int LeastOverlapWithLine = 400;  // of the smaller one
+constexpr int LeastPartInText = 700;       // of a mark
 
 constexpr size_t FewestSureChords = 3;
 constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
 constexpr int LongestMisreadTrill = 3; // letters
+constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
+
+/// In per mille.
+int PartInside(const CRect& glyph, const CRect& text)
+{
+    return PerMille(RectIntersectionArea(glyph, text), glyph.Width() * glyph.Height());
+}
+
+/// Not a row of strong accents that have been read as A.
+bool AreSurelyChords(const LineResult& line)
+{
+    const auto isSame = [&](const SymbolResult& word) { return word.Recognized == line[0].Recognized; };
+    return line.size() >= FewestSureChords && ReadsLikeChords(line) && !std::all_of(line.begin(), line.end(), isSame);
+}
 
 void RemoveFirstAt(CLocMgr& symbols, CRect rect)
 {
@@ -52,6 +67,15 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
     });
 }
 
+bool CLocMgrSet::LiesInWord(const CRect& glyph) const
+{
+    const auto holdsGlyph = [&](const SymbolResult& word) {
+        return HasWord(word.Recognized) && PartInside(glyph, word.rect) >= LeastPartInText;
+    };
+    return std::any_of(TextLines().begin(), TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), holdsGlyph); });
+}
+
 bool CLocMgrSet::LiesInSungWord(CPoint point) const
 {
     const auto holdsPoint = [&](const SymbolResult& word) { return word.rect.Contains(point); };
@@ -60,10 +84,34 @@ bool CLocMgrSet::LiesInSungWord(CPoint point) const
     });
 }
 
+void CLocMgrSet::DropMarksInText()
+{
+    std::vector<CRect> texts;
+    for (int i = 0; i < fingerings.GetCount(); ++i)
+        texts.push_back(fingerings.GetAt(i).rect);
+    for (int i = 0; i < trash.GetCount(); ++i)
+        texts.push_back(trash.GetAt(i).rect);
+    for (const CEnding& ending : longSymbols.Endings())
+        texts.push_back(ending.numbersRect);
+    for (const LineResult& line : TextLines())
+        for (const SymbolResult& word : line)
+            if (HasWord(word.Recognized) || (AreSurelyChords(line) && IsChordName(word.Recognized)))
+                texts.push_back(word.rect);
+    const auto liesInText = [&](const CRect& mark) {
+        return std::any_of(texts.begin(), texts.end(),
+                           [&](const CRect& text) { return PartInside(mark, text) >= LeastPartInText; });
+    };
+    for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems)
+            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+                if (stem.marks >> mark & 1 && liesInText(stem.markRects[mark]))
+                    stem.marks &= ~(1U << mark);
+}
+
 void CLocMgrSet::DropDynamicsInWords()
 {
     for (const LineResult& line : TextLines()) {
-        const bool isSurelyText = ReadsLikeVerse(line) || (line.size() >= FewestSureChords && ReadsLikeChords(line));
+        const bool isSurelyText = ReadsLikeVerse(line) || AreSurelyChords(line);
         for (const SymbolResult& word : line) {
             const int letters = CountLetters(word.Recognized);
             const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
@@ -73,7 +121,9 @@ void CLocMgrSet::DropDynamicsInWords()
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                         return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, word.rect);
                     });
-            if (isSureWord || (letters > LongestMisreadTrill && word.Recognized.Find("tr") != 0))
+            const bool isMisreadTrill = letters <= LongestMisreadTrill && word.Recognized.ToStdString().find_first_of(
+                                                                              NeverReadFromTrill) == std::string::npos;
+            if (isSureWord || (!isMisreadTrill && word.Recognized.Find("tr") != 0))
                 RemoveFirstAt(trills, word.rect);
         }
     }

@@ -7,7 +7,7 @@ namespace vx {
 
 namespace {
 
-constexpr double FarthestChord = 1.5; // mean spans
+constexpr double FarthestChord = 3; // mean spans; there may be several accidentals between them
 
 } // namespace
 
@@ -46,6 +46,27 @@ std::vector<Rect16> ArpeggioCollector::Rects() const
     for (const Piece& piece : pieces)
         rects.push_back(piece.rect);
     return rects;
+}
+
+bool ArpeggioCollector::Touch(const CRect& symbol) const
+{
+    return std::any_of(pieces.begin(), pieces.end(),
+                       [&](const Piece& piece) { return RectsOverlap(piece.rect, symbol); });
+}
+
+bool ArpeggioCollector::AreMostOf(const CRect& symbol) const
+{
+    return std::any_of(pieces.begin(), pieces.end(),
+                       [&](const Piece& piece) { return MostlyOverlaps(piece.rect, symbol); });
+}
+
+bool ArpeggioCollector::StandAt(const CRect& symbol) const
+{
+    return std::any_of(pieces.begin(), pieces.end(), [&](const Piece& piece) {
+        CRect withChord = piece.rect;
+        withChord.right += int(meanSpan);
+        return RectsOverlap(withChord, symbol);
+    });
 }
 
 void ArpeggioCollector::AttachToChords(CScoreBuilder& builder, int cursor) const

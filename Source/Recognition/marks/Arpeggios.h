@@ -18,6 +18,9 @@ inline bool IsArpeggioRect(const CRunLengthImage& image, Rect16 box)
     return DetectArpeggio(image, box, box.Height() / 5);
 }
 
+/// Those that stand free on the printed page, before anything but the text is located.
+void FindArpeggios(CLocMgrSet& set);
+
 /// The wavy lines of a page. The page's CLocMgrSet owns it.
 class ArpeggioCollector
 {
@@ -29,6 +32,10 @@ public:
     /// A piece that continues a line becomes a part of it. False when there is no room for another line.
     bool Add(const CRect& rect, int staff);
     std::vector<Rect16> Rects() const;
+    bool Touch(const CRect& symbol) const;
+    bool AreMostOf(const CRect& symbol) const; ///< or most of one lies in the symbol
+    /// Whether one stands in the symbol or close before it, where there is room only for its chord.
+    bool StandAt(const CRect& symbol) const;
     void Reset() { pieces.clear(), meanSpan = 0; }
 
     /// Gives each line to the chord behind it on each of its staves. The notes must be in the score.

@@ -14,12 +14,13 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3;
+constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4;
 constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9;
-constexpr double NarrowestLetter = 0.75; // from one middle to the next of the same kind
-constexpr double FarthestLetter = 2;     // from one middle to the next
-constexpr double WidestGap = 0.35;       // between two letters
-constexpr double ThinnestEnd = 0.25;     // of the ink in the first and last row of a letter
+constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
+constexpr double FarthestLetter = 2;                // from one middle to the next
+constexpr double WidestGap = 0.35;                  // between two letters
+constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
+constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 
 constexpr float SureWeight = 1.6F, PossibleWeight = 0.8F; // about 1 for each window in which a letter was plain
 
@@ -55,6 +56,8 @@ public:
     /// The mark that a glyph is a part of; without letters when there is none.
     Mark MarkAt(const CRect& glyph) const
     {
+        if (!MayHoldLetter(glyph))
+            return {};
         int row = 0;
         float most = 0;
         for (double y = glyph.top + 0.3 * s; y < glyph.bottom; y += RowStep * s)
@@ -70,26 +73,37 @@ public:
             return mark;
         mark.rect = InkOf(letters, row);
         if (letters.size() > 1 && mark.letters.find_first_not_of(mark.letters[0]) == std::string::npos)
-            mark.letters = std::string(CountLetters(mark, row), mark.letters[0]);
+            mark.letters = std::string(CountLetters(letters, row, mark.rect.bottom), mark.letters[0]);
         return mark;
     }
 
 private:
+    /// A first look at few places: most glyphs are something else.
+    bool MayHoldLetter(const CRect& glyph) const
+    {
+        const int step = std::max(1, int(GridStep * s));
+        for (int y = glyph.top + s / 3; y < glyph.bottom; y += step)
+            for (int x = glyph.left + std::min(s / 2, glyph.Width() / 2); x <= glyph.right; x += step)
+                if (float margin = 0; LetterAt(x, y, margin) != 0)
+                    return true;
+        return false;
+    }
+
     /// The windows of equal letters flow into each other. But through its lower half an f has one stroke, and a p below
     /// its bowl. 0 for something else, such as a chord on ledger lines.
-    int CountLetters(const Mark& mark, int row) const
+    int CountLetters(const Letters& letters, int row, int bottom) const
     {
-        const bool isP = mark.letters[0] == 'p';
-        const int first = isP ? mark.rect.bottom - s / 2 : row - s / 4,
-                  last = isP ? mark.rect.bottom - s / 5 : row + s / 2;
+        const bool isP = letters[0].character == 'p';
+        const int left = int(letters.front().x - HalfLetter * s), right = int(letters.back().x + HalfLetter * s);
+        const int first = isP ? bottom - s / 2 : row - s / 4, last = isP ? bottom - s / 5 : row + s / 2;
         std::vector<int> counts;
         for (int y = first; y <= last; ++y) {
             counts.push_back(0);
-            image.ForEachBlackRunOfRow(y, mark.rect.left, mark.rect.right, [&](const Run&) { ++counts.back(); });
+            image.ForEachBlackRunOfRow(y, left, right, [&](const Run&) { ++counts.back(); });
         }
         std::sort(counts.begin(), counts.end());
         const int median = counts[counts.size() / 2];
-        return 3 * std::count(counts.begin(), counts.end(), median) >= 2 * int(counts.size()) ? median : 0;
+        return 2 * std::count(counts.begin(), counts.end(), median) >= int(counts.size()) ? median : 0;
     }
 
     char LetterAt(int x, int y, float& margin) const
@@ -138,12 +152,21 @@ private:
         return widest <= WidestGap * s;
     }
 
+    /// The last inked column before a gap that no mark has.
+    int EndOfInk(int x, int y, int direction) const
+    {
+        const int limit = x + int(direction * WidestGlyph * s);
+        int end = x;
+        for (int gap = 0; gap <= WidestGap * s && x != limit; ++gap)
+            if (x += direction; image.ColumnBlackCount(x, y - s / 2, y + s / 2) > 0)
+                end = x, gap = 0;
+        return end;
+    }
+
     /// With the letters on both sides that stand close enough.
     Letters WholeMark(int y, const CRect& glyph) const
     {
-        const int reach = int(WidestGlyph * s);
-        const Letters all =
-            LettersAlong(y, std::max(0, glyph.left - reach), std::min(image.Width(), glyph.right + reach));
+        const Letters all = LettersAlong(y, EndOfInk(glyph.left, y, -1), EndOfInk(glyph.right, y, +1));
         const auto isInGlyph = [&](const Letter& letter) { return letter.x >= glyph.left && letter.x <= glyph.right; };
         auto first = std::find_if(all.begin(), all.end(), isInGlyph), end = first;
         if (first == all.end())
@@ -158,19 +181,15 @@ private:
 
     CRect InkOf(const Letters& letters, int y) const
     {
-        CRect box = image.Clipped(
-            {int(letters.front().x - 0.9 * s), int(y - 1.7 * s), int(letters.back().x + 0.9 * s), int(y + 1.7 * s)});
+        const int first = int(letters.front().x), last = int(letters.back().x), reach = int(WidestEnd * s);
+        CRect box = image.Clipped({first - reach, int(y - 1.7 * s), last + reach, int(y + 1.7 * s)});
         // A stem may touch the mark, from above or from below.
         const int middle = y - box.top;
-        const Span rows = image.Rows(box).Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)));
+        const Span rows = image.Rows({first - 2 * s / 3, box.top, last + 2 * s / 3, box.bottom})
+                              .Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)));
         box = {box.left, box.top + rows.first, box.right, box.top + rows.end};
-        const Profile columns = image.Columns(box);
-        int left = 0, right = columns.Size();
-        while (left < right && columns[left] == 0)
-            ++left;
-        while (right > left && columns[right - 1] == 0)
-            --right;
-        return {box.left + left, box.top, box.left + right, box.bottom};
+        const Span columns = image.Columns(box).Widened({first - box.left, last + 1 - box.left}, 1);
+        return {box.left + columns.first, box.top, box.left + columns.end, box.bottom};
     }
 
     const CRunLengthImage& image;
@@ -178,6 +197,12 @@ private:
     const trevakin::Trevakin& engine;
     const int s;
 };
+
+/// The flag of a note looks like an f, but hangs on something.
+bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
+{
+    return image.Rows({mark.left, mark.top - s, mark.right, mark.top}).min > 0;
+}
 
 } // namespace
 
@@ -195,7 +220,8 @@ void SpotDynamics(CLocMgrSet& set)
             continue;
         const DynamicSpotter::Mark mark = DynamicSpotter(staff->context, *set.engine).MarkAt(glyph);
         CDynamicSymbol* const kind = set.dynamics.Find(mark.letters);
-        if (kind == nullptr || IsPartOfWord(staff->context, mark.rect))
+        if (kind == nullptr || IsPartOfWord(staff->context, mark.rect) ||
+            (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, s)))
             continue;
         for (CDynamicSymbol* const other : set.dynamics.all)
             other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) { return RectsOverlap(taken.rect, mark.rect); });

@@ -82,6 +82,8 @@ private:
                     return;
                 set.jumps.RemoveAt(i);
             }
+        if (set.LiesInWord(box))
+            return;
         const char label = classifier.Classify(GlyphImage(image, box));
         if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))
             set.jumps.AddWithCode(staff, box, label);

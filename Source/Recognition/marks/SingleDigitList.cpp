@@ -23,10 +23,22 @@ bool MayBeFingering(const CString& word)
     return length <= 1 || word[0] == '*' || (length <= 3 && (word[0] == '~' || word.FindChar('3') >= 0));
 }
 
+/// The glyphs are cut out where their ink is tall. Of a 1 that leaves the stroke, without its flag and its foot.
+XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int s)
+{
+    const int reach = s / 3;
+    const CRect around = image.Clipped({stroke.x - reach, stroke.y, stroke.Right() + reach, stroke.Bottom()});
+    const int middle = stroke.CentreX() - around.left;
+    const Span ink = image.Columns(around).Widened({middle, middle + 1}, 1);
+    return {around.left + ink.first, stroke.y, ink.Length(), stroke.height};
+}
+
 } // namespace
 
-bool SingleDigitList::TryAdd(const XYWHRect& box, int staff)
+bool SingleDigitList::TryAdd(XYWHRect box, int staff)
 {
+    if (const int s = set.StaffData(staff).context.Space(); box.width < (s + 2) / 4)
+        box = WithThinEnds(set.Image(), box, s);
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
         SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
         IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))

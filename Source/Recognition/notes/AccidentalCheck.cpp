@@ -78,7 +78,7 @@ private:
                    std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
         };
         if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
-            std::any_of(heads.begin(), heads.end(), isThisOne))
+            staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isThisOne))
             return false;
         head.code = spotted.code;
         head.rect = spotted.rect;

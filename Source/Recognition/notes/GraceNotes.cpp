@@ -139,7 +139,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box);
         };
         const auto taken = std::find_if(staff.stems.begin() + index + 1, staff.stems.end(), isThere);
-        if (box.IsEmpty() || (taken != staff.stems.end() && isFullSize(*taken)))
+        if (CRect known = box;
+            box.IsEmpty() || set.trash.HasIntersecting(known) || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
         set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context));

@@ -19,7 +19,7 @@ namespace vx {
 namespace {
 
 // Cursors of the builder
-constexpr int OnLinesStaff = 0, OnNearestStaff = 1;
+constexpr int OnLinesStaff = 0, OnMarksStaff = 1;
 
 constexpr int FewestChordsOnPage = 2; // a single one is a scrap that was read as a letter
 constexpr int LongestPhrase = 5;      // words of an expression
@@ -28,6 +28,7 @@ constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or a
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
+constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
 // Appearances of a chord symbol
@@ -93,9 +94,14 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 {
     hasChordSymbols = !symbols.options.suppressChordSymbols &&
                       CountChordNames(lines) + symbols.guitarChords.GetCount() >= FewestChordsOnPage;
-    for (LineResult& words : lines)
+    for (LineResult& words : lines) {
+        const auto isNoWord = [&](const SymbolResult& word) {
+            return symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);
+        };
+        words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         for (SymbolResult& word : words)
             SimplifyTypography(word.Recognized);
+    }
     builder.TellLanguageBy(CollectSungText(lines));
     for (LineResult& words : lines) {
         if (words.empty())
@@ -150,7 +156,6 @@ bool COcrInterpreter::BelongsToDiagram(SymbolResult& word)
 
 bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
 {
-    builder.SetCursorToStaffAt(OnLinesStaff, line.anchorY);
     const int count = int(line.words.size());
     int used = 0;
     for (int length = LongestPhrase; length > 0; --length)
@@ -179,33 +184,35 @@ bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
 
 void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
 {
-    builder.SetCursorToNearestStaff(OnNearestStaff, box.Center().y);
+    const bool isDynamic = expression.kind == ExpressionRow::Dynamic || expression.kind == ExpressionRow::Crescendo;
+    builder.SetCursorToStaff(OnMarksStaff,
+                             (isDynamic ? symbols.StaffOfDynamic(box) : symbols.StaffOfWord(box))->staffIndex);
     switch (expression.kind) {
     case ExpressionRow::Dynamic:
         if (!symbols.HasDynamicOrPedalAt(box) && !symbols.dynamics.fp.HasIntersecting(box))
-            builder.AddDynamic(OnNearestStaff, box, expression.value);
+            builder.AddDynamic(OnMarksStaff, box, expression.value);
         break;
     case ExpressionRow::Crescendo:
-        if (CCrescendoChunkData* const added = builder.AddCrescendo(OnNearestStaff, box, expression.value))
+        if (CCrescendoChunkData* const added = builder.AddCrescendo(OnMarksStaff, box, expression.value))
             added->SetName(expression.shown);
         break;
     case ExpressionRow::TempoChange:
-        if (CAccelerandoChunkData* const added = builder.AddAccelerando(OnLinesStaff, box, expression.value))
+        if (CAccelerandoChunkData* const added = builder.AddAccelerando(OnMarksStaff, box, expression.value))
             added->SetName(expression.shown);
         break;
     case ExpressionRow::Tempo:
-        builder.AddTempoSymbol(OnLinesStaff, box, expression.value);
+        builder.AddTempoSymbol(OnMarksStaff, box, expression.value);
         break;
     case ExpressionRow::Jump:
-        builder.AddJump(OnLinesStaff, box, expression.value);
+        builder.AddJump(OnMarksStaff, box, expression.value);
         break;
     case ExpressionRow::Trill:
         if (!symbols.trills.Overlaps(RectToXYWH(box)))
-            builder.AddTrill(OnLinesStaff, box);
+            builder.AddTrill(OnMarksStaff, box);
         break;
     case ExpressionRow::OctaveLine:
         if (!symbols.octaveLines.Overlaps(RectToXYWH(box)))
-            if (CAll8ChunkData* const added = builder.AddOctaveLine(OnNearestStaff, box))
+            if (CAll8ChunkData* const added = builder.AddOctaveLine(OnMarksStaff, box))
                 added->SetKind(CAll8ChunkData::Kind(expression.value));
         break;
     }
@@ -254,7 +261,6 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
 {
-    builder.SetCursorToStaffAt(OnLinesStaff, line.anchorY);
     const auto add = [&](Phrase phrase) {
         phrase.text.ReplaceAll("~", "");
         phrase.text.TrimStart();
@@ -262,8 +268,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
         // Among chords, a letter and a digit are a chord that has no form here.
         const bool isText = HasWord(phrase.text) || (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                                                      CountLettersAndDigits(phrase.text) > 1);
-        if (!InterpretExpression(phrase.text, phrase.box) && isText)
-            builder.AddText(OnLinesStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
+        if (InterpretExpression(phrase.text, phrase.box) || !isText)
+            return;
+        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
+        builder.AddText(OnMarksStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
     };
 
     int tallest = 0;

@@ -1,6 +1,8 @@
 #include "Recognition/rests/MultiRestReader.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 
 namespace vx {
 
@@ -15,6 +17,8 @@ constexpr int UnreadCount = 2;
 constexpr int LongestCount = 3;             // digits
 constexpr int LeastStaffLinePerMille = 900; // black, of a row
 constexpr int RoomAroundNumber = 5;         // pixels
+// In spaces
+constexpr double LowestDigit = 0.9, HighestDigit = 3;
 
 /// Also of the letters that the engines take the heavy digits of music for; -1 for any other character.
 int DigitValue(char character)
@@ -27,25 +31,59 @@ int DigitValue(char character)
     return character >= '0' && character <= '9' ? character - '0' : -1;
 }
 
+/// The columns of each digit. A 1 may touch the next one with its foot.
+std::vector<Span> DigitsIn(const Profile& columns, int height)
+{
+    std::vector<Span> digits;
+    for (const Span& ink : columns.StretchesAtLeast(1)) {
+        if (ink.Length() <= height) {
+            digits.push_back(ink);
+            continue;
+        }
+        int border = ink.first + ink.Length() / 4;
+        for (int x = border; x < ink.end - ink.Length() / 4; ++x)
+            if (columns[x] < columns[border])
+                border = x;
+        digits.insert(digits.end(), {{ink.first, border}, {border, ink.end}});
+    }
+    return digits;
+}
+
 } // namespace
 
 void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
 {
+    struct Found
+    {
+        int staff;
+        CRect bar, numberBox;
+        int count;
+    };
+    std::vector<Found> found;
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
         CMultiRestReader reader(set, staff);
         for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, barlines[staff], bar); ++bar)
-            if (reader.TryCandidate(*zones)) {
-                set.multiMeasureRests.Add(staff, reader.bar, reader.count);
-                set.trash.AddRect(staff, reader.bar);
-                set.trash.AddRect(staff, reader.numberBox);
-                set.RemoveStemsUnder(staff, reader.bar);
-            }
+            if (reader.TryCandidate(*zones))
+                found.push_back({staff, reader.bar, reader.numberBox, reader.count});
+    }
+    // All staves of a system rest together, but the number may stand above the first one only.
+    for (const Found& rest : found) {
+        int staves = 0, count = rest.count;
+        for (const Found& other : found)
+            if (set.SystemOfStaff(rest.staff).Contains(other.staff) && OverlapsHorizontally(rest.bar, other.bar))
+                ++staves, count = std::max(count, other.count);
+        if (staves < set.SystemOfStaff(rest.staff).Count())
+            continue;
+        set.multiMeasureRests.Add(rest.staff, rest.bar, count);
+        set.trash.AddRect(rest.staff, rest.bar);
+        set.trash.AddRect(rest.staff, rest.numberBox);
+        set.RemoveStemsUnder(rest.staff, rest.bar);
     }
 }
 
 CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
     : set(set), image(set.Image()), staff(set.Staves()[index]),
-      lineThickness(staff.lineSum / std::max(staff.LineCount(), 1))
+      lineThickness(staff.lineSum / std::max(staff.LineCount(), 1)), slack(lineThickness + staff.space / 8)
 {}
 
 bool CMultiRestReader::TryCandidate(const SearchZones& measure)
@@ -61,12 +99,12 @@ bool CMultiRestReader::TryCandidate(const SearchZones& measure)
 
 bool CMultiRestReader::StartsAtSecondLine(const Run& run) const
 {
-    return std::abs(run.start - lines.lineY[1]) <= lineThickness;
+    return std::abs(run.start - lines.lineY[1]) <= slack;
 }
 
 bool CMultiRestReader::EndsAtFourthLine(const Run& run, int more) const
 {
-    return run.end >= lines.lineY[3] - lineThickness && run.end <= lines.lineY[3] + lineThickness + more;
+    return run.end >= lines.lineY[3] - slack && run.end <= lines.lineY[3] + slack + more;
 }
 
 bool CMultiRestReader::VerifyShape(const CRect& measure)
@@ -147,6 +185,9 @@ void CMultiRestReader::ReadCount(const SearchZones& measure)
         --box.bottom;
     box.top = std::max(0, box.top - RoomAroundNumber);
 
+    count = ReadDigits();
+    if (count > 0)
+        return;
     CTextOcr& reader = set.ShortReader();
     reader.RecognizeBlock(set.pageImages, box);
     count = 0;
@@ -158,6 +199,32 @@ void CMultiRestReader::ReadCount(const SearchZones& measure)
     }
     if (count == 0)
         count = UnreadCount;
+}
+
+/// The lowest row of glyphs in the box, if all of them are digits; or else 0. The text engines pass over some of the
+/// heavy digits of music.
+int CMultiRestReader::ReadDigits() const
+{
+    const int s = staff.space;
+    const std::vector<Span> rows = image.Rows(numberBox).StretchesAtLeast(1);
+    const auto row =
+        std::find_if(rows.rbegin(), rows.rend(), [&](const Span& ink) { return ink.Length() >= LowestDigit * s; });
+    if (row == rows.rend() || row->Length() > HighestDigit * s)
+        return 0;
+    const CRect line(numberBox.left, numberBox.top + row->first, numberBox.right, numberBox.top + row->end);
+    int number = 0, digits = 0;
+    for (const Span& columns : DigitsIn(image.Columns(line), line.Height())) {
+        const XYWHRect glyph{line.left + columns.first, line.top, columns.Length(), line.Height()};
+        const int code = set.engine->RecognizeDigit(glyph).code;
+        if (glyph.width > glyph.height || !trevakin::IsDigitCode(code) || ++digits > LongestCount)
+            return 0;
+        int digit = code - trevakin::SymbolCode::Digit0;
+        // To the network, the bulky 6 of some music fonts looks like a 0.
+        if (digit == 0 && set.ShortReader().RecognizeNumber(set.pageImages, RectFromXYWH(glyph)) == 6)
+            digit = 6;
+        number = 10 * number + digit;
+    }
+    return number;
 }
 
 } // namespace vx

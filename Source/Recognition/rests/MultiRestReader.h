@@ -27,6 +27,7 @@ private:
     double MeasureBody(int lastColumn);
     double MeasureClosingStroke(int lastColumn);
     void ReadCount(const SearchZones& measure);
+    int ReadDigits() const;
 
     Run RunAt(int x) const { return image.ColumnRunAt(x, lines.lineY[2]); }
     bool StartsAtSecondLine(const Run& run) const;
@@ -36,6 +37,7 @@ private:
     const CRunLengthImage& image;
     const StaffRecord& staff;
     const int lineThickness;
+    const int slack; ///< rows by which a stroke may miss its line
     StaffSegment lines;
 };
 

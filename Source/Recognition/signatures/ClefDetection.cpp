@@ -359,7 +359,7 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
             if (right - left < 2 * staff.space)
                 continue;
             for (const FoundClef& change : DetectClefChanges(set.Image(), staff, left, right))
-                if (!set.clefs.Overlaps(RectToXYWH(change.box))) {
+                if (!set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
                     set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
                     if (change.kind != ClefCode::Treble && change.kind != ClefCode::Bass)
                         set.barlines.RemoveBarlinesIn(index, change.box);

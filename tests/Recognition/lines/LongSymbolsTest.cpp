@@ -77,8 +77,8 @@ TEST_F(LongSymbols, InAGapBelongToTheStaffOfTheirNotesUnlessTheOtherIsFourTimesA
 
 TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClingsToTheLower)
 {
-    table[0].linkFlags = StaffLink::Below;
-    table[1].linkFlags = StaffLink::Above;
+    table[0].flags = StaffLink::Below;
+    table[1].flags = StaffLink::Above;
     Wedge(100, 400, 420);
     Wedge(500, 800, 455);
 

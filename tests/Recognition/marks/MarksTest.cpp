@@ -9,6 +9,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "WordListing.h"
 
 #include <QScopeGuard>
 
@@ -38,6 +39,25 @@ TEST(Marks, EveryKindIsFoundOnItsPage)
     EXPECT_EQ(score.accidentals.Percent(), 100); // double ones too, and those of chords
     EXPECT_GE(score.rests.right, score.rests.expected - 1);
     EXPECT_EQ(score.marks.invented, 0); // the knob of a fingering is no staccato
+}
+
+TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
+{
+    const struct
+    {
+        const char* page;
+        double notes; ///< in per cent
+    } cases[] = {{"arpeggios", 95}, {"strummed", 100}, {"directions", 100}, {"long-rests", 100}, {"ensemble", 100}};
+    for (const auto& [page, notes] : cases) {
+        const PageReading expected = ExpectedOn(page), found = FoundOn(page);
+        EXPECT_EQ(found.BarsText(), expected.BarsText()) << page;
+        EXPECT_EQ(found.SignsText(), expected.SignsText()) << page;
+        EXPECT_EQ(found.SymbolsText(), expected.SymbolsText()) << page;
+        const PageScore score = PageScore::Of(expected, found);
+        EXPECT_GE(score.notes.Percent(), notes) << page;
+        EXPECT_EQ(score.notes.invented + score.accidentals.invented + score.marks.invented + score.rests.invented, 0)
+            << page;
+    }
 }
 
 TEST(Marks, TheClefOfATablatureIsNoArpeggio) { EXPECT_EQ(FoundOn("tablature").SymbolsText(), ""); }
@@ -99,6 +119,27 @@ TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOneAndAnSfLeavesTheLoudnes
         EXPECT_THAT(volumes,
                     testing::ElementsAre(volumes[0], volumes[0], volumes[2], volumes[2], volumes[4], volumes[4]));
     }
+}
+
+TEST(Marks, WhatStandsBelowAPlayersStaffIsHisAlsoCloseAboveTheNextOne)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("ensemble")}}}});
+    std::vector<size_t> dynamics, hairpins;
+    for (const auto& staff : page.Part().GetStaves()) {
+        const std::vector<uint32_t> signs = SignsOf(*staff, tags::Dynamic);
+        dynamics.push_back(signs.size() - std::count(signs.begin(), signs.end(), 0));
+        hairpins.push_back(std::count_if(staff->GetSpanners().begin(), staff->GetSpanners().end(),
+                                         [](const auto& spanner) { return spanner->tag == tags::Hairpin; }));
+    }
+    EXPECT_THAT(dynamics, testing::ElementsAre(8, 0, 8, 0));
+    EXPECT_THAT(hairpins, testing::ElementsAre(2, 0, 2, 0));
+}
+
+TEST(Marks, WordsBelowAStaffBelongToItAndNotToTheNextSystem)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("directions")}}}}).score);
+    EXPECT_THAT(words.expressions,
+                testing::IsSupersetOf({"1.2 accelerando 9", "1.4 jump 5", "1.6 tempo 9", "1.12 jump 3"}));
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)

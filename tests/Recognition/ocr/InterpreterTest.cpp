@@ -216,7 +216,7 @@ TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
 
     EXPECT_THAT(score.chords, IsEmpty());
     EXPECT_THAT(score.verses, IsEmpty());
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("2.1 poco a poco", "2.1 sempre"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 poco a poco", "1.1 sempre"));
 }
 
 TEST_F(Interpreter, ThereAreEightVersesAtMostAndNoneFarAway)

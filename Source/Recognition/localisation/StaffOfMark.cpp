@@ -1,0 +1,86 @@
+// To which staff a dynamic, a hairpin or a word belongs that stands between two of them.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/LineKinds.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int MuchNearer = 4; // times: then even a player's dynamic belongs to the staff below it
+
+int DistanceToLines(const StaffLocData& staff, CPoint point)
+{
+    const StaffSegment lines = staff.context.LinesAt(point.x);
+    return std::max(lines.OuterTop() - point.y, point.y - lines.OuterBottom());
+}
+
+/// Notes that stand out of their staff push the mark away, so they count as a part of it.
+int DistanceToMusic(const StaffLocData& staff, const CRect& mark)
+{
+    const CPoint centre = mark.Center();
+    int least = DistanceToLines(staff, centre);
+    for (const CLocStem& stem : staff.stems)
+        if (!stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, mark))
+            least = std::min(least, std::max(stem.boundRect.top - centre.y, centre.y - stem.boundRect.bottom));
+    return least;
+}
+
+} // namespace
+
+/// Both are the same staff when the mark lies on it, or when there is no other on its side.
+std::pair<StaffLocData*, StaffLocData*> CLocMgrSet::StavesAround(const CRect& mark) const
+{
+    const CPoint centre = mark.Center();
+    StaffLocData *above = nullptr, *below = nullptr;
+    for (const auto& staff : staffData) {
+        const StaffRecord& record = *staff->context.record;
+        if ((record.ossiaStaff || record.sideGroupFlags != 0) && (centre.x < record.xStart || centre.x > record.xEnd))
+            continue;
+        const StaffSegment lines = staff->context.LinesAt(centre.x);
+        if (lines.OuterTop() <= centre.y)
+            above = staff.get();
+        if (lines.OuterBottom() >= centre.y && below == nullptr)
+            below = staff.get();
+    }
+    if (above == nullptr && below == nullptr)
+        above = NearestStaff(mark);
+    return {above != nullptr ? above : below, below != nullptr ? below : above};
+}
+
+StaffLocData* CLocMgrSet::StaffOfWord(const CRect& word) const
+{
+    const auto [above, below] = StavesAround(word);
+    return DistanceToMusic(*below, word) < DistanceToMusic(*above, word) ? below : above;
+}
+
+StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
+{
+    const auto [above, below] = StavesAround(mark);
+    const bool isOfPlayers =
+        SystemOfStaff(above->staffIndex).Contains(below->staffIndex) && !IsSung(*above) && !IsSung(*below);
+    if (!isOfPlayers)
+        return StaffOfWord(mark);
+    return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
+}
+
+void CLocMgrSet::GiveDynamicsToStaves()
+{
+    for (CDynamicSymbol* const kind : dynamics.all)
+        for (int i = 0; i < kind->GetCount(); ++i)
+            kind->GetAt(i).staff = StaffOfDynamic(kind->GetAt(i).rect)->staffIndex;
+}
+
+bool CLocMgrSet::IsSung(const StaffLocData& staff) const
+{
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        if (!ReadsLikeVerse(line))
+            return false;
+        const CPoint centre = BoundsOfLine(line).Center();
+        const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
+        return centre.y > staff.context.LinesAt(centre.x).OuterBottom() &&
+               (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop());
+    });
+}
+
+} // namespace vx

@@ -1,0 +1,182 @@
+// Finds the arpeggios of the printed page before anything else does: the waves beside a close chord look like parts of
+// clefs, rests and sharps.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Arpeggios.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double Thickest = 0.65;                         // a quarter rest has thicker parts
+constexpr double NarrowestSwing = 0.2;                    // of the middle of the line
+constexpr double MostLean = 0.2;                          // from one wave to the next
+constexpr double WidestLine = 1.1;                        // with its swing
+constexpr double ShortestTurn = 0.25, LongestTurn = 0.75; // from one side to the other
+constexpr double WidestHead = 1.8, HalfHead = 0.62;
+constexpr int FarthestFromStaff = 5;
+
+constexpr size_t FewestTurns = 4;
+constexpr int LeastHeadWindows = 3; // several show the same head
+constexpr float SureMargin = 0.5F;
+
+class WavyLineTracer
+{
+public:
+    explicit WavyLineTracer(const StaveParams& staff) : image(*staff.image), s(staff.Space()) {}
+
+    /// The box of the wavy line that a run of a row belongs to.
+    std::optional<CRect> LineThrough(const Run& run, int y) const
+    {
+        std::vector<Run> rows = Follow(run, y, -1);
+        const int top = y - int(rows.size());
+        std::reverse(rows.begin(), rows.end());
+        rows.push_back(run);
+        const std::vector<Run> lower = Follow(run, y, +1);
+        rows.insert(rows.end(), lower.begin(), lower.end());
+        if (!IsWavy(rows))
+            return {};
+        CRect box(run.start, top, run.end, top + int(rows.size()));
+        for (const Run& row : rows)
+            box.left = std::min(box.left, row.start), box.right = std::max(box.right, row.end);
+        if (box.Width() > WidestLine * s)
+            return {};
+        box.top = EndBeyond(box, box.top, -1);
+        box.bottom = EndBeyond(box, box.bottom - 1, +1) + 1;
+        box.Grow(1, s / 4); // its ends are thin
+        return box;
+    }
+
+    bool IsThin(const Run& run) const { return run.Length() <= Thickest * s; }
+
+private:
+    /// Where the line ends after all: a wave may have come loose, or touch a line or a head.
+    int EndBeyond(const CRect& box, int end, int direction) const
+    {
+        for (int y = end + direction; std::abs(y - end) <= s / 2; y += direction)
+            image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& run) {
+                if (run.start >= box.left - 1 && run.end <= box.right + 1)
+                    end = y;
+            });
+        return end;
+    }
+
+    /// The runs of the following rows. Where a staff line hides the line, the last run stands for it.
+    std::vector<Run> Follow(Run run, int y, int direction) const
+    {
+        std::vector<Run> rows;
+        for (int hidden = 0; hidden <= s / 2;) {
+            y += direction;
+            const int reach = 1 + hidden;
+            std::optional<Run> next;
+            int met = 0;
+            image.ForEachBlackRunOfRow(y, run.start - reach, run.end + reach, [&](const Run& other) {
+                next = other;
+                ++met;
+            });
+            const bool isHidden = met == 1 && next->Length() > 2 * s;
+            if (!isHidden && (met != 1 || !IsThin(*next)))
+                break;
+            hidden = isHidden ? hidden + 1 : 0;
+            run = isHidden ? run : *next;
+            rows.push_back(run);
+        }
+        return rows;
+    }
+
+    bool IsWavy(const std::vector<Run>& rows) const
+    {
+        const auto middle = [&](int i) { return rows[i].start + rows[i].end; };
+        const int swing = int(2 * NarrowestSwing * s);
+        std::vector<int> turns;
+        int extreme = 0, direction = 0;
+        for (int i = 1; i < int(rows.size()); ++i) {
+            const int beyond = middle(i) - middle(extreme);
+            if (direction == 0 ? std::abs(beyond) >= swing : direction * beyond <= -swing) {
+                if (direction != 0)
+                    turns.push_back(extreme);
+                direction = beyond > 0 ? 1 : -1, extreme = i;
+            }
+            else if (direction * beyond > 0)
+                extreme = i;
+        }
+        if (turns.size() < FewestTurns)
+            return false;
+        const int mean = (turns.back() - turns.front()) / int(turns.size() - 1);
+        for (size_t i = 1; i < turns.size(); ++i)
+            if (const int distance = turns[i] - turns[i - 1]; 2 * distance < mean || distance > 2 * mean)
+                return false;
+        // The stem of a short rest, with its hooks, leans.
+        for (size_t i = 2; i < turns.size(); ++i)
+            if (std::abs(middle(turns[i]) - middle(turns[i - 2])) > 2 * MostLean * s)
+                return false;
+        return mean >= ShortestTurn * s && mean <= LongestTurn * s;
+    }
+
+    const CRunLengthImage& image;
+    const int s;
+};
+
+/// Whether the line is the rim of hollow heads above each other.
+bool HasHeadsBeside(const CRect& line, const CLocMgrSet& set, int s)
+{
+    const auto isHead = [&](int x, int y) {
+        const trevakin::SymbolData answer = set.engine->RecognizeNotehead({x - 3 * s / 2, y - 3 * s / 2, 3 * s, 3 * s});
+        return answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin;
+    };
+    const int halfHead = int(HalfHead * s);
+    int left = 0, right = 0;
+    for (int y = line.top + s / 2; y < line.bottom - s / 4; y += std::max(1, s / 4)) {
+        left += isHead(line.left + halfHead, y);
+        right += isHead(line.right - halfHead, y);
+    }
+    return std::max(left, right) >= LeastHeadWindows;
+}
+
+} // namespace
+
+void FindArpeggios(CLocMgrSet& set)
+{
+    struct Line
+    {
+        CRect rect;
+        int staff;
+    };
+    std::vector<Line> lines;
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaveParams& staff = set.StaffData(index).context;
+        if (staff.LineCount() != 5)
+            continue;
+        const WavyLineTracer tracer(staff);
+        const int s = staff.Space(), left = staff.record->xStart + 2 * s;
+        const StaffSegment middle = staff.LinesAt((left + staff.record->xEnd) / 2);
+        for (int y = middle.Top() - FarthestFromStaff * s; y < middle.Bottom() + FarthestFromStaff * s; y += s / 2)
+            set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
+                const auto holdsRun = [&](const Line& line) { return line.rect.Contains({run.Middle(), y}); };
+                if (!tracer.IsThin(run) || std::any_of(lines.begin(), lines.end(), holdsRun))
+                    return;
+                if (const std::optional<CRect> line = tracer.LineThrough(run, y))
+                    lines.push_back({*line, index});
+            });
+    }
+    // Two close to each other are the sides of whole notes.
+    const auto isSideOfHeads = [&](const Line& line) {
+        const int reach = int(WidestHead * set.StaffData(line.staff).context.Space());
+        return std::any_of(lines.begin(), lines.end(), [&](const Line& other) {
+            const int distance = std::abs(other.rect.left - line.rect.left);
+            return distance > 0 && distance <= reach && other.rect.top < line.rect.bottom &&
+                   line.rect.top < other.rect.bottom;
+        });
+    };
+    for (const Line& line : lines)
+        if (!isSideOfHeads(line) &&
+            (set.engine == nullptr || !HasHeadsBeside(line.rect, set, set.StaffData(line.staff).context.Space())))
+            set.arpeggios.Add(line.rect, line.staff);
+}
+
+} // namespace vx

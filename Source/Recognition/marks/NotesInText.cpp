@@ -1,0 +1,141 @@
+// Notes that are no music: the one of a metronome mark, and what looks like one in the frame of a rehearsal letter.
+// They are hidden from all later passes before stems and heads are looked for.
+
+#include "Recognition/marks/NotesInText.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr int HighestText = 12;         // above the staff
+constexpr double ThickestStroke = 0.35; // of an equals sign, and of a frame
+constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
+constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
+constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
+constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
+constexpr double ShortestNumber = 0.7;
+constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
+
+class TextSignFinder
+{
+public:
+    explicit TextSignFinder(const StaveParams& staff) : image(*staff.image), s(staff.Space()) {}
+
+    /// The box of the note whose equals sign has its upper stroke here.
+    std::optional<CRect> MetronomeNote(const Run& stroke, int y) const
+    {
+        const std::optional<CRect> sign = EqualsSign(stroke, y);
+        if (!sign || !HasNumberBehind(*sign))
+            return {};
+        const int middle = sign->Center().y;
+        const CRect area = image.Clipped({sign->left - Pixels(WidestGapBesideSign + WidestNote),
+                                          middle - Pixels(HighestNote), sign->left, middle + Pixels(LowestNote)});
+        const Profile columns = image.Columns(area);
+        int right = columns.Size();
+        while (right > 0 && columns[right - 1] == 0)
+            --right;
+        int left = right;
+        for (int x = right - 1, gap = 0; x >= 0 && gap <= WidestGapInNote * s; --x)
+            columns[x] > 0 ? (left = x, gap = 0) : ++gap;
+        if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
+            return {};
+        return CRect(area.left + left, area.top, sign->right, area.bottom);
+    }
+
+    /// The frame whose upper line this is.
+    std::optional<CRect> Frame(const Run& line, int y) const
+    {
+        if (line.Length() < NarrowestFrame * s || line.Length() > WidestFrame * s || !IsThinFrom(line.Middle(), y))
+            return {};
+        const Run left = SideOfFrame(line.start, y, -1), right = SideOfFrame(line.end - 1, y, +1);
+        const int corner = left.start - y, bottom = left.end + corner;
+        if (!left.black || !right.black || bottom - y < LowestFrame * s || bottom - y > HighestFrame * s ||
+            std::abs(left.end - right.end) > s / 4)
+            return {};
+        for (int row = bottom - s / 4; row <= bottom; ++row)
+            if (const Run lower = image.RowRunAt(line.Middle(), row);
+                lower.black && std::abs(lower.start - line.start) <= s / 3 && std::abs(lower.end - line.end) <= s / 3)
+                return CRect(line.start - corner, y, line.end + corner, bottom);
+        return {};
+    }
+
+private:
+    int Pixels(double spaces) const { return int(spaces * s); }
+
+    /// The upright line that goes down from an end of the upper one, perhaps round a corner; a white run without one.
+    Run SideOfFrame(int x, int y, int outwards) const
+    {
+        for (int i = 0; i <= s / 2; ++i)
+            if (const Run run = image.ColumnRunAt(x + i * outwards, y + s / 2 + 1);
+                run.black && run.Length() >= (LowestFrame - 1) * s)
+                return run;
+        return {};
+    }
+
+    /// Whether the ink that begins here is a thin stroke.
+    bool IsThinFrom(int x, int y) const
+    {
+        const Run run = image.ColumnRunAt(x, y);
+        return run.black && run.start >= y - 1 && run.Length() <= std::max(2, Pixels(ThickestStroke));
+    }
+
+    std::optional<CRect> EqualsSign(const Run& stroke, int y) const
+    {
+        const int x = stroke.Middle();
+        if (stroke.Length() < ShortestEqualsSign * s || stroke.Length() > LongestEqualsSign * s || !IsThinFrom(x, y))
+            return {};
+        const Run gap = image.ColumnRunAt(x, image.ColumnRunAt(x, y).end), lower = image.ColumnRunAt(x, gap.end);
+        if (gap.Length() < ClosestStrokes * s || gap.Length() > FarthestStrokes * s || !IsThinFrom(x, lower.start))
+            return {};
+        const Run lowerStroke = image.RowRunAt(x, lower.Middle());
+        const CRect sign(stroke.start, y, stroke.end, lower.end);
+        CRect around = sign;
+        around.Grow(std::max(2, s / 8), s / 4);
+        const bool areAlike =
+            std::abs(lowerStroke.start - stroke.start) <= s / 6 && std::abs(lowerStroke.end - stroke.end) <= s / 6;
+        const bool standsFree = image.BlackCount(around) == image.BlackCount(sign);
+        return areAlike && standsFree ? std::optional(sign) : std::nullopt;
+    }
+
+    bool HasNumberBehind(const CRect& sign) const
+    {
+        const int right = sign.right + Pixels(WidestGapBesideSign);
+        const Profile rows = image.Rows({sign.right + 1, sign.Center().y - s, right, sign.Center().y + s});
+        const std::vector<Span> inked = rows.StretchesAtLeast(1);
+        return std::any_of(inked.begin(), inked.end(),
+                           [&](const Span& ink) { return ink.Length() >= ShortestNumber * s; });
+    }
+
+    const CRunLengthImage& image;
+    const int s;
+};
+
+} // namespace
+
+void HideNotesInText(CLocMgrSet& set)
+{
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaveParams& staff = set.StaffData(index).context;
+        const TextSignFinder finder(staff);
+        const int top = staff.LinesAt(staff.record->xStart).Top(),
+                  left = staff.record->xStart - HighestText * staff.Space();
+        const int above = index > 0 ? set.StaffData(index - 1).context.LinesAt(staff.record->xStart).Bottom() : 0;
+        const int first = std::max({1, top - HighestText * staff.Space(), above < top ? above + staff.Space() : 0});
+        for (int y = first; y < top; ++y)
+            set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
+                if (set.Image().IsBlack(run.Middle(), y - 1))
+                    return;
+                if (const std::optional<CRect> note = finder.MetronomeNote(run, y))
+                    set.trash.AddRect(index, *note);
+                else if (const std::optional<CRect> frame = finder.Frame(run, y))
+                    set.trash.AddRect(index, *frame);
+            });
+    }
+}
+
+} // namespace vx
