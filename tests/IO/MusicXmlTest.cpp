@@ -491,6 +491,11 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='crescendo'"), Tag("offset", -2)) + wedge("stop")},
          "1.3:crescendo 1.5:stop"},
+        {"two hairpins at one long note",
+         {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
+          Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +
+          Direction(Tag("wedge type='diminuendo'"), Tag("offset", -2)) + wedge("stop")},
+         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);

@@ -384,19 +384,19 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
     }
 }
 
-/// In the order of their elements, but what ends somewhere comes before what begins there.
+/// In the order of their elements, but what ends at an event comes before what begins there.
 MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
 {
     SignMap signs;
-    for (const bool ending : {true, false}) {
+    for (const bool endsFirst : {true, false}) {
         for (const auto& chunk : measure.GetChunks()) {
             const bool opensPart =
                 chunk->tag == tags::Clef && chunk->GetPosition() == 0 && measure.GetIndex() == 0; // in its attributes
-            if (chunk->tag == tags::VerticalEvent || chunk->tag == tags::GuitarChord || opensPart ||
-                IsEnd(*chunk) != ending)
+            if (chunk->tag == tags::VerticalEvent || chunk->tag == tags::GuitarChord || opensPart)
                 continue;
             const SignPlace place = FindPlace(*chunk);
-            signs.emplace(place.event, std::pair(chunk.get(), place.offset));
+            if ((IsEnd(*chunk) && place.offset == 0) == endsFirst)
+                signs.emplace(place.event, std::pair(chunk.get(), place.offset));
         }
     }
     return signs;
