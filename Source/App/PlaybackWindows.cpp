@@ -115,7 +115,9 @@ void PlaybackWindows::Forget(const CVexmora4Doc& closing)
 void PlaybackWindows::OnMidiUpdate(const CVexmora4Doc& source, MidiHint::Code code)
 {
     if (document == &source && code != MidiHint::PlayHighlight)
-        MarkDue(code == MidiHint::PlayTime ? Position : Everything);
+        MarkDue(code == MidiHint::PlayTime           ? Position
+                : code == MidiHint::PlayStateChanged ? Everything | PlayState
+                                                     : Everything);
 }
 
 void PlaybackWindows::OnEditEnded(const CVexmora4Doc& source)
@@ -155,7 +157,9 @@ void PlaybackWindows::CatchUp()
     miniConsole.SetMidi(&music->GetMidi());
     if (IsRangeShown())
         rangeDialog.FollowMeasureCount();
-    if ((what & Edit) != 0)
+    // A fade-out has left the faders low. After it, they stand where the music begins.
+    const bool wasRewound = (what & PlayState) != 0 && !music->GetMidi().IsPlaybackIdle();
+    if ((what & Edit) != 0 || wasRewound)
         midiConsole.RefreshAfterEdit();
     else
         midiConsole.Refresh();

@@ -43,7 +43,8 @@ private:
     {
         Position = 1,
         Everything = 2,
-        Edit = 4
+        Edit = 4,
+        PlayState = 8
     };
 
     void MarkDue(int what);

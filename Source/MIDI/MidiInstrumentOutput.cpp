@@ -83,6 +83,7 @@ void CMidiInstrument::SendSetup() const
 void CMidiInstrument::SendMixerState() const
 {
     SendCommand(sequencer::SetFilter, (panSet ? sequencer::FilterPan : 0) | (volumeSet ? sequencer::FilterVolume : 0) |
+                                          (IsDrum() ? sequencer::FilterTransposition : 0) |
                                           (IsSilenced() ? sequencer::FilterAll : 0));
 }
 

@@ -103,6 +103,7 @@ enum Filter
     FilterPrograms = 1,
     FilterVolume = 2,
     FilterPan = 4,
+    FilterTransposition = 8, ///< the one of every channel, which would make other drums of the drums
     FilterAll = 0x80
 };
 

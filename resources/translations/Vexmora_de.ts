@@ -1461,6 +1461,10 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <source>Keep all ports and channels</source>
         <translation>Alle Ports und Kanäle beibehalten</translation>
     </message>
+    <message>
+        <source>(only heard, not saved)</source>
+        <translation>(nur zu hören, nicht gespeichert)</translation>
+    </message>
 </context>
 <context>
     <name>CMidiDeviceDialog</name>

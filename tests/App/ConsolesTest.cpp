@@ -268,9 +268,8 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
     Control<QCheckBox>(0, "checkBoxMute").click();
     EXPECT_THAT(Sent(status::ControlChange), Contains(Pair(0, controller::AllNotesOff)));
     EXPECT_THAT(NotesWithin(Bar), UnorderedElementsAre(Pair(1, 61), Pair(2, 61)));
-    const size_t steps = CountSteps();
     Control<QCheckBox>(0, "checkBoxSolo").click();
-    EXPECT_EQ(CountSteps(), steps + 1);
+    EXPECT_EQ(CountSteps(), 0u) << "what is silent is no part of the music";
     EXPECT_TRUE(Control<QCheckBox>(2, "checkBoxMute").isChecked());
     EXPECT_THAT(NotesWithin(Bar), ElementsAre(Pair(0, 62)));
     Control<QCheckBox>(2, "checkBoxMute").click(); // the solo becomes a mute of the middle one
@@ -289,6 +288,23 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
     EXPECT_THAT(ports, ElementsAre(1, 2));
     Run(commands::Stop);
     EXPECT_THAT(devices->GetSounding(), testing::IsEmpty());
+}
+
+TEST_F(Consoles, AfterAFadeOutTheFadersStandWhereTheMusicBegins)
+{
+    MidiComposer file;
+    file.Track()
+        .Track()
+        .At(0, {0xB0, controller::Volume, 120})
+        .Note(0, 1920, 60)
+        .At(480, {0xB0, controller::Volume, 6});
+    const MidiBytes bytes = file.Finish();
+    Open(MakeFile("fading.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())}));
+    Play();
+    timer->Pass(Bar);
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 6);
+    Run(commands::Stop);
+    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 120);
 }
 
 TEST_F(Consoles, EachOfTwentyEightInstrumentsAnswersOnItsOwnChannel)

@@ -116,6 +116,19 @@ TEST_F(AudioFilesTest, APianoIsLoudAndAFullOrchestraIsNotClipped)
     EXPECT_LT(peak, 0.96 * INT16_MAX);
 }
 
+TEST_F(AudioFilesTest, ADrumHitDoesNotTurnTheBandDown)
+{
+    constexpr int Organ = 16, FirstDrum = 35, DrumCount = 12;
+    MidiComposer band;
+    band.Track().At(0, {0xC0, Organ}).Note(0, 960, 60);
+    for (int drum = FirstDrum; drum < FirstDrum + DrumCount; ++drum)
+        band.Note(480, 10, drum, DrumChannel, 127);
+    const Sound sound = Render(band);
+    ASSERT_GT(sound.GetPeak(2, 0.1), 0.9 * INT16_MAX) << "the drums are loud enough to need the limiter";
+    const int before = sound.GetPeak(1.5, 0.4);
+    EXPECT_NEAR(sound.GetPeak(2.4, 0.4), before, before / 6.);
+}
+
 TEST_F(AudioFilesTest, AFailureLeavesTheOldFileAndNoOther)
 {
     MakeScore(1, 1);

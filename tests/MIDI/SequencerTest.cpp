@@ -110,6 +110,7 @@ TEST_F(SequencerTest, MessagesAreFilteredTransposedAndScaled)
         {ChannelCommand(SetFilter, 1, 0, FilterVolume), 0x01400AB0, {0x01400AB0}},
         {ChannelCommand(SetFilter, 1, 0, FilterPrograms), 0x010005C0, {}},
         {ChannelCommand(SetFilter, 1, 0, FilterAll), 0x01643C90, {}},
+        {ChannelCommand(SetFilter, 1, 0, FilterTransposition), 0x01643C90, {0x01643C90}},
         {RerouteCommand(1, 0, 2, 3), 0x01643C90, {0x02643C93}},
     };
     for (const Case& one : cases) {

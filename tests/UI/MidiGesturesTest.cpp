@@ -114,6 +114,35 @@ TEST_F(MidiGestures, EachChangesJustItsEventsInTheSavedFile)
     EXPECT_TRUE(SavedMidi() == last);
 }
 
+TEST_F(MidiGestures, ALowNoteIsMovedWhereverItIsTaken)
+{
+    OpenMidi(Tune());
+    OpenRoll();
+    constexpr int Height = 6;
+    roll->SetScales({0.5, Height / 256.});
+    roll->ScrollToPosition({0, (127 - 74) * Height});
+    for (const int fromMiddle : {-2, 0, 2}) {
+        SCOPED_TRACE(fromMiddle);
+        const QStringList before = ListSavedMidi();
+        const QPoint note = OnKey(780, 62) + QPoint(0, fromMiddle);
+        DragMouse(note, note + QPoint(90, 0));
+        EXPECT_EQ(Difference(before, ListSavedMidi()), "-2 720 Note_on_c 2 62 90; -2 840 Note_off_c 2 62 40; +2 900 "
+                                                       "Note_on_c 2 62 90; +2 1020 Note_off_c 2 62 40");
+        Run(commands::Undo);
+    }
+}
+
+TEST_F(MidiGestures, AClickOnABarlineOfTheRulerIsItsTime)
+{
+    OpenMidi(Tune());
+    OpenRoll();
+    for (const int besides : {-1, 0}) {
+        ClickAt({OnKey(480, 60).x() + besides, 5});
+        EXPECT_EQ(Midi().GetCursorTime(), 480);
+        ClickAt({OnKey(30, 60).x(), 5});
+    }
+}
+
 TEST_F(MidiGestures, InAScoreTheNotationFollows)
 {
     WriteScore();

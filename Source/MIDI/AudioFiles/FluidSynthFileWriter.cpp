@@ -6,6 +6,7 @@
 #include "MIDI/NativeSounds/FluidSynthLibrary.h"
 #include "MIDI/NativeSounds/PeakLimiter.h"
 
+#include <QFile>
 #include <QtEndian>
 
 #include <algorithm>
@@ -19,14 +20,30 @@ namespace vx {
 namespace {
 
 constexpr int RenderedFrames = 1024;               // at a time: 23 ms
-constexpr int FaintestSample = 16;                 // 66 dB below the loudest
+constexpr float FaintestSound = 0.0005f;           // 66 dB below the loudest
 constexpr int LongestDecay = 10 * AudioSampleRate; // frames; some sounds never end
+
+// A loud piece is turned down as a whole, from its first to its last sound. Then the limiter only rounds off its very
+// loudest moments, by less than one can hear.
+constexpr float FullGain = 1; // of the synthesiser, whatever the user's loudspeakers need
+constexpr float MostLimited = 1.1f;
 
 /// One synthesiser with sixteen channels for each MIDI file. The files play side by side, by the count of the samples.
 class FluidFilePlayer
 {
 public:
-    using Block = std::array<int16_t, RenderedFrames * AudioChannelCount>;
+    struct Block
+    {
+        std::array<float, RenderedFrames> left, right;
+
+        float GetPeak() const
+        {
+            float peak = 0;
+            for (int frame = 0; frame < RenderedFrames; ++frame)
+                peak = std::max({peak, std::abs(left[frame]), std::abs(right[frame])});
+            return peak;
+        }
+    };
 
     bool Open(FluidSynthPropertyIds properties, const std::vector<MidiBytes>& files)
     {
@@ -42,15 +59,8 @@ public:
 
     bool ProcessBlock(Block& block)
     {
-        std::array<float, RenderedFrames> left, right;
-        if (fluid_synth_write_float(synth.get(), RenderedFrames, left.data(), 0, 1, right.data(), 0, 1) != FLUID_OK)
-            return false;
-        limiter.Process(left.data(), right.data(), RenderedFrames);
-        for (int frame = 0; frame < RenderedFrames; ++frame) {
-            block[2 * frame] = static_cast<int16_t>(std::lround(left[frame] * INT16_MAX));
-            block[2 * frame + 1] = static_cast<int16_t>(std::lround(right[frame] * INT16_MAX));
-        }
-        return true;
+        return fluid_synth_write_float(synth.get(), RenderedFrames, block.left.data(), 0, 1, block.right.data(), 0,
+                                       1) == FLUID_OK;
     }
 
     // The files are read with the first block. All of them have the same length.
@@ -85,6 +95,7 @@ private:
             return false;
         CFluidSynthSettingsManager stored(settingsId);
         stored.Load();
+        stored.SetFloat("synth.gain", FullGain);
         stored.SetFloat("synth.sample-rate", AudioSampleRate);
         stored.SetInt("synth.midi-channels", portCount * ChannelCount);
         stored.SetInt("synth.lock-memory", 0);
@@ -123,19 +134,55 @@ private:
     const FluidOwner<fluid_settings_t> settings = {new_fluid_settings(), delete_fluid_settings};
     FluidOwner<fluid_synth_t> synth = {nullptr, delete_fluid_synth};
     std::list<Port> ports;
-    PeakLimiter limiter;
 };
 
-bool IsAudible(const FluidFilePlayer::Block& block)
+/// The sounds of a piece wait here, as they come, until its loudest moment is known.
+class RenderedSounds
 {
-    return std::any_of(block.begin(), block.end(), [](int16_t sample) { return std::abs(sample) >= FaintestSample; });
-}
+public:
+    explicit RenderedSounds(const CString& path) : path(path), file(path, CFile::Create) {}
+    ~RenderedSounds()
+    {
+        file.CloseQuietly();
+        QFile::remove(path.ToQString());
+    }
 
-void WriteBlock(CFile& file, FluidFilePlayer::Block block)
-{
-    qToLittleEndian<int16_t>(block.data(), block.size(), block.data());
-    file.Write(block.data(), sizeof block);
-}
+    void Add(const FluidFilePlayer::Block& block)
+    {
+        file.Write(&block, sizeof block);
+        peak = std::max(peak, block.GetPeak());
+    }
+
+    /// Returns false when the user cancels.
+    bool WriteSamples(CFile& target, const CProgressInterface& progress)
+    {
+        const float gain = peak == 0 ? 1 : std::min(1.f, MostLimited * PeakLimiter::Ceiling / peak);
+        PeakLimiter limiter;
+        FluidFilePlayer::Block block;
+        file.Seek(0, CFile::Begin);
+        while (file.Read(&block, sizeof block) == sizeof block) {
+            if (progress.IsProgressCancelled())
+                return false;
+            for (auto* side : {&block.left, &block.right})
+                std::transform(side->begin(), side->end(), side->begin(), [=](float sample) { return sample * gain; });
+            limiter.Process(block.left.data(), block.right.data(), RenderedFrames);
+
+            std::array<int16_t, RenderedFrames * AudioChannelCount> samples;
+            for (int frame = 0; frame < RenderedFrames; ++frame) {
+                samples[2 * frame] = static_cast<int16_t>(std::lround(block.left[frame] * INT16_MAX));
+                samples[2 * frame + 1] = static_cast<int16_t>(std::lround(block.right[frame] * INT16_MAX));
+            }
+            qToLittleEndian<int16_t>(samples.data(), samples.size(), samples.data());
+            target.Write(samples.data(), sizeof samples);
+        }
+        return true;
+    }
+
+private:
+    const CString path;
+    CFile file;
+    float peak = 0;
+};
 
 } // namespace
 
@@ -161,9 +208,9 @@ bool CFluidSynthFileWriter::Render(CProgressInterface& progress)
     FluidFilePlayer::Block block;
     if (!player.Open(properties, ports) || !player.ProcessBlock(block))
         return false;
-    CFile file(outputPath, CFile::Create | CFile::ForWriting);
+    RenderedSounds sounds(outputPath + ".sounds");
     const auto goOn = [&] {
-        WriteBlock(file, block);
+        sounds.Add(block);
         return !progress.IsProgressCancelled() && player.ProcessBlock(block);
     };
 
@@ -174,11 +221,15 @@ bool CFluidSynthFileWriter::Render(CProgressInterface& progress)
             return false;
     }
     player.ReleaseAllNotes();
-    for (int decay = 0; decay < LongestDecay && IsAudible(block); decay += RenderedFrames) {
+    for (int decay = 0; decay < LongestDecay && block.GetPeak() >= FaintestSound; decay += RenderedFrames) {
         if (!goOn())
             return false;
     }
-    WriteBlock(file, block);
+    sounds.Add(block);
+
+    CFile file(outputPath, CFile::Create | CFile::ForWriting);
+    if (!sounds.WriteSamples(file, progress))
+        return false;
     file.Close();
     return true;
 }

@@ -29,7 +29,7 @@ std::string DefaultSettingsText()
     settings.SetFloat("synth.chorus.level", 2);
     settings.SetInt("synth.chorus.nr", 3);
     settings.SetFloat("synth.chorus.speed", 0.3f);
-    settings.SetFloat("synth.gain", 1); // the limiter looks after a loud orchestra
+    settings.SetFloat("synth.gain", 0.3f); // A band then hardly ever needs the limiter, which would make it pump.
     settings.SetString("synth.midi-bank-select", "gs");
     return settings.Serialize();
 }

@@ -7,7 +7,6 @@ namespace vx {
 
 namespace {
 
-constexpr float Ceiling = 0.95f;        // leaves room for what the MP3 encoder makes of a peak
 constexpr float Recovery = 1 / 22050.f; // of the missing gain, for each sample: about half a second
 
 } // namespace

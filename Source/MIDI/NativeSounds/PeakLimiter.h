@@ -7,6 +7,8 @@ namespace vx {
 class PeakLimiter
 {
 public:
+    static constexpr float Ceiling = 0.95f; ///< leaves room for what the MP3 encoder makes of a peak
+
     void Process(float* left, float* right, int frames);
 
 private:

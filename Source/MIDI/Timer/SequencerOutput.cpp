@@ -140,7 +140,8 @@ void SequencerOutput::Play(uint32_t message)
 // A note that began before its channel was muted still gets its end.
 void SequencerOutput::PlayNote(Port& port, Channel& channel, uint32_t message)
 {
-    const int key = FirstData(message) + channel.transposition + globalTransposition;
+    const bool staysInPlace = (channel.filter & sequencer::FilterTransposition) != 0;
+    const int key = FirstData(message) + channel.transposition + (staysInPlace ? 0 : globalTransposition);
     if (FirstData(message) == 0 || key < 0 || key >= KeyCount)
         return;
     const bool begins = MessageKind(message) == status::NoteOn;

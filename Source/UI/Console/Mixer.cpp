@@ -207,7 +207,6 @@ void ReadStartLevels(const CMidi& midi)
 
 void SetMute(CMidiInstrument& instrument, bool on)
 {
-    WriteOwnLevel(instrument, Fader::Volume);
     CMidiInstrumentList& list = *instrument.GetList();
     ChangeSilence(*instrument.GetMidi(), [&] {
         if (list.GetSolo() != nullptr)
@@ -220,14 +219,7 @@ void SetMute(CMidiInstrument& instrument, bool on)
 
 void SetSolo(CMidiInstrument& instrument, bool on)
 {
-    CMidi& midi = *instrument.GetMidi();
-    {
-        const EditLevel step(midi.GetEditTransaction(), undo::ChangeControllerValue);
-        for (CMidiInstrument* each : ListUsed(*instrument.GetList()))
-            if (!each->SameOutput(instrument))
-                WriteOwnLevel(*each, Fader::Volume);
-    }
-    ChangeSilence(midi, [&] { instrument.SetSolo(on); });
+    ChangeSilence(*instrument.GetMidi(), [&] { instrument.SetSolo(on); });
 }
 
 void SetProgram(CMidiInstrument& instrument, int program)

@@ -37,6 +37,7 @@ void SetLevel(CMidiInstrument& instrument, Fader fader, int level); ///< It is h
 void WriteLevel(CMidiInstrument& instrument, Fader fader, int before);
 void ReadStartLevels(const CMidi& midi); ///< Instruments for which the music begins with no level keep their own.
 
+// What is silent is no part of the music: these two leave all levels as they are.
 void SetMute(CMidiInstrument& instrument, bool on); ///< A solo is turned into mutes of all the others first.
 void SetSolo(CMidiInstrument& instrument, bool on);
 void SetProgram(CMidiInstrument& instrument, int program);

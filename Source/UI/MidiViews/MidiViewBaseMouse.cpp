@@ -28,7 +28,8 @@ constexpr int SizeUpDown = 32645;
 constexpr int Move = 32646;
 } // namespace system_cursor
 
-constexpr int EdgeReach = 2;        // pixels into an event, and before a boundary
+constexpr int EdgeReach = 2; // pixels into an event, and before a boundary
+constexpr int LeastHeightWithEdges = 8;
 constexpr int SmallestZoomBand = 5; // pixels; anything less is a click
 constexpr double ZoomClickFactor = 1.5;
 constexpr int AutoScrollMilliseconds = 25;
@@ -123,7 +124,9 @@ CMidiViewBase::Hover CMidiViewBase::FindHover(CPoint point)
     // Between two opposite edges that are both near, and where two pieces meet, the event is taken as a whole.
     const CRect area = found.rect->GetPixels(scales);
     const bool atStart = pixel.x <= area.left + EdgeReach, atEnd = pixel.x >= area.right - EdgeReach;
-    const bool atTop = pixel.y <= area.top + EdgeReach, atBottom = pixel.y >= area.bottom - EdgeReach;
+    // Of a low event, most of the height is there to move it.
+    const int edge = area.Height() < LeastHeightWithEdges ? 0 : std::min(EdgeReach + 1, area.Height() / 4);
+    const bool atTop = pixel.y<area.top + edge, atBottom = pixel.y> area.bottom - edge;
     found.zone = HitZone::Body;
     if (atStart && !atEnd && found.rect->GetPreviousPiece() == nullptr)
         found.zone = HitZone::Start;
@@ -289,7 +292,13 @@ void CMidiViewBase::OnLeftButtonUp(uint32_t, CPoint point)
     const CRect band = GetRubberBand();
     EndDrag();
     if (ended == Tracking::Boundary) {
-        MoveBoundary(hover, point - GetContentOrigin() - pressPoint);
+        const CSize distance = point - GetContentOrigin() - pressPoint;
+        if (distance.cx != 0 || distance.cy != 0 || hover.columnBoundary <= 0)
+            return MoveBoundary(hover, distance);
+        EnsureLayout();
+        const int32_t barline = (*GetFirstShownRow())[hover.columnBoundary - 1]->right;
+        OnClick(point);
+        SetCurrentTime(barline); // where the user means to paste, not a pixel beside it
     }
     else if (IsZooming()) {
         if (ended == Tracking::RubberBand && std::min(band.Width(), band.Height()) > SmallestZoomBand)
