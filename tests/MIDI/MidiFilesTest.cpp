@@ -161,7 +161,7 @@ TEST_F(MidiFilesTest, ANoteIsCutAtTheBarlines)
 
 TEST_F(MidiFilesTest, NotesArePairedWithTheirEnds)
 {
-    // Running status with velocity 0; last in, first out; an end without a note; a note without an end.
+    // Running status with velocity 0; first in, first out; an end without a note; a note without an end.
     Open(MidiComposer(0)
              .Track()
              .At(0, {0x90, 60, 80})
@@ -173,7 +173,15 @@ TEST_F(MidiFilesTest, NotesArePairedWithTheirEnds)
              .At(50, {62, 70})
              .Text(90, 1, "end")
              .Finish());
-    EXPECT_EQ(Notes(0), "0+30:60 10+10:60 50+40:62");
+    EXPECT_EQ(Notes(0), "0+20:60 10+20:60 50+40:62");
+
+    // A repeated note may begin before the last one ends: played legato, or in the same tick.
+    MidiComposer repeated(0);
+    repeated.Track();
+    for (int time = 0; time < 360; time += 120)
+        repeated.At(time, {0x90, 60, 80});
+    Open(repeated.At(120, {0x80, 60, 0}).At(250, {0x80, 60, 0}).At(360, {0x80, 60, 0}).Finish());
+    EXPECT_EQ(Notes(0), "0+120:60 120+130:60 240+120:60");
 
     // One that begins with the end of its track must be heard, too.
     Open(MidiComposer(0).Track().Note(0, 100, 60).At(200, {0x90, 62, 70}).Finish());
@@ -293,6 +301,46 @@ TEST_F(MidiFilesTest, BrokenFilesEndWithAMessageOrShorter)
             ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi)) << "byte " << at;
         }
     }
+}
+
+TEST_F(MidiFilesTest, APlayerTakesAKeyOverFromAnother)
+{
+    Open(MidiComposer()
+             .Track()
+             .Note(120, 120, 60)
+             .Note(360, 0, 60)
+             .Track()
+             .Note(0, 120, 60)
+             .Note(240, 120, 60)
+             .Finish());
+    std::vector<std::string> messages;
+    for (const std::string& line : RunMidicsv(Save({0}))) {
+        if (line.find("Note_o") != std::string::npos)
+            messages.push_back(line.substr(3, line.find("_c") - 3));
+    }
+    EXPECT_THAT(messages, ElementsAre("0, Note_on", "120, Note_off", "120, Note_on", "240, Note_off", "240, Note_on",
+                                      "360, Note_off", "360, Note_on", "360, Note_off"));
+}
+
+TEST_F(MidiFilesTest, ASynthesiserHoldsAKeyAsLongAsAnyVoiceHasIt)
+{
+    Open(MidiComposer()
+             .Track()
+             .Note(0, 400, 60)
+             .Note(100, 50, 62)
+             .Track()
+             .Note(100, 100, 60)
+             .Note(500, 50, 60)
+             .Finish());
+    const std::vector<MidiBytes> files = CMidiFileWriter(midi).WritePorts();
+    ASSERT_EQ(files.size(), 1u);
+    std::vector<std::string> ends;
+    for (const std::string& line : RunMidicsv(files.front())) {
+        if (line.find("Note_off") != std::string::npos)
+            ends.push_back(line.substr(3));
+    }
+    EXPECT_THAT(ends,
+                ElementsAre("150, Note_off_c, 0, 62, 40", "400, Note_off_c, 0, 60, 40", "550, Note_off_c, 0, 60, 40"));
 }
 
 TEST_F(MidiFilesTest, AMutedInstrumentKeepsItsVolumeInAMidiDocument)

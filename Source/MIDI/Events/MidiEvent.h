@@ -18,6 +18,8 @@ public:
     /// Takes the data bytes of its message.
     virtual void ReadData(int32_t first, int32_t second) = 0;
     int GetDataByteCount() const;
+    /// Files have no transposition of their own: they get the key as it sounds.
+    int32_t GetSoundingKey(int32_t key) const;
 
     int GetMessageCount() const override { return 1; }
     uint32_t GetStatus(int message = 1) const override;
@@ -40,8 +42,6 @@ protected:
     void OnAttached() override;
     void OnDetached(CMidiMeasure& former) override;
 
-    /// Files have no transposition of their own: they get the key as it sounds.
-    int32_t GetSoundingKey(int32_t key) const;
     virtual uint32_t GetFileMessage(int message, ValueMode) const { return GetMessage(message); }
     static void WriteMessage(CMidiFileBuffer& file, uint32_t message, int dataBytes);
 

@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <map>
 #include <optional>
 #include <queue>
@@ -120,7 +121,7 @@ struct ChannelState
 {
     CMidiInstrument* instrument = nullptr;
     bool hasProgram = false; ///< The instrument has got a program, or has played without one.
-    std::array<std::vector<size_t>, KeyCount> soundingNotes;           ///< The latest is the last.
+    std::array<std::deque<size_t>, KeyCount> soundingNotes;            ///< The oldest is the first.
     std::array<size_t, controller::FirstLowByte> lastControllers = {}; ///< One behind their places; 0 for none.
 };
 
@@ -157,7 +158,7 @@ private:
     void BindInstrumentName(TrackState& state, CMidiMetaText& name);
 
     bool TakeLowByte(const TrackState& state, ChannelState& channel, int32_t number, int32_t value);
-    void EndLatestNote(const TrackState& state, std::vector<size_t>& sounding, int32_t velocity);
+    void EndOldestNote(const TrackState& state, std::deque<size_t>& sounding, int32_t velocity);
     void EndNote(ReadEvent& note, int32_t time, int32_t velocity);
     void EndTrack(TrackState& state);
 
@@ -344,7 +345,7 @@ void FileParser::ReadChannelEvent(TrackState& state, int statusByte)
         kind == status::ProgramChange || kind == status::ChannelPressure ? 0 : ClampMidiData(file.ReadByte());
 
     if (kind == status::NoteOff || (kind == status::NoteOn && second == 0))
-        return EndLatestNote(state, channel.soundingNotes[first],
+        return EndOldestNote(state, channel.soundingNotes[first],
                              kind == status::NoteOff ? second : UnstatedOffVelocity);
     if (kind == status::ControlChange && TakeLowByte(state, channel, first, second))
         return;
@@ -384,22 +385,23 @@ bool FileParser::TakeLowByte(const TrackState& state, ChannelState& channel, int
     return true;
 }
 
-// Tracks that share a channel end their own notes first. A note of another part is never meant.
-void FileParser::EndLatestNote(const TrackState& state, std::vector<size_t>& sounding, int32_t velocity)
+// Many programs begin a repeated note before they end the one before it, in the same tick or played legato. Tracks that
+// share a channel end their own notes first. A note of another part is never meant.
+void FileParser::EndOldestNote(const TrackState& state, std::deque<size_t>& sounding, int32_t velocity)
 {
     constexpr ptrdiff_t MostSearched = 256; // keeps a file of nothing but note-ons from taking its square in time
-    while (!sounding.empty() && !events[sounding.back()].isSounding)
-        sounding.pop_back();
-    const auto last = sounding.rbegin() + std::min(MostSearched, static_cast<ptrdiff_t>(sounding.size()));
-    auto found = std::find_if(sounding.rbegin(), last, [&](size_t note) {
+    while (!sounding.empty() && !events[sounding.front()].isSounding)
+        sounding.pop_front();
+    const auto last = sounding.begin() + std::min(MostSearched, static_cast<ptrdiff_t>(sounding.size()));
+    auto found = std::find_if(sounding.begin(), last, [&](size_t note) {
         return events[note].isSounding && events[note].track == state.track;
     });
     if (found == last && format < 2)
-        found = sounding.rbegin();
+        found = sounding.begin();
     if (found == last)
         return;
     EndNote(events[*found], state.time, velocity);
-    sounding.erase(std::next(found).base());
+    sounding.erase(found);
 }
 
 void FileParser::EndNote(ReadEvent& read, int32_t time, int32_t velocity)

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <tuple>
 #include <unordered_map>
@@ -33,6 +34,14 @@ struct TimedEvent
     int playIndex;
     const CMidiTrackEvent* event; ///< Null when it turned out not to be needed.
     bool endsNote = false;        ///< The event is a note, and its end is meant.
+
+    /// The note whose end this is; else null.
+    const CMidiNote* GetEndedNote() const
+    {
+        if (endsNote || event->GetKind() != status::NoteOff)
+            return endsNote ? static_cast<const CMidiNote*>(event) : nullptr;
+        return AsNote(&static_cast<const CMidiDurationEndEvent*>(event)->GetStartEvent());
+    }
 };
 
 /// What one track of the file holds.
@@ -135,12 +144,39 @@ TrackContents Merge(const std::vector<TrackContents>& tracks)
     return merged;
 }
 
+/// A key is let go before it is struck again, also by another track.
+void SortByTime(std::vector<TimedEvent>& events, ValueMode mode)
+{
+    events.erase(std::remove_if(events.begin(), events.end(), [](const auto& timed) { return timed.event == nullptr; }),
+                 events.end());
+    const auto placeOf = [mode](const TimedEvent& timed) {
+        const CMidiNote* ended = timed.GetEndedNote();
+        const bool comesLater = ended == nullptr || ended->GetDuration(mode) <= 0;
+        return std::tuple(timed.time, comesLater, timed.part, timed.playIndex);
+    };
+    std::stable_sort(events.begin(), events.end(),
+                     [&](const TimedEvent& a, const TimedEvent& b) { return placeOf(a) < placeOf(b); });
+}
+
+/// Two voices may have the same key. It stays down until both have left it, as when the music is played live.
+void HoldSharedKeys(std::vector<TimedEvent>& events)
+{
+    std::map<std::pair<uint32_t, int32_t>, int> voices; // on each key of each channel
+    const auto isHeld = [&](const TimedEvent& timed) {
+        const CMidiNote* ended = timed.GetEndedNote();
+        const auto* note = ended != nullptr ? ended : dynamic_cast<const CMidiNote*>(timed.event);
+        if (note == nullptr)
+            return false;
+        int& count = voices[{note->GetStatus(), note->GetSoundingKey(note->GetPitch())}];
+        count += ended != nullptr ? -1 : 1;
+        return ended != nullptr && count > 0;
+    };
+    events.erase(std::remove_if(events.begin(), events.end(), isHeld), events.end());
+}
+
 void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
 {
-    std::stable_sort(track.events.begin(), track.events.end(), [](const TimedEvent& a, const TimedEvent& b) {
-        return std::tie(a.time, a.part, a.playIndex) < std::tie(b.time, b.part, b.playIndex);
-    });
-
+    SortByTime(track.events, mode);
     const size_t chunk = file.BeginChunk("MTrk");
     if (!track.name.IsEmpty()) {
         CMidiTrackNameText name(CMidiObject::NoId);
@@ -150,8 +186,6 @@ void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
     }
     int32_t now = 0;
     for (const TimedEvent& timed : track.events) {
-        if (timed.event == nullptr)
-            continue;
         file.WriteVarLen(timed.time - std::exchange(now, timed.time));
         if (timed.endsNote)
             static_cast<const CMidiNote*>(timed.event)->WriteEndEvent(file, mode);
@@ -249,6 +283,8 @@ std::vector<MidiBytes> CMidiFileWriter::WritePorts()
             return timed.event != nullptr &&
                    (timed.event->IsMeta(meta::Tempo) || channels.GetPort(GetPlayer(*timed.event)) == port);
         });
+        SortByTime(own.events, ValueMode::Current);
+        HoldSharedKeys(own.events);
         files.push_back(WriteTracks({std::move(own)}, 0, midi.GetDivision(), ValueMode::Current));
     }
     return files;
