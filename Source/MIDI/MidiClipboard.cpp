@@ -7,6 +7,9 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Transcription/GraceNotes.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -34,10 +37,23 @@ struct Span
     }
 };
 
-/// Whether it stands for itself, and is not there for another event, for a group, or for its track.
+/// Whether it stands for itself, and is not there for another event, for a chord, for a group, or for its track.
 bool IsOwnEvent(const CMidiTrackEvent& event)
 {
-    return !event.IsDependent() && event.GetGeneratingGroup() == nullptr && !event.IsMeta(meta::EndOfTrack);
+    const auto* note = dynamic_cast<const CMidiNote*>(&event);
+    return !event.IsDependent() && event.GetGeneratingGroup() == nullptr && !event.IsMeta(meta::EndOfTrack) &&
+           (note == nullptr || !note->IsGrace());
+}
+
+/// The grace notes of a chord go with all of it, and stay with what stays.
+bool IsWholeChordSelected(const CDurationChunk& chord)
+{
+    for (const CNoteBaseChunk* head = chord.GetFirstNote(); head != nullptr; head = chord.GetNextNote(head)) {
+        const auto* note = static_cast<const CMidiNote*>(head->GetPartner());
+        if (note != nullptr && !note->GetFirstTiedNote().GetSavedSelection())
+            return false;
+    }
+    return true;
 }
 
 /// Programs and metres hold for what comes after them, so a paste leaves them where they are.
@@ -129,9 +145,14 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track)
         if (!event->GetSavedSelection() || !IsOwnEvent(*event))
             continue;
         const Span span = Span::Of(*event);
-        CopiedEvent& copy = copied.emplace_back(CopiedEvent{event->CopyValues(), span.start, std::nullopt});
-        if (CMidiNote* note = AsNote(copy.event.get()))
+        CopiedEvent& copy = copied.emplace_back(CopiedEvent{event->CopyValues(), span.start});
+        if (CMidiNote* note = AsNote(copy.event.get())) {
             note->SetDurations(span.end - span.start, span.end - span.start);
+            copy.writtenVelocity = AsNote(event)->GetWrittenVelocity();
+            const CNoteBaseChunk* head = AsNote(event)->GetNoteChunk();
+            if (head != nullptr && IsWholeChordSelected(*head->GetStem()))
+                note->SetGraceNotes(CopyGraceNotes(*head->GetStem()));
+        }
         if (const CMidiInstrument* played = event->GetInstrument()) {
             copy.instrument = {{played->GetProgram(), played->GetPortIndex(), played->GetChannel(), played->IsDrum()},
                                played->GetVoice()};
@@ -336,6 +357,8 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
             const int32_t ticks = std::max(ToTicksOf(target.GetMidi(), copy.time + note->GetDuration()) - offset, 1);
             note->SetDurations(ticks, ticks);
         }
+        if (CMidiNote* note = AsNote(model.get()); note != nullptr && isScore)
+            note->SetVelocities(copy.writtenVelocity, copy.writtenVelocity, false);
         model->SetInstrument(MapInstrument(copy, target));
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
         touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline

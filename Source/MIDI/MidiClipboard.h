@@ -66,7 +66,8 @@ private:
     {
         std::unique_ptr<CMidiTrackEvent> event; ///< A note has the length of its whole tie chain.
         int32_t time;
-        std::optional<CopiedInstrument> instrument;
+        std::optional<CopiedInstrument> instrument = std::nullopt;
+        int32_t writtenVelocity = 0; ///< Of a note, for other scores.
     };
     using CopiedTrack = std::vector<CopiedEvent>;
 

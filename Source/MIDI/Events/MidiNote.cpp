@@ -84,7 +84,8 @@ CMidiNote::CMidiNote(int32_t id, int32_t key, int32_t velocity, int32_t offset, 
 
 CMidiNote::CMidiNote(const CMidiNote& other)
     : CMidiDurationEvent(other), key(other.key), velocity(other.velocity), originalVelocity(other.originalVelocity),
-      offVelocity(other.offVelocity), originalOffVelocity(other.originalOffVelocity), voice(other.voice)
+      offVelocity(other.offVelocity), originalOffVelocity(other.originalOffVelocity), voice(other.voice),
+      graceNotes(other.graceNotes)
 {}
 
 CMidiNote::~CMidiNote()
@@ -304,13 +305,21 @@ void CMidiNote::SetNoteChunk(CNoteBaseChunk* chunk)
         SetFallbackChunkValue(chunk->GetVoice());
 }
 
+int32_t CMidiNote::GetWrittenVelocity() const
+{
+    return IsDerived() && GetNoteChunk() != nullptr ? GetNoteChunk()->GetVelocity() : originalVelocity;
+}
+
+bool CMidiNote::IsGrace() const { return GetNoteChunk() != nullptr && GetNoteChunk()->IsGrace(); }
+
 void CMidiNote::ReleaseFromScore()
 {
+    const int32_t written = GetWrittenVelocity();
     while (!groups.empty())
         groups.back()->RemoveNote(*this);
     Unlink();
     SetDerived(false);
-    SetVelocities(originalVelocity, originalVelocity, false);
+    SetVelocities(written, written, false);
     SetOrder(GetId());
 }
 
@@ -354,7 +363,7 @@ bool CMidiNote::CanEdit(ValueMode mode) const
         (IsDerived() ? GetTiedDuration() > 0 : GetDuration() != 0 || GetTimeOffset() != GetMeasure()->GetDuration());
     if (!sounds || mode == ValueMode::Current)
         return sounds;
-    return GetGeneratingGroup() == nullptr && (GetNoteChunk() == nullptr || !GetNoteChunk()->IsGrace());
+    return GetGeneratingGroup() == nullptr && !IsGrace();
 }
 
 } // namespace vx

@@ -2,12 +2,15 @@
 
 #include "MIDI/Events/MidiEvent.h"
 
+#include <memory>
+#include <utility>
 #include <vector>
 
 namespace vx {
 
 class CMidiDurationEndEvent;
 class CNoteBaseChunk;
+struct CopiedGraceNotes;
 
 /// An event that lasts. While it is in a measure, an end event stands there at the time when it stops, so that whoever
 /// walks the events meets both in their order.
@@ -129,7 +132,13 @@ public:
     // The score
     CNoteBaseChunk* GetNoteChunk() const; ///< null when it mirrors none
     void SetNoteChunk(CNoteBaseChunk* chunk);
-    void ReleaseFromScore();               ///< Makes it a free note that no group acts on.
+    void ReleaseFromScore(); ///< Makes it a free note that no group acts on.
+    /// What notation needs to know: without the share that a hairpin has in how loud the note is.
+    int32_t GetWrittenVelocity() const;
+    bool IsGrace() const; ///< In a score. The MIDI views leave it to its chord.
+    /// Those that a copy has brought from its chord, to be written with it; see Transcription/GraceNotes.h.
+    const std::shared_ptr<const CopiedGraceNotes>& GetGraceNotes() const { return graceNotes; }
+    void SetGraceNotes(std::shared_ptr<const CopiedGraceNotes> copied) { graceNotes = std::move(copied); }
     int GetVoice() const { return voice; } ///< -1 for none
     void SetFallbackChunkValue(int newVoice) { voice = static_cast<int8_t>(newVoice); }
 
@@ -194,6 +203,7 @@ private:
     CMidiNote* prevOrnament = nullptr;
     CMidiNote* nextOrnament = nullptr;
     std::vector<CMidiNoteGroup*> groups;
+    std::shared_ptr<const CopiedGraceNotes> graceNotes;
 };
 
 /// Inserts a free note at an offset of the measure. Null when it is refused.

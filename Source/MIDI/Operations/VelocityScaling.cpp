@@ -34,7 +34,7 @@ void ScaleVelocityDurationInMeasure(CEditTransaction& transaction, CMidiMeasure&
         if (note == nullptr)
             continue;
         // A new length takes a note from the score, with the velocity that it has then. So the length comes first.
-        if (factors.duration != 1)
+        if (factors.duration != 1 && note->CanEdit(ValueMode::Original))
             note->SetTiedDuration(transaction,
                                   std::max(ScaleBy(factors.duration, note->GetTiedDuration(ValueMode::Original)), 1));
         // At a velocity of 0 the note would be lost in a file.

@@ -42,6 +42,12 @@ void RestoreKey(CEditTransaction& transaction, CNoteChunk& note, int key)
         note.SpellFromMidiKey(transaction, key);
 }
 
+rhythm::Time TimeOfUnits(int32_t units)
+{
+    return static_cast<rhythm::Time>(std::lround(units * TimePerDurationUnit / rhythm::ShortestTime)) *
+           rhythm::ShortestTime;
+}
+
 void MoveLyrics(CEditTransaction& transaction, CVerticalEventChunk& from, CVerticalEventChunk& to)
 {
     if (&from == &to || !to.GetLyrics().empty())
@@ -65,7 +71,7 @@ OldNotation::OldNotation(const CNoteChunk& note)
         stemParams.push_back(note.GetStem()->GetParam(param));
 }
 
-void TieAcrossBarLines(CEditTransaction& transaction, const NotationLinks& links)
+void FinishNotes(CEditTransaction& transaction, const NotationLinks& links)
 {
     const auto headsOf = [&](const CMidiNote* note) {
         const auto written = links.heads.find(note);
@@ -80,6 +86,9 @@ void TieAcrossBarLines(CEditTransaction& transaction, const NotationLinks& links
         tie(note->GetPrevTiedNote(), note);
         tie(note, note->GetNextTiedNote());
     }
+    // What a score stores depends on the dynamic mark in force.
+    for (const auto& [head, velocity] : links.velocities)
+        head->SetRelativeVelocityWithUndo(transaction, velocity);
 }
 
 MeasureNotator::MeasureNotator(CEditTransaction& transaction, const CMidiMeasure& source, CMeasure& measure,
@@ -87,11 +96,9 @@ MeasureNotator::MeasureNotator(CEditTransaction& transaction, const CMidiMeasure
     : transaction(transaction), source(source), measure(measure), links(links), transposition(transposition)
 {
     const CSystem& bar = measure.GetSystem();
-    const int32_t units = !bar.FollowsMetre() && bar.GetContentLength() > 0 && source.GetScoreMeasure() != nullptr
-                              ? bar.GetContentLength()
-                              : measure.GetMeasureLength();
-    length = static_cast<rhythm::Time>(std::lround(units * TimePerDurationUnit / rhythm::ShortestTime)) *
-             rhythm::ShortestTime;
+    const bool lastsAsWritten =
+        !bar.FollowsMetre() && bar.GetContentLength() > 0 && source.GetScoreMeasure() != nullptr;
+    length = TimeOfUnits(lastsAsWritten ? bar.GetContentLength() : measure.GetMeasureLength());
 
     for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         if (!event->IsGrace() && event->IsNonEmpty())
@@ -100,6 +107,13 @@ MeasureNotator::MeasureNotator(CEditTransaction& transaction, const CMidiMeasure
             for (const auto& note : stem->GetNotes())
                 wantedKeys[note.get()] = note->GetMidiKey();
         }
+    }
+    for (const CMeasureChunk* clef = nullptr; (clef = measure.FindNextChunkByTag(clef, tags::Clef)) != nullptr;) {
+        const auto behind = std::find_if(events.begin(), events.end(), [&](const auto& event) {
+            return event.second->GetPosition() > clef->GetPosition();
+        });
+        if (behind != events.end())
+            clefs[behind->first] = clef;
     }
 }
 
@@ -140,7 +154,7 @@ CVerticalEventChunk* MeasureNotator::FindEvent(rhythm::Time time) const
     return found != events.end() && found->first <= time + SameTime ? found->second : nullptr;
 }
 
-/// A new event stands between its neighbours as its time does, and before the grace notes of the next.
+/// A new event stands between its neighbours as its time does, and before the next one's clef and grace notes.
 CVerticalEventChunk& MeasureNotator::GetOrInsertEvent(rhythm::Time time)
 {
     if (CVerticalEventChunk* event = FindEvent(time))
@@ -148,7 +162,9 @@ CVerticalEventChunk& MeasureNotator::GetOrInsertEvent(rhythm::Time time)
     const auto next = events.lower_bound(time);
     const CVerticalEventChunk* before = next == events.begin() ? nullptr : std::prev(next)->second;
     const CVerticalEventChunk* after = measure.GetNextVerticalEvent(before);
-    const int32_t right = after == nullptr ? MeasureWidth : after->GetPosition();
+    const auto clef = clefs.upper_bound(time);
+    const int32_t right = std::min(after == nullptr ? MeasureWidth : after->GetPosition(),
+                                   clef == clefs.end() ? MeasureWidth : clef->second->GetPosition());
     const int32_t left = before == nullptr ? std::min(FirstPosition, right / 2) : before->GetPosition();
     const rhythm::Time from = before == nullptr ? 0 : std::prev(next)->first;
     const rhythm::Time to = next == events.end() ? length : next->first;
@@ -165,8 +181,11 @@ void MeasureNotator::Delete(CDurationChunk& chunk)
     chunk.DeleteWithUndo(transaction);
 }
 
-void MeasureNotator::WriteWholeRest()
+// A whole rest lasts as long as the metre says.
+void MeasureNotator::WriteRests()
 {
+    if (length != TimeOfUnits(measure.GetMeasureLength()) || clefs.upper_bound(0) != clefs.end())
+        return WriteVoice(0, 0, length, {});
     CVerticalEventChunk* event = FindEvent(0);
     if (event == nullptr)
         event = events[0] = &InsertVerticalEvent(transaction, measure, MeasureWidth / 2);
@@ -184,6 +203,12 @@ void MeasureNotator::WriteVoice(int voice, rhythm::Time start, rhythm::Time end,
                                cuts};
     for (const CMidiNote* note : notes)
         passage.notes.push_back(SpanOf(*note));
+    // A clef comes before what begins at its time, and would be read earlier or later without that.
+    for (const auto& [time, clef] : clefs) {
+        const auto soundsOver = [at = time](const rhythm::Span& note) { return note.start < at && note.end > at; };
+        if (std::none_of(passage.notes.begin(), passage.notes.end(), soundsOver))
+            passage.cuts.push_back(time);
+    }
     const rhythm::Notation notation = rhythm::PlaceVoiceEvents(passage);
 
     std::map<rhythm::Time, const CDurationChunk*> written;
@@ -257,7 +282,7 @@ void MeasureNotator::WriteHeads(CStemChunk& stem, const Notes& notes)
 
 int MeasureNotator::KeyOf(const CMidiNote& note) const { return ClampMidiData(note.GetPitch() - transposition); }
 
-const OldNotation* MeasureNotator::FindOldNotation(const CMidiNote& note) const
+OldNotation* MeasureNotator::FindOldNotation(const CMidiNote& note) const
 {
     const auto found = links.oldNotations.find(note.GetId());
     return found == links.oldNotations.end() ? nullptr : &found->second;
@@ -327,12 +352,12 @@ void MeasureNotator::SpellNotes()
 
 void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece)
 {
-    const OldNotation* old = FindOldNotation(note);
+    OldNotation* old = FindOldNotation(note);
     const int32_t velocity = note.GetVelocity(ValueMode::Original);
-    if (old != nullptr && old->playedVelocity == velocity)
-        head.SetVelocityWithUndo(transaction, old->storedVelocity);
+    if (old == nullptr || (!note.IsDerived() && velocity != ClampMidiData(old->playedVelocity)))
+        links.velocities.emplace_back(&head, velocity);
     else
-        head.SetRelativeVelocityWithUndo(transaction, velocity);
+        head.SetVelocityWithUndo(transaction, old->storedVelocity);
     if (old == nullptr)
         return;
 
@@ -344,6 +369,7 @@ void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& 
         stem.HideWithUndo(transaction, true);
     if (!isFirstPiece)
         return;
+    old->successor = &head;
     // A chord keeps the marks that one of its notes has brought.
     const StemArticulations& marks = stem.GetArticulations();
     if (!marks.HasMarkAbove() && !marks.HasMarkBelow())

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -12,6 +13,7 @@ namespace vx {
 class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
+class CMeasureChunk;
 class CMidiMeasure;
 class CMidiNote;
 class CNoteBaseChunk;
@@ -35,6 +37,7 @@ struct OldNotation
     StemArticulations articulations;
     std::vector<int32_t> stemParams;
     bool hidden;
+    CNoteChunk* successor = nullptr; ///< The head that its note has got since.
 };
 
 /// What the measures of one conversion share.
@@ -47,11 +50,13 @@ struct NotationLinks
     };
     std::vector<const CMidiNote*> writtenNotes; ///< In the order in which they were written.
     std::unordered_map<const CMidiNote*, Heads> heads;
-    std::unordered_map<int32_t, OldNotation> oldNotations; ///< By the ids of their MIDI notes.
+    std::unordered_map<int32_t, OldNotation> oldNotations;   ///< By the ids of their MIDI notes.
+    std::vector<std::pair<CNoteChunk*, int32_t>> velocities; ///< Of the notes that are to be as loud as this.
 };
 
-/// Ties what is tied in the MIDI model, from one note that was written to the next, or to one that the score has kept.
-void TieAcrossBarLines(CEditTransaction& transaction, const NotationLinks& links);
+/// For when all measures are written. Ties what is tied in the MIDI model, from one note that was written to the next,
+/// or to one that the score has kept, and makes the notes as loud as they are there.
+void FinishNotes(CEditTransaction& transaction, const NotationLinks& links);
 
 /// Writes notes of a MIDI measure into a measure of a staff, among the chords and rests that stay there.
 class MeasureNotator
@@ -75,7 +80,7 @@ public:
     /// Fills a stretch in which the voice has nothing.
     void WriteVoice(int voice, rhythm::Time start, rhythm::Time end, const Notes& notes,
                     const std::vector<double>& cuts = {});
-    void WriteWholeRest();
+    void WriteRests(); ///< Fills an empty measure, so that its bar lasts as long as it did.
 
     void Finish(); ///< After the pause: spells the notes, turns the stems and ties the pieces of each note.
 
@@ -91,7 +96,7 @@ private:
     CDurationChunk* WritePiece(int voice, const rhythm::Piece& piece, const Notes& notes);
     void WriteHeads(CStemChunk& stem, const Notes& notes);
     int KeyOf(const CMidiNote& note) const;
-    const OldNotation* FindOldNotation(const CMidiNote& note) const;
+    OldNotation* FindOldNotation(const CMidiNote& note) const;
     void SpellNotes();
     void CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece);
 
@@ -102,6 +107,7 @@ private:
     const int transposition;
     rhythm::Time length;
     std::map<rhythm::Time, CVerticalEventChunk*> events; ///< Without those of grace notes.
+    std::map<rhythm::Time, const CMeasureChunk*> clefs;  ///< Those within the measure.
     std::vector<NewChord> newChords;
     std::unordered_map<const CNoteChunk*, int> wantedKeys;
 };

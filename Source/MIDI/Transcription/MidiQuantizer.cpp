@@ -230,7 +230,8 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
         if (CMidiNote* note = AsNote(event)) {
             const int32_t length = roundsEnds ? RoundToNearest(StartOf(*note) + LengthOf(*note), secondGrid) - start
                                               : RoundToGrid(LengthOf(*note), secondGrid);
-            Place(*note, barStart + start, length < 1 && keepsShortNotes ? std::min(startGrid, secondGrid) : length);
+            const bool staysAnyway = keepsShortNotes || mode == Lengthen;
+            Place(*note, barStart + start, length < 1 && staysAnyway ? std::min(startGrid, secondGrid) : length);
         }
         else if (start != StartOf(*event) && transaction != nullptr) {
             event->SetAbsoluteTime(*transaction, barStart + start);

@@ -9,6 +9,8 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
+#include "MIDI/Transcription/GraceNotes.h"
+#include "MIDI/Transcription/KeptSigns.h"
 #include "MIDI/Transcription/MeasureNotator.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -16,6 +18,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -88,17 +91,19 @@ public:
     /// It only looks: all measures are looked at before the first is changed, because a note may have gone to another.
     MeasureRewriter(CEditTransaction& transaction, CMidiMeasure& source, NotationLinks& links)
         : transaction(transaction), source(source), measure(*source.GetScoreMeasure()), links(links),
-          notator(transaction, source, measure, links)
+          notator(transaction, source, measure, links), signs(measure)
     {
         for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
             FindStretches(voice);
+        eventIds = ListEvents();
     }
+
+    bool HasWork() const { return !stretches.empty(); }
 
     void Rewrite()
     {
-        if (stretches.empty())
+        if (!HasWork())
             return;
-        const int eventCount = measure.CountVerticalEvents();
         {
             const CSystemManager::UpdatePause pause(measure.GetSystemManager());
             for (CLongChunkData* tuplet : goingTuplets)
@@ -109,25 +114,43 @@ public:
                 if (!stretch.notes.empty() || stretch.start != 0 || stretch.end != notator.GetLength())
                     notator.WriteVoice(stretch.voice, stretch.start, stretch.end, stretch.notes);
             }
-            if (measure.CountUsedVoices() == 0)
-                notator.WriteWholeRest();
         }
         notator.Finish();
-        needsSpacing = measure.CountVerticalEvents() != eventCount;
     }
 
-    /// When all measures are rewritten: lyrics may have left its events until then.
+    /// When all measures are rewritten: grace notes stay before their chord, go where it has gone, or go with it.
+    void PlaceGraceNotes()
+    {
+        for (const GracedChord& chord : gracedChords) {
+            const CDurationChunk* target = FindSuccessor(chord);
+            if (target == nullptr)
+                DeleteGraceNotes(transaction, chord.graceNotes);
+            else if (target->GetVerticalEvent() != chord.event)
+                MoveGraceNotes(transaction, chord.graceNotes, *target);
+        }
+    }
+
+    /// After that: lyrics may have left its events until then.
     void Tidy()
     {
-        if (stretches.empty())
+        if (!HasWork())
             return;
-        const int eventCount = measure.CountVerticalEvents();
+        if (measure.CountUsedVoices() == 0) {
+            const CSystemManager::UpdatePause pause(measure.GetSystemManager());
+            notator.WriteRests();
+        }
         measure.DeleteEmptyVerticalEvents(transaction);
         measure.SetVisibleWithUndo(transaction, true);
         for (const BeamedStretch& beam : beams)
             RestoreBeam(beam);
-        if (needsSpacing || measure.CountVerticalEvents() != eventCount)
+        if (ListEvents() != eventIds)
             measure.GetSystem().Respace(transaction);
+    }
+
+    void PutSignsBack()
+    {
+        if (HasWork())
+            signs.PutBack(transaction);
     }
 
     /// Last of all: the edited notes make way for those that are derived from the new notation.
@@ -182,6 +205,36 @@ private:
         Span span;
         bool goes;
     };
+    struct GracedChord
+    {
+        GraceNotes graceNotes;
+        const CVerticalEventChunk* event;
+        int voice;
+        std::vector<int32_t> noteIds;
+    };
+
+    std::vector<int32_t> ListEvents() const
+    {
+        std::vector<int32_t> ids;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+            ids.push_back(event->GetId());
+        return ids;
+    }
+
+    /// What has become of most of a chord: the notes that have stayed, or else the first of those that have left.
+    const CDurationChunk* FindSuccessor(const GracedChord& chord) const
+    {
+        const CDurationChunk* there = chord.event->GetVoiceChunk(chord.voice);
+        if (measure.GetStaff().IsTablature())
+            return there != nullptr && there->HoldsNotes() ? there : nullptr;
+        const CDurationChunk* found = nullptr;
+        for (const int32_t id : chord.noteIds) {
+            const CNoteChunk* head = links.oldNotations.at(id).successor;
+            if (head != nullptr && (found == nullptr || head->GetVerticalEvent() == chord.event))
+                found = head->GetStem();
+        }
+        return found;
+    }
 
     int VoiceOf(const CMidiNote& note) const
     {
@@ -290,7 +343,10 @@ private:
             }
             beams.push_back({chunk.GetVoice(), span});
         }
+        GracedChord chord = {
+            chunk.HoldsNotes() ? FindGraceNotes(chunk) : GraceNotes(), chunk.GetVerticalEvent(), chunk.GetVoice(), {}};
         for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
+            chord.noteIds.push_back(note->GetId());
             if (const auto* head = dynamic_cast<const CNoteChunk*>(note))
                 links.oldNotations.emplace(head->GetId(), OldNotation(*head));
             if (source.GetTrack().releasedNotes.count(note->GetId()) != 0)
@@ -298,6 +354,8 @@ private:
             if (note->GetPartner() != nullptr)
                 notes.push_back(static_cast<const CMidiNote*>(note->GetPartner()));
         }
+        if (!chord.graceNotes.IsEmpty())
+            gracedChords.push_back(std::move(chord));
     }
 
     /// The stems with flags that begin in the old beam's time are joined, as far as no longer one stands between.
@@ -331,12 +389,14 @@ private:
     CMeasure& measure;
     NotationLinks& links;
     MeasureNotator notator;
+    KeptSigns signs;
     std::vector<Stretch> stretches;
     std::vector<CDurationChunk*> going;
     std::vector<CLongChunkData*> goingTuplets;
     std::vector<BeamedStretch> beams;
     std::vector<int32_t> releasedIds; ///< Of the notes that go.
-    bool needsSpacing = false;
+    std::vector<GracedChord> gracedChords;
+    std::vector<int32_t> eventIds; ///< Before the first change.
 };
 
 bool ComesBefore(const CMidiMeasure* a, const CMidiMeasure* b)
@@ -373,6 +433,16 @@ std::vector<CMidiMeasure*> CompleteWorkList(std::vector<CMidiMeasure*> waiting)
     return work;
 }
 
+/// Pasted notes have brought the grace notes of their chord, each the same ones.
+void WriteCopiedGraceNotes(CEditTransaction& transaction, const NotationLinks& links)
+{
+    for (const CMidiNote* note : links.writtenNotes) {
+        const CStemChunk& chord = *links.heads.at(note).first->GetStem();
+        if (note->GetGraceNotes() != nullptr && FindGraceNotes(chord).IsEmpty())
+            WriteGraceNotes(transaction, *note->GetGraceNotes(), chord);
+    }
+}
+
 } // namespace
 
 void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEditTransaction& transaction)
@@ -385,14 +455,26 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     const std::vector<CMidiMeasure*> work = CompleteWorkList(measures);
 
     NotationLinks links;
+    KeptPitches pitches; // Accidentals that come and go also reach notes of the other staves.
     std::deque<MeasureRewriter> rewriters;
-    for (CMidiMeasure* measure : work)
+    for (CMidiMeasure* measure : work) {
         rewriters.emplace_back(transaction, *measure, links);
+        if (rewriters.back().HasWork())
+            pitches.Remember(measure->GetScoreMeasure()->GetSystem());
+    }
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.Rewrite();
+    for (const auto& [note, heads] : links.heads)
+        pitches.Expect(*heads.first, heads.first->ComputeAlteration());
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.PlaceGraceNotes();
+    WriteCopiedGraceNotes(transaction, links);
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.Tidy();
-    TieAcrossBarLines(transaction, links);
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.PutSignsBack();
+    FinishNotes(transaction, links);
+    pitches.WriteAccidentals(transaction);
 
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.DropFreeNotes();

@@ -117,7 +117,7 @@ public:
             progress.AdvanceProgress(1);
         }
         const CSystemManager::UpdatePause pause(staff.GetManager());
-        TieAcrossBarLines(transaction, links);
+        FinishNotes(transaction, links);
         for (CMeasure* measure : staff.GetMeasures())
             measure->SetVisible(!links.writtenNotes.empty());
         return true;
@@ -231,7 +231,7 @@ private:
                 notator.WriteVoice(static_cast<int>(voice), 0, notator.GetLength(), voices[voice],
                                    voice == 0 ? FindCuts(source, notator, syllables) : std::vector<double>());
             if (voices.empty())
-                notator.WriteWholeRest();
+                notator.WriteRests();
         }
         notator.Finish();
 
@@ -279,10 +279,10 @@ bool IsToldByStaff(const CMidiTrackEvent& event)
 }
 
 /// A staff has one instrument, which only hears what the channel of its track is told.
-bool ReachesStaffOf(const CMidiTrack& track, const CMidiTrackEvent& event)
+bool ReachesStaff(const CMidiTrackEvent& event, const CMidiInstrument* player)
 {
-    return !event.IsChannelEvent() || (!track.IsSpecial() && event.GetInstrument() != nullptr &&
-                                       event.GetInstrument()->SameOutput(*track.GetInstrument()));
+    return !event.IsChannelEvent() ||
+           (player != nullptr && event.GetInstrument() != nullptr && event.GetInstrument()->SameOutput(*player));
 }
 
 /// In the order in which they are sent. Tracks may share a channel, as the hands of a pianist do, and one of them then
@@ -290,20 +290,21 @@ bool ReachesStaffOf(const CMidiTrack& track, const CMidiTrackEvent& event)
 /// others.
 std::vector<const CMidiTrackEvent*> CollectHeardEvents(const CMidiTrack& track)
 {
+    const CMidiInstrument* player = track.IsSpecial() ? nullptr : track.GetInstrument(); // which searches the track
     std::set<std::pair<int32_t, int32_t>> ownKinds = {{status::NoteOn, 0}, {status::KeyPressure, 0}};
     for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        if (ReachesStaffOf(track, *event))
+        if (ReachesStaff(*event, player))
             ownKinds.emplace(event->GetKind(), event->GetSubType());
     }
     std::vector<const CMidiTrackEvent*> heard;
     for (const auto& source : track.GetPart().GetTracks()) {
         const bool isOwn = source.get() == &track;
-        if (!isOwn && track.GetInstrument() == nullptr)
+        if (!isOwn && player == nullptr)
             continue;
         for (const CMidiTrackEvent* event : source->CollectEvents()) {
             const bool isLacking =
                 event->IsChannelEvent() && ownKinds.count({event->GetKind(), event->GetSubType()}) == 0;
-            if ((isOwn || isLacking) && ReachesStaffOf(track, *event))
+            if ((isOwn || isLacking) && ReachesStaff(*event, player))
                 heard.push_back(event);
         }
     }

@@ -1,0 +1,127 @@
+#include "MIDI/Transcription/KeptSigns.h"
+
+#include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t WholeRestMeasure = -1; // the nearest note where a single rest stands in the middle
+constexpr int32_t FirstNotePosition = MeasureWidth / 16;
+/// A sign right beside a note counts as so far from it, because positions are too coarse for less.
+constexpr int32_t LeastDistance = DurationLength(duration::HundredTwentyEighth, 0);
+
+/// A main event, or an end of the measure.
+struct Neighbour
+{
+    int32_t time;
+    int32_t position;
+};
+
+int32_t LengthOf(const CMeasure& measure)
+{
+    const CSystem& bar = measure.GetSystem();
+    return std::max(bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength(), 1);
+}
+
+/// The neighbours of the first element that passes the test, or of the end. It may be the second one itself. That one
+/// stands where its grace notes begin.
+template <class Test>
+std::pair<Neighbour, Neighbour> FindNeighbours(const CMeasure& measure, Test isReached)
+{
+    Neighbour before = {0, 0};
+    std::optional<int32_t> graceNotes;
+    bool reached = false;
+    for (const auto& chunk : measure.GetChunks()) {
+        const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get());
+        const bool isMain = event != nullptr && !event->IsGrace();
+        const Neighbour own =
+            isMain ? Neighbour{event->GetTime() - event->GetTimeShift(), event->GetPosition()} : before;
+        reached = reached || isReached(*chunk, own);
+        if (reached && isMain)
+            return {before, {own.time, graceNotes.value_or(own.position)}};
+        if (event != nullptr)
+            graceNotes = isMain ? std::nullopt : std::optional(graceNotes.value_or(event->GetPosition()));
+        before = own;
+    }
+    return {before, {std::max(LengthOf(measure), before.time), MeasureWidth}};
+}
+
+} // namespace
+
+std::vector<const CMeasureChunk*> KeptSigns::CollectSigns(const CMeasure& measure)
+{
+    std::vector<const CMeasureChunk*> found;
+    for (const auto& chunk : measure.GetChunks()) {
+        // A clef goes with the note behind it, a text stays where the user has put it, and MIDI events know their
+        // times.
+        if (chunk->tag != tags::VerticalEvent && chunk->tag != tags::Clef && chunk->tag != tags::Text &&
+            dynamic_cast<const CMidiChunk*>(chunk.get()) == nullptr)
+            found.push_back(chunk.get());
+    }
+    return found;
+}
+
+KeptSigns::KeptSigns(CMeasure& measure) : measure(measure)
+{
+    for (const CMeasureChunk* sign : CollectSigns(measure))
+        signs.push_back({sign->GetId(), FindPlace(*sign)});
+}
+
+KeptSigns::Place KeptSigns::FindPlace(const CMeasureChunk& sign) const
+{
+    const int32_t position = sign.GetPosition();
+    if (measure.GetWholeMeasureRest() != nullptr) {
+        const double share = double(position - FirstNotePosition) / (MeasureWidth - FirstNotePosition);
+        return {std::max(share, 0.0) * LengthOf(measure), WholeRestMeasure, true};
+    }
+    const auto [before, after] =
+        FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour&) { return &chunk == &sign; });
+    const int32_t gap = after.time - before.time;
+    const int32_t distance = std::min(gap / 8, LeastDistance);
+    const double share = double(position - before.position) / std::max(after.position - before.position, 1);
+    const double behind = std::clamp<double>(share * gap, distance, gap - distance);
+    return {before.time + behind, share < 0.5 ? before.time : after.time, share < 0.5};
+}
+
+int32_t KeptSigns::PositionOf(double time) const
+{
+    if (measure.GetWholeMeasureRest() != nullptr)
+        return FirstNotePosition + int32_t(time / LengthOf(measure) * (MeasureWidth - FirstNotePosition));
+    const auto [before, after] = FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour& place) {
+        return chunk.tag == tags::VerticalEvent && place.time >= time;
+    });
+    const double share = after.time > before.time ? (time - before.time) / (after.time - before.time) : 1;
+    const int32_t position = before.position + int32_t(share * (after.position - before.position));
+    return std::clamp(position, std::min(before.position + 1, after.position), std::max(after.position - 1, 0));
+}
+
+void KeptSigns::PutBack(CEditTransaction& transaction) const
+{
+    std::vector<std::pair<CMeasureChunk*, int32_t>> moves;
+    for (const Sign& sign : signs) {
+        auto* chunk = static_cast<CMeasureChunk*>(measure.FindChunkById(sign.id));
+        if (chunk == nullptr)
+            continue;
+        const Place now = FindPlace(*chunk);
+        if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote)
+            moves.emplace_back(chunk, PositionOf(sign.place.time));
+    }
+    const CSystemManager::UpdatePause pause(measure.GetSystemManager());
+    for (const auto& [chunk, position] : moves) {
+        if (position != chunk->GetPosition())
+            chunk->MoveToMeasure(transaction, measure, position);
+    }
+}
+
+} // namespace vx

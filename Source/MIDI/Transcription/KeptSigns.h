@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CMeasure;
+class CMeasureChunk;
+
+/// Dynamics, the ends of hairpins and all other signs of a measure have a place among its notes, not a time. This keeps
+/// them at the times at which they are played, while the notes around them come and go.
+class KeptSigns
+{
+public:
+    explicit KeptSigns(CMeasure& measure);
+
+    /// Call it when the new notes have their positions.
+    void PutBack(CEditTransaction& transaction) const;
+
+private:
+    struct Place
+    {
+        double time;         ///< In duration units.
+        int32_t nearestNote; ///< The time of the note or rest next to it.
+        bool isBehindNote;
+    };
+    struct Sign
+    {
+        int32_t id;
+        Place place;
+    };
+
+    static std::vector<const CMeasureChunk*> CollectSigns(const CMeasure& measure);
+    Place FindPlace(const CMeasureChunk& sign) const;
+    int32_t PositionOf(double time) const;
+
+    CMeasure& measure;
+    std::vector<Sign> signs;
+};
+
+} // namespace vx
