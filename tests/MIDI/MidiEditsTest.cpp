@@ -6,6 +6,8 @@
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Operations/ChunkOperations.h"
 #include "Score/ProgramSettings.h"
 
 #include <QApplication>
@@ -382,6 +384,28 @@ TEST_F(MidiParamsTest, EachValueGoesThroughItsControl)
     ASSERT_TRUE(time->ReadFromControl(*field) && time->Apply(edit));
     EXPECT_EQ(Notes(1), "360+800:61");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+TEST_F(MidiEditsTest, AScoreOffersTheValuesThatItKeeps)
+{
+    const auto offered = [](CMidiTrackEvent& event) {
+        std::string text;
+        for (int number = 0; number < event.GetParamCount(); ++number)
+            text += event.CreateParam(number, ValueMode::Original) != nullptr ? 'x' : '.';
+        return text;
+    };
+    const auto free = [&] {
+        CScoreDocument other;
+        CMidiFileReader().ReadBytes(other.GetMidi(), MidiComposer().Track().Metre(0, 3, 2).Note(0, 9, 60).Finish());
+        return offered(
+            *other.GetMidi().GetPart(0)->GetTrack(0)->FindNextEvent(nullptr, status::Meta, meta::TimeSignature));
+    };
+    MakeScore(1, 1);
+    InsertChunk(edit, Measure(0, 0), tags::Pedal, 0, CPedalChunk::Press);
+    midi.FlushChanges();
+    EXPECT_EQ(free() + " " + offered(First(0, status::Meta, meta::TimeSignature)) + " " +
+                  offered(First(1, status::ControlChange, controller::Sustain)),
+              "..x..xxxx .....xx.. ..x...");
 }
 
 TEST_F(MidiParamsTest, WrongTextsAreRefused)

@@ -114,6 +114,7 @@ public:
     void SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode) override;
 
     bool IsPinned() const override;
+    bool CanEditParam(int number) const override;
 
     void SetAbsoluteTime(CEditTransaction& transaction, int32_t time) override;
     void DeleteWithUndo(CEditTransaction& transaction) override;

@@ -85,10 +85,12 @@ CString CMidiTrackEvent::FormatParamValue(int number, ValueMode mode) const
 
 std::unique_ptr<CMidiParam> CMidiTrackEvent::CreateParam(int number, ValueMode mode)
 {
-    const bool isPlace = number == param::Time || number == param::Channel;
-    if (measure == nullptr || (isPlace && IsPinned()))
-        return nullptr;
-    return CMidiParam::Create(*this, number, mode);
+    return measure != nullptr && CanEditParam(number) ? CMidiParam::Create(*this, number, mode) : nullptr;
+}
+
+bool CMidiTrackEvent::CanEditParam(int number) const
+{
+    return !IsPinned() || (number != param::Time && number != param::Channel);
 }
 
 bool CMidiTrackEvent::ApplyParam(CEditTransaction& transaction, const CMidiParam& value)
@@ -207,6 +209,12 @@ int32_t CMidiControlEvent::GetParamValue(int number, ValueMode mode) const
     if (number == param::Data1)
         return GetDataByte();
     return number == param::Data2 ? control.value & MostMidiData : CMidiEvent::GetParamValue(number, mode);
+}
+
+/// A pedal sign sends what it means, to all voices.
+bool CMidiControlEvent::CanEditParam(int number) const
+{
+    return CMidiEvent::CanEditParam(number) && (link.chunkId == 0 || number == param::Time);
 }
 
 void CMidiControlEvent::SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode)
@@ -450,6 +458,12 @@ int32_t CMidiTimeSignature::GetParamValue(int number, ValueMode mode) const
 {
     MidiMetre metre = GetSignature();
     return number >= param::Data1 ? FieldOf(metre, number) : CMidiMetaEvent::GetParamValue(number, mode);
+}
+
+/// A score stores how many beats a bar has, but not how a metronome counts them.
+bool CMidiTimeSignature::CanEditParam(int number) const
+{
+    return CMidiMetaEvent::CanEditParam(number) && (!IsDerived() || (number != param::Data3 && number != param::Data4));
 }
 
 void CMidiTimeSignature::SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode)

@@ -227,6 +227,7 @@ public:
     int32_t GetParamValue(int number, ValueMode mode) const override;
     void SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode) override;
     bool IsPinned() const override { return IsDerived(); }
+    bool CanEditParam(int number) const override;
 
     /// Goes to the bar that holds this time now, and takes the place of a time signature that stands there.
     void SetAbsoluteTime(CEditTransaction& transaction, int32_t time) override;

@@ -130,6 +130,8 @@ public:
     virtual void SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode);
     /// The score decides where it stands, and has no way to move it.
     virtual bool IsPinned() const { return false; }
+    /// False for a value that the score decides, or has no place for.
+    virtual bool CanEditParam(int number) const;
 
     // Edits (Operations/MidiEventEdits.cpp)
     virtual void SetAbsoluteTime(CEditTransaction& transaction, int32_t time);

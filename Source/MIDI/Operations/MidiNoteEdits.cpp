@@ -5,14 +5,15 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiEventOperations.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
-#include "Score/Chunks/Notes/StemChunk.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Measure.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/Operations/EditTransaction.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -27,25 +28,19 @@ CMidiNote& TakeFromScore(CEditTransaction& transaction, const CMidiNote& note)
     return first;
 }
 
-void MoveHeadToVoice(CEditTransaction& transaction, CNoteChunk& head, int voice)
+/// How loud a note must be without its hairpin, to be as loud as wanted with it. A hairpin goes by its first note, and
+/// leaves the others no velocity of their own: nothing for those.
+std::optional<int32_t> VelocityBeforeHairpin(const CNoteBaseChunk& head, int32_t wanted, int32_t present)
 {
-    CStemChunk& stem = *head.GetStem();
-    CVerticalEventChunk& event = *stem.GetVerticalEvent();
-    CMeasure& measure = *event.GetMeasure();
-    const CDurationChunk* there = event.GetVoiceChunk(voice);
-    const bool isAlone = stem.GetFirstNote() == stem.GetLastNote();
-    if (isAlone && (there == nullptr || !there->HoldsNotes())) {
-        stem.ChangeVoice(transaction, voice);
+    for (const CLongChunkData* spanner : head.GetStem()->GetSpanners()) {
+        const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(spanner);
+        if (line == nullptr || line->GetBeginVelocity() == line->GetEndVelocity())
+            continue;
+        if (line->GetFirstNote() != &head)
+            return std::nullopt;
+        return (wanted * head.GetVelocity() + present / 2) / std::max(present, 1);
     }
-    else if (CStemChunk* target = GetOrInsertStem(transaction, event, voice, stem.GetDurationCode())) {
-        if (target->GetFirstNote() == nullptr && stem.GetDots() > 0)
-            target->ChangeDots(transaction, stem.GetDots(), false);
-        head.ChangeStemWithUndo(transaction, *target);
-        if (isAlone)
-            stem.DeleteWithUndo(transaction);
-        target->ChangePermanentVoice(transaction, voice);
-    }
-    measure.UpdateVoices(transaction);
+    return wanted;
 }
 
 } // namespace
@@ -64,8 +59,10 @@ void CMidiNote::SetPitchAndVelocityWithUndo(CEditTransaction& transaction, int32
     }
     if (keyChanges)
         head->SetMidiKeyWithUndo(transaction, ClampMidiData(newKey));
-    for (; head != nullptr && velocityChanges; head = head->GetNextTiedNote())
-        head->SetRelativeVelocityWithUndo(transaction, ClampMidiData(newVelocity));
+    const std::optional<int32_t> written =
+        velocityChanges ? VelocityBeforeHairpin(*head, ClampMidiData(newVelocity), originalVelocity) : std::nullopt;
+    for (; head != nullptr && written; head = head->GetNextTiedNote())
+        head->SetRelativeVelocityWithUndo(transaction, ClampMidiData(*written));
 }
 
 void CMidiNote::SetPitchWithUndo(CEditTransaction& transaction, int32_t newKey)
@@ -84,8 +81,8 @@ void CMidiNote::SetVoice(CEditTransaction& transaction, int newVoice)
     CNoteBaseChunk* chunk = GetNoteChunk();
     if (chunk == nullptr)
         CMidiEvent::SetVoice(transaction, newVoice);
-    else if (auto* head = dynamic_cast<CNoteChunk*>(chunk); head != nullptr && newVoice != head->GetVoice())
-        MoveHeadToVoice(transaction, *head, newVoice);
+    else if (auto* head = dynamic_cast<CNoteChunk*>(chunk))
+        MoveToVoiceWithUndo(transaction, *head, newVoice);
 }
 
 void CMidiNote::SetTimeAndTiedDurationWithUndo(CEditTransaction& transaction, int32_t time, int32_t total)
@@ -139,7 +136,7 @@ CMidiNote* CMidiNote::CopyToMeasureWithDuration(CEditTransaction& transaction, C
 {
     CMidiNote model(*this);
     model.SetDurations(std::max(total, 0), std::max(total, 0));
-    model.SetVelocities(originalVelocity, originalVelocity, false);
+    model.SetVelocities(GetWrittenVelocity(), GetWrittenVelocity(), false);
     model.SetOffVelocities(originalOffVelocity, originalOffVelocity, false);
     model.SetInstrument(GetInstrument());
     return AsNote(target.InsertCopyWithUndo(transaction, model, offset));

@@ -25,28 +25,6 @@ namespace {
 constexpr int32_t NewNoteKey = 60;
 constexpr int32_t NewNoteVelocity = 85;
 
-/// Writes a free note of a score as notation. Returns the note that is derived from that.
-CMidiNote* WriteNoteBack(CEditTransaction& transaction, CMidiNote& note, std::vector<CMidiMeasure*> measures)
-{
-    if (note.GetTrack()->GetStaff() == nullptr || note.IsDerived())
-        return &note;
-    const CMidiMeasure& measure = *note.GetMeasure();
-    const int32_t time = note.GetOriginalAbsoluteTime();
-    const int32_t key = note.GetPitch();
-    CollectTieChainMeasures(note, measures);
-    ConvertMidiMeasuresToScore(measures, transaction);
-    measure.GetMidi().FlushChanges();
-
-    const auto distance = [&](const CMidiNote* other) { return std::abs(other->GetOriginalAbsoluteTime() - time); };
-    CMidiNote* nearest = nullptr;
-    for (CMidiNote* other : measure.CollectNotes()) {
-        if (other->GetPitch() == key && !other->IsDependent() && other->CanEdit(ValueMode::Original) &&
-            (nearest == nullptr || distance(other) < distance(nearest)))
-            nearest = other;
-    }
-    return nearest;
-}
-
 CMidiInstrument& InsertInstrumentLike(CEditTransaction& transaction, const CMidiInstrument* model)
 {
     MidiInstrumentSettings settings;
@@ -98,7 +76,10 @@ CMidiTrackEvent* InsertChannelEvent(CEditTransaction& transaction, CMidiMeasure&
     default: {
         CMidiNote* note = InsertMidiNoteWithUndo(transaction, measure, instrument, offset,
                                                  measure.GetSystem().GetBeatTicks(), NewNoteKey, NewNoteVelocity);
-        return note != nullptr ? WriteNoteBack(transaction, *note, {}) : nullptr;
+        note = note != nullptr ? WriteNoteBack(transaction, *note) : nullptr;
+        if (note == nullptr)
+            transaction.CancelOperation();
+        return note;
     }
     }
 }
@@ -129,6 +110,27 @@ CMidiTrackEvent* InsertMetaEvent(CEditTransaction& transaction, CMidiMeasure& me
 }
 
 } // namespace
+
+CMidiNote* WriteNoteBack(CEditTransaction& transaction, CMidiNote& note, std::vector<CMidiMeasure*> measures)
+{
+    if (note.GetTrack()->GetStaff() == nullptr || note.IsDerived())
+        return &note;
+    const CMidiMeasure& measure = *note.GetMeasure();
+    const int32_t time = note.GetOriginalAbsoluteTime();
+    const int32_t key = note.GetPitch();
+    CollectTieChainMeasures(note, measures);
+    ConvertMidiMeasuresToScore(measures, transaction);
+    measure.GetMidi().FlushChanges();
+
+    const auto distance = [&](const CMidiNote* other) { return std::abs(other->GetOriginalAbsoluteTime() - time); };
+    CMidiNote* nearest = nullptr;
+    for (CMidiNote* other : measure.CollectNotes()) {
+        if (other->GetPitch() == key && !other->IsDependent() && other->CanEdit(ValueMode::Original) &&
+            (nearest == nullptr || distance(other) < distance(nearest)))
+            nearest = other;
+    }
+    return nearest;
+}
 
 CMidiTrackEvent* InsertNewEventWithUndo(CEditTransaction& transaction, CMidiTrack& track, const NewEvent& wanted)
 {

@@ -91,7 +91,9 @@ void CNoteBaseChunk::SetVelocityWithUndo(CEditTransaction& transaction, int32_t 
 
 void CNoteBaseChunk::SetRelativeVelocityWithUndo(CEditTransaction& transaction, int32_t played)
 {
-    // Rounded up, because playing rounds down.
+    // Rounded up, because playing rounds down. An acciaccatura is played louder by a quarter.
+    if (stem != nullptr && stem->GetGraceKind() == CVerticalEventChunk::Acciaccatura)
+        played = (played * 4 + 4) / 5;
     const int32_t dynamic = std::max(GetDynamicVelocity(), 1);
     SetVelocityWithUndo(transaction, (played * DefaultVelocity + dynamic - 1) / dynamic);
 }

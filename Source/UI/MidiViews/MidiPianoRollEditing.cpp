@@ -1,8 +1,8 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
+#include "MIDI/Operations/SingleEventEdits.h"
 #include "MIDI/Playback/MidiOutputManager.h"
-#include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "UI/Dialogs/Midi/MidiEventDialog.h"
@@ -242,9 +242,8 @@ void CMidiPianoRoll::AddNote(int32_t start, int32_t length, int key)
 
     for (CMidiNote* piece = note; piece != nullptr; piece = piece->GetNextTiedNote())
         piece->SetFallbackChunkValue(GetVoice());
-    std::vector<CMidiMeasure*> touched;
-    CollectTieChainMeasures(*note, touched);
-    ConvertMidiMeasuresToScore(touched, transaction);
+    if (WriteNoteBack(transaction, *note) == nullptr)
+        transaction.CancelOperation();
 }
 
 } // namespace vx

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -88,11 +89,10 @@ void ScoreContext::ChangeVoiceOfHotItem()
         return;
     {
         const EditLevel step(transaction, undo::ChangeVoice);
-        const auto* stemOrRest = dynamic_cast<const CDurationChunk*>(&item->GetChunk());
-        CMeasure* measure = stemOrRest != nullptr ? stemOrRest->GetMeasure() : nullptr;
-        item->GetChunk().ChangeVoice(transaction, currentVoice - 1);
-        if (measure != nullptr)
-            measure->UpdateVoices(transaction);
+        if (auto* stemOrRest = dynamic_cast<CDurationChunk*>(&item->GetChunk()))
+            MoveToVoiceWithUndo(transaction, *stemOrRest, currentVoice - 1);
+        else
+            item->GetChunk().ChangeVoice(transaction, currentVoice - 1);
     }
     RefreshIfChanged();
 }

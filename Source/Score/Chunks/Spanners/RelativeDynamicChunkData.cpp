@@ -26,13 +26,18 @@ void CRelativeDynamicChunkData::SetPermills(int32_t begin, int32_t end)
     Refresh();
 }
 
+const CNoteBaseChunk* CRelativeDynamicChunkData::GetFirstNote() const
+{
+    const auto first = std::find_if(GetCovered().begin(), GetCovered().end(),
+                                    [](const CDurationChunk* stem) { return stem->GetFirstNote() != nullptr; });
+    return first == GetCovered().end() ? nullptr : (*first)->GetFirstNote();
+}
+
 int32_t CRelativeDynamicChunkData::ScaleBaseVelocity(int32_t permill) const
 {
     constexpr int64_t LoudestVelocity = 127;
-    const auto first = std::find_if(GetCovered().begin(), GetCovered().end(),
-                                    [](const CDurationChunk* stem) { return stem->GetFirstNote() != nullptr; });
-    const int64_t base =
-        first == GetCovered().end() ? CNoteBaseChunk::DefaultVelocity : (*first)->GetFirstNote()->GetVelocity();
+    const CNoteBaseChunk* first = GetFirstNote();
+    const int64_t base = first == nullptr ? CNoteBaseChunk::DefaultVelocity : first->GetVelocity();
     return static_cast<int32_t>(std::clamp<int64_t>((permill * base + 500) / 1000, 0, LoudestVelocity));
 }
 

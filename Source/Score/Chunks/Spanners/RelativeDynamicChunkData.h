@@ -5,6 +5,8 @@
 
 namespace vx {
 
+class CNoteBaseChunk;
+
 /// A passage that gets louder or softer: what words and hairpins have in common.
 class CRelativeDynamicChunkData : public CLongChunkData
 {
@@ -25,6 +27,7 @@ public:
     int32_t GetBasePitch() const override { return height; }
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
+    const CNoteBaseChunk* GetFirstNote() const; ///< null when it covers none
     // The velocities at its ends are given in thousandths of that of its first note.
     int32_t GetBeginPermill() const { return beginPermill; }
     int32_t GetEndPermill() const { return endPermill; }

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace vx {
+
+class CDurationChunk;
+class CEditTransaction;
+class CNoteChunk;
+
+// Notes begin where their voice has got to. So a note that leaves its voice for another keeps its time only when hidden
+// rests stand in for it there, and lead up to it here. Both return false, and change nothing, when the other voice has
+// notes of another length at that time.
+
+/// Takes all along that is beamed or tied to the chord or rest.
+bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice);
+/// Leaves the other notes of its chord where they are.
+bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice);
+
+} // namespace vx

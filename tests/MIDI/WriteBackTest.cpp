@@ -1,0 +1,381 @@
+// What the MIDI views do to some notes of a score leaves the others as they were, with their signs and grace notes.
+
+#include "MIDI/MidiClipboard.h"
+#include "MIDI/MidiFixture.h"
+#include "MIDI/Operations/VelocityScaling.h"
+#include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/ShortScore.h"
+#include "Score/WithFonts.h"
+
+#include <map>
+#include <random>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t Quarter = 120; // in ticks
+
+class WriteBack : public WithFonts, public MidiFixture
+{
+protected:
+    void Compose(const std::vector<std::string>& staves)
+    {
+        MakeScore(static_cast<int>(staves.size()),
+                  static_cast<int>(std::count(staves.front().begin(), staves.front().end(), '|')) + 1);
+        for (size_t staff = 0; staff < staves.size(); ++staff)
+            WriteShortScore(edit, Manager(), static_cast<int>(staff), staves[staff]);
+        for (int bar = 0; bar < Manager().GetSystemCount(); ++bar)
+            Bar(bar).Respace(edit);
+    }
+
+    CVerticalEventChunk& Event(int staff, int bar, size_t index)
+    {
+        return *Measure(staff, bar).CollectVerticalEvents().at(index);
+    }
+
+    void AddGraceNotes(CVerticalEventChunk& main, const std::vector<int>& keys)
+    {
+        const EditLevel level(edit, undo::Properties);
+        const CVerticalEventChunk* before = main.PrevVerticalEvent(true, false);
+        const int32_t left = before == nullptr ? 0 : before->GetPosition();
+        for (size_t i = 0; i < keys.size(); ++i) {
+            const auto share = static_cast<int32_t>((main.GetPosition() - left) * (i + 1) / (keys.size() + 1));
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, *main.GetMeasure(), left + share);
+            event.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+            InsertNote(edit, *GetOrInsertStem(edit, event, 0, duration::Sixteenth), NotePositionAt(4))
+                .SetMidiKeyWithUndo(edit, keys[i]);
+        }
+    }
+
+    CRelativeDynamicChunkData& AddHairpin(const CVerticalEventChunk& first, const CVerticalEventChunk& last)
+    {
+        auto& hairpin = static_cast<CRelativeDynamicChunkData&>(
+            *CLongChunkData::CreateWithUndo(edit, tags::Hairpin, 2, {first.GetMeasure(), first.GetPosition() - 1},
+                                            {last.GetMeasure(), last.GetPosition() + 1}));
+        hairpin.ChangePermillsWithUndo(edit, 1000, 400);
+        return hairpin;
+    }
+
+    /// The events of a measure by their first notes, grace notes in brackets.
+    std::string ListEvents(int staff, int bar)
+    {
+        std::string text;
+        for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents()) {
+            const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+            const std::string key = notes.empty() ? "r" : std::to_string(notes.front()->GetMidiKey());
+            text += (text.empty() ? "" : " ") + (event->IsGrace() ? "(" + key + ")" : key);
+        }
+        return text;
+    }
+
+    /// The first note of the key.
+    CMidiNote& Note(int key, int track = 1)
+    {
+        for (CMidiTrackEvent* event : Track(track).CollectEvents()) {
+            if (CMidiNote* note = AsNote(event); note != nullptr && note->GetPitch() == key && !note->IsGrace())
+                return *note;
+        }
+        throw std::out_of_range("no such note");
+    }
+
+    void Place(CMidiNote& note, int32_t time, int32_t length)
+    {
+        const EditLevel level(edit, undo::MoveNote);
+        std::vector<CMidiMeasure*> touched;
+        CollectTieChainMeasures(note, touched);
+        note.SetTimeAndTiedDurationWithUndo(edit, time, length);
+        CollectTieChainMeasures(note, touched);
+        ConvertMidiMeasuresToScore(touched, edit);
+    }
+
+    void Select(int32_t start, int32_t end, int track)
+    {
+        midi.DeselectAll(true);
+        Track(track).SelectRange(start, end, CMidi::AllChannels);
+        Track(track).SaveSelectionAll(true);
+    }
+
+    void Erase(int32_t start, int32_t end, int track = 1)
+    {
+        const EditLevel level(edit, undo::Cut);
+        Select(start, end, track);
+        clipboard.CutTrack(Track(track));
+        ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+    }
+
+    void Paste(const MidiClipboard::PasteOptions& options)
+    {
+        const EditLevel level(edit, undo::Paste);
+        ASSERT_TRUE(clipboard.Paste(Part(), options));
+        ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+    }
+
+    MidiClipboard clipboard;
+};
+
+TEST_F(WriteBack, AnEmptiedStaffLeavesAShortBarAsLongAsItWas)
+{
+    Compose({"4:60 | 1:62 | 4:r 4:64 2:65", "4:50 | 1:52 | 1:54"});
+    Bar(0).SetParam(CSystem::FollowMetre, 0);
+    midi.FlushChanges();
+    const std::string others = Notes(2);
+    ASSERT_EQ(others, "0+120:50 120+480:52 600+480:54");
+    CheckStep([&] { Erase(0, Quarter - 1); });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "4:r | 1:62 | 4:r 4:64 2:65");
+    EXPECT_EQ(Notes(2), others);
+    CheckStep([&] { Erase(Quarter, 5 * Quarter - 1); });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "4:r | 1:r | 4:r 4:64 2:65");
+    EXPECT_EQ(Notes(2), others);
+}
+
+TEST_F(WriteBack, GraceNotesGoWhereTheirChordGoes)
+{
+    const struct
+    {
+        std::function<void()> change;
+        const char* firstBar;
+        const char* secondBar;
+    } cases[] = {
+        {[&] { Erase(Quarter, 2 * Quarter - 1); }, "60 r 65", "(74) 67"},
+        {[&] { Erase(0, 4 * Quarter - 1); }, "r", "(74) 67"},
+        {[&] { Place(Note(62), Quarter, Quarter / 2); }, "60 (70) (72) 62 r 65", "(74) 67"},
+        {[&] { Place(Note(62), 3 * Quarter, Quarter); }, "60 r 65 (70) (72) 62", "(74) 67"},
+        {[&] { Place(Note(69), 8 * Quarter, Quarter); }, "60 (70) (72) 62 65", "(74) 67"}, // It leaves its chord.
+        {[&] {
+             Erase(Quarter, 2 * Quarter - 1);
+             Paste({Quarter, 1, 1, MidiClipboard::PasteMode::Add, true});
+         },
+         "60 (70) (72) 62 65", "(74) 67"},
+        {[&] {
+             Select(4 * Quarter, 8 * Quarter - 1, 1);
+             clipboard.CopyTrack(Track(1));
+             Paste({0, 1, 1, MidiClipboard::PasteMode::MakeRoom, true});
+         },
+         "(74) 67", "60 (70) (72) 62 65"},
+        {[&] {
+             const EditLevel level(edit, undo::ChangeVelocitiesAndDurations);
+             Track(1).SelectAll(true);
+             ScaleVelocityDurationInMeasure(edit, MidiMeasure(1, 0), {1, 0.5});
+             ConvertMidiMeasuresToScore({&MidiMeasure(1, 0)}, edit);
+         },
+         "60 r (70) (72) 62 r 65 r", "(74) 67"},
+    };
+    Compose({"4:60 4:62 2:65 | 1:67+69 | 1:r"});
+    AddGraceNotes(Event(0, 0, 1), {70, 72});
+    AddGraceNotes(Event(0, 1, 0), {74});
+    const std::string before = ListEvents(0, 0);
+    ASSERT_EQ(before, "60 (70) (72) 62 65");
+    const size_t steps = history.UndoCount();
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        row.change();
+        EXPECT_EQ(ListEvents(0, 0), row.firstBar);
+        EXPECT_EQ(ListEvents(0, 1), row.secondBar);
+        ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi));
+        while (history.UndoCount() > steps)
+            history.Undo();
+        ASSERT_EQ(ListEvents(0, 0), before);
+    }
+}
+
+TEST_F(WriteBack, ANoteUnderAHairpinDoesNotWearOut)
+{
+    Compose({"4:60 4:62 4:64 4:65 | 1:67"});
+    AddHairpin(Event(0, 0, 0), Event(0, 0, 3));
+    const auto loudness = [&] {
+        std::vector<int> velocities;
+        for (const int key : {60, 62, 64, 65})
+            velocities.push_back(Note(key).GetVelocity());
+        return velocities;
+    };
+    const std::vector<int> before = loudness();
+    ASSERT_EQ(before, std::vector<int>({85, 68, 51, 34}));
+    for (const int key : {60, 64, 65}) {
+        const int32_t start = Note(key).GetAbsoluteTime();
+        Place(Note(key), start, Quarter / 2);
+        Place(Note(key), start, Quarter);
+        EXPECT_EQ(loudness(), before) << key;
+    }
+    Erase(0, 4 * Quarter - 1);
+    Paste({0, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(loudness(), before);
+
+    // Its first note is the measure of all; the others have no say.
+    const size_t steps = history.UndoCount();
+    Note(62).SetVelocityWithUndo(edit, 100);
+    EXPECT_EQ(history.UndoCount(), steps);
+    Note(60).SetVelocityWithUndo(edit, 50);
+    EXPECT_EQ(loudness(), std::vector<int>({50, 40, 30, 20}));
+}
+
+TEST_F(WriteBack, TheOtherHandKeepsItsSoundAcrossTheStaves)
+{
+    // The left hand ends on the upper staff, which has a bass clef for that.
+    Compose({"4:72 4:r 2:r", "4:45 4:47 4:48 4:50"});
+    CClefChunk::Insert(edit, Measure(0, 0), Event(0, 0, 2).GetPosition() - 500, CClefChunk::Bass);
+    for (const size_t index : {2, 3}) {
+        auto& head = static_cast<CNoteChunk&>(*Event(1, 0, index).CollectNotes().front());
+        head.SetPositionWithUndo(edit, PositionOnStaffAbove + StepOf(NotePositionAt(4)));
+        head.SetMidiKeyWithUndo(edit, 53);
+    }
+    midi.FlushChanges();
+    const std::string leftHand = "0+120:45 120+120:47 240+120:53 360+120:53";
+    ASSERT_EQ(Notes(2), leftHand);
+
+    const auto add = [&](int32_t time, int key) {
+        const EditLevel level(edit, undo::AddNoteInMidiView);
+        InsertMidiNoteWithUndo(edit, MidiMeasure(1, 0), Track(1).GetInstrument(), time, Quarter, key, 80);
+        ConvertMidiMeasuresToScore({&MidiMeasure(1, 0)}, edit);
+        EXPECT_EQ(Notes(2), leftHand) << ListShortScore(Manager(), 0);
+    };
+    add(2 * Quarter, 54); // its sharp holds for the last note too
+    add(Quarter, 65);
+    EXPECT_EQ(Notes(1), "0+120:72 120+120:65 240+120:54");
+    CheckStep([&] { Erase(0, 4 * Quarter - 1); });
+    EXPECT_EQ(Notes(2), leftHand) << ListShortScore(Manager(), 0);
+}
+
+TEST_F(WriteBack, ANoteSoundsTheSameInAnotherVoice)
+{
+    const struct
+    {
+        const char* music;
+        int key;
+        int voice;
+        const char* expected;
+    } cases[] = {
+        {"2:r 2:74", 74, 3, "2:r 2:r & 2:r 2:74"},
+        {"4:60 4:62 2:64", 62, 1, "4:60 4:r 2:64 & 4:r 4:62 2:r"},
+        {"8t:60 8t:62 8t:64 2.:65", 60, 1, "8t:r 8t:62 8t:64 2.:65 & 8t:60 8t:r 8t:r 2.:r"},
+        {"4:60+64 2.:62", 60, 2, "4:64 2.:62 & 4:60 2.:r"},
+        {"4:60~ 4:60 2:64", 60, 1, "4:r 4:r 2:64 & 4:60~ 4:60 2:r"},
+        {"4:60 4:62 2:64 & 1:r", 62, 1, "4:60 4:r 2:64 & 4:r 4:62 2:r"},
+        {"4:60 4:62 2:64 & 4:50 4:52 2:53", 62, 1, "4:60 4:r 2:64 & 4:50 4:52+62 2:53"},
+        {"4:60 4:62 2:64 & 2:50 2:52", 62, 1, "4:60 4:62 2:64 & 2:50 2:52"}, // It has no room for it.
+        {"1:60", 60, 1, "1:60"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.music);
+        if (midi.GetScore() == nullptr)
+            MakeScore(1, 2);
+        const size_t steps = history.UndoCount();
+        WriteShortScore(edit, Manager(), 0, row.music);
+        const auto listSounds = [&] {
+            const QStringList notes = QString::fromStdString(Notes(1)).split(u' ');
+            return std::multiset<QString>(notes.begin(), notes.end());
+        };
+        const std::multiset<QString> sounds = listSounds();
+        {
+            const EditLevel level(edit, undo::ChangeVoice);
+            Note(row.key).SetVoice(edit, row.voice);
+        }
+        EXPECT_EQ(listSounds(), sounds);
+        EXPECT_EQ(ListShortScore(Manager(), 0).substr(0, std::string(row.expected).size()), row.expected);
+        EXPECT_EQ(ListShortScore(Manager(), 0).find('!'), std::string::npos);
+        while (history.UndoCount() > steps)
+            history.Undo();
+        EXPECT_EQ(history.GetFailureCount(), 0u);
+    }
+}
+
+/// Whatever a user does to some notes, all others begin, last and sound as before.
+TEST_F(WriteBack, NoEditReachesNotesThatItIsNotAbout)
+{
+    using Sound = std::tuple<int, int32_t, int32_t, int, int>; // track, time, length, key, velocity
+    Compose({"4:72 | 4:74 8:76 8:77 2:79 | 8t:72 8t:74 8t:76 4:77 2:76 | 4:79~ 8:79 8:77 4:76 4:74 | 2:72 2:74 | 1:r",
+             "4:48 | 2:50 2:52 & 4:r 4:57 2:60 | 1:48 | 4:50 4:52 4:53 4:55 & 2:60 2:62 | 1:45 | 1:r"});
+    Bar(0).SetParam(CSystem::FollowMetre, 0);
+    AddGraceNotes(Event(0, 1, 1), {78});
+    AddGraceNotes(Event(0, 3, 3), {78, 79});
+    AddHairpin(Event(0, 1, 0), Event(0, 2, 2));
+    InsertDynamic(edit, Measure(1, 3), 0, Event(1, 3, 2).GetPosition() - 1).SetVolumeWithUndo(edit, 40);
+    document.GetScore().RelayoutParts();
+    midi.FlushChanges();
+
+    std::map<int32_t, Sound> sounds;
+    const auto collect = [&] {
+        std::multiset<Sound> all;
+        sounds.clear();
+        for (CMidiTrack* track : midi.CollectTracks()) {
+            for (CMidiTrackEvent* event : track->CollectEvents()) {
+                const CMidiNote* note = AsNote(event);
+                if (note == nullptr || note->IsDependent() || !note->CanEdit(ValueMode::Original))
+                    continue;
+                const Sound sound = {track->GetIndex(), note->GetOriginalAbsoluteTime(),
+                                     note->GetTiedDuration(ValueMode::Original), note->GetPitch(),
+                                     note->GetWrittenVelocity()};
+                sounds[note->GetId()] = sound;
+                all.insert(sound);
+            }
+        }
+        return all;
+    };
+
+    const size_t steps = history.UndoCount();
+    std::mt19937 random(1);
+    const auto below = [&](size_t count) { return static_cast<int>(random() % count); };
+    for (int run = 0; run < std::max(qEnvironmentVariableIntValue("RANDOM_RUNS"), 60); ++run) {
+        SCOPED_TRACE(run);
+        std::multiset<Sound> others = collect();
+        const auto edited = std::next(sounds.begin(), below(sounds.size()));
+        const auto [track, time, length, key, velocity] = edited->second;
+        others.erase(others.find(edited->second));
+        // A voice has one note of each key.
+        for (auto other = others.begin(); other != others.end();)
+            other = std::get<0>(*other) == track && std::get<3>(*other) == key ? others.erase(other) : std::next(other);
+        CMidiNote* note = nullptr;
+        for (CMidiTrackEvent* event : Track(track).CollectEvents())
+            note = event->GetId() == edited->first ? AsNote(event) : note;
+        ASSERT_NE(note, nullptr);
+        const int action = below(5);
+        switch (action) {
+        case 0:
+            Place(*note, time, Quarter / 2 * (1 + below(6)));
+            break;
+        case 1:
+            Place(*note, Quarter / 2 * below(30), length);
+            break;
+        case 2: {
+            const EditLevel level(edit, undo::Cut);
+            std::vector<CMidiMeasure*> touched;
+            CollectTieChainMeasures(*note, touched);
+            note->DeleteWithUndo(edit);
+            ConvertMidiMeasuresToScore(touched, edit);
+            break;
+        }
+        case 3: {
+            const EditLevel level(edit, undo::ChangeVoice);
+            note->SetVoice(edit, below(CStaff::VoiceCount));
+            break;
+        }
+        default: {
+            const EditLevel level(edit, undo::ChangeNoteVelocity);
+            note->SetPitchWithUndo(edit, key + below(5) - 2);
+            break;
+        }
+        }
+        document.GetScore().RelayoutParts();
+        midi.FlushChanges();
+        const std::multiset<Sound> after = collect();
+        std::vector<Sound> lost;
+        std::set_difference(others.begin(), others.end(), after.begin(), after.end(), std::back_inserter(lost));
+        EXPECT_TRUE(lost.empty()) << "action " << action << " on key " << key << " at " << time << "+" << length
+                                  << " in track " << track << " changes " << lost.size() << " others, as key "
+                                  << std::get<3>(lost.front()) << " at " << std::get<1>(lost.front()) << "+"
+                                  << std::get<2>(lost.front()) << " with " << std::get<4>(lost.front()) << "\n"
+                                  << ListShortScore(Manager(), 0) << "\n"
+                                  << ListShortScore(Manager(), 1);
+        ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi));
+        if (below(4) == 0 || !lost.empty()) {
+            while (history.UndoCount() > steps)
+                history.Undo();
+        }
+    }
+}
+
+} // namespace
+
+} // namespace vx
