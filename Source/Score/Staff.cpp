@@ -97,11 +97,10 @@ void CStaff::RemoveMeasureSlot(int barIndex) { measures.erase(measures.begin() +
 
 CLongChunkData* CStaff::FindLongChunkData(int32_t spannerId) const
 {
-    for (const auto& spanner : spanners) {
-        if (spanner->GetId() == spannerId)
-            return spanner.get();
-    }
-    return nullptr;
+    // From the last one, because new music asks for those that it has just made.
+    const auto found = std::find_if(spanners.rbegin(), spanners.rend(),
+                                    [&](const auto& spanner) { return spanner->GetId() == spannerId; });
+    return found == spanners.rend() ? nullptr : found->get();
 }
 
 CLongChunkData& CStaff::AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t listIndex)
