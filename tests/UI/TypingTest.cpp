@@ -63,6 +63,15 @@ TEST_F(TypingTest, WhatIsBeingTypedIsAutosavedAndGoesOn)
     EXPECT_EQ(Verse(0), "Glori ...");
 }
 
+TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
+{
+    BeginLyrics();
+    Type("Glo");
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(Verse(0), "Glo ...");
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+}
+
 TEST_F(TypingTest, LongSyllablesPushTheNotesApartWithinTheirSteps)
 {
     const size_t steps = History().UndoCount();

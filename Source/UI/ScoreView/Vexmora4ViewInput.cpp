@@ -204,12 +204,14 @@ void CVexmora4View::EndTyping()
         context->EndTyping();
 }
 
-/// While the user types, letters are text and no commands. The clipboard's keys stay commands.
+/// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so does that for
+/// saving: otherwise he would think that his text is safe.
 bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
 {
     const ScoreContext* editing = GetScorePane().GetContext();
     return editing != nullptr && editing->IsTyping() && !event.matches(QKeySequence::Copy) &&
-           !event.matches(QKeySequence::Cut) && !event.matches(QKeySequence::Paste);
+           !event.matches(QKeySequence::Cut) && !event.matches(QKeySequence::Paste) &&
+           !event.matches(QKeySequence::Save);
 }
 
 void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
