@@ -1,4 +1,5 @@
 #include "App/AutosaveCounter.h"
+#include "App/AutosaveFile.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/Exception.h"
@@ -170,13 +171,19 @@ bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool si
     return WriteBytes(filePath, CMidiFileWriter(GetMidi()).WriteBytes(options), silent);
 }
 
-/// Memory sticks and networks can take long, so a job waits for them. Whoever cancels it keeps the old file.
+/// Memory sticks and networks can take long, so a job waits for them. Whoever cancels it keeps the old file. Where that
+/// must be written over, there is an autosave file first, in case the program is killed meanwhile.
 bool CVexmora4Doc::WriteBytes(const CString& filePath, const std::vector<uint8_t>& bytes, bool silent)
 {
     if (silent)
         return CMirrorFile::Replace(filePath, bytes.data(), bytes.size());
+    const bool writesOver = CMirrorFile::WritesOver(filePath);
+    if (writesOver)
+        autosave->Save();
     return RunSavingJob([&](CProgressInterface& progress) {
         progress.SetProgressText(QObject::tr("Waiting for the disk"));
+        if (writesOver)
+            WaitForAutosaves();
         return CMirrorFile::Replace(filePath, bytes.data(), bytes.size(),
                                     [&] { return !progress.IsProgressCancelled(); });
     });

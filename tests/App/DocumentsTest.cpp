@@ -82,7 +82,8 @@ TEST_F(Documents, WhatAnotherProgramHasSavedIsOnlyReplacedWhenTheUserAgrees)
 
     MakeFile("a.enf", "from elsewhere");
     ChangeTempo(document, 78);
-    replies = {Press(QDialogButtonBox::No), Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    const Reply enter = [](QWidget& window) { QTest::keyClick(&window, Qt::Key_Return); };
+    replies = {enter, Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
     Run(commands::Save);
     Run(commands::Close);
     EXPECT_EQ(messages.size(), 3);

@@ -283,8 +283,8 @@ bool CDocument::MayWriteFile(const CString& filePath) const
     const QString question =
         QCoreApplication::translate("CDocument", "Another program has changed %1 since it was opened or saved here.\n"
                                                  "If you save now, what it has written is lost. Save all the same?");
-    return MessageBoxText(CString(question.arg(PathFileNamePart(filePath).ToQString())), box::YesNo | box::Warning) ==
-           answer::Yes;
+    return MessageBoxText(CString(question.arg(PathFileNamePart(filePath).ToQString())),
+                          box::YesNo | box::Warning | box::DefaultNo) == answer::Yes;
 }
 
 void CDocument::RememberFile(const CString& filePath)

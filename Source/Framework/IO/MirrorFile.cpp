@@ -137,6 +137,13 @@ bool CMirrorFile::Replace(const char* path, const void* contents, size_t size, c
     return true;
 }
 
+bool CMirrorFile::WritesOver(const char* path)
+{
+    const std::filesystem::path target = FollowLinks(FullPathName(path).ToStdString());
+    struct stat old;
+    return stat(target.c_str(), &old) == 0 && S_ISREG(old.st_mode) && !MayReplaceIn(target.parent_path(), old);
+}
+
 bool CMirrorFile::IsTemporaryName(const CString& name)
 {
     return name.ToQString().contains(

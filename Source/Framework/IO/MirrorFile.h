@@ -29,6 +29,10 @@ public:
     static bool Replace(const char* path, const void* contents, size_t size,
                         const std::function<bool()>& isWanted = nullptr, uint32_t flags = Create);
 
+    /// Whether the file that is there would be written over. A program that is killed meanwhile leaves neither the old
+    /// contents nor the new ones.
+    static bool WritesOver(const char* path);
+
     static bool IsTemporaryName(const CString& name); ///< Whether it is one that files have while they are written.
 
 private:

@@ -54,6 +54,8 @@ int ShowMessageBox(QWidget* parent, const char* text, const char* caption, uint3
 {
     QMessageBox message(IconOf(style), QString::fromUtf8(caption), QString::fromUtf8(text), ButtonsOf(style), parent);
     message.setTextFormat(Qt::PlainText); // file names are no markup
+    if ((style & box::DefaultNo) != 0)
+        message.setDefaultButton(QMessageBox::No);
     const int pressed = message.exec();
     for (const auto& [button, answer] : Answers)
         if (button == pressed)

@@ -23,6 +23,8 @@ constexpr uint32_t Warning = 0x30;
 constexpr uint32_t Information = 0x40;
 constexpr uint32_t IconMask = 0xF0;
 
+constexpr uint32_t DefaultNo = 0x100; ///< What Enter presses. Otherwise it is the first button.
+
 } // namespace box
 
 /// The button that was pressed. Dialogs answer in the same way.

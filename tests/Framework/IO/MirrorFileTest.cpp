@@ -183,7 +183,7 @@ TEST(SharedFolder, TheOldFileIsOverwrittenOrAsItWas)
         EXPECT_TRUE(geteuid() != 0 || chown(target, fileOwner, fileOwner) == 0);
         chmod(folder.path().toUtf8(), folderMode);
         const bool isWritten = RunWithFileLimit(room, [&] {
-                                   if (geteuid() == 0 && setuid(Nobody) != 0)
+                                   if ((geteuid() == 0 && setuid(Nobody) != 0) || !CMirrorFile::WritesOver(target))
                                        return 1;
                                    try {
                                        return CMirrorFile::Replace(target, "the new score", 13) ? 0 : 1;
