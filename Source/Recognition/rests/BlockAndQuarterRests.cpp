@@ -15,14 +15,36 @@ constexpr double LongestHookRun = 1.3; // spaces; a longer one is a staff line
 
 } // namespace
 
+/// Cuts off the lines above and below a thick block that nearly fills the space where whole and half rests stand.
+/// Returns that space, or nothing for any other block.
+std::optional<Span> CShapeAnalyzer::TakeOffLines(CRect& box) const
+{
+    const int halfLine = lineThickness / 2;
+    if (lines.lineCount != 5 || box.top > lines.lineY[1] + halfLine || box.bottom < lines.lineY[2] - halfLine ||
+        box.Height() > s + 2 * lineThickness)
+        return std::nullopt;
+    const Span room{lines.lineY[1] + halfLine + 1, lines.lineY[2] - halfLine};
+    box.top = room.first, box.bottom = room.end;
+    const auto isPaper = [&](int y) {
+        return 2 * image.BlackCount(CRect(box.left, y, box.right, y + 1)) < box.Width();
+    };
+    while (box.top < box.bottom && isPaper(box.top))
+        ++box.top;
+    while (box.top < box.bottom && isPaper(box.bottom - 1))
+        --box.bottom;
+    return room;
+}
+
 int CShapeAnalyzer::TestWholeHalfRest(CRect box) const
 {
+    const std::optional<Span> room = TakeOffLines(box);
     if (box.IsEmpty() || box.Height() > 5 * s)
         return RestKind::None;
     const int middle = box.Center().y, slack = (lineThickness + 2) / 4;
     const auto isWithinHalfSpace = [&](int rows) { return -slack < rows && rows < s / 2; };
-    bool hangs = lines.lineCount == 5 && isWithinHalfSpace(middle - lines.lineY[1]);
-    bool sits = lines.lineCount == 5 && isWithinHalfSpace(lines.lineY[2] - middle);
+    bool hangs = room ? box.top - room->first <= room->end - box.bottom
+                      : lines.lineCount == 5 && isWithinHalfSpace(middle - lines.lineY[1]);
+    bool sits = room ? !hangs : lines.lineCount == 5 && isWithinHalfSpace(lines.lineY[2] - middle);
 
     for (Run run; (run = image.ColumnRunAt(box.right, middle)).black && run.Length() > 0.85 * box.Height();)
         ++box.right;

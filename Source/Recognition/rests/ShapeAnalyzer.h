@@ -4,6 +4,7 @@
 #include "Recognition/rests/LocMgrRest.h"
 
 #include <initializer_list>
+#include <optional>
 
 namespace vx {
 
@@ -49,6 +50,7 @@ private:
 
     // BlockAndQuarterRests.cpp
     struct Hooks;
+    std::optional<Span> TakeOffLines(CRect& box) const;
     int TestWholeHalfRest(CRect box) const; ///< the RestKind
     bool TestQuarterRest(CRect& box) const;
     double QuarterRestScore(const CRect& box) const;

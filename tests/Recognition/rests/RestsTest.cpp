@@ -61,6 +61,15 @@ TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
         EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, block).ClassifyRest().kind, kind) << block.left;
 }
 
+TEST_F(LooseGlyphs, AThickBlockThatNearlyFillsTheSpaceIsTheRestOfTheLineThatItTouches)
+{
+    page.Fill({200, 120, 228, 137});
+    page.Fill({300, 123, 328, 140});
+    page.Runs();
+    for (const auto& [x, kind] : {std::pair(200, RestKind::Whole), {300, RestKind::Half}}) // with both lines
+        EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, {x, 119, x + 28, 141}).ClassifyRest().kind, kind) << x;
+}
+
 /// Quarter rests have their hook at the right, shorter ones at the left.
 TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
 {
