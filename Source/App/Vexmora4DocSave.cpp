@@ -16,13 +16,16 @@
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiTrack.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <algorithm>
 #include <exception>
+#include <iterator>
 
 namespace vx {
 
@@ -57,6 +60,25 @@ SaveFormat ChooseFormat(const CString& path, uint32_t offeredTypes, uint32_t cho
             if ((file.fileType & types) != 0 && TextEqualsIgnoreCase(FileExtensionOf(path), file.extension))
                 return file.format;
     return otherwise;
+}
+
+uint32_t FileTypeOf(SaveFormat format)
+{
+    return std::find_if(std::begin(FileFormats), std::end(FileFormats),
+                        [=](const FileFormat& file) { return file.format == format; })
+        ->fileType;
+}
+
+/// A band that was saved in format 0 comes back as one track.
+bool MayJoinTracks(const CMidi& midi)
+{
+    const std::vector<CMidiTrack*> tracks = midi.CollectTracks();
+    const auto sounding = std::count_if(tracks.begin(), tracks.end(),
+                                        [](const CMidiTrack* track) { return !track->GetInstrumentUses().empty(); });
+    return sounding < 2 ||
+           MessageBoxText(CString(QObject::tr("MIDI format 0 has only one track: all tracks will be joined, "
+                                              "and lose their names.\nSave in this format?")),
+                          box::YesNo) == answer::Yes;
 }
 
 bool AskWhetherToKeepArticulations()
@@ -111,10 +133,13 @@ bool CVexmora4Doc::OnFileSaveAs()
     EndTyping();
     const uint32_t offered =
         file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
+    const SaveFormat own = GetOwnFormat();
     uint32_t chosen = 0;
-    const CString target =
-        AskSaveFileName(offered, isScore ? file_type::Score : file_type::MidiFormat0, DefaultSaveName(), &chosen);
-    return !target.IsEmpty() && SaveInFormat(target, ChooseFormat(target, offered, chosen, GetOwnFormat()));
+    const CString target = AskSaveFileName(offered, FileTypeOf(own), DefaultSaveName(), &chosen);
+    if (target.IsEmpty())
+        return false;
+    const SaveFormat format = ChooseFormat(target, offered, chosen, own);
+    return (format != SaveFormat::MidiFormat0 || MayJoinTracks(GetMidi())) && SaveInFormat(target, format);
 }
 
 CString CVexmora4Doc::DefaultSaveName() const

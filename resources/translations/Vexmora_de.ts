@@ -12940,6 +12940,12 @@ Sollen sie in eine TIFF-Datei daneben umgewandelt werden, damit sie gezeigt werd
         <source>Waiting for the disk</source>
         <translation>Warten auf den Datenträger</translation>
     </message>
+    <message>
+        <source>MIDI format 0 has only one track: all tracks will be joined, and lose their names.
+Save in this format?</source>
+        <translation>Das MIDI-Format 0 hat nur eine Spur: Alle Spuren werden vereint und verlieren ihre Namen.
+In diesem Format speichern?</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -201,6 +201,21 @@ TEST_F(Documents, AScoreExportedAsMidiKeepsItsNameAndTheFileOpens)
     EXPECT_EQ(Contents(PathOf("typed.mid")).left(FormatByte + 1), QByteArray::fromHex("4d546864000000060001"));
 }
 
+TEST_F(Documents, TheTracksOfABandAreJoinedOnlyAfterAQuestion)
+{
+    const QByteArray head =
+        QByteArray::fromHex("4d54686400000006000100030078") + QByteArray::fromHex("4d54726b0000000400ff2f00");
+    const QByteArray notes = QByteArray::fromHex("4d54726b0000000c00903c4078803c0000ff2f00");
+    Open(MakeFile("band.mid", head + notes + notes));
+    constexpr int FormatByte = 9;
+    replies = {ChooseFile(PathOf("again")), ChooseFile(PathOf("joined"), "MIDI Format 0"), Press(QDialogButtonBox::No)};
+    Run(commands::SaveAs);
+    EXPECT_EQ(Contents(PathOf("again.mid")).at(FormatByte), 1);
+    Run(commands::SaveAs);
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_FALSE(QFile::exists(PathOf("joined.mid").ToQString()));
+}
+
 TEST_F(Documents, AFailedSaveOfAMidiFileIsToldAndChangesNothing)
 {
     // One note, ended by velocity 0, which a save would turn into a note-off.
