@@ -1,5 +1,7 @@
 // The hit item, the handles and the looks of a beam's pieces.
 
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VoicePlacement.h"
 #include "Score/Chunks/Spanners/BeamChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
@@ -54,6 +56,17 @@ void CBeamChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditT
         GetBeam().SetEndPitchWithUndo(transaction, height);
 }
 
+/// A head that two voices share is hidden in one of them, and so is its stem. But a beam never ends in mid-air.
+void CBeamChunk::DrawSharedStems(ScoreDrawContext& context, int32_t barX) const
+{
+    for (const CDurationChunk* chunk : GetBeam().GetStems()) {
+        const auto* stem = dynamic_cast<const CStemChunk*>(chunk);
+        if (stem != nullptr && stem->GetMeasure() == GetMeasure() && FindPrintedTwin(*stem) != nullptr)
+            DrawStem(context, barX + stem->GetX(), duration::Quarter, stem->GetBottomNotePosition(),
+                     stem->GetTopNotePosition(), stem->GetStemLength(), stem->GetGraceKind(), 0);
+    }
+}
+
 void CBeamChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const CBeamChunkData& beam = GetBeam();
@@ -80,6 +93,7 @@ void CBeamChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
         line.clipRight = barX + segment.to;
         DrawBeams(context, segment.levels, line, small);
     }
+    DrawSharedStems(context, barX);
 }
 
 } // namespace vx

@@ -86,6 +86,17 @@ TEST_F(BeamsTest, ShorterNotesGetMoreBeamsOrHooks)
     EXPECT_EQ(ListSegments(*beam.GetLastPiece()), "2-");
 }
 
+TEST_F(BeamsTest, ABeamOutlivesItsHiddenFirstNote)
+{
+    Beamed({0, 0, 0}, 2, Eighth, {2, 2, 2});
+    const CBeamChunkData& beam = Beam({0, 0, 0});
+    Stem({0, 0, 0}).HideWithUndo(edit, true);
+    EXPECT_FALSE(beam.IsHidden());
+    EXPECT_EQ(ListSegments(*beam.GetFirstPiece()), "1-");
+    Chord({0, 0, 0}, Quarter, {2}, Down);
+    EXPECT_EQ(ListSegments(*beam.GetFirstPiece()), "1-1-") << "another voice shows its head";
+}
+
 TEST_F(BeamsTest, EditsOfBeamedNotesAreUndoneWithTheHeights)
 {
     Beamed({0, 0, 8}, 2, Eighth, {2, 6, 3, 5});

@@ -59,6 +59,12 @@ void CDurationChunk::SetVoiceSlot(CVerticalEventChunk* event, int newVoice)
 
 int32_t CDurationChunk::GetX(int32_t) const { return GetMeasure() == nullptr ? 0 : verticalEvent->GetLinearX(); }
 
+void CDurationChunk::SetHidden(bool on)
+{
+    CChunk::SetHidden(on);
+    Relayout(); // Hidden rests, and heads that another voice shows, take no room.
+}
+
 void CDurationChunk::Relayout()
 {
     if (verticalEvent != nullptr)

@@ -114,6 +114,7 @@ public:
     void SetShift(int32_t quarters) { shift = quarters; }
     /// Of the stem, from the left edge of the bar. A negative glyph unit stands for that of the measure.
     virtual int32_t GetX(int32_t glyphUnit = -1) const;
+    void SetHidden(bool on) override;
     /// Call it after a change of what the chunk holds: places the event's voices, and brings the measure up to date.
     void Relayout();
 

@@ -304,6 +304,15 @@ int32_t CStemChunk::GetStemLength() const
     return length > 0 ? length + depth : length - depth;
 }
 
+int32_t CStemChunk::GetUsualLength() const
+{
+    constexpr int32_t PerFurtherFlag = HeightOfStep * 3 / 2;
+    if (GetDurationCode() < duration::Half)
+        return 0;
+    const int32_t length = NewStemLength + std::max(GetDurationCode() - duration::Sixteenth, 0) * PerFurtherFlag;
+    return GetGraceKind() != 0 ? length / 2 : length;
+}
+
 void CStemChunk::SetStemLength(int32_t length)
 {
     stemLength = std::clamp(length, -LongestStem, LongestStem);

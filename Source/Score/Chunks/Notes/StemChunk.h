@@ -49,6 +49,8 @@ public:
 
     int32_t GetStemLength() const; ///< As it is drawn: up to its beam, and 0 for whole notes.
     int32_t GetStoredLength() const { return stemLength; }
+    /// Returns the length for a chord without a beam, above 0. Its flags stay clear of its heads.
+    int32_t GetUsualLength() const;
     void SetStemLength(int32_t length);
     bool ShowsFlag() const { return GetDurationCode() >= duration::Eighth && !HasBeam(); }
     int32_t GetFlagTop() const; ///< The heights between which flags hang; 0 for values without flags.

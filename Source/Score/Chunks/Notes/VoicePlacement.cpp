@@ -281,13 +281,30 @@ void PlaceAccidentals(const Voices& voices)
 
 } // namespace
 
+const CNoteChunk* FindPrintedTwin(const CDurationChunk& chord)
+{
+    if (!chord.IsHidden() || chord.tag != tags::Stem || chord.GetVerticalEvent() == nullptr)
+        return nullptr;
+    for (const CStemChunk* other : chord.GetVerticalEvent()->CollectStems()) {
+        for (const auto& note : static_cast<const CStemChunk&>(chord).GetNotes()) {
+            const CNoteChunk* twin = other->IsHidden() ? nullptr : other->FindNoteAt(note->GetPosition());
+            if (twin != nullptr)
+                return twin;
+        }
+    }
+    return nullptr;
+}
+
 void VoicePlacement::Run(const CVerticalEventChunk& event)
 {
     Voices voices;
+    std::vector<std::pair<CStemChunk*, const CNoteChunk*>> twins;
     for (CDurationChunk* chunk : event.CollectVoices()) {
         chunk->SetShift(0);
         const bool onlyKeepsTime = chunk->tag == tags::Rest && chunk->IsHidden();
-        if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem && !onlyKeepsTime)
+        if (const CNoteChunk* twin = FindPrintedTwin(*chunk))
+            twins.emplace_back(AsStem(chunk), twin);
+        else if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem && !onlyKeepsTime)
             voices.push_back(chunk);
     }
     if (voices.size() > 1) {
@@ -295,6 +312,8 @@ void VoicePlacement::Run(const CVerticalEventChunk& event)
         ShiftVoices(voices);
     }
     PlaceAccidentals(voices);
+    for (const auto& [hidden, twin] : twins)
+        hidden->SetShift(twin->GetColumn() - hidden->FindNoteAt(twin->GetPosition())->GetColumn());
 }
 
 } // namespace vx

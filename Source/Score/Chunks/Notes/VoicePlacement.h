@@ -2,7 +2,13 @@
 
 namespace vx {
 
+class CDurationChunk;
+class CNoteChunk;
 class CVerticalEventChunk;
+
+/// A head that two voices share is often hidden in one of them. For such a hidden chord this returns the head that the
+/// other voice shows, otherwise null.
+const CNoteChunk* FindPrintedTwin(const CDurationChunk& chord);
 
 namespace VoicePlacement {
 

@@ -1,6 +1,7 @@
 #include "Score/Chunks/Spanners/BeamChunk.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VoicePlacement.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Measure.h"
 
@@ -29,7 +30,8 @@ std::vector<CBeamChunk::Segment> CBeamChunk::GetSegments(int32_t leftEdge, int32
     std::vector<Joint> joints;
     const int bar = GetMeasure()->GetIndex();
     for (const CDurationChunk* stem : GetBeam().GetStems()) {
-        if (stem->GetMeasure() == nullptr)
+        const bool isGone = stem->IsHidden() && !GetBeam().IsHidden() && FindPrintedTwin(*stem) == nullptr;
+        if (stem->GetMeasure() == nullptr || isGone)
             continue;
         const int stemBar = stem->GetMeasure()->GetIndex();
         if (stemBar < bar)

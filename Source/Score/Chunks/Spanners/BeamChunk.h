@@ -33,6 +33,9 @@ public:
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     bool IsCommandEnabled(const HitItem&, const ToolQuery&) const override { return false; } ///< Tools take its stems.
+
+private:
+    void DrawSharedStems(ScoreDrawContext& context, int32_t barX) const;
 };
 
 } // namespace vx

@@ -91,7 +91,10 @@ bool CBeamChunkData::IsGrace() const { return !stems.empty() && stems.front()->G
 
 bool CBeamChunkData::IsStemDown() const { return !stems.empty() && stems.front()->IsStemDown(); }
 
-bool CBeamChunkData::IsHidden() const { return stems.empty() || stems.front()->IsHidden(); }
+bool CBeamChunkData::IsHidden() const
+{
+    return std::all_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) { return stem->IsHidden(); });
+}
 
 int CBeamChunkData::GetVoice() const { return stems.empty() ? AllVoices : stems.front()->GetVoice(); }
 

@@ -26,17 +26,12 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t UsualStemLength = 7 * HeightOfStep;
-
 bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
 void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
 {
-    const int32_t length = stem.GetDurationCode() < duration::Half ? 0
-                           : stem.GetGraceKind() != 0              ? UsualStemLength / 2
-                                                                   : UsualStemLength;
-    stem.ChangeStemHeight(transaction, down ? -length : length);
+    stem.ChangeStemHeight(transaction, down ? -stem.GetUsualLength() : stem.GetUsualLength());
 }
 
 void LeaveBeam(CEditTransaction& transaction, CStemChunk& stem)
