@@ -43,5 +43,24 @@ TEST(SlurShape, IsAsFlatAsUsualWhenNothingIsInItsWay)
     }
 }
 
+TEST(SlurShape, EachHalfOverTheEndOfALineIsAnArcOfItsOwn)
+{
+    std::mt19937 random(5);
+    for (int run = 0; run < 200; ++run) {
+        const bool below = run % 2 != 0;
+        const int outwards = below ? -1 : 1;
+        const double length = 2000 + random() % 30000;
+        std::vector<SlurObstacle> notes;
+        for (size_t count = random() % 8; count > 0; --count)
+            notes.push_back({length * (random() % 1000) / 1000, static_cast<double>(HeightAt(random() % 12))});
+        const SlurEnd start = ShapeHalfSlur(length, Space, below, HeightAt(below ? -1 : 9), notes);
+        const std::array<CPoint, 4> half = HalfOfSlur({start.end, start.control, {}, {}}, true, length);
+        EXPECT_GT(outwards * (half[3].y - half[0].y), 0) << "it rises from its note, and does not come back";
+        for (SlurObstacle& note : notes)
+            note.height += below ? HeightOfStep / 2 : -HeightOfStep / 2;
+        EXPECT_TRUE(ClearsObstacles(half, length, below, notes)) << run;
+    }
+}
+
 } // namespace
 } // namespace vx

@@ -234,7 +234,7 @@ private:
     bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
     std::set<std::tuple<int, int32_t, int>> hiddenTempos; ///< By bar and position: many files repeat them in each part.
-    SlurSides slursBelow;
+    SymbolSides slursBelow;
     int divisions = 4; ///< Of a quarter note.
     PartState current;
     MeasureState measure;

@@ -1,13 +1,17 @@
 // Slurs and ties on the page: their pieces with hit items, handles and curves.
 
 #include "Resources/Commands.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
@@ -24,16 +28,15 @@ using Arc = CArcChunkData;
 /// Start, two control points and end, each an x in the staff line and a height.
 using Curve = std::array<CPoint, 4>;
 
-/// Blends the four points, each time by another share of the way. With one share alone this is a point of the curve;
-/// with the shares of two points of the curve, in all their mixtures, the stretch between them.
-CPoint Blend(const Curve& curve, double first, double second, double third)
+/// Returns the point of the curve at this share of the way.
+CPoint PointAt(const Curve& curve, double share)
 {
     const auto blend = [&](int32_t CPoint::*coordinate) {
         const auto between = [](double from, double to, double way) { return from + (to - from) * way; };
-        const double left = between(curve[0].*coordinate, curve[1].*coordinate, first);
-        const double middle = between(curve[1].*coordinate, curve[2].*coordinate, first);
-        const double right = between(curve[2].*coordinate, curve[3].*coordinate, first);
-        return static_cast<int32_t>(between(between(left, middle, second), between(middle, right, second), third));
+        const double left = between(curve[0].*coordinate, curve[1].*coordinate, share);
+        const double middle = between(curve[1].*coordinate, curve[2].*coordinate, share);
+        const double right = between(curve[2].*coordinate, curve[3].*coordinate, share);
+        return static_cast<int32_t>(between(between(left, middle, share), between(middle, right, share), share));
     };
     return {blend(&CPoint::x), blend(&CPoint::y)};
 }
@@ -45,17 +48,13 @@ double ShareAtX(const Curve& curve, int32_t x)
     double behind = 1;
     for (int step = 0; step < 12; ++step) {
         const double middle = (before + behind) / 2;
-        (Blend(curve, middle, middle, middle).x < x ? before : behind) = middle;
+        (PointAt(curve, middle).x < x ? before : behind) = middle;
     }
     return before;
 }
 
 /// Returns the height of the curve at x, which lies between its ends.
-int32_t HeightAtX(const Curve& curve, int32_t x)
-{
-    const double share = ShareAtX(curve, x);
-    return Blend(curve, share, share, share).y;
-}
+int32_t HeightAtX(const Curve& curve, int32_t x) { return PointAt(curve, ShareAtX(curve, x)).y; }
 
 /// Returns the item of the first of these pieces that lies in the same staff line as the given item.
 template <class Pieces>
@@ -158,24 +157,33 @@ private:
         const int32_t left =
             startsHere ? whole[0].x : static_cast<const CSlurChunk&>(first.GetChunk()).GetStretch(first).clipLeft;
         const int32_t right = std::max(endsHere ? whole[3].x : last.right, left + 1);
-        const double from = startsHere ? 0 : ShareAtX(whole, left);
-        const double to = endsHere ? 1 : ShareAtX(whole, right);
-        Curve part = {Blend(whole, from, from, from), Blend(whole, from, from, to), Blend(whole, from, to, to),
-                      Blend(whole, to, to, to)};
-        const int outwards = slur.IsBelow() ? -1 : 1;
-        const double bend = UsualSlurBend(right - left, item.GetStaffSpace());
-        for (const size_t control : {1, 2}) {
-            const double way = static_cast<double>(part[control].x - left) / (right - left);
-            const double chord = part[0].y + way * (part[3].y - part[0].y);
-            part[control].y = static_cast<int32_t>(
-                outwards * std::max(outwards * static_cast<double>(part[control].y), outwards * chord + bend));
-        }
-        return part;
+        const int32_t length = right - left;
+        return PutBetween(startsHere || endsHere ? HalfOfSlur(slur.GetPoints(), startsHere, length)
+                                                 : GetMiddlePart(item.GetStaffLine(), length),
+                          left, right);
     }
 
-    Curve ComputeCurve(int32_t startX, int32_t endX) const
+    /// In a line that it crosses from end to end it is nearly level, beyond all its notes there.
+    Curve GetMiddlePart(const StaffLine& line, int32_t length) const
     {
-        const Curve& points = GetSlur().GetPoints();
+        constexpr int32_t Distance = 2 * HeightOfStep;
+        const bool below = GetSlur().IsBelow();
+        const int outwards = below ? -1 : 1;
+        vx::Extent notes = ExtentOfLines(line.FirstMeasure());
+        for (const CDurationChunk* stem : GetSlur().GetCovered()) {
+            const int bar = stem->GetMeasure()->GetIndex();
+            if (bar >= line.FirstMeasure().GetIndex() && bar <= line.LastMeasure().GetIndex())
+                notes.Unite(ExtentOf(*stem));
+        }
+        const CPoint end(0, notes.On(below) + outwards * Distance);
+        const CPoint control(length / 4, outwards * Distance);
+        return {end, control, control, end};
+    }
+
+    Curve ComputeCurve(int32_t startX, int32_t endX) const { return PutBetween(GetSlur().GetPoints(), startX, endX); }
+
+    static Curve PutBetween(const Curve& points, int32_t startX, int32_t endX)
+    {
         const CPoint start(startX, points[Arc::Start].y);
         const CPoint end(endX, points[Arc::End].y);
         return {start, CPoint(start.x + points[Arc::FirstControl].x, start.y + points[Arc::FirstControl].y),
@@ -225,9 +233,11 @@ public:
 
         // The items reach from stem to stem; the arc keeps clear of a head that lies between them.
         const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
-        const int32_t right = last.right - (endsHere ? inset(tie.GetEndNote()->IsLeftOfStem()) : 0);
+        int32_t right = last.right - (endsHere ? inset(tie.GetEndNote()->IsLeftOfStem()) : 0);
         const int32_t left = startsHere ? first.left + inset(!tie.GetStartNote()->IsLeftOfStem())
                                         : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
+        if (const int32_t end = last.right - RoomOfAccidentals(unit); endsHere && end > left + unit)
+            right = std::min(right, end);
         const int32_t length = std::max(right - left, 0);
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
         const int32_t start = HeightBeside(*tie.GetStartNote());
@@ -238,6 +248,26 @@ public:
 
 private:
     const CTieChunkData& GetTie() const { return static_cast<const CTieChunkData&>(GetData()); }
+
+    /// A tie ends before the accidentals that the other notes have where it arrives. Returns their room from the stem.
+    int32_t RoomOfAccidentals(int32_t unit) const
+    {
+        const CNoteChunk& end = *GetTie().GetEndNote();
+        const int32_t arrives = end.GetPosition() + (GetTie().IsBelow() ? -1 : 1);
+        int32_t quarters = 0;
+        for (const CStemChunk* stem : end.GetVerticalEvent()->CollectStems()) {
+            for (const auto& note : stem->GetNotes()) {
+                const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
+                if (sign.width != 0 && !stem->IsHidden() && arrives < note->GetPosition() + sign.above &&
+                    arrives > note->GetPosition() - sign.below)
+                    quarters = std::max(quarters, sign.width - note->GetAccidentalX());
+            }
+        }
+        if (quarters == 0)
+            return 0;
+        return end.GetStem()->GetX(unit) - end.GetVerticalEvent()->GetLinearX() +
+               HeadWidth(unit, false) * quarters / HeadQuarters + unit / 4;
+    }
 
     int32_t HeightBeside(const CNoteChunk& note) const
     {

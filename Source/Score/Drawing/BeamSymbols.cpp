@@ -17,12 +17,15 @@ constexpr double BeamThickness = 0.48;
 constexpr double BeamPitch = 375.0 / 512;
 constexpr double BeyondStemEnds = 0.06; // so that no corner of a stem shows on a slanted beam
 
-bool IsStaffLine(const ScoreDrawContext& context, int row)
+/// Returns whether a line of the staff lies between the two rows, or partly.
+bool HasStaffLine(const ScoreDrawContext& context, int top, int bottom)
 {
     constexpr int TopLine = 8;
-    for (int step = 0; step <= TopLine; step += 2)
-        if (context.DeviceYOfPosition(NotePositionAt(step)) == row)
+    for (int step = 0; step <= TopLine; step += 2) {
+        const int line = context.DeviceYOfPosition(NotePositionAt(step)) - context.ThinStroke() / 2;
+        if (line < bottom && line + context.ThinStroke() > top)
             return true;
+    }
     return false;
 }
 
@@ -42,9 +45,8 @@ public:
         const double run = context.DeviceX(line.left + line.width) - context.DeviceX(line.left);
         const double fall = context.InkYOfHeight(line.height + line.rise) - context.InkYOfHeight(line.height);
         slope = run > 0 ? fall / run : 0;
-        // On a small staff a line can fill the gap between the first two beams, which then look like one.
-        if (level && LevelPitch() - LevelRows() == 1 && IsStaffLine(context, RowOfFirstGap()))
-            start.ry() -= inward;
+        if (level)
+            start.ry() -= inward * FindShiftOffLine(context);
     }
 
     /// Beam 0 is the outermost one. The weight is its share of the usual thickness.
@@ -67,7 +69,20 @@ public:
 private:
     int LevelRows() const { return std::max(1, qRound(BeamThickness * space)); }
     int LevelPitch() const { return std::max(qRound(BeamPitch * space), LevelRows() + 1); }
-    int RowOfFirstGap() const { return qRound(start.y()) + (inward > 0 ? LevelRows() : -LevelPitch()); }
+
+    /// A staff line in the gap between the first two beams makes them look like one. Returns by how many rows they move
+    /// outward, so that the second one covers it; the stems still end within the first.
+    int FindShiftOffLine(const ScoreDrawContext& context) const
+    {
+        const int gap = LevelPitch() - LevelRows();
+        const int firstGap = qRound(start.y()) + (inward > 0 ? LevelRows() : -LevelPitch());
+        for (int shift = 0; shift < std::max(LevelRows(), 2); ++shift) {
+            const int top = firstGap - inward * shift;
+            if (!HasStaffLine(context, top, top + gap))
+                return shift;
+        }
+        return 0;
+    }
 
     QPointF PointAt(double x, int index) const
     {

@@ -134,11 +134,10 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     DrawStem(context, item.anchor, code, lowestNote, highestNote, GetStemLength(), GetGraceKind(),
              articulations.tremoloStrokes);
 
-    constexpr int32_t MarkDistance = 3; // steps
     const int32_t halfHead = GetHeadWidth(item.GetStaffSpace()) / 2;
-    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead),
-                      GetTop() / HeightOfStep + MarkDistance,
-                      (GetBottom() + HeightOfStep - 1) / HeightOfStep - MarkDistance, &articulations, GetFermata());
+    const MarkEnds marks = FindStartOfMarks(GetBottom(), GetTop());
+    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead), marks.above, marks.below,
+                      &articulations, GetFermata());
 
     if (withChildren) {
         for (const auto& note : notes)

@@ -14,6 +14,7 @@
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -23,6 +24,19 @@
 namespace vx {
 
 // Single signs
+
+/// Marks at one place stand side by side. Equal ones, as of two voices, are seen as one.
+void CDynaSymbolChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+{
+    const CMeasureChunk* before = this;
+    while ((before = GetMeasure()->FindPrevChunkByTag(before, tags::Dynamic)) != nullptr &&
+           before->GetPosition() == GetPosition()) {
+        const auto& mark = static_cast<const CDynaSymbolChunk&>(*before);
+        if (!mark.IsHidden() && mark.GetPitch() == GetPitch() && (mark.kind != kind || mark.text != text))
+            x += mark.GetWidth() * unit + unit / 2;
+    }
+    CSimpleMeasureChunk::AddHandleRects(items, x, unit, flags);
+}
 
 void CDynaSymbolChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
@@ -144,10 +158,14 @@ public:
         const ChunkColour colour(context, drawFlags, GetVoice());
         SpannerStretch stretch = GetStretch(item);
         const auto [atStart, atEnd] = FindRoomForMarks(item.GetStaffSpace());
-        if (stretch.end - stretch.start - atStart - atEnd > 2 * item.GetStaffSpace()) {
+        if (stretch.end - stretch.start - atStart - atEnd > item.GetStaffSpace()) {
             stretch.start += atStart;
             stretch.end -= atEnd;
         }
+        // Nothing is left of one that ends at the first note of a new line.
+        if (!IsFirstPiece() && std::min(stretch.end, stretch.clipRight) - stretch.clipLeft < item.GetStaffSpace() &&
+            GetMeasure() == &item.GetStaffLine().FirstMeasure() && IsLastPiece())
+            return;
         DrawHairpin(context, stretch, Grows(), GetBasePitch() + GetOpening(), GetBasePitch() - GetOpening());
     }
 
@@ -175,12 +193,12 @@ private:
         if (start == nullptr || end == nullptr)
             return room;
         forEachMarkAt(*start, [&](const CDynaSymbolChunk& mark, int32_t x) {
-            if (x < 2 * unit)
+            if (x < 3 * unit)
                 room.first = std::max(room.first, x + mark.GetWidth() * unit + unit / 2);
         });
         forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
-            if (x > -2 * unit)
-                room.second = std::max(room.second, unit / 2 - x);
+            if (x > -3 * unit)
+                room.second = std::max(room.second, unit * 5 / 4 - x);
         });
         return room;
     }

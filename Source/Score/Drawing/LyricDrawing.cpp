@@ -19,6 +19,8 @@ namespace {
 // A syllable that consists of one of these is no word: it carries a hyphen or an extender on to its note.
 constexpr const char* Hyphen = "-";
 constexpr const char* Extender = "_";
+constexpr int32_t LeastRoomOfHyphen = 350;     // layout units; syllables that are closer read as one word without it
+constexpr int32_t GapBehindExtender = 300;     // layout units, before the next syllable
 constexpr int32_t MiddleOfClosingHyphen = 320; // layout units, from the last syllable of a line
 
 /// One verse in one staff line, with a column for each event of the line.
@@ -59,12 +61,14 @@ private:
         const LyricSyllable syllable = SyllableAt(column);
         const bool isLast = column + 1 == items.size();
         if (syllable.text == Extender)
-            DrawExtender(StartOfExtender(column), XAt(column));
+            DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column) - GapBehindExtender));
         else
             DrawText(XAt(column), syllable.text);
 
         const bool hyphenShowsAnyway = !isLast && (syllable.text == Hyphen || SyllableAt(column + 1).text == Hyphen);
-        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway) {
+        const bool hasRoomForHyphen = isLast || EndOfGap(column) - StartOfGap(column) > LeastRoomOfHyphen;
+        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway &&
+            hasRoomForHyphen) {
             const int32_t middle = (StartOfGap(column) + EndOfGap(column)) / 2;
             DrawText(isLast ? std::max(middle, StartOfGap(column) + MiddleOfClosingHyphen) : middle, Hyphen);
         }

@@ -125,8 +125,9 @@ void DrawLyricExtender(ScoreDrawContext& context, int x1, int x2, int height, in
         from += width - from % width;
         to -= to % width;
     }
-    const int copies = (to - from) / width + 1;
-    if (copies > 0)
+    // It ends before x2, unless that is too near for a single one.
+    const int copies = std::max((to - from) / width, 1);
+    if (to >= from)
         DrawLyric(context, from, context.LyricLineY(height, verse, eighths),
                   TextData(text.ToQString().repeated(copies), CETextStyleMgr::LyricStyle), false);
 }

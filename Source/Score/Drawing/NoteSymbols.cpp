@@ -39,14 +39,28 @@ void PutHead(ScoreDrawContext& context, double edge, double y, int durationCode,
         context.PutNoteHead(edge, y, headKind, leftOfStem, durationCode == duration::Half);
 }
 
-/// The marks of a chord, from the innermost one outward, above and below it. A mark below 0 stands above.
+/// The marks of a chord, from the innermost one outward, above and below it. A mark below 0 stands above. Without a
+/// context nothing is drawn, and only the room that they take is found.
 class ArticulationStacks
 {
 public:
-    ArticulationStacks(ScoreDrawContext& context, int x, int above, int below)
-        : context(context), x(context.DeviceX(x)), above(above), below(below)
+    ArticulationStacks(ScoreDrawContext* context, int x, int topLine, MarkEnds start)
+        : context(context), x(context == nullptr ? 0 : context->DeviceX(x)), topLine(topLine), above(start.above),
+          below(start.below)
     {}
 
+    MarkEnds GetEnds() const { return {above, below}; }
+
+    void AddAll(const StemArticulations* marks, int fermata)
+    {
+        if (marks != nullptr)
+            AddMarks(*marks);
+        AddFermata(fermata);
+        if (marks != nullptr)
+            AddSforzato(marks->sforzato);
+    }
+
+private:
     void AddMarks(const StemArticulations& marks)
     {
         AddFlat(Articulation::Tenuto, marks.tenuto);
@@ -75,19 +89,25 @@ public:
         if (kind != 1 && kind != 2)
             return;
         LeaveStaff(1);
-        context.PutDynamicLetters(x, context.InkYOfPosition(below - 2), DynamicBeforeSforzato + kind);
+        if (context != nullptr)
+            context->PutDynamicLetters(x, context->InkYOfPosition(below - 2), DynamicBeforeSforzato + kind);
     }
 
-private:
+    void Put(int position, Articulation kind, bool isAbove)
+    {
+        if (context != nullptr)
+            context->PutArticulation(x, context->InkYOfPosition(position), kind, isAbove);
+    }
+
     /// A mark that is a space high.
     void Add(Articulation kind, int side)
     {
         if (side < 0) {
-            context.PutArticulation(x, context.InkYOfPosition(above), kind, true);
+            Put(above, kind, true);
             above += 2;
         }
         else if (side > 0) {
-            context.PutArticulation(x, context.InkYOfPosition(below - 1), kind, false);
+            Put(below - 1, kind, false);
             below -= 3;
         }
     }
@@ -99,8 +119,8 @@ private:
             return;
         int& position = side < 0 ? above : below;
         const int outward = side < 0 ? 1 : -1;
-        const bool onLine = (position - context.GetStaffRecord().topPosition) % 2 == 0;
-        context.PutArticulation(x, context.InkYOfPosition(onLine ? position - outward : position), kind, side < 0);
+        const bool onLine = (position - topLine) % 2 == 0;
+        Put(onLine ? position - outward : position, kind, side < 0);
         position += 2 * outward;
     }
 
@@ -108,7 +128,9 @@ private:
     {
         if (accidental == 0 || side == 0)
             return;
-        context.PutSmallAccidental(x, context.InkYOfPosition(side < 0 ? above + 1 : below - 1), accidental, false);
+        if (context != nullptr)
+            context->PutSmallAccidental(x, context->InkYOfPosition(side < 0 ? above + 1 : below - 1), accidental,
+                                        false);
         if (side < 0)
             above += 3;
         else
@@ -152,8 +174,9 @@ private:
         AddOrnament(Articulation::Turn, side, upperAccidental, lowerAccidental);
     }
 
-    ScoreDrawContext& context;
+    ScoreDrawContext* context;
     double x;
+    int topLine;
     int above; ///< the positions of the next marks
     int below;
 };
@@ -237,12 +260,21 @@ void DrawArticulations(ScoreDrawContext& context, int x, int startAbove, int sta
 {
     if (!context.UseStaffFonts())
         return;
-    ArticulationStacks stacks(context, x, startAbove, startBelow);
-    if (marks != nullptr)
-        stacks.AddMarks(*marks);
-    stacks.AddFermata(fermata);
-    if (marks != nullptr)
-        stacks.AddSforzato(marks->sforzato);
+    ArticulationStacks(&context, x, context.GetStaffRecord().topPosition, {startAbove, startBelow})
+        .AddAll(marks, fermata);
+}
+
+MarkEnds FindStartOfMarks(int bottom, int top)
+{
+    constexpr int MarkDistance = 3; // steps
+    return {top / HeightOfStep + MarkDistance, (bottom + HeightOfStep - 1) / HeightOfStep - MarkDistance};
+}
+
+MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, int fermata)
+{
+    ArticulationStacks stacks(nullptr, 0, topLine, start);
+    stacks.AddAll(marks, fermata);
+    return stacks.GetEnds();
 }
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions)

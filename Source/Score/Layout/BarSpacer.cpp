@@ -1,5 +1,5 @@
-// Spacing a bar: each moment gets the room that its notes need, and the rest of the width is shared out by time. All
-// lengths here are positions, of which the bar has MeasureWidth.
+// Spacing a bar: each moment gets the room that its notes need, and the rest of the width is shared out by time.
+// Lengths are layout units, but for the positions that the elements get in the end.
 
 #include "Score/Layout/BarSpacer.h"
 
@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BarSprings.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -25,30 +26,34 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <map>
+#include <numeric>
+#include <string_view>
 #include <utility>
 
 namespace vx {
 
 namespace {
 
-constexpr int32_t ComfortableRoom = MeasureWidth / 4; // with less left over, a bar that may grow does
+constexpr double ComfortableShare = 0.25; // with less of its width left over, a bar that may grow does
 constexpr double Growth = 1.25;
-constexpr double WidestBar = 1e8; // layout units
+constexpr double GrowthForWords = 1.08; // so that they still fit when the line begins with the bar
+constexpr double WidestBar = 1e8;
 
 // In widths of a note head
 constexpr int RoomOfClef = 4;
 constexpr int RoomAtStart = 2;
 constexpr int ClefDistance = 3; // from the left edge of a clef to the event behind it
+constexpr double RoomOfDot = 0.67;
+constexpr double LeastGap = 0.33; // between what belongs to two neighbours
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
 constexpr double RoomOfEighth = 1.3;
 constexpr int RoomOfEmptyBar = 8;
-constexpr double TightestNatural = 0.75; // of its natural width; the rooms of a narrower bar would not hold its signs
 
 // Texts are not measured, because fonts belong to the GUI thread.
-constexpr double LetterOfLyric = 0.48; // of the height of its font
 constexpr int32_t LetterOfChord = 600; // layout units
 constexpr int32_t StringOfDiagram = 450;
 
@@ -62,16 +67,40 @@ int32_t RoomOfChordSymbol(const CGuitarChordChunk& symbol)
                     static_cast<int32_t>(symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
 }
 
+/// Returns about how wide the text is, in heights of its font, as most fonts for reading have it.
+double EstimateWidth(const QString& text)
+{
+    struct Letters
+    {
+        std::string_view letters;
+        double width;
+    };
+    static constexpr Letters Unusual[] = {
+        {"fijlrtI.,;:!'()[]-| ", 0.3}, {"mwMW", 0.83}, {"ABCDEFGHJKLNOPQRSTUVXYZ", 0.69}};
+    constexpr double UsualWidth = 0.49;
+    double sum = 0;
+    for (const QChar letter : text) {
+        const auto* found = std::find_if(std::begin(Unusual), std::end(Unusual), [&](const Letters& group) {
+            return group.letters.find(letter.toLatin1()) != std::string_view::npos;
+        });
+        sum += found == std::end(Unusual) ? UsualWidth : found->width;
+    }
+    return sum;
+}
+
+/// With half a gap on each side, which holds a hyphen if there is one.
 double RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllable)
 {
+    constexpr double GapOfWords = 0.35;
+    constexpr double GapOfHyphen = 0.55;
     if (syllable.IsEmpty() || syllable.text == "_")
         return 0;
     const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
-    const int letters = syllable.text.ToQString().size() + (syllable.separator == '-' ? 1 : 0);
-    return (letters + 1) * LetterOfLyric * CTextDataDrawer::GetLinePitch(style, 100);
+    return (EstimateWidth(syllable.text.ToQString()) + (syllable.separator == '-' ? GapOfHyphen : GapOfWords)) *
+           CTextDataDrawer::GetLinePitch(style, 100);
 }
 
-/// How far the texts or signs of an event reach to both sides of it, in layout units.
+/// How far the texts or signs of an event reach to both sides of it.
 struct Reach
 {
     double left = 0;
@@ -90,7 +119,8 @@ struct Demand
 {
     int32_t from; ///< The times of their columns.
     int32_t to;
-    int64_t room;
+    double room;
+    bool isForText;
 };
 constexpr int32_t StartOfBar = INT32_MIN;
 constexpr int32_t EndOfBar = INT32_MAX;
@@ -98,10 +128,10 @@ constexpr int32_t EndOfBar = INT32_MAX;
 /// One moment of the bar.
 struct SpacingColumn
 {
-    int64_t leftRoom = 0;
-    int64_t rightRoom = 0;
-    int64_t roomAtBarline = 0; ///< Its right room when it is the last one.
-    int32_t x = 0;
+    double leftRoom = 0;
+    double rightRoom = 0;
+    double roomAtBarline = 0; ///< Its right room when it is the last one.
+    int32_t position = 0;
 };
 
 struct Move
@@ -136,7 +166,7 @@ struct Follower
 
 /// The elements that take room have their new places. It stays at its head, or else keeps its share of the way between
 /// the elements around it. The ends of the bar stay where they are.
-int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, int32_t headWidth)
+int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, double headWidth)
 {
     const int32_t position = follower.position;
     const bool isFirst = follower.nextMove == 0;
@@ -162,98 +192,64 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, in
 class BarSpacer
 {
 public:
-    BarSpacer(CSystem& bar, CEditTransaction& transaction, bool mayWiden)
-        : bar(bar), transaction(transaction), mayWiden(mayWiden)
+    explicit BarSpacer(CSystem& bar) : bar(bar), width(FindWidth(bar))
     {
         for (const auto& measure : bar.GetMeasures()) {
             if (!measure->GetStaff().IsOssia())
                 measures.push_back(measure.get());
         }
+        for (const CMeasure* measure : measures)
+            CollectMeasure(*measure);
+        for (const CMeasure* measure : measures)
+            CollectTexts(*measure);
+        // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
+        if (!columns.empty())
+            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline + RoomOfEndingRepeat();
     }
 
-    /// For music that has been spaced before. Call it first: a new width of the bar is also one of all heads.
+    /// For music that has been spaced before.
     void KeepSignsAtHeads()
     {
         for (const CMeasure* measure : measures) {
-            const double headWidth = std::max(measure->GetNominalClearance(), 1);
             for (const auto& chunk : measure->GetChunks()) {
                 const bool endsLine = chunk->IsLongChunkEnd() && !static_cast<CLongChunkEnd&>(*chunk).IsStartMarker();
                 const CMeasureChunk* event = measure->FindEventOfSign(chunk->GetPosition());
                 if (event != nullptr && !endsLine)
-                    placesAtHeads[chunk.get()] = {event, (chunk->GetPosition() - event->GetPosition()) / headWidth};
+                    placesAtHeads[chunk.get()] = {event, (chunk->GetPosition() - event->GetPosition()) /
+                                                             HeadAsPositions(*measure)};
             }
         }
     }
 
-    void Run()
+    /// Each column gets its room, and the rest is shared out by time. A bar whose notes do not fit stays as it is,
+    /// unless it may grow; one grows for its words in any case.
+    void Run(CEditTransaction& transaction, bool mayWiden)
     {
-        const int64_t length = GetBarLength();
-        if (length <= 0)
+        if (GetBarLength() <= 0)
             return;
-        int64_t needed = CollectWithTexts();
-        if (mayWiden && MeasureWidth - needed < ComfortableRoom) {
-            const double factor = std::max<int64_t>(needed, MeasureWidth) * Growth / MeasureWidth;
-            bar.ResizeWithUndo(transaction,
-                               static_cast<int32_t>(std::min(std::ceil(factor * bar.GetNominalWidth()), WidestBar)));
-            needed = CollectWithTexts();
-        }
-        if (needed > MeasureWidth)
-            needed = Collect(); // the notes count for more
-        if (needed > MeasureWidth)
-            return;
-        ComputePositions(MeasureWidth - needed, length);
-        for (CMeasure* measure : measures)
-            Apply(*measure);
+        const double needed = MakeSprings(true).FindWidth(0);
+        const double neededByNotes = MakeSprings(false).FindWidth(0);
+        if (mayWiden && width - needed < ComfortableShare * width)
+            Grow(transaction, std::max(needed, width) * Growth / width);
+        else if (!mayWiden && neededByNotes <= width && needed > width)
+            Grow(transaction, needed * GrowthForWords / width);
+        if (neededByNotes <= width)
+            Place(transaction, MakeSprings(needed <= width));
     }
 
-    int64_t CollectWithTexts()
-    {
-        Collect();
-        for (const CMeasure* measure : measures)
-            AddRoomForTexts(*measure);
-        return SumOfRooms();
-    }
+    void RunNaturally(CEditTransaction& transaction) { Place(transaction, MakeNaturalSprings(true)); }
 
-    /// Returns the room that all columns need together.
-    int64_t CollectNaturally()
-    {
-        Collect();
-        for (auto& [time, column] : columns)
-            column = {};
-        const double head = measures.front()->GetNominalClearance();
-        if (std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest)))
-            columns.begin()->second = {0, static_cast<int64_t>(RoomOfEmptyBar * head)};
-        else
-            AddRoomByTime(head);
-        MeetDemands();
-        for (const CMeasure* measure : measures)
-            AddRoomForTexts(*measure);
-        return columns.empty() ? static_cast<int64_t>(RoomOfEmptyBar * head) : SumOfRooms();
-    }
-
-    void RunNaturally()
-    {
-        if (CollectNaturally() * TightestNatural > MeasureWidth && Collect() <= MeasureWidth)
-            return Run();
-        // All rooms grow or shrink alike. Only the one at the start of the bar does not grow.
-        const int64_t needed = CollectNaturally();
-        const int64_t fixed = needed < MeasureWidth && !columns.empty() ? columns.begin()->second.leftRoom : 0;
-        const double stretch = static_cast<double>(MeasureWidth - fixed) / std::max<int64_t>(needed - fixed, 1);
-        for (auto& [time, column] : columns) {
-            if (fixed == 0 || &column != &columns.begin()->second)
-                column.leftRoom = static_cast<int64_t>(column.leftRoom * stretch);
-            column.rightRoom = static_cast<int64_t>(column.rightRoom * stretch);
-        }
-        ComputePositions(0, 1);
-        for (CMeasure* measure : measures)
-            Apply(*measure);
-    }
-
-private:
     /// Twice as long a note gets less than twice the room. Between two columns the shortest note that sounds there
     /// counts, and gets the share of its room that it lasts: so triplets stay even against eighths of another staff.
-    void AddRoomByTime(double head)
+    BarSprings MakeNaturalSprings(bool withTexts) const
     {
+        const double head = HeadOf(*measures.front());
+        if (columns.empty() ||
+            std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest)))
+            return BarSprings(
+                std::vector<BarSprings::Gap>(columns.size() + 1, {0, RoomOfEmptyBar * head / (columns.size() + 1.0)}),
+                {});
+        std::vector<BarSprings::Gap> gaps = {{0, 0}};
         for (auto column = columns.begin(); column != columns.end(); ++column) {
             const auto next = std::next(column);
             const int64_t length =
@@ -261,34 +257,75 @@ private:
             const int64_t shortest = std::max(FindShortestNote(column->first), std::max<int64_t>(length, 1));
             const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
-            column->second.rightRoom =
-                static_cast<int64_t>(head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share);
+            gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
         }
+        return BarSprings(std::move(gaps), ListDemands(withTexts));
     }
 
-    /// Where a staff has less than it needs between two neighbours, the later one moves on. An accidental or a clef has
-    /// room enough after a long note, whatever the other staves play meanwhile.
-    void MeetDemands()
+private:
+    /// A bar that stands in a line has what its signatures leave there.
+    static double FindWidth(const CSystem& bar)
     {
-        std::stable_sort(demands.begin(), demands.end(), [](const Demand& a, const Demand& b) { return a.to < b.to; });
-        for (const Demand& demand : demands) {
-            int64_t lacking = demand.room;
-            int64_t* room = nullptr; // the last one before the later neighbour
-            for (auto& [time, column] : columns) {
-                if (demand.from == StartOfBar && room == nullptr) {
-                    room = &column.leftRoom;
-                    lacking -= *room;
-                }
-                if (time >= demand.to)
-                    break;
-                if (time >= demand.from) {
-                    room = &column.rightRoom;
-                    lacking -= *room;
-                }
-            }
-            if (room != nullptr)
-                *room += std::max<int64_t>(lacking, 0);
+        const bool isPlaced = bar.GetPart().FindSystemLineOfBar(bar) != nullptr;
+        return isPlaced ? bar.GetMeasure(0)->GetContentWidth() : bar.GetNominalWidth();
+    }
+
+    void Grow(CEditTransaction& transaction, double factor)
+    {
+        const double before = bar.GetNominalWidth();
+        bar.ResizeWithUndo(transaction, static_cast<int32_t>(std::min(std::ceil(factor * before), WidestBar)));
+        width *= bar.GetNominalWidth() / before;
+    }
+
+    /// The width of a head, with which all rooms are counted.
+    static double HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
+
+    double HeadAsPositions(const CMeasure& measure) const
+    {
+        return std::max(HeadOf(measure) * MeasureWidth / width, 1.0);
+    }
+
+    BarSprings MakeSprings(bool withTexts) const
+    {
+        std::vector<BarSprings::Gap> gaps(1);
+        int32_t time = 0;
+        for (const auto& [start, column] : columns) {
+            gaps.back().fixed += column.leftRoom;
+            gaps.back().elastic = std::max(start - time, 0);
+            gaps.push_back({column.rightRoom, 0});
+            time = start;
         }
+        gaps.back().elastic = static_cast<double>(std::max<int64_t>(GetBarLength() - time, 0));
+        return BarSprings(std::move(gaps), ListDemands(withTexts));
+    }
+
+    std::vector<BarSprings::Demand> ListDemands(bool withTexts) const
+    {
+        std::map<int32_t, size_t> indices; // of the gaps before the columns
+        for (const auto& [time, column] : columns)
+            indices.emplace(time, indices.size());
+        std::vector<BarSprings::Demand> listed;
+        for (const Demand& demand : demands) {
+            const size_t first = demand.from == StartOfBar ? 0 : indices.at(demand.from) + 1;
+            const size_t last = demand.to == EndOfBar ? columns.size() : indices.at(demand.to);
+            if (first <= last && (withTexts || !demand.isForText))
+                listed.push_back({first, last, demand.room});
+        }
+        return listed;
+    }
+
+    void Place(CEditTransaction& transaction, const BarSprings& springs)
+    {
+        const std::vector<double> gaps = springs.Solve(springs.FindPull(width));
+        const double sum = std::max(std::accumulate(gaps.begin(), gaps.end(), 0.0), 1.0);
+        double x = 0;
+        size_t index = 0;
+        for (auto& [time, column] : columns) {
+            x += gaps[index++];
+            column.position = static_cast<int32_t>(x * MeasureWidth / sum);
+        }
+        for (CMeasure* measure : measures)
+            Apply(transaction, *measure);
     }
 
     /// Returns the length of the shortest note or rest at this time; 0 when there is none.
@@ -302,8 +339,79 @@ private:
         return shortest;
     }
 
+    int64_t GetBarLength() const
+    {
+        const bool byMetre = bar.FollowsMetre() && bar.GetTimeSignature() != nullptr;
+        return std::max(bar.GetContentLength(), byMetre ? bar.GetTimeSignature()->GetMeasureLength() : 0);
+    }
+
+    // What needs room
+
+    /// Its dots stand before the barline.
+    double RoomOfEndingRepeat() const
+    {
+        const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
+        const bool endsRepeat = kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+        return endsRepeat ? HeadOf(*measures.front()) * 1.25 : 0;
+    }
+
+    bool OpensLine() const
+    {
+        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+        return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
+    }
+
+    /// In widths of a head
+    static double RoomOfDots(const CVerticalEventChunk& event)
+    {
+        int32_t dots = 0;
+        for (const CDurationChunk* chunk : event.CollectVoices())
+            dots = std::max(dots, chunk->IsHidden() ? 0 : chunk->GetDots());
+        return dots * RoomOfDot + (dots > 0 ? LeastGap : 0);
+    }
+
+    void CollectMeasure(const CMeasure& measure)
+    {
+        const double head = HeadOf(measure);
+        const bool opensLine = OpensLine();
+        double roomBefore = 0; // for the grace notes and clefs since the last event
+        SpacingColumn* lastColumn = nullptr;
+        Demand demand = {StartOfBar, 0, 0, false}; // of the last event, or of the start
+        for (const auto& chunk : measure.GetChunks()) {
+            if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
+                (chunk->GetPosition() != 0 || !opensLine))
+                roomBefore += RoomOfClef * head;
+            const CVerticalEventChunk* event = AsEvent(*chunk);
+            if (event == nullptr)
+                continue;
+            const double left = head * event->GetLeftExtra() / HeadQuarters;
+            const double right = head * event->GetRightExtent() / HeadQuarters;
+            if (event->IsGrace()) {
+                roomBefore += left + right;
+                continue;
+            }
+            const int32_t time = TimeKeyOf(*event);
+            for (const CDurationChunk* voice : event->CollectVoices())
+                notes.push_back({time, voice->GetLength(true)});
+            const double before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
+            demands.push_back({demand.from, time, demand.room + before, false});
+            demand = {time, EndOfBar, right + head * (LeastGap + RoomOfDots(*event)), false};
+            SpacingColumn& column = columns[time];
+            column.leftRoom = std::max(column.leftRoom, before);
+            column.rightRoom = std::max(column.rightRoom, right);
+            column.roomAtBarline =
+                std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
+            roomBefore = 0;
+            lastColumn = &column;
+        }
+        demands.push_back(
+            {demand.from, EndOfBar, demand.room + std::max(roomBefore, head) + RoomOfEndingRepeat(), false});
+        if (lastColumn != nullptr && roomBefore != 0)
+            lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
+    }
+
     /// Syllables and the first chord symbol are centred at their events. Further symbols follow to the right.
-    void AddRoomForTexts(const CMeasure& measure)
+    void CollectTexts(const CMeasure& measure)
     {
         enum Row
         {
@@ -314,9 +422,12 @@ private:
         std::map<int, std::map<int32_t, Reach>> rows; // by row and time
         const CVerticalEventChunk* last = nullptr;
         double starWidth = 0;
+        double symbolsBehindLast = 0; // to the middle of the last one
         for (const auto& chunk : measure.GetChunks()) {
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event != nullptr && !event->IsGrace()) {
+                if (symbolsBehindLast > 0)
+                    demands.push_back({TimeKeyOf(*last), TimeKeyOf(*event), std::exchange(symbolsBehindLast, 0), true});
                 last = event;
                 for (const LyricSyllable& syllable : event->GetLyrics()) {
                     if (const double room = RoomOfSyllable(bar, syllable); room != 0)
@@ -328,19 +439,20 @@ private:
             else if (chunk->tag == tags::GuitarChord && last != nullptr) {
                 const double room = RoomOfChordSymbol(static_cast<const CGuitarChordChunk&>(*chunk));
                 Reach& reach = rows[Chords][TimeKeyOf(*last)];
+                symbolsBehindLast = reach.left == 0 ? 0 : reach.right + room / 2;
                 reach.right += reach.left == 0 ? room / 2 : room;
                 reach.left = reach.left == 0 ? room / 2 : reach.left;
             }
             else if (chunk->tag == tags::Pedal) {
-                AddPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);
+                CollectPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);
             }
         }
         for (const auto& [row, reaches] : rows)
-            AddRoomForRow(reaches);
+            CollectRow(reaches);
     }
 
     /// A star stands before the next event, unless that one has begun already.
-    void AddPedal(const CPedalChunk& sign, std::map<int32_t, Reach>& row, double& starWidth)
+    static void CollectPedal(const CPedalChunk& sign, std::map<int32_t, Reach>& row, double& starWidth)
     {
         const CMeasure& measure = *sign.GetMeasure();
         const double space = measure.GetParam(CMeasure::LineSpacing);
@@ -350,118 +462,21 @@ private:
             row[TimeKeyOf(*event)].right = RoomOfPedal * space;
     }
 
-    void AddRoomForRow(const std::map<int32_t, Reach>& reaches)
+    void CollectRow(const std::map<int32_t, Reach>& reaches)
     {
-        int64_t lacking = 0; // from here to the middle of the next text, but for that one's half
-        int64_t* room = nullptr;
-        for (auto& [time, column] : columns) {
-            lacking -= column.leftRoom;
-            if (const auto reach = reaches.find(time); reach != reaches.end()) {
-                const double scale = static_cast<double>(MeasureWidth) / bar.GetNominalWidth();
-                const auto left = static_cast<int64_t>(reach->second.left * scale);
-                *(room != nullptr ? room : &column.leftRoom) += std::max<int64_t>(lacking + left, 0);
-                room = &column.rightRoom;
-                lacking = static_cast<int64_t>(reach->second.right * scale);
-            }
-            lacking -= column.rightRoom;
+        Demand demand = {StartOfBar, 0, 0, true};
+        for (const auto& [time, reach] : reaches) {
+            if (columns.count(time) == 0)
+                continue; // a damaged file
+            demands.push_back({demand.from, time, demand.room + reach.left, true});
+            demand = {time, EndOfBar, reach.right, true};
         }
-        if (room != nullptr)
-            *room += std::max<int64_t>(lacking, 0);
+        demands.push_back(demand);
     }
 
-    int64_t SumOfRooms() const
-    {
-        int64_t sum = 0;
-        for (const auto& [time, column] : columns)
-            sum += column.leftRoom + column.rightRoom;
-        return sum;
-    }
+    // Moving the elements
 
-    int64_t GetBarLength() const
-    {
-        const bool byMetre = bar.FollowsMetre() && bar.GetTimeSignature() != nullptr;
-        return std::max(bar.GetContentLength(), byMetre ? bar.GetTimeSignature()->GetMeasureLength() : 0);
-    }
-
-    /// Returns the room that all columns need together.
-    int64_t Collect()
-    {
-        columns.clear();
-        notes.clear();
-        demands.clear();
-        for (const CMeasure* measure : measures)
-            CollectMeasure(*measure);
-        // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
-        if (!columns.empty())
-            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline + RoomOfEndingRepeat();
-        return SumOfRooms();
-    }
-
-    /// Its dots stand before the barline.
-    int64_t RoomOfEndingRepeat() const
-    {
-        const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
-        const bool endsRepeat = kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
-        return endsRepeat ? measures.front()->GetNominalClearance() * 5 / 4 : 0;
-    }
-
-    bool OpensLine() const
-    {
-        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-        return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
-    }
-
-    void CollectMeasure(const CMeasure& measure)
-    {
-        const int64_t head = measure.GetNominalClearance();
-        int64_t roomBefore = 0; // for the grace notes and clefs since the last event
-        SpacingColumn* lastColumn = nullptr;
-        Demand demand = {StartOfBar, 0, 0}; // of the last event, or of the start
-        for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
-                (chunk->GetPosition() != 0 || !OpensLine()))
-                roomBefore += RoomOfClef * head;
-            const CVerticalEventChunk* event = AsEvent(*chunk);
-            if (event == nullptr)
-                continue;
-            const int64_t left = head * event->GetLeftExtra() / 4;
-            const int64_t right = head * event->GetRightExtent() / 4;
-            if (event->IsGrace()) {
-                roomBefore += left + right;
-                continue;
-            }
-            const int32_t time = TimeKeyOf(*event);
-            for (const CDurationChunk* chunk : event->CollectVoices())
-                notes.push_back({time, chunk->GetLength(true)});
-            const int64_t before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
-            demands.push_back({demand.from, time, demand.room + before});
-            demand = {time, EndOfBar, right + head / 3};
-            SpacingColumn& column = columns[time];
-            column.leftRoom = std::max(column.leftRoom, before);
-            column.rightRoom = std::max(column.rightRoom, right);
-            column.roomAtBarline =
-                std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
-            roomBefore = 0;
-            lastColumn = &column;
-        }
-        demands.push_back({demand.from, EndOfBar, demand.room + std::max(roomBefore, head) + RoomOfEndingRepeat()});
-        if (lastColumn != nullptr && roomBefore != 0)
-            lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
-    }
-
-    void ComputePositions(int64_t freeRoom, int64_t length)
-    {
-        double x = 0;
-        int64_t timeBefore = 0;
-        for (auto& [time, column] : columns) {
-            x += static_cast<double>((time - timeBefore) * freeRoom) / length + column.leftRoom;
-            column.x = static_cast<int32_t>(x);
-            x += column.rightRoom;
-            timeBefore = time;
-        }
-    }
-
-    void Apply(CMeasure& measure)
+    void Apply(CEditTransaction& transaction, CMeasure& measure)
     {
         std::vector<Move> moves; // of the elements that keep their order
         std::vector<Follower> followers;
@@ -472,7 +487,7 @@ private:
             else if (chunk->tag != tags::Clef && chunk->tag != tags::Text) // Texts stay where the user put them.
                 followers.push_back({chunk.get(), position, moves.size(), placesAtHeads[chunk.get()]});
         }
-        FindTargets(moves, measure.GetNominalClearance());
+        FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)));
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
             for (Move& move : moves)
                 move.to = move.chunk == rest->GetVerticalEvent() ? MeasureWidth / 2 : move.to;
@@ -489,7 +504,7 @@ private:
         }
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
-            const int32_t position = Interpolate(moves, follower, measure.GetNominalClearance());
+            const int32_t position = Interpolate(moves, follower, HeadAsPositions(measure));
             if (!wentWithItsNote && position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }
@@ -507,7 +522,7 @@ private:
             if (event == nullptr)
                 targets[i] = takenFrom - ClefDistance * head;
             else if (!event->IsGrace())
-                targets[i] = columns[TimeKeyOf(*event)].x;
+                targets[i] = columns[TimeKeyOf(*event)].position;
             else // One that ends the bar stays right behind the event before it.
                 targets[i] = eventFollows ? takenFrom - std::max(gap, head * event->GetRightExtent() / 4) : 0;
             eventFollows |= event != nullptr && !event->IsGrace();
@@ -527,8 +542,7 @@ private:
     }
 
     CSystem& bar;
-    CEditTransaction& transaction;
-    const bool mayWiden;
+    double width;                    ///< that its notes have
     std::vector<CMeasure*> measures; ///< without those of ossias
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time
@@ -561,47 +575,38 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
 
 } // namespace
 
-int32_t FindNaturalWidth(CEditTransaction& transaction, CSystem& bar)
-{
-    const auto needed = static_cast<double>(BarSpacer(bar, transaction, false).CollectNaturally());
-    return static_cast<int32_t>(std::clamp(needed * bar.GetNominalWidth() / MeasureWidth, 1.0, WidestBar));
-}
+BarSprings FindNaturalSprings(CSystem& bar, bool withTexts) { return BarSpacer(bar).MakeNaturalSprings(withTexts); }
 
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
 {
-    // The rooms are shares of the nominal width, while the notes have only what the signatures leave of it.
-    const int32_t nominal = bar.GetNominalWidth();
-    const int32_t stretched = bar.GetWidth();
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.SetWidth(bar.GetMeasure(0)->GetContentWidth());
-    BarSpacer(bar, transaction, false).RunNaturally();
-    bar.SetWidth(nominal);
-    bar.ScaleWidth(static_cast<double>(stretched) / nominal);
+    BarSpacer(bar).RunNaturally(transaction);
     for (const auto& measure : bar.GetMeasures())
         SeparateChordSymbols(transaction, *measure);
 }
 
 bool HasCrowdedLyrics(const CMeasure& measure, int verse)
 {
+    constexpr double Rounding = 20;
     double end = measure.GetContentLeft();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         const double half = RoomOfSyllable(measure.GetSystem(), event->GetLyric(verse)) / 2;
         if (half == 0)
             continue;
-        if (event->GetLinearX() - half < end)
+        if (event->GetLinearX() - half < end - Rounding)
             return true;
         end = event->GetLinearX() + half;
     }
-    return end > measure.GetContentLeft() + measure.GetContentWidth();
+    return end > measure.GetContentLeft() + measure.GetContentWidth() + Rounding;
 }
 
 void CSystem::Respace(CEditTransaction& transaction)
 {
     const CSystemManager::UpdatePause pause(*manager);
     UpdateTiming();
-    BarSpacer spacer(*this, transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
+    BarSpacer spacer(*this);
     spacer.KeepSignsAtHeads();
-    spacer.Run();
+    spacer.Run(transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
 }
 
 } // namespace vx

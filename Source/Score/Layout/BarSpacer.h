@@ -1,19 +1,19 @@
 #pragma once
 
-#include <cstdint>
-
 /// A more generous spacing than CSystem::Respace, for bars whose widths are still to be chosen: each note gets room by
 /// its length, and so do syllables and chord symbols.
 namespace vx {
 
+class BarSprings;
 class CEditTransaction;
 class CMeasure;
 class CSystem;
 
-/// Returns the width that the notes of the bar ask for, without clefs and signatures at its start.
-int32_t FindNaturalWidth(CEditTransaction& transaction, CSystem& bar);
+/// Returns how the notes of the bar ask for room, without clefs and signatures at its start. A pull of 1 gives them
+/// what they have in a page of usual density. Without texts only the notes and their signs count.
+BarSprings FindNaturalSprings(CSystem& bar, bool withTexts = true);
 
-/// Spaces the bar for the width that it has in its line. One that is much too narrow is spaced as tightly as can be.
+/// Spaces the bar for the width that it has in its line.
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar);
 
 /// Returns whether syllables of the verse touch each other, or the barlines.

@@ -8,7 +8,9 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/BarSprings.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
@@ -34,8 +36,30 @@ constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a
 constexpr int PercentOfTrio = 93;
 constexpr int TablaturePercent = 140; // of the other staves' space: a fret number is higher than a head
 
+/// Returns whether somebody sings: the words must be read from a music stand.
+bool HasLyrics(const CPart& part)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                if (!event->GetLyrics().empty())
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// Words are made large enough for that.
+void EnlargeLyrics(CScore& score)
+{
+    constexpr int32_t ReadableHeight = 15; // 96ths of an inch: 11 points
+    FontDescription& font = score.textStyles.styles[CETextStyleMgr::LyricStyle].font;
+    font.height = std::min(font.height, -ReadableHeight);
+}
+
 /// A system of many staves gets smaller ones, so that it fits on the page.
-void ChooseStaffSize(CPart& part)
+void ChooseStaffSize(CPart& part, double factor)
 {
     const CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
@@ -43,12 +67,15 @@ void ChooseStaffSize(CPart& part)
     const auto shown =
         static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
                                        [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
+    // The staves of a song are as large as if it had one less.
+    const int counted = shown - (HasLyrics(part) ? 1 : 0);
     const int32_t usual = CMeasure::DefaultLineSpacing *
-                          (shown > 3    ? PercentOfEnsemble
-                           : shown == 3 ? PercentOfTrio
-                                        : 100) /
+                          (counted > 3    ? PercentOfEnsemble
+                           : counted == 3 ? PercentOfTrio
+                                          : 100) /
                           100;
-    const int32_t space = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
+    const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
+    const int32_t space = std::max(static_cast<int32_t>(fitting * factor), SmallestStaffSpace);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
@@ -105,13 +132,14 @@ void PlaceRests(const CMeasure& measure)
 class LineFiller
 {
 public:
-    LineFiller(CEditTransaction& transaction, CPart& part)
+    explicit LineFiller(CPart& part)
     {
         const PageFormat page = part.pageSetup.GetPageFormat(0);
         lineWidth = page.width - page.leftMargin - page.rightMargin;
         for (const auto& bar : part.GetSystemManager().GetSystems()) {
-            const int64_t notes = FindNaturalWidth(transaction, *bar);
-            bars.push_back({bar.get(), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+            BarSprings springs = FindNaturalSprings(*bar);
+            const auto notes = static_cast<int64_t>(springs.FindWidth(1)) + 1;
+            bars.push_back({bar.get(), std::move(springs), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
         }
     }
 
@@ -133,7 +161,8 @@ private:
     struct Bar
     {
         CSystem* bar;
-        int64_t notes;
+        BarSprings springs;
+        int64_t notes; ///< The width that they ask for.
         int64_t start; ///< The room of its signatures.
         int64_t startOfLine;
     };
@@ -214,19 +243,51 @@ private:
         FillLine(0, bars.size(), width);
     }
 
+    /// The notes of all bars are pulled apart alike.
     void FillLine(size_t first, size_t end, int64_t width)
     {
         bars[first].start = bars[first].startOfLine;
         bars[end - 1].start += RoomAtEndOfLine(*bars[end - 1].bar);
-        int64_t starts = 0;
-        int64_t notes = 0;
-        for (size_t i = first; i < end; ++i) {
-            starts += bars[i].start;
-            notes += bars[i].notes;
-        }
-        const int64_t room = std::max<int64_t>(width - IndentOf(first) - starts, 0);
+        double room = static_cast<double>(width - IndentOf(first));
         for (size_t i = first; i < end; ++i)
-            bars[i].bar->SetWidth(static_cast<int32_t>(bars[i].start + bars[i].notes * room / notes));
+            room -= static_cast<double>(bars[i].start);
+        room = std::max(room, 1.0);
+        ShrinkToFit(first, end, room);
+
+        const double pull = FindCommonPull(SpringsOf(first, end), room);
+        double sum = 0;
+        for (size_t i = first; i < end; ++i)
+            sum += bars[i].springs.FindWidth(pull);
+        for (size_t i = first; i < end; ++i)
+            bars[i].bar->SetWidth(static_cast<int32_t>(static_cast<double>(bars[i].start) +
+                                                       bars[i].springs.FindWidth(pull) * room / sum));
+    }
+
+    std::vector<const BarSprings*> SpringsOf(size_t first, size_t end) const
+    {
+        std::vector<const BarSprings*> springs;
+        for (size_t i = first; i < end; ++i)
+            springs.push_back(&bars[i].springs);
+        return springs;
+    }
+
+    /// A bar that needs more than a whole line, as a cadenza may, gets smaller staves, so that no sign stands on
+    /// another. Words keep their size.
+    void ShrinkToFit(size_t first, size_t end, double room)
+    {
+        constexpr double LeastPull = 0.4;
+        double needed = 0;
+        for (size_t i = first; i < end; ++i)
+            needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(LeastPull);
+        if (needed <= room)
+            return;
+        for (size_t i = first; i < end; ++i) {
+            for (const auto& measure : bars[i].bar->GetMeasures()) {
+                const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
+                measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+            }
+            bars[i].springs = FindNaturalSprings(*bars[i].bar);
+        }
     }
 
     int64_t lineWidth;
@@ -249,16 +310,6 @@ double FindTightestFit(const CPart& part)
         fit = std::min(fit, static_cast<double>(line->GetHeight()) / (line->GetHeight() + std::max(lacking, 0)));
     }
     return fit;
-}
-
-void ScaleStaves(const CPart& part, double factor)
-{
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (CMeasure* measure : staff->GetMeasures()) {
-            const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * factor);
-            measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
-        }
-    }
 }
 
 /// Returns whether the bar begins a movement: the one before it ends with a final barline.
@@ -349,10 +400,11 @@ void FillPages(const CPart& part)
 
 } // namespace
 
-void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides, int barsPerLine)
+void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
 {
     CSystemManager& manager = part.GetSystemManager();
-    ChooseStaffSize(part);
+    EnlargeLyrics(*part.GetScore());
+    ChooseStaffSize(part, 1);
     {
         const CSystemManager::UpdatePause pause(manager);
         for (const auto& staff : manager.GetStaves()) {
@@ -361,23 +413,24 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SlurSides&
         }
     }
     const auto layOut = [&] {
-        LineFiller(transaction, part).Run(static_cast<size_t>(std::max(barsPerLine, 0)));
+        LineFiller(part).Run(static_cast<size_t>(std::max(barsPerLine, 0)));
         part.Relayout();
         for (const auto& bar : manager.GetSystems())
             SpaceNaturally(transaction, *bar);
-        PlaceSymbolHeights(transaction, part, slurSides);
+        PlaceSymbolHeights(part, sides);
         part.Relayout();
     };
     layOut();
     // A few crowded lines may be pressed a little, so that the others need not be as small.
     constexpr double SlightPressure = 0.88;
     const double fit = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-    if (fit < 1)
-        ScaleStaves(part, fit);
-    if (DropUnfitPageBreaks(part) || fit < 1)
+    if (DropUnfitPageBreaks(part) || fit < 1) {
+        ChooseStaffSize(part, fit);
         layOut();
+    }
     FillPages(part);
     part.Relayout();
+    BendSlursBetweenStaves(part, sides);
 }
 
 } // namespace vx

@@ -11,6 +11,8 @@ namespace {
 
 constexpr double Step = HeightOfStep;
 constexpr double FirstHead = 0.03; // of the length; nearer to its ends nothing lies under a slur
+constexpr double StrongestBend = 9 * Step;
+constexpr double OpenEnd = 0.6; // of the bend: where a half runs out, outwards from its other end
 
 /// How much each of the four points counts at one place of the curve.
 struct Weights
@@ -65,15 +67,17 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
                                 const std::vector<SlurObstacle>& obstacles)
 {
     constexpr int Rounds = 12;
-    constexpr double StrongestBend = 9 * Step;
     const int outwards = below ? -1 : 1;
     const double controlX = length / 4;
     const std::vector<Constraint> constraints = MakeConstraints(length, controlX, controlX, outwards, obstacles);
 
     double startHeight = outwards * start;
     double endHeight = outwards * end;
-    double firstBend = UsualSlurBend(length, staffSpace);
-    double secondBend = firstBend;
+    // The end that lies further inside bends more, or a steep slur would have a hollow.
+    const double rise = endHeight - startHeight;
+    double firstBend = UsualSlurBend(length, staffSpace) + std::max(rise, 0.0) / 2;
+    double secondBend = UsualSlurBend(length, staffSpace) + std::max(-rise, 0.0) / 2;
+    const double strongest = StrongestBend + std::abs(rise) / 2;
     const auto lackingAt = [&](const Constraint& constraint) {
         const Weights& w = constraint.weights;
         return constraint.height - (w.start + w.first) * startHeight - (w.second + w.end) * endHeight -
@@ -85,8 +89,8 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
             const Weights& w = constraint.weights;
             const double push = lackingAt(constraint) / (w.first * w.first + w.second * w.second);
             if (push > 0) {
-                firstBend = std::min(firstBend + push * w.first, StrongestBend);
-                secondBend = std::min(secondBend + push * w.second, StrongestBend);
+                firstBend = std::min(firstBend + push * w.first, strongest);
+                secondBend = std::min(secondBend + push * w.second, strongest);
             }
         }
     }
@@ -107,6 +111,45 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
     const auto x = static_cast<int32_t>(controlX);
     return {CPoint(0, height(startHeight)), CPoint(x, height(firstBend)), CPoint(x, height(secondBend)),
             CPoint(0, height(endHeight))};
+}
+
+std::array<CPoint, 4> HalfOfSlur(const std::array<CPoint, 4>& points, bool first, double length)
+{
+    const CPoint end(0, points[first ? 0 : 3].y);
+    const CPoint bend = points[first ? 1 : 2];
+    const auto x = std::min(bend.x, static_cast<int32_t>(length / 3));
+    const auto rise = static_cast<int32_t>(bend.y * OpenEnd);
+    const CPoint openEnd(0, end.y + rise);
+    const CPoint control(x, bend.y);
+    const CPoint openControl(x, bend.y - rise);
+    return first ? std::array<CPoint, 4>{end, control, openControl, openEnd}
+                 : std::array<CPoint, 4>{openEnd, openControl, control, end};
+}
+
+SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t height,
+                      const std::vector<SlurObstacle>& obstacles)
+{
+    const int outwards = below ? -1 : 1;
+    const double controlX = length / 4;
+    const std::vector<Constraint> constraints = MakeConstraints(length, controlX, controlX, outwards, obstacles);
+    const auto shareOfBend = [](const Weights& w) { return w.first + w.second + OpenEnd * w.end; };
+    double endHeight = outwards * height;
+    double bend = UsualSlurBend(length, staffSpace);
+    for (const Constraint& constraint : constraints)
+        bend = std::max(bend, (constraint.height - endHeight) / shareOfBend(constraint.weights));
+    bend = std::min(bend, StrongestBend);
+    for (const Constraint& constraint : constraints)
+        endHeight = std::max(endHeight, constraint.height - bend * shareOfBend(constraint.weights));
+    return {CPoint(0, outwards * static_cast<int32_t>(std::lround(endHeight))),
+            CPoint(static_cast<int32_t>(controlX), outwards * static_cast<int32_t>(std::lround(bend)))};
+}
+
+double SlurHeightAt(const std::array<CPoint, 4>& points, double length, double x)
+{
+    const double half = length / 2;
+    const Weights w = WeightsAt(x, length, std::min<double>(points[1].x, half), std::min<double>(points[2].x, half));
+    return (w.start + w.first) * points[0].y + w.first * points[1].y + (w.second + w.end) * points[3].y +
+           w.second * points[2].y;
 }
 
 bool ClearsObstacles(const std::array<CPoint, 4>& points, double length, bool below,

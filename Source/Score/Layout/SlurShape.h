@@ -25,6 +25,23 @@ double UsualSlurBend(double length, int32_t staffSpace);
 std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, int32_t start, int32_t end,
                                 const std::vector<SlurObstacle>& obstacles);
 
+/// A slur over the end of a line shows each of its halves as an arc of its own: it rises from its note, and runs out
+/// where the line ends. Returns the points of a half that is so long, from those of the slur.
+std::array<CPoint, 4> HalfOfSlur(const std::array<CPoint, 4>& points, bool first, double length);
+
+/// The end of a slur and the control point beside it.
+struct SlurEnd
+{
+    CPoint end;
+    CPoint control;
+};
+/// Returns the end of a slur so that its half passes over the obstacles. Their x counts from that end.
+SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t height,
+                      const std::vector<SlurObstacle>& obstacles);
+
+/// Returns the height of a slur with these points at an x between its ends.
+double SlurHeightAt(const std::array<CPoint, 4>& points, double length, double x);
+
 /// Returns whether a slur with these points keeps clear of the obstacles.
 bool ClearsObstacles(const std::array<CPoint, 4>& points, double length, bool below,
                      const std::vector<SlurObstacle>& obstacles);

@@ -6,6 +6,9 @@ namespace vx {
 
 /// The last step of LayOutNewMusic, for a part that is paginated and spaced: gives beams, tuplets, slurs, signs and
 /// lyrics their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
-void PlaceSymbolHeights(CEditTransaction& transaction, CPart& part, const SlurSides& slurSides);
+void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
+
+/// After notes have moved: where they reach into the words of their line or into the next staff, these move away.
+void MakeRoomForNotes(CEditTransaction& transaction, CPart& part);
 
 } // namespace vx

@@ -10,12 +10,15 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Layout/SymbolHeights.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace vx {
 
@@ -94,6 +97,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
         for (const CMeasure* measure : measures)
             AdjustStems(*measure);
     });
+    stages.push_back([this] { SpaceAnew(); });
     return stages;
 }
 
@@ -324,6 +328,27 @@ void TransposeJob::RespellOrnaments()
             break;
         }
     }
+}
+
+/// The notes have other accidentals, and stand higher or lower than what lies around them.
+void TransposeJob::SpaceAnew()
+{
+    std::set<CBeamChunkData*> beams;
+    std::vector<CSystem*> bars;
+    for (const CMeasure* measure : measures) {
+        if (bars.empty() || bars.back() != &measure->GetSystem())
+            bars.push_back(&measure->GetSystem());
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems()) {
+                if (stem->HasBeam() && CoversVoice(stem->GetVoice()) && beams.insert(stem->GetBeam()).second)
+                    stem->GetBeam()->FitToStems(transaction);
+            }
+        }
+    }
+    for (CSystem* bar : bars)
+        bar->Respace(transaction);
+    if (!measures.empty())
+        MakeRoomForNotes(transaction, measures.front()->GetStaff().GetPart());
 }
 
 void TransposeJob::AdjustStems(const CMeasure& measure)

@@ -98,6 +98,7 @@ private:
     void CollectOrnaments(const CMeasure& measure);
     void RespellOrnaments();
     void AdjustStems(const CMeasure& measure);
+    void SpaceAnew();
 
     CEditTransaction& transaction;
     const TransposeOptions options;

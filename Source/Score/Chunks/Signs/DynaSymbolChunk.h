@@ -36,6 +36,7 @@ public:
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;
 
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
     CMeasureChunk* PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t newPosition,

@@ -1,0 +1,69 @@
+#include "Score/Layout/BarSprings.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <utility>
+
+namespace vx {
+
+BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands) : gaps(std::move(gaps))
+{
+    std::map<std::pair<size_t, size_t>, double> strongest; // by the number of gaps and the first one
+    for (const Demand& demand : allDemands) {
+        double& room = strongest[{demand.last - demand.first, demand.first}];
+        room = std::max(room, demand.room);
+    }
+    for (const auto& [place, room] : strongest)
+        demands.push_back({place.second, place.second + place.first, room});
+}
+
+std::vector<double> BarSprings::Solve(double pull) const
+{
+    std::vector<double> widths;
+    for (const Gap& gap : gaps)
+        widths.push_back(gap.fixed + gap.elastic * pull);
+    for (const Demand& demand : demands) {
+        double lacking = demand.room;
+        double elastic = 0;
+        for (size_t i = demand.first; i <= demand.last; ++i) {
+            lacking -= widths[i];
+            elastic += gaps[i].elastic;
+        }
+        if (lacking <= 0)
+            continue;
+        for (size_t i = demand.first; elastic > 0 && i <= demand.last; ++i)
+            widths[i] += lacking * gaps[i].elastic / elastic;
+        if (elastic <= 0)
+            widths[demand.last] += lacking;
+    }
+    return widths;
+}
+
+double BarSprings::FindWidth(double pull) const
+{
+    const std::vector<double> widths = Solve(pull);
+    return std::accumulate(widths.begin(), widths.end(), 0.0);
+}
+
+double BarSprings::FindPull(double width) const { return FindCommonPull({this}, width); }
+
+double FindCommonPull(const std::vector<const BarSprings*>& bars, double width)
+{
+    constexpr int Halvings = 30;
+    const auto isEnough = [&](double pull) {
+        return std::accumulate(bars.begin(), bars.end(), 0.0,
+                               [&](double sum, const BarSprings* bar) { return sum + bar->FindWidth(pull); }) >= width;
+    };
+    double tooWeak = 0;
+    double strong = 1;
+    while (strong < 1e6 && !isEnough(strong))
+        strong *= 4;
+    for (int halving = 0; halving < Halvings && strong - tooWeak > 1e-4 * strong; ++halving) {
+        const double middle = (tooWeak + strong) / 2;
+        (isEnough(middle) ? strong : tooWeak) = middle;
+    }
+    return isEnough(tooWeak) ? tooWeak : strong;
+}
+
+} // namespace vx

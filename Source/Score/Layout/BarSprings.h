@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+namespace vx {
+
+/// Shares the width of a bar out between its moments. The gaps between them are springs: a bar that is pulled wider
+/// gives each a part of the new room. Signs that would touch keep them apart. Knows nothing of music; lengths are of
+/// any unit.
+class BarSprings
+{
+public:
+    /// The way from one moment to the next. The first one begins at the left edge, the last one ends at the right edge.
+    struct Gap
+    {
+        double fixed = 0;
+        double elastic = 0; ///< what a pull of 1 adds
+    };
+    /// The gaps from the first up to the last need this room together.
+    struct Demand
+    {
+        size_t first;
+        size_t last;
+        double room;
+    };
+
+    BarSprings(std::vector<Gap> gaps, std::vector<Demand> demands);
+
+    /// Returns the widths of the gaps. What a demand lacks is shared out over all its gaps.
+    std::vector<double> Solve(double pull) const;
+    double FindWidth(double pull) const;
+    /// Returns the pull that makes the bar so wide; 0 when it is always wider.
+    double FindPull(double width) const;
+
+private:
+    std::vector<Gap> gaps;
+    std::vector<Demand> demands; ///< those over few gaps first
+};
+
+/// Returns the pull that makes several bars so wide together; 0 when they are always wider.
+double FindCommonPull(const std::vector<const BarSprings*>& bars, double width);
+
+} // namespace vx

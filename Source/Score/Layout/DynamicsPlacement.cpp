@@ -1,0 +1,299 @@
+#include "Score/Layout/DynamicsPlacement.h"
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Layout/StaffObstacles.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <map>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr Sign MarkSign = {tags::Dynamic, Steps(3), Steps(1.5), 3};
+constexpr Sign HairpinSign = {tags::Hairpin, Steps(2), Steps(2), 0};
+
+class DynamicsPlacer
+{
+public:
+    DynamicsPlacer(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides,
+                   const std::vector<bool>& sung, const std::vector<DynamicSign>& guests)
+        : obstacles(obstacles), staff(staff), sides(sides), sung(sung), guests(guests)
+    {}
+
+    /// Signs that would lie on each other stand in rows, the first one nearest to the notes.
+    std::vector<DynamicSign> Run()
+    {
+        std::vector<DynamicPlace> waiting = CollectDynamics();
+        while (!waiting.empty()) {
+            std::vector<DynamicPlace> row;
+            std::vector<DynamicPlace> later;
+            Row taken[2];
+            for (const DynamicPlace& place : waiting)
+                (taken[place.below].Take(place) || IsBesideTwin(row, place) ? row : later).push_back(place);
+            PlaceRow(row);
+            waiting = std::move(later);
+        }
+        return std::move(signsForStaffBelow);
+    }
+
+private:
+    static int64_t FromStart(const CMeasure& measure, int32_t position)
+    {
+        return int64_t{measure.GetIndex()} * MeasureWidth + position;
+    }
+
+    /// A dynamic sign, and where it stands.
+    struct DynamicPlace
+    {
+        DynamicSign sign;
+        int64_t anchor; ///< Positions, counted from the first bar: that of its element, and how far it reaches.
+        int64_t from;
+        int64_t to;
+        int64_t roomAtEnds; ///< That a hairpin has for the marks at its ends.
+        int64_t near;       ///< Another sign that is no farther away is a neighbour.
+        bool below;
+    };
+
+    DynamicPlace FindPlace(CMeasureSimplePosChunk& mark) const
+    {
+        const CMeasure& measure = *mark.GetMeasure();
+        const auto [from, to] = StaffObstacles::ReachOf(mark, MarkSign);
+        return {{&mark, nullptr},
+                FromStart(measure, mark.GetPosition()) + 1,
+                FromStart(measure, from),
+                FromStart(measure, to),
+                0,
+                NearOf(measure),
+                IsBelow(mark, measure)};
+    }
+
+    DynamicPlace FindPlace(CLongChunkData& hairpin) const
+    {
+        // In staff spaces. A short one has no room for marks.
+        constexpr int32_t RoomAtEnds = 2;
+        constexpr int32_t ShortHairpin = 5;
+        const CMeasure& first = *hairpin.GetFirstPiece()->GetMeasure();
+        const CMeasure& last = *hairpin.GetLastPiece()->GetMeasure();
+        const int64_t from = FromStart(first, hairpin.GetStartMarker()->GetPosition());
+        const int64_t to = std::max(FromStart(last, hairpin.GetEndMarker()->GetPosition()), from + 1);
+        const int64_t space = StaffObstacles::AsPositions(first, first.GetRowLineSpacing());
+        return {{nullptr, &hairpin},
+                from,
+                from,
+                to,
+                to - from > ShortHairpin * space ? RoomAtEnds * space : 0,
+                NearOf(last),
+                IsBelow(hairpin, first)};
+    }
+
+    static int64_t NearOf(const CMeasure& measure)
+    {
+        constexpr int32_t Near = 8; // staff spaces
+        return StaffObstacles::AsPositions(measure, Near * measure.GetRowLineSpacing());
+    }
+
+    bool IsBelow(const CScoreObject& sign, const CMeasure& measure) const
+    {
+        const auto told = sides.find(&sign);
+        return told != sides.end() ? told->second : !sung[measure.GetIndex()];
+    }
+
+    std::vector<DynamicPlace> CollectDynamics() const
+    {
+        std::vector<DynamicPlace> places;
+        for (const DynamicSign& guest : guests) {
+            places.push_back(guest.hairpin != nullptr ? FindPlace(*guest.hairpin) : FindPlace(*guest.mark));
+            places.back().below = true;
+        }
+        for (const auto& spanner : staff.GetSpanners()) {
+            if (spanner->tag == tags::Hairpin && !spanner->GetPieces().empty() && !spanner->IsHidden())
+                places.push_back(FindPlace(*spanner));
+        }
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
+                    places.push_back(FindPlace(static_cast<CMeasureSimplePosChunk&>(*chunk)));
+            }
+        }
+        // The short hairpins come first, then the longer ones, then the marks.
+        std::stable_sort(places.begin(), places.end(), [](const DynamicPlace& a, const DynamicPlace& b) {
+            const auto orderOf = [](const DynamicPlace& place) {
+                return std::pair(place.sign.hairpin == nullptr,
+                                 place.sign.hairpin == nullptr ? 0 : place.to - place.from);
+            };
+            return orderOf(a) < orderOf(b);
+        });
+        return places;
+    }
+
+    /// What a row of dynamic signs has taken on one side of the staff, by the starts.
+    class TakenStretches
+    {
+    public:
+        bool IsFree(int64_t from, int64_t to) const
+        {
+            const auto next = stretches.lower_bound(from);
+            return (next == stretches.end() || next->first >= to) &&
+                   (next == stretches.begin() || std::prev(next)->second <= from);
+        }
+        bool Take(int64_t from, int64_t to) { return IsFree(from, to) && stretches.emplace(from, to).second; }
+
+    private:
+        std::map<int64_t, int64_t> stretches;
+    };
+
+    /// Both sides of the staff have rows.
+    struct Row
+    {
+        TakenStretches hairpins;
+        TakenStretches insideHairpins; ///< where they have no room for marks
+        TakenStretches marks;
+
+        bool Take(const DynamicPlace& place)
+        {
+            if (place.sign.hairpin == nullptr)
+                return insideHairpins.IsFree(place.anchor, place.anchor + 1) && marks.Take(place.from, place.to);
+            return hairpins.Take(place.from, place.to) &&
+                   insideHairpins.Take(place.from + place.roomAtEnds, place.to - place.roomAtEnds);
+        }
+    };
+
+    /// Marks at one place stand side by side.
+    static bool IsBesideTwin(const std::vector<DynamicPlace>& row, const DynamicPlace& place)
+    {
+        return place.sign.mark != nullptr && !row.empty() && row.back().sign.mark != nullptr &&
+               row.back().from == place.from && row.back().below == place.below;
+    }
+
+    /// A hairpin and the marks near its ends have one height, as far out as any of them needs.
+    void PlaceRow(std::vector<DynamicPlace>& row)
+    {
+        constexpr int32_t FarthestMove = Steps(8);
+        std::stable_sort(row.begin(), row.end(), [](const DynamicPlace& a, const DynamicPlace& b) {
+            return std::pair(a.below, a.from) < std::pair(b.below, b.from);
+        });
+        for (auto first = row.begin(), end = first; first != row.end(); first = end) {
+            int32_t height = FindHeight(*first);
+            int64_t reach = first->to + first->near;
+            bool hasHairpin = first->sign.hairpin != nullptr;
+            bool isCrossed = IsCrossedByStems(*first);
+            for (end = first + 1; end != row.end() && end->below == first->below && end->from <= reach; ++end) {
+                const int32_t own = FindHeight(*end);
+                if (std::abs(own - height) > FarthestMove)
+                    break;
+                reach = std::max(reach, end->to + end->near);
+                height = first->below ? std::min(height, own) : std::max(height, own);
+                hasHairpin |= end->sign.hairpin != nullptr;
+                isCrossed |= IsCrossedByStems(*end);
+            }
+            int32_t heightBefore = 0;
+            for (auto place = first; place != end; ++place) {
+                if (isCrossed && !IsGuest(place->sign)) {
+                    signsForStaffBelow.push_back(place->sign);
+                    continue;
+                }
+                const bool isTwin = place != first && std::prev(place)->from == place->from;
+                heightBefore = hasHairpin ? height : isTwin ? heightBefore : FindHeight(*place);
+                PlaceDynamic(*place, heightBefore);
+            }
+        }
+    }
+
+    int32_t FindHeight(const DynamicPlace& place) const
+    {
+        if (place.sign.hairpin != nullptr)
+            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), HairpinSign, place.below);
+        const CMeasure& measure = *place.sign.mark->GetMeasure();
+        const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, MarkSign);
+        return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), MarkSign, place.below);
+    }
+
+    void PlaceDynamic(const DynamicPlace& place, int32_t height)
+    {
+        const int32_t ownersHeight = IsGuest(place.sign) ? height - HeightFromOwnStaff + HeightFromStaffBelow : height;
+        if (place.sign.hairpin != nullptr) {
+            place.sign.hairpin->SetBasePitch(ownersHeight);
+            place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, Steps(1.25));
+            return obstacles.Add(*place.sign.hairpin, {height + HairpinSign.above, height - HairpinSign.below});
+        }
+        CMeasureSimplePosChunk& mark = *place.sign.mark;
+        const CMeasure& measure = *mark.GetMeasure();
+        mark.SetPitch(ownersHeight);
+        const auto [from, to] = StaffObstacles::ReachOf(mark, MarkSign);
+        obstacles.Add(measure, from, to, {height + MarkSign.above, height - MarkSign.below});
+    }
+
+    static const CStaff& OwnerOf(const DynamicSign& sign)
+    {
+        return sign.hairpin != nullptr ? *sign.hairpin->GetStaff() : sign.mark->GetMeasure()->GetStaff();
+    }
+    bool IsGuest(const DynamicSign& sign) const { return &OwnerOf(sign) != &staff; }
+
+    /// Between two staves a sign has no place where stems go from one to the other.
+    bool IsCrossedByStems(const DynamicPlace& place) const
+    {
+        if (!place.below || IsGuest(place.sign))
+            return false;
+        const auto isCrossed = [&](const CMeasure& measure, int32_t from, int32_t to) {
+            const CMeasure& own = *staff.GetMeasure(measure.GetIndex());
+            const CMeasure* next = own.GetNextShownStaffMeasure();
+            return next != nullptr &&
+                   (HasStemTo(own, PositionOnStaffBelow, from, to) || HasStemTo(*next, PositionOnStaffAbove, from, to));
+        };
+        if (place.sign.mark != nullptr) {
+            const CMeasure& measure = *place.sign.mark->GetMeasure();
+            const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, MarkSign);
+            return isCrossed(measure, from, to);
+        }
+        bool found = false;
+        StaffObstacles::ForEachStretch(*place.sign.hairpin, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            found |= isCrossed(measure, from, to);
+        });
+        return found;
+    }
+
+    /// Returns whether a stem there begins at a note on the other staff and ends on its own one.
+    static bool HasStemTo(const CMeasure& measure, int32_t otherStaff, int32_t from, int32_t to)
+    {
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (event->GetPosition() < from || event->GetPosition() > to)
+                continue;
+            for (const CDurationChunk* chunk : event->CollectVoices()) {
+                const int32_t end =
+                    StaffFlagOf((chunk->IsStemDown() ? chunk->GetBottom() : chunk->GetTop()) / HeightOfStep);
+                const bool hasNoteThere = StaffFlagOf(chunk->GetTopNotePosition()) == otherStaff ||
+                                          StaffFlagOf(chunk->GetBottomNotePosition()) == otherStaff;
+                if (chunk->HoldsNotes() && !chunk->IsHidden() && hasNoteThere && end != otherStaff)
+                    return true;
+            }
+        }
+        return false;
+    }
+
+    StaffObstacles& obstacles;
+    const CStaff& staff;
+    const SymbolSides& sides;
+    const std::vector<bool>& sung;
+    const std::vector<DynamicSign>& guests;
+    std::vector<DynamicSign> signsForStaffBelow;
+};
+
+} // namespace
+
+std::vector<DynamicSign> PlaceDynamics(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides,
+                                       const std::vector<bool>& sung, const std::vector<DynamicSign>& guests)
+{
+    return DynamicsPlacer(obstacles, staff, sides, sung, guests).Run();
+}
+
+} // namespace vx

@@ -1,0 +1,448 @@
+#include "Score/Layout/SlurPlacement.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Layout/SlurShape.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+using ArcPoints = std::array<CPoint, 4>;
+
+constexpr int32_t Distance = Steps(1.25);       // between a slur and the notes under it
+constexpr int32_t DistanceOfArcs = Steps(1);    // between two arcs
+constexpr int32_t DistanceOfSigns = Steps(0.5); // between a slur and an accidental, whose box is a little higher
+
+/// The part of an arc in one bar.
+struct ArcPiece
+{
+    const CMeasure* measure;
+    int32_t startX; ///< in the bar
+    double from;    ///< in the stretch
+    double length;
+};
+
+/// The part of an arc in one line of music.
+struct Stretch
+{
+    std::vector<ArcPiece> pieces;
+    double length = 0;
+};
+
+/// Returns the number of the line that the measure stands in.
+int LineOf(const std::vector<int>& lineOfBar, const CMeasure& measure) { return lineOfBar[measure.GetIndex()]; }
+
+std::vector<int> NumberLines(const std::vector<SystemLine*>& lines, size_t barCount)
+{
+    std::vector<int> lineOfBar(barCount);
+    for (size_t line = 0; line < lines.size(); ++line) {
+        for (const CSystem* bar : lines[line]->GetBars())
+            lineOfBar[bar->GetIndex()] = static_cast<int>(line);
+    }
+    return lineOfBar;
+}
+
+std::vector<Stretch> FindStretches(const CLongChunkData& arc, const std::vector<int>& lineOfBar)
+{
+    std::vector<Stretch> stretches;
+    int line = -1;
+    for (const auto& piece : arc.GetPieces()) {
+        const CMeasure& measure = *piece->GetMeasure();
+        const int32_t unit = measure.GetRowLineSpacing();
+        const bool opensLine = LineOf(lineOfBar, measure) != line;
+        line = LineOf(lineOfBar, measure);
+        if (opensLine)
+            stretches.emplace_back();
+        const bool comesFromLineBefore = opensLine && stretches.size() > 1;
+        const int32_t start = comesFromLineBefore ? measure.GetContentLeft() - unit / 8
+                                                  : piece->GetExtent().startX + piece->GetStartExtension(unit);
+        const int32_t end = piece->GetExtent().endX + piece->GetEndExtension(unit);
+        Stretch& stretch = stretches.back();
+        stretch.pieces.push_back({&measure, start, stretch.length, std::max<double>(end - start, 1)});
+        stretch.length += stretch.pieces.back().length;
+    }
+    return stretches;
+}
+
+bool HasNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chunk.IsHidden(); }
+
+/// Returns whether the slur lies between its notes and those that another voice has at the same time.
+bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
+{
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    return std::any_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+        const std::vector<CDurationChunk*> voices = stem->GetVerticalEvent()->CollectVoices();
+        return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
+            return other != stem && HasNotes(*other) && other->IsAllOnOwnStaff() &&
+                   (below ? other->GetTopNotePosition() < stem->GetBottomNotePosition()
+                          : other->GetBottomNotePosition() > stem->GetTopNotePosition());
+        });
+    });
+}
+
+bool LeadsToOtherStaff(const CSlurChunkData& slur)
+{
+    return !slur.GetCovered().front()->IsAllOnOwnStaff() || !slur.GetCovered().back()->IsAllOnOwnStaff();
+}
+
+/// Alone on its staff it lies at the heads, among other voices at the stems. One between two staves lies above.
+bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
+{
+    if (LeadsToOtherStaff(slur))
+        return sides.count(&slur) != 0 && sides.at(&slur);
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const bool isShared = SharesMeasure(*stems.front()) && stems.front()->GetGraceKind() == 0;
+    const auto told = sides.find(&slur);
+    if (told != sides.end() && !(isShared && LiesBetweenVoices(slur, told->second)))
+        return told->second;
+    if (isShared)
+        return stems.front()->IsStemDown();
+    return stems.front()->GetGraceKind() != 0 ||
+           std::none_of(stems.begin(), stems.end(),
+                        [](const CDurationChunk* stem) { return stem->IsStemDown() && stem->GetGraceKind() == 0; });
+}
+
+/// A flat slur that runs along a line of the staff could hardly be seen: it bends a little further.
+void LeaveStaffLine(ArcPoints& points, Extent lines)
+{
+    constexpr int32_t LineDistance = Steps(2);
+    constexpr int32_t TooNear = Steps(0.5);
+    constexpr int32_t FlatBend = Steps(3);
+    constexpr double ShareAtMiddle = 0.75; // of both bends
+    const int outwards = points[1].y < 0 ? -1 : 1;
+    const int32_t middle = (points[0].y + points[3].y) / 2 + (points[1].y + points[2].y) * 3 / 8;
+    if (middle > lines.top + TooNear || middle < lines.bottom - TooNear || std::abs(points[1].y) > FlatBend)
+        return;
+    const int32_t nearestLine = lines.bottom + (middle - lines.bottom + LineDistance / 2) / LineDistance * LineDistance;
+    const int32_t lacking = TooNear - outwards * (middle - nearestLine);
+    if (std::abs(middle - nearestLine) >= TooNear)
+        return;
+    for (const size_t control : {1, 2})
+        points[control].y += static_cast<int32_t>(outwards * lacking / ShareAtMiddle);
+}
+
+/// Among other voices a tie bends away from them.
+void TurnTiesOutside(const CStaff& staff)
+{
+    for (const auto& spanner : staff.GetSpanners()) {
+        auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
+        if (tie == nullptr || !tie->IsComplete())
+            continue;
+        const CStemChunk& stem = *tie->GetStartNote()->GetStem();
+        const bool hasStem = stem.GetDurationCode() >= duration::Half;
+        if (stem.GetNotes().size() == 1 && SharesMeasure(stem))
+            tie->SetProperty(CTieChunkData::Below, hasStem ? stem.IsStemDown() : stem.GetVoice() % 2 != 0);
+    }
+}
+
+class SlurPlacer
+{
+public:
+    using TakeRoom = std::function<void(const CMeasure&, int32_t, int32_t, Extent)>;
+
+    SlurPlacer(const CStaff& staff, const SymbolSides& sides, std::vector<int> lineOfBar, const TakeRoom& takeRoom)
+        : staff(staff), sides(sides), lineOfBar(std::move(lineOfBar)), takeRoom(takeRoom),
+          pointsOfArcs(staff.GetMeasures().size())
+    {}
+
+    void Run()
+    {
+        AddTies();
+        std::vector<CSlurChunkData*> slurs;
+        for (const auto& spanner : staff.GetSpanners()) {
+            auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get());
+            if (slur != nullptr && !slur->IsHidden() && !slur->GetCovered().empty())
+                slurs.push_back(slur);
+        }
+        std::stable_sort(slurs.begin(), slurs.end(), [](const CSlurChunkData* a, const CSlurChunkData* b) {
+            return a->GetCovered().size() < b->GetCovered().size();
+        });
+        for (CSlurChunkData* slur : slurs)
+            Place(*slur);
+    }
+
+private:
+    /// A slur or a tie that is there already, as seen by the slurs that lie over it.
+    struct PlacedArc
+    {
+        const CDurationChunk* start;
+        const CDurationChunk* end;
+        bool below;
+    };
+    struct PointOfArc
+    {
+        int32_t x; ///< in its measure
+        int32_t height;
+        bool below;
+    };
+
+    void AddArc(const Stretch& stretch, const ArcPoints& points, bool below)
+    {
+        constexpr int32_t HalfThickness = Steps(0.25);
+        for (const ArcPiece& piece : stretch.pieces) {
+            const int32_t step = piece.measure->GetRowLineSpacing() * 3 / 2;
+            const int count = std::max(static_cast<int>(piece.length / step), 2);
+            for (int i = 0; i < count; ++i) {
+                const double x = piece.length * (i + 0.5) / count;
+                const auto height = static_cast<int32_t>(SlurHeightAt(points, stretch.length, piece.from + x));
+                const int32_t inMeasure = piece.startX + static_cast<int32_t>(x);
+                pointsOfArcs[piece.measure->GetIndex()].push_back({inMeasure, height, below});
+                takeRoom(*piece.measure, inMeasure - step / 2, inMeasure + step / 2,
+                         {height + HalfThickness, height - HalfThickness});
+            }
+        }
+    }
+
+    void AddTies()
+    {
+        for (const auto& spanner : staff.GetSpanners()) {
+            const auto* tie = dynamic_cast<const CTieChunkData*>(spanner.get());
+            if (tie == nullptr || tie->IsHidden() || !tie->IsComplete() ||
+                !tie->GetStartNote()->GetStem()->IsAllOnOwnStaff())
+                continue;
+            const int32_t height = tie->GetStartNote()->GetPosition() * HeightOfStep + Steps(tie->IsBelow() ? -1 : 1);
+            for (const Stretch& stretch : FindStretches(*tie, lineOfBar)) {
+                const auto third = static_cast<int32_t>(stretch.length / 3);
+                const int32_t bend =
+                    tie->ArcHeight(staff.GetMeasure(0)->GetRowLineSpacing(), static_cast<int32_t>(stretch.length));
+                AddArc(stretch, {CPoint(0, height), CPoint(third, bend), CPoint(third, bend), CPoint(0, height)},
+                       tie->IsBelow());
+            }
+            placedArcs.push_back({tie->GetStartNote()->GetStem(), tie->GetEndNote()->GetStem(), tie->IsBelow()});
+        }
+    }
+
+    /// Returns the height at which a slur begins or ends at the chord: beyond its marks, and the arcs that end there.
+    int32_t HeightAtEnd(const CDurationChunk& stem, const CDurationChunk* PlacedArc::*end, bool below) const
+    {
+        const bool hasArc = std::any_of(placedArcs.begin(), placedArcs.end(),
+                                        [&](const PlacedArc& arc) { return arc.below == below && arc.*end == &stem; });
+        const int outwards = below ? -1 : 1;
+        return ExtentOf(stem).On(below) + outwards * (Distance + (hasArc ? DistanceOfArcs : 0));
+    }
+
+    /// It bends as far as the chords, their accidentals and the shorter arcs under it need.
+    void Place(CSlurChunkData& slur)
+    {
+        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+        const CDurationChunk& first = *stems.front();
+        const CDurationChunk& last = *stems.back();
+        bool below = LiesBelow(slur, sides);
+        if (LeadsToOtherStaff(slur))
+            return;
+
+        // A slur from a grace note goes to the head, past the stem; with a deep chord, to the head that is nearer.
+        constexpr int32_t FarthestHead = 5; // steps
+        const bool isGrace = first.GetGraceKind() != 0 && last.GetGraceKind() == 0;
+        const int32_t grace = first.GetBottomNotePosition();
+        if (isGrace && below && grace - last.GetBottomNotePosition() > FarthestHead)
+            below = grace - last.GetTopNotePosition() > FarthestHead;
+        const bool passesStem = isGrace && last.IsStemDown() == below;
+
+        const int32_t start = HeightAtEnd(first, &PlacedArc::start, below);
+        const int32_t end =
+            !passesStem ? HeightAtEnd(last, &PlacedArc::end, below)
+                        : (below ? last.GetBottomNotePosition() - 2 : last.GetTopNotePosition() + 2) * HeightOfStep;
+
+        const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
+        const int32_t space = first.GetMeasure()->GetRowLineSpacing();
+        ArcPoints points;
+        if (stretches.size() == 1) {
+            points = ShapeSlur(stretches[0].length, space, below, start, end, FindObstacles(slur, stretches[0], below));
+            LeaveStaffLine(points, ExtentOfLines(*first.GetMeasure()));
+        }
+        else {
+            std::vector<SlurObstacle> beforeEnd = FindObstacles(slur, stretches.back(), below);
+            for (SlurObstacle& obstacle : beforeEnd)
+                obstacle.x = stretches.back().length - obstacle.x;
+            const SlurEnd left =
+                ShapeHalfSlur(stretches[0].length, space, below, start, FindObstacles(slur, stretches[0], below));
+            const SlurEnd right = ShapeHalfSlur(stretches.back().length, space, below, end, beforeEnd);
+            points = {left.end, left.control, right.control, right.end};
+        }
+        for (size_t i = 0; i < points.size(); ++i)
+            slur.SetPoint(i, points[i]);
+        placedArcs.push_back({&first, &last, below});
+        if (stretches.size() == 1)
+            return AddArc(stretches[0], points, below);
+        AddArc(stretches[0], HalfOfSlur(points, true, stretches[0].length), below);
+        AddArc(stretches.back(), HalfOfSlur(points, false, stretches.back().length), below);
+    }
+
+    std::vector<SlurObstacle> FindObstacles(const CSlurChunkData& slur, const Stretch& stretch, bool below) const
+    {
+        std::vector<SlurObstacle> obstacles;
+        const int outwards = below ? -1 : 1;
+        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+        for (const ArcPiece& piece : stretch.pieces) {
+            const auto add = [&](int32_t x, int32_t height, int32_t distance) {
+                const double inPiece = x - piece.startX;
+                if (inPiece > 0 && inPiece < piece.length)
+                    obstacles.push_back({piece.from + inPiece, static_cast<double>(height + outwards * distance)});
+            };
+            const int32_t head = HeadWidth(piece.measure->GetRowLineSpacing(), false);
+            for (const CDurationChunk* stem : stems) {
+                if (stem->GetMeasure() != piece.measure)
+                    continue;
+                const int32_t x = stem->GetVerticalEvent()->GetLinearX();
+                if (stem != stems.front() && stem != stems.back())
+                    add(x + head / 2, ExtentOf(*stem).On(below), Distance);
+                if (stem == stems.front() || !stem->IsAllOnOwnStaff())
+                    continue;
+                for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
+                    const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
+                    const int32_t reach = below ? -sign.below : sign.above;
+                    if (sign.width != 0)
+                        add(x + head * (2 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
+                            (note->GetPosition() + reach) * HeightOfStep, DistanceOfSigns);
+                }
+            }
+            for (const PointOfArc& point : pointsOfArcs[piece.measure->GetIndex()]) {
+                if (point.below == below)
+                    add(point.x, point.height, DistanceOfArcs);
+            }
+        }
+        return obstacles;
+    }
+
+    const CStaff& staff;
+    const SymbolSides& sides;
+    const std::vector<int> lineOfBar;
+    const TakeRoom& takeRoom;
+    std::vector<PlacedArc> placedArcs;
+    std::vector<std::vector<PointOfArc>> pointsOfArcs; ///< By bar.
+};
+
+// Between staves
+
+/// Brings heights on the neighbouring staves to those of the own staff.
+class HeightsOfNeighbours
+{
+public:
+    HeightsOfNeighbours(const SystemLine& line, const CMeasure& measure)
+    {
+        const StaffLine* own = line.FindStaffLine(measure.GetStaff());
+        const auto stepsTo = [&](const CMeasure* other) {
+            const StaffLine* staffLine = other == nullptr ? nullptr : line.FindStaffLine(other->GetStaff());
+            if (staffLine == nullptr || own == nullptr)
+                return 0;
+            const int32_t distance =
+                line.GetStaffLineY(*own) + own->GetHeight() - line.GetStaffLineY(*staffLine) - staffLine->GetHeight();
+            return static_cast<int32_t>(int64_t{distance} * Steps(2) / own->GetStaffSpace());
+        };
+        above = stepsTo(measure.GetPrevShownStaffMeasure());
+        below = stepsTo(measure.GetNextShownStaffMeasure());
+    }
+
+    int32_t DifferenceOf(int32_t height) const
+    {
+        switch (height & HeightFlags) {
+        case HeightFromStaffAbove:
+            return HeightFromOwnStaff - HeightFromStaffAbove + above;
+        case HeightFromStaffBelow:
+            return HeightFromOwnStaff - HeightFromStaffBelow + below;
+        default:
+            return 0;
+        }
+    }
+    int32_t ToOwn(int32_t height) const { return height + DifferenceOf(height); }
+
+    Extent ExtentOf(const CDurationChunk& chunk) const
+    {
+        const std::array<int32_t, 4> heights = {ToOwn(chunk.GetTop()), ToOwn(chunk.GetBottom()),
+                                                ToOwn((chunk.GetTopNotePosition() + 1) * HeightOfStep),
+                                                ToOwn((chunk.GetBottomNotePosition() - 1) * HeightOfStep)};
+        const auto [bottom, top] = std::minmax_element(heights.begin(), heights.end());
+        return {*top, *bottom};
+    }
+
+private:
+    int32_t above;
+    int32_t below;
+};
+
+void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::vector<int>& lineOfBar, bool below)
+{
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const HeightsOfNeighbours heights(line, *stems.front()->GetMeasure());
+    const int outwards = below ? -1 : 1;
+    const auto reachOf = [&](const CDurationChunk& stem) {
+        return heights.ExtentOf(stem).On(below) + outwards * Distance;
+    };
+    const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
+    const Stretch& stretch = stretches.front();
+    std::vector<SlurObstacle> obstacles;
+    // Of one over the end of a line, the other end would be on another system.
+    for (const ArcPiece& piece : stretches.size() == 1 ? stretch.pieces : std::vector<ArcPiece>()) {
+        const int32_t head = HeadWidth(piece.measure->GetRowLineSpacing(), false);
+        const auto add = [&](double x, int32_t height) {
+            obstacles.push_back({piece.from + x - piece.startX, static_cast<double>(height)});
+        };
+        for (const CDurationChunk* stem : stems) {
+            if (stem->GetMeasure() != piece.measure || stem == stems.front())
+                continue;
+            const int32_t x = stem->GetVerticalEvent()->GetLinearX();
+            if (stem != stems.back())
+                add(x + head / 2.0, reachOf(*stem));
+            for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
+                const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
+                if (sign.width != 0)
+                    add(x + head * (2.0 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
+                        heights.ToOwn(note->GetPosition() * HeightOfStep) + Steps(below ? -sign.below : sign.above) +
+                            outwards * DistanceOfSigns);
+            }
+        }
+    }
+    ArcPoints points = ShapeSlur(stretch.length, stems.front()->GetMeasure()->GetRowLineSpacing(), below,
+                                 reachOf(*stems.front()), reachOf(*stems.back()), obstacles);
+    // Each end moves with the staff that its note stands on.
+    points[CSlurChunkData::Start].y -= heights.DifferenceOf(stems.front()->GetTopNotePosition() * HeightOfStep);
+    points[CSlurChunkData::End].y -= heights.DifferenceOf(stems.back()->GetTopNotePosition() * HeightOfStep);
+    for (size_t i = 0; i < points.size(); ++i)
+        slur.SetPoint(i, points[i]);
+}
+
+} // namespace
+
+void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
+                const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom)
+{
+    TurnTiesOutside(staff);
+    SlurPlacer(staff, sides, NumberLines(lines, staff.GetMeasures().size()), takeRoom).Run();
+}
+
+void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
+{
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    const std::vector<int> lineOfBar = NumberLines(lines, part.GetSystemManager().GetSystems().size());
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners()) {
+            auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get());
+            if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty())
+                continue;
+            const CMeasure& measure = *slur->GetCovered().front()->GetMeasure();
+            if (LeadsToOtherStaff(*slur))
+                BendBetweenStaves(*slur, *lines[LineOf(lineOfBar, measure)], lineOfBar, LiesBelow(*slur, sides));
+        }
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/NoteExtents.h"
+
+#include <functional>
+#include <vector>
+
+namespace vx {
+
+class CMeasure;
+class CStaff;
+class SystemLine;
+
+/// Shapes the slurs of a staff for the first layout, once its bars stand in their lines: each passes over its notes,
+/// and over the ties and the shorter slurs under it. Those that lead to another staff wait for BendSlursBetweenStaves.
+///
+/// Tells the function what ties and slurs take: a measure, two x in it, and the heights between which they lie there.
+void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
+                const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom);
+
+/// Shapes the slurs that lead from one staff to another. The staves must have their places on the page.
+void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides);
+
+} // namespace vx

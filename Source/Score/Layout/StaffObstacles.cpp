@@ -1,0 +1,93 @@
+#include "Score/Layout/StaffObstacles.h"
+
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+
+namespace vx {
+
+StaffObstacles::StaffObstacles(const CStaff& staff) : obstacles(staff.GetMeasures().size()) {}
+
+void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
+                                    const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
+{
+    for (const auto& piece : spanner.GetPieces())
+        function(*piece->GetMeasure(), piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
+                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth);
+}
+
+void StaffObstacles::Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent)
+{
+    obstacles[measure.GetIndex()].push_back({from, to, extent});
+}
+
+void StaffObstacles::Add(const CLongChunkData& spanner, Extent extent)
+{
+    ForEachStretch(spanner, [&](const CMeasure& measure, int32_t from, int32_t to) { Add(measure, from, to, extent); });
+}
+
+Extent StaffObstacles::Find(const CMeasure& measure, int32_t from, int32_t to) const
+{
+    Extent found = ExtentOfLines(measure);
+    for (const Obstacle& obstacle : obstacles[measure.GetIndex()]) {
+        if (obstacle.from <= to && from <= obstacle.to)
+            found.Unite(obstacle.extent);
+    }
+    return found;
+}
+
+Extent StaffObstacles::Find(const CLongChunkData& spanner) const
+{
+    Extent found = {0, INT32_MAX};
+    ForEachStretch(spanner,
+                   [&](const CMeasure& measure, int32_t from, int32_t to) { found.Unite(Find(measure, from, to)); });
+    return found;
+}
+
+Extent StaffObstacles::Find(const StaffLine& line) const
+{
+    Extent found = ExtentOfLines(line.FirstMeasure());
+    for (const CMeasure* measure : line.GetMeasures())
+        found.Unite(Find(*measure));
+    return found;
+}
+
+StaffObstacles::Profile StaffObstacles::GetProfile(const CMeasure& measure, bool below) const
+{
+    const Extent lines = ExtentOfLines(measure);
+    Profile profile = {};
+    const auto last = static_cast<int32_t>(profile.size()) - 1;
+    const auto columnAt = [&](int32_t position) {
+        return std::clamp(static_cast<int32_t>(int64_t{position} * last / MeasureWidth), 0, last);
+    };
+    for (const Obstacle& obstacle : obstacles[measure.GetIndex()]) {
+        const int32_t reach = below ? lines.bottom - obstacle.extent.bottom : obstacle.extent.top - lines.top;
+        for (int32_t column = columnAt(obstacle.from); reach > 0 && column <= columnAt(obstacle.to); ++column)
+            profile[column] = std::max(profile[column], reach);
+    }
+    return profile;
+}
+
+int32_t StaffObstacles::AsPositions(const CMeasure& measure, int32_t length)
+{
+    return static_cast<int32_t>(int64_t{length} * MeasureWidth / measure.GetContentWidth());
+}
+
+int32_t StaffObstacles::HeightBeyond(Extent taken, const Sign& sign, bool below)
+{
+    return below ? taken.bottom - GapBetweenSigns - sign.above : taken.top + GapBetweenSigns + sign.below;
+}
+
+std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, const Sign& sign)
+{
+    const CMeasure& measure = *chunk.GetMeasure();
+    const int32_t from = chunk.GetPosition() - measure.GetLayoutClearance() / 2;
+    return {from, from + AsPositions(measure, sign.width * measure.GetRowLineSpacing())};
+}
+
+} // namespace vx

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Score/Layout/NoteExtents.h"
+#include "Score/ScoreObject.h"
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <utility>
+#include <vector>
+
+namespace vx {
+
+class CLongChunkData;
+class CMeasure;
+class CMeasureChunk;
+class CStaff;
+class StaffLine;
+
+constexpr int32_t GapBetweenSigns = Steps(1.5); // and between a sign and the notes
+
+/// How far a sign reaches from its height.
+struct Sign
+{
+    RecordTag tag;
+    int32_t above;
+    int32_t below;
+    int width; ///< In staff spaces.
+};
+
+/// What a staff has above and below its lines so far. The first layout puts each further symbol beyond that.
+class StaffObstacles
+{
+public:
+    explicit StaffObstacles(const CStaff& staff);
+
+    // From one position to another; a spanner takes all that lies between its markers.
+    void Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent);
+    void Add(const CLongChunkData& spanner, Extent extent);
+
+    // These return at least the extent of the staff's lines.
+    Extent Find(const CMeasure& measure, int32_t from = INT32_MIN, int32_t to = INT32_MAX) const;
+    Extent Find(const CLongChunkData& spanner) const;
+    Extent Find(const StaffLine& line) const;
+
+    /// How far the contents of a bar reach beyond the lines of the staff, in heights, from its left edge to its right.
+    using Profile = std::array<int32_t, 64>;
+    Profile GetProfile(const CMeasure& measure, bool below) const;
+
+    /// Calls the function with each measure of a spanner and the two positions between which it lies there.
+    static void ForEachStretch(const CLongChunkData& spanner,
+                               const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
+
+    static int32_t AsPositions(const CMeasure& measure, int32_t length);
+    /// Returns the height of a sign that keeps its distance from what is there already.
+    static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below);
+    /// Returns the positions from which and to which the sign reaches.
+    static std::pair<int32_t, int32_t> ReachOf(const CMeasureChunk& chunk, const Sign& sign);
+
+private:
+    struct Obstacle
+    {
+        int32_t from; ///< Positions.
+        int32_t to;
+        Extent extent;
+    };
+    std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
+};
+
+} // namespace vx

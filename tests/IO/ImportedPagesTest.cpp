@@ -1,0 +1,108 @@
+// The pages of scores that come without a layout.
+
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXmlComposer.h"
+#include "IO/XmlFiles.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "Score/WithFonts.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace vx {
+namespace {
+
+using namespace compose;
+
+class ImportedPages : public WithFonts, public testing::Test, public XmlFiles
+{
+protected:
+    void Import(const Measures& measures)
+    {
+        CEditTransaction building(document, nullptr);
+        ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+    }
+
+    CPart& Part() { return *document.GetScore().GetParts().front(); }
+
+    CProgressInterface progress;
+    CScoreDocument document;
+};
+
+TEST_F(ImportedPages, ABarThatNeedsMoreThanALineGetsSmallerStaves)
+{
+    constexpr int NoteCount = 128;
+    const Text usual = Note("C5", 16, "half") + Note("D5", 16, "half");
+    Text cadenza;
+    for (int i = 0; i < NoteCount; ++i)
+        cadenza += Note(i % 2 == 0 ? "C5" : "E5", 1, "32nd");
+    Import({Start(8, Time("4", 4)) + usual, cadenza, usual});
+
+    const CMeasure& crowded = *Part().GetSystemManager().GetSystem(1)->GetMeasure(0);
+    const SystemLine& line = *Part().FindSystemLineOfBar(crowded.GetSystem());
+    EXPECT_EQ(line.GetColumns().size(), 1U);
+    EXPECT_LT(line.FirstStaff()->GetStaffSpace(), Part().CollectLines().front()->FirstStaff()->GetStaffSpace());
+    const int32_t head = HeadWidth(line.FirstStaff()->GetStaffSpace(), false);
+    int32_t before = -head;
+    for (const CVerticalEventChunk* event : crowded.CollectVerticalEvents()) {
+        EXPECT_GE(event->GetLinearX(), before + head);
+        before = event->GetLinearX();
+    }
+}
+
+TEST_F(ImportedPages, WordsKeepApartAndTheirNotesStandEvenly)
+{
+    const char* words[] = {"through", "I", "thoughts", "a", "strength", "o", "breathed", "so"};
+    Measures measures;
+    for (int bar = 0; bar < 12; ++bar) {
+        Text music;
+        for (int note = 0; note < 4; ++note)
+            music += Note("C5", 1, "quarter", Lyric(1, "single", words[(bar + note) % 8]));
+        measures.push_back(bar == 0 ? Start(1, Time("4", 4)) + music : music);
+    }
+    Import(measures);
+    for (const auto& bar : Part().GetSystemManager().GetSystems()) {
+        const CMeasure& measure = *bar->GetMeasure(0);
+        EXPECT_FALSE(HasCrowdedLyrics(measure, 0)) << measure.GetIndex();
+        const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+        for (size_t i = 2; i < events.size(); ++i) {
+            const double way = events[i]->GetLinearX() - events[i - 1]->GetLinearX();
+            const double wayBefore = events[i - 1]->GetLinearX() - events[i - 2]->GetLinearX();
+            EXPECT_LT(std::max(way, wayBefore), 2 * std::min(way, wayBefore)) << measure.GetIndex();
+        }
+    }
+}
+
+TEST_F(ImportedPages, AHairpinAmongStemsBetweenTwoStavesStandsUnderTheLowerOne)
+{
+    const auto wedge = [](const Text& type) {
+        return Tag("direction", Tag("direction-type", Tag("wedge type='" + type + "'")) + Tag("staff", 1));
+    };
+    const auto leftHand = [](const Text& pitch, int staff, const Text& beam) {
+        return Note(pitch, 1, "eighth", Tag("staff", staff) + Beam(beam), 2);
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + wedge("crescendo") +
+            Note("C6", 4, "half", Tag("staff", 1)) + wedge("stop") + Backup(4) + leftHand("C3", 2, "begin") +
+            leftHand("G3", 2, "continue") + leftHand("E4", 1, "continue") + leftHand("G4", 1, "end")});
+    const auto& spanners = Part().GetSystemManager().GetStaff(0)->GetSpanners();
+    ASSERT_EQ(spanners.size(), 1U);
+    EXPECT_EQ(spanners.front()->GetBasePitch() & HeightFlags, HeightFromStaffBelow);
+    EXPECT_LT(StepOf(spanners.front()->GetBasePitch() / HeightOfStep), ReferenceStep);
+}
+
+} // namespace
+} // namespace vx
