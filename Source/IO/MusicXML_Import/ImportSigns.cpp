@@ -277,6 +277,8 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
 {
     CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
     const MeasurePosition place = {&target, measure.grid.GetPosition(time) - 1};
+    const std::string_view placement = element.GetAttribute("placement");
+    directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
     const CVXXmlElement* sound = element.FindChild("sound");
     std::optional<int> tempo = sound == nullptr ? std::nullopt : ReadTempo(*sound);
     for (const CVXXmlElement& type : element) {
@@ -306,6 +308,7 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     }
     if (tempo)
         WriteTempo(*tempo, place);
+    directionBelow.reset();
 }
 
 /// By itself it belongs to the notes that follow it.
@@ -364,8 +367,12 @@ void MusicXMLImporter::ReadWedge(const CVXXmlElement& element, CMeasure& target,
     EndCrescendoWords(target, time);
     const int32_t kind =
         type == "crescendo" ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
-    current.dynamicLines.push_back(
-        {tags::Hairpin, static_cast<int>(number), kind, {}, {&target, measure.grid.GetPosition(time) - 1}});
+    current.dynamicLines.push_back({tags::Hairpin,
+                                    static_cast<int>(number),
+                                    kind,
+                                    {},
+                                    {&target, measure.grid.GetPosition(time) - 1},
+                                    directionBelow});
 }
 
 /// They belong to the word before them.
@@ -446,15 +453,21 @@ MeasurePosition MusicXMLImporter::FindLineEnd(const OpenDynamicLine& line, const
 /// It holds for all voices of the staff where it begins.
 void MusicXMLImporter::WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end)
 {
-    CLongChunkData::CreateWithUndo(*transaction, line.tag, line.kind, line.start, end)->SetName(line.word);
+    CLongChunkData& written = *CLongChunkData::CreateWithUndo(*transaction, line.tag, line.kind, line.start, end);
+    written.SetName(line.word);
+    if (line.below)
+        symbolsBelow[&written] = *line.below;
 }
 
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
     for (const CVXXmlElement& child : element) {
         const int32_t kind = CodeOf(Dynamics, child.name);
-        if (kind != 0 && kind != Sforzato && kind != Sforzando)
-            InsertDynamic(*transaction, *place.measure, kind, place.position);
+        if (kind == 0 || kind == Sforzato || kind == Sforzando)
+            continue;
+        const CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
+        if (directionBelow)
+            symbolsBelow[&mark] = *directionBelow;
     }
 }
 
@@ -486,7 +499,8 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& element, Mea
             CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position));
     if (const int32_t kind = FindCrescendoWord(element.text)) {
         const bool isUsual = element.text == NameOf(CrescendoWords, kind);
-        current.dynamicLines.push_back({tags::Crescendo, 0, kind, isUsual ? CString() : element.text, place});
+        current.dynamicLines.push_back(
+            {tags::Crescendo, 0, kind, isUsual ? CString() : element.text, place, directionBelow});
     }
     return nullptr;
 }

@@ -218,7 +218,7 @@ void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& las
     const bool changesVoice = end == last.GetMeasure() && last.GetVoice() != open.voice;
     slur.SetVoice(changesVoice ? CLongChunkData::AllVoices : open.voice);
     if (open.below)
-        slursBelow[&slur] = *open.below;
+        symbolsBelow[&slur] = *open.below;
 }
 
 // Beams

@@ -460,7 +460,7 @@ void MusicXMLImporter::Finish()
     }
     ShowNames();
     part->GetSystemManager().RenumberBars();
-    LayOutNewMusic(*transaction, *part, slursBelow);
+    LayOutNewMusic(*transaction, *part, symbolsBelow);
     const ScoreUpdates::Pause pause(&score);
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }

@@ -105,6 +105,7 @@ private:
         int32_t kind;
         CString word;
         MeasurePosition start;
+        std::optional<bool> below = std::nullopt;
     };
 
     /// What lasts while one part of the file is read.
@@ -234,8 +235,9 @@ private:
     bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
     std::set<std::tuple<int, int32_t, int>> hiddenTempos; ///< By bar and position: many files repeat them in each part.
-    SymbolSides slursBelow;
-    int divisions = 4; ///< Of a quarter note.
+    SymbolSides symbolsBelow;
+    std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
+    int divisions = 4;                  ///< Of a quarter note.
     PartState current;
     MeasureState measure;
 };

@@ -89,6 +89,33 @@ public:
 
 protected:
     bool Grows() const { return GetData().GetKind() == CRelativeDynamicChunkData::Crescendo; }
+
+    /// Returns how much shorter it gets at its two ends, where dynamic marks stand at its own height.
+    std::pair<int32_t, int32_t> FindRoomForMarks(int32_t unit) const
+    {
+        const CMeasureChunk* start = GetData().GetStartMarker();
+        const CMeasureChunk* end = GetData().GetEndMarker();
+        std::pair<int32_t, int32_t> room = {0, 0};
+        const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
+            for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
+                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() &&
+                    std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
+                    function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
+            }
+        };
+        if (start == nullptr || end == nullptr)
+            return room;
+        forEachMarkAt(*start, [&](const CDynaSymbolChunk& mark, int32_t x) {
+            if (x < 3 * unit)
+                room.first = std::max(room.first, x + mark.GetWidth() * unit + unit / 2);
+        });
+        forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
+            if (x > -3 * unit)
+                room.second = std::max(room.second, unit * 5 / 4 - x);
+        });
+        return room;
+    }
+
     bool IsOwnCommand(uint32_t command) const override
     {
         return command >= commands::PaletteCrescendoHairpin && command <= commands::PaletteDecrescendoWord;
@@ -113,10 +140,12 @@ public:
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags, GetVoice());
+        SpannerWord word = GetWord(item, drawFlags);
+        word.x += FindRoomForMarks(item.GetStaffSpace()).first;
         if (GetData().HasName())
-            DrawCrescendoText(context, GetWord(item, drawFlags), GetData().GetName());
+            DrawCrescendoText(context, word, GetData().GetName());
         else
-            DrawCrescendoWord(context, GetWord(item, drawFlags), Grows());
+            DrawCrescendoWord(context, word, Grows());
     }
 };
 
@@ -176,32 +205,6 @@ private:
     static constexpr int32_t LowerCorner = 32;
 
     int32_t GetOpening() const { return GetData().GetProperty(CHairpinChunkData::Opening); }
-
-    /// Returns how much shorter the hairpin gets at its two ends, where dynamic marks stand at its own height.
-    std::pair<int32_t, int32_t> FindRoomForMarks(int32_t unit) const
-    {
-        const CMeasureChunk* start = GetData().GetStartMarker();
-        const CMeasureChunk* end = GetData().GetEndMarker();
-        std::pair<int32_t, int32_t> room = {0, 0};
-        const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
-            for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
-                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() &&
-                    std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
-                    function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
-            }
-        };
-        if (start == nullptr || end == nullptr)
-            return room;
-        forEachMarkAt(*start, [&](const CDynaSymbolChunk& mark, int32_t x) {
-            if (x < 3 * unit)
-                room.first = std::max(room.first, x + mark.GetWidth() * unit + unit / 2);
-        });
-        forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
-            if (x > -3 * unit)
-                room.second = std::max(room.second, unit * 5 / 4 - x);
-        });
-        return room;
-    }
 
     void AddHandlesOfEnd(PaintItemList& handles, int32_t x, int32_t movesMarker, bool isOpen)
     {

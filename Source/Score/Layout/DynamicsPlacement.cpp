@@ -116,7 +116,8 @@ private:
             places.back().below = true;
         }
         for (const auto& spanner : staff.GetSpanners()) {
-            if (spanner->tag == tags::Hairpin && !spanner->GetPieces().empty() && !spanner->IsHidden())
+            const bool isDynamic = spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo;
+            if (isDynamic && !spanner->GetPieces().empty() && !spanner->IsHidden())
                 places.push_back(FindPlace(*spanner));
         }
         for (const CMeasure* measure : staff.GetMeasures()) {
@@ -125,6 +126,8 @@ private:
                     places.push_back(FindPlace(static_cast<CMeasureSimplePosChunk&>(*chunk)));
             }
         }
+        for (DynamicPlace& place : places)
+            place.below |= IsCrossedByStems(place);
         // The short hairpins come first, then the longer ones, then the marks.
         std::stable_sort(places.begin(), places.end(), [](const DynamicPlace& a, const DynamicPlace& b) {
             const auto orderOf = [](const DynamicPlace& place) {
@@ -242,13 +245,15 @@ private:
     /// Between two staves a sign has no place where stems go from one to the other.
     bool IsCrossedByStems(const DynamicPlace& place) const
     {
-        if (!place.below || IsGuest(place.sign))
+        if (IsGuest(place.sign))
             return false;
+        const int32_t otherStaff = place.below ? PositionOnStaffBelow : PositionOnStaffAbove;
+        const int32_t fromOtherStaff = place.below ? PositionOnStaffAbove : PositionOnStaffBelow;
         const auto isCrossed = [&](const CMeasure& measure, int32_t from, int32_t to) {
             const CMeasure& own = *staff.GetMeasure(measure.GetIndex());
-            const CMeasure* next = own.GetNextShownStaffMeasure();
-            return next != nullptr &&
-                   (HasStemTo(own, PositionOnStaffBelow, from, to) || HasStemTo(*next, PositionOnStaffAbove, from, to));
+            const CMeasure* other = place.below ? own.GetNextShownStaffMeasure() : own.GetPrevShownStaffMeasure();
+            return other != nullptr &&
+                   (HasStemTo(own, otherStaff, from, to) || HasStemTo(*other, fromOtherStaff, from, to));
         };
         if (place.sign.mark != nullptr) {
             const CMeasure& measure = *place.sign.mark->GetMeasure();

@@ -11,7 +11,7 @@ class CMeasureSimplePosChunk;
 class CStaff;
 class StaffObstacles;
 
-/// A dynamic mark, or else a hairpin.
+/// A dynamic mark, or else a hairpin or the word of a crescendo.
 struct DynamicSign
 {
     CMeasureSimplePosChunk* mark;
