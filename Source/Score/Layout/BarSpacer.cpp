@@ -168,24 +168,29 @@ struct Follower
 /// the elements around it. The ends of the bar stay where they are.
 int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, double headWidth)
 {
+    constexpr Move EndOfMeasure = {nullptr, MeasureWidth, MeasureWidth};
     const int32_t position = follower.position;
     const bool isFirst = follower.nextMove == 0;
     const bool isLast = follower.nextMove == moves.size();
     const Move before = isFirst ? Move{nullptr, 0, 0} : moves[follower.nextMove - 1];
-    const Move after = isLast ? Move{nullptr, MeasureWidth, MeasureWidth} : moves[follower.nextMove];
+    const Move next = isLast ? EndOfMeasure : moves[follower.nextMove];
+    // A clef belongs to the note behind it: the way leads to that one.
+    const auto nextEvent = std::find_if(moves.begin() + static_cast<std::ptrdiff_t>(follower.nextMove), moves.end(),
+                                        [](const Move& move) { return AsEvent(*move.chunk) != nullptr; });
+    const Move after = nextEvent == moves.end() ? EndOfMeasure : *nextEvent;
     const bool isOutside = position < 0 || position > MeasureWidth || (isFirst && position == 0);
-    if (isOutside || (before.from == before.to && after.from == after.to))
+    if (isOutside || (before.from == before.to && next.from == next.to && after.from == after.to))
         return position;
     // What stands right beside an element, as markers do, stays on its side of it.
-    if (!isLast && after.from - position <= 1)
-        return std::max(after.to - 1, before.to);
+    if (!isLast && next.from - position <= 1)
+        return std::max(next.to - 1, before.to);
     if (position - before.from <= 1)
         return before.to + 1;
-    int64_t way = int64_t{after.to - before.to} * (position - before.from) / (after.from - before.from);
-    if (const CMeasureChunk* event = follower.place.event; event != nullptr) {
-        const int64_t wanted = event->GetPosition() + std::lround(follower.place.heads * headWidth);
-        way = std::min<int64_t>(wanted, after.to - 1) - before.to;
-    }
+    int64_t way = int64_t{after.to - before.to} * (position - before.from) / std::max(after.from - before.from, 1);
+    if (const CMeasureChunk* event = follower.place.event; event != nullptr)
+        way = event->GetPosition() + std::lround(follower.place.heads * headWidth) - before.to;
+    if (!isLast)
+        way = std::min<int64_t>(way, next.to - 1 - before.to);
     return before.to + static_cast<int32_t>(std::max<int64_t>(way, 1));
 }
 

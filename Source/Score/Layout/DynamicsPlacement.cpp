@@ -79,9 +79,7 @@ private:
 
     DynamicPlace FindPlace(CLongChunkData& hairpin) const
     {
-        // In staff spaces. A short one has no room for marks.
-        constexpr int32_t RoomAtEnds = 2;
-        constexpr int32_t ShortHairpin = 5;
+        constexpr int64_t RoomAtEnds = 2; // staff spaces
         const CMeasure& first = *hairpin.GetFirstPiece()->GetMeasure();
         const CMeasure& last = *hairpin.GetLastPiece()->GetMeasure();
         const int64_t from = FromStart(first, hairpin.GetStartMarker()->GetPosition());
@@ -91,7 +89,7 @@ private:
                 from,
                 from,
                 to,
-                to - from > ShortHairpin * space ? RoomAtEnds * space : 0,
+                std::clamp<int64_t>((to - from) / 2 - space, 0, RoomAtEnds * space),
                 NearOf(last),
                 IsBelow(hairpin, first)};
     }
