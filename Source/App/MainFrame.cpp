@@ -17,6 +17,7 @@
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/Jukebox/JukeboxFloating.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Theme/Theme.h"
 
@@ -160,11 +161,19 @@ void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
     newStatusBar->show();
 }
 
+/// What changes all that is put in from now on must be seen.
+static CString DescribeLastingMode()
+{
+    return Palette().HasMode(editmode::StemsReversed)
+               ? CString(QObject::tr("New notes get their stems the other way round (S)"))
+               : CFrameWnd::GetIdleText();
+}
+
 void CMainFrame::ShowCommandPrompt(uint32_t command)
 {
     const CString prompt = SplitCommandString(command).prompt;
     if (CStatusBarMac* bar = GetCurrentFrame()->FindStatusBar())
-        bar->SetPaneText(0, prompt.IsEmpty() ? GetIdleText() : prompt);
+        bar->SetPaneText(0, !prompt.IsEmpty() ? prompt : DescribeLastingMode());
 }
 
 void CMainFrame::ProvideStatusBarWidgets()
@@ -174,7 +183,7 @@ void CMainFrame::ProvideStatusBarWidgets()
     };
     Shell().MakeToolSearchBox = [this](QWidget* bar) {
         auto* field = new CToolSearchWidget(GetToolSearchModel(), bar);
-        connect(field, &CToolSearchWidget::Activated, this, [] {
+        connect(field, &CToolSearchWidget::Left, this, [] {
             if (CView* view = TheApp().GetActiveView())
                 view->TakeFocus();
         });

@@ -40,7 +40,7 @@ public:
     void SetMenuBar(MenuBarId id);
     const std::vector<QMenu*>& GetMenuBarMenus(MenuBarId id); ///< Built once; they belong to the window.
     void SetStatusBarWidget(CStatusBarMac* newStatusBar);
-    void ShowCommandPrompt(uint32_t command);
+    void ShowCommandPrompt(uint32_t command); ///< 0 takes away what the last one said.
 
     CToolSearchModel& GetToolSearchModel();
     CZoomWnd& GetZoomWindow(); ///< The scan view window, hidden at first.

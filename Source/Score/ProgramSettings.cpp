@@ -90,6 +90,7 @@ constexpr SettingDefault MainSettings[] = {
     {ExplainLastUsedSymbols, true},
     {AskOverlayOrSplit, true},
     {CycleLastUsedSymbols, true},
+    {BeamsAutomatically, false},
     {PreviewAssociatedImage, true},
     {VoiceColourMode, 1u},
     {TabbedView, false},

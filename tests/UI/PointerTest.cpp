@@ -1,10 +1,12 @@
 // What the mouse does in a score window, apart from putting symbols in and taking them out.
 
 #include "MIDI/LogDevices.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/MultiOperation.h"
+#include "Score/StaffBracketing.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/EditorTest.h"
 
@@ -111,18 +113,45 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_EQ(Stem(0, 0, 3).GetNote(0)->GetPosition(), NotePositionAt(3));
     EXPECT_EQ(SelectedStems(0), "-xx-");
 
-    // From the end of one line into the next
-    DragMouse(PointOf({1, 2, 1}), PointOf({0, 4, 1}), Qt::RightButton);
-    EXPECT_EQ(SelectedStems(0), "----");
-    const ScoreSelection block = Context().GetSelection();
-    EXPECT_EQ(block.FirstBarIndex(), 1);
-    EXPECT_EQ(block.LastBarIndex(), 5);
-    EXPECT_EQ(block.measures.size(), 10U);
+    // From the end of one line to the left in the next, and the same way back
+    for (const bool backwards : {false, true}) {
+        const QPoint ends[] = {PointOf({1, 2, 1}), PointOf({0, 4, 1})};
+        DragMouse(ends[backwards], ends[!backwards], Qt::RightButton);
+        EXPECT_EQ(SelectedStems(0), "----");
+        const ScoreSelection block = Context().GetSelection();
+        EXPECT_EQ(block.FirstBarIndex(), 2);
+        EXPECT_EQ(block.LastBarIndex(), 4);
+        EXPECT_EQ(block.measures.size(), 6U);
+    }
 
     Run(commands::SelectAll);
     EXPECT_EQ(SelectedStems(1), "xxxx");
     ClickAt(PointOf({1, 2, 1, -6}));
     EXPECT_TRUE(Context().GetSelection().IsEmpty());
+}
+
+TEST_F(Pointer, WhatIsDrawnIsHitOnWhicheverStaffItStands)
+{
+    Bars().GetStaff(0)->SetBracketing(bracketing::Barlines.starts);
+    Bars().GetStaff(1)->SetBracketing(bracketing::Barlines.ends);
+    CDynaSymbolChunk& low = InsertDynamic(Edit(), Measure(0, 1), CDynaSymbolChunk::Ff, PositionOf({0, 1, 1}));
+    low.SetPitch(HeightAt(-12));
+    ShowScore();
+    Run(commands::PropertiesTool);
+
+    const int x = PointOf(*Bars().GetSystem(0)->GetEndBarline()).x();
+    const int upper = PointOf({0, 0, 0, 0}).y(), lower = PointOf({1, 0, 0, 8}).y();
+    for (const int y : {upper - 8, upper + (lower - upper) / 4, lower - (lower - upper) / 4, lower + 8}) {
+        MoveMouse({x, y});
+        ASSERT_NE(Context().GetHotItem(), nullptr) << y - upper;
+        EXPECT_EQ(Context().GetHotItem()->GetChunk().tag, tags::Barline) << y - upper;
+    }
+    MoveMouse({x, PointOf({0, 0, 0, 14}).y()});
+    EXPECT_EQ(Context().GetHotItem(), nullptr) << "above the first staff there is none";
+
+    MoveMouse(PointOf(low));
+    ASSERT_NE(Context().GetHotItem(), nullptr);
+    EXPECT_EQ(&Context().GetHotItem()->GetChunk(), &low) << "it lies nearer to the other staff";
 }
 
 TEST_F(Pointer, DeletingAFramedLineSparesTheClefThatItRepeats)

@@ -130,6 +130,35 @@ TEST_F(TypingTest, ATextIsMadeChangedAndDeleted)
     EXPECT_EQ(Text(), nullptr);
 }
 
+TEST_F(TypingTest, AClickGoesFromOneTextToTheNextAndLettersRunNoCommands)
+{
+    Choose({PaletteText});
+    ClickAt(PointOf({0, 3, 1, 14}));
+    Type("one");
+    ClickAt(PointOf({0, 5, 1, 14}));
+    Type("two");
+    Run(SelectTool);
+    EXPECT_NE(Text(), nullptr);
+    EXPECT_NE(Measure(0, 5).FindChunkByTag(tags::Text), nullptr);
+
+    // Anywhere near the note, and where there is none
+    Choose({PaletteLyric});
+    ClickAt(PointOf({0, 1, 0.4, -9}));
+    Type("la");
+    EXPECT_TRUE(Context().IsEditingText());
+    const size_t steps = History().UndoCount();
+    ClickAt(PointOf({0, 4, 1, -9}));
+    EXPECT_EQ(Verse(0), "la ...");
+    EXPECT_FALSE(Context().IsEditingText());
+    Type("s");
+    EXPECT_FALSE(Palette().HasMode(editmode::StemsReversed));
+    EXPECT_EQ(History().UndoCount(), steps + 1);
+    PressKey(Qt::Key_Escape);
+    Type("s");
+    EXPECT_TRUE(Palette().HasMode(editmode::StemsReversed));
+    Type("s");
+}
+
 TEST_F(TypingTest, LettersOfAnyScriptAreSelectedCutPastedAndSaved)
 {
     const auto enter = [&](const char* letters) {

@@ -108,7 +108,10 @@ void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
     const int32_t stemX = x + GetX(unit);
     const int32_t left = stemX - (hasLeftColumn ? GetHeadWidth(unit) : 0);
     const int32_t right = stemX + (hasRightColumn || ShowsFlag() ? GetHeadWidth(unit) : 0);
-    const HitItem& item = items.Add(*this, left, GetBottom(), right, GetTop(), stemX);
+    // The heads belong to it as a whole, also those of a whole note, which has nothing else.
+    const int32_t bottom = std::min(GetBottom(), lowestNote * HeightOfStep - Steps(1));
+    const int32_t top = std::max(GetTop(), highestNote * HeightOfStep + Steps(1));
+    const HitItem& item = items.Add(*this, left, bottom, right, top, stemX);
     for (const auto& note : notes)
         note->AddHandleRects(items, x, unit);
     eventItem.Include(item);
@@ -188,8 +191,8 @@ void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
 void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const
 {
     const bool above = IsAllOnStaffAbove();
-    const auto nearEdge = [](const HitItem& of, bool upper) {
-        return upper ? of.bottom + Steps(2) : of.top - Steps(2);
+    const auto nearEdge = [](const CDurationChunk& of, bool upper) {
+        return upper ? of.GetTop() + Steps(2) : of.GetBottom() - Steps(2);
     };
     const bool dashed =
         GetMeasure()->GetScore().GetDocument().GetPageInt(setting::CrossStaffLine) != setting::SolidLine;
@@ -198,8 +201,8 @@ void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, 
         const HitItem* other = neighbour == nullptr ? nullptr : neighbour->FindHandleItem(&item.GetStaffLine());
         if (other == nullptr || !neighbour->IsAllOnOwnStaff())
             continue;
-        const CPoint here(item.anchor, nearEdge(item, !above));
-        const CPoint there(other->anchor, nearEdge(*other, above));
+        const CPoint here(item.anchor, nearEdge(*this, !above));
+        const CPoint there(other->anchor, nearEdge(*neighbour, above));
         const CPoint from = forward ? here : there;
         const CPoint to = forward ? there : here;
         DrawVoiceLine(context, from.x, from.y, to.x, to.y, dashed, GetVoice(), drawFlags);

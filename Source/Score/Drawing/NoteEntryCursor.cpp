@@ -14,6 +14,7 @@ namespace {
 
 constexpr uint32_t Grey = 0x808080;
 constexpr int FarthestSteps = 11; // from the outer lines
+constexpr int StemSteps = 7;
 
 const CMeasure* MeasureUnder(const StaffLine& line, int x)
 {
@@ -27,10 +28,10 @@ const CMeasure* MeasureUnder(const StaffLine& line, int x)
 
 } // namespace
 
-CRect NoteEntryCursor::MoveTo(const StaffLine& line, CPoint point)
+CRect NoteEntryCursor::MoveTo(const StaffLine& line, CPoint point, Stems stems)
 {
     CRect changed = Hide();
-    ghost = FindGhost(line, point);
+    ghost = FindGhost(line, point, stems);
     if (ghost)
         changed.UnionWith(ghost->bounds);
     return changed;
@@ -43,7 +44,7 @@ CRect NoteEntryCursor::Hide()
     return changed;
 }
 
-std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine& line, CPoint point) const
+std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine& line, CPoint point, Stems stems) const
 {
     const SavedPlace place(context);
     line.MakeCurrent(context);
@@ -65,8 +66,13 @@ std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine
     const int nearestLine = std::clamp(StepOf(position), bottomLine, std::max(bottomLine, topLine));
     CRect bounds(point.x, context.DeviceYOfPosition(position), point.x, context.DeviceYOfPosition(nearestLine));
     bounds.Normalize();
+    const bool stemDown = (position >= NotePositionAt(4)) != (stems == Stems::Reversed);
+    const int stemSteps = stems == Stems::None || onTablature ? 0 : stemDown ? -StemSteps : StemSteps;
+    const int stemEnd = context.DeviceYOfPosition(position + stemSteps);
+    bounds.top = std::min(bounds.top, stemEnd);
+    bounds.bottom = std::max(bounds.bottom, stemEnd);
     bounds.Grow(2 * context.GetLineSpacing() + 2, context.GetLineSpacing() + 2);
-    return Ghost{&line, x, position, bottomLine, topLine, bounds};
+    return Ghost{&line, x, position, bottomLine, topLine, stemSteps * HeightOfStep, bounds};
 }
 
 void NoteEntryCursor::Draw() const
@@ -80,6 +86,11 @@ void NoteEntryCursor::Draw() const
     DrawLedgerLines(context, ghost->x, ghost->position, ghost->position, ghost->bottomLine, ghost->bottomLine,
                     NormalLedgerHead, ghost->bottomLine, ghost->topLine);
     DrawCursorNoteHead(context, ghost->x, ghost->position);
+    if (ghost->stemLength != 0) {
+        const int left = ghost->x - HeadWidth(context.ToLayout(context.GetLineSpacing()), false);
+        DrawStem(context, ghost->stemLength > 0 ? ghost->x : left, duration::Quarter, ghost->position, ghost->position,
+                 ghost->stemLength, NormalFlags, 0);
+    }
 }
 
 } // namespace vx

@@ -9,8 +9,8 @@ namespace vx {
 class ScoreDrawContext;
 class StaffLine;
 
-/// The grey head, with its ledger lines, that shows where a click would put a note. The view draws it last in each
-/// painting; when it moves, the view repaints only the rectangle that MoveTo or Hide returns.
+/// The grey head, with its ledger lines and its stem, that shows where a click would put a note. The view draws it last
+/// in each painting; when it moves, the view repaints only the rectangle that MoveTo or Hide returns.
 ///
 /// It never looks at its staff line again after MoveTo, so the layout may change meanwhile.
 class NoteEntryCursor
@@ -18,8 +18,14 @@ class NoteEntryCursor
 public:
     explicit NoteEntryCursor(ScoreDrawContext& context) : context(context) {}
 
+    enum class Stems
+    {
+        None,
+        Usual,   ///< Down from the middle line on.
+        Reversed ///< The user has turned them round.
+    };
     /// The point is in device pixels of the canvas. Beside the staff line, and far above or below it, nothing shows.
-    CRect MoveTo(const StaffLine& line, CPoint point);
+    CRect MoveTo(const StaffLine& line, CPoint point, Stems stems = Stems::None);
     CRect Hide();
 
     bool IsVisible() const { return ghost.has_value(); }
@@ -35,9 +41,10 @@ private:
         int position;
         int bottomLine;
         int topLine;
+        int stemLength; ///< A height; below 0 the stem points down.
         CRect bounds;
     };
-    std::optional<Ghost> FindGhost(const StaffLine& line, CPoint point) const;
+    std::optional<Ghost> FindGhost(const StaffLine& line, CPoint point, Stems stems) const;
 
     ScoreDrawContext& context;
     std::optional<Ghost> ghost;

@@ -6,6 +6,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vx {
@@ -39,6 +40,12 @@ void HitItem::Unlink()
 }
 
 int32_t HitItem::GetStaffSpace() const { return GetStaffLine().GetStaffSpace(); }
+
+int64_t HitItem::GetArea() const
+{
+    constexpr int64_t LongestSide = 0xFFFF;
+    return std::min(int64_t{right} - left, LongestSide) * std::min(int64_t{bottom} - top, LongestSide);
+}
 
 bool HitItem::Contains(int32_t x, int32_t height) const
 {

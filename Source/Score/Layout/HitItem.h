@@ -52,6 +52,7 @@ public:
     CChunk& GetChunk() const { return *chunk; }
     StaffLine& GetStaffLine() const { return list->GetStaffLine(); }
     int32_t GetStaffSpace() const;
+    int64_t GetArea() const; ///< Where items lie over each other, the smallest one is meant.
     bool Has(uint32_t anyOfFlags) const { return (flags & anyOfFlags) != 0; }
 
     bool Contains(int32_t x, int32_t height) const;

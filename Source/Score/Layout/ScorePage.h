@@ -65,6 +65,7 @@ public:
     SystemLine* LineOfBar(const CSystem& bar) const;
     SystemLine* LineOfBarIndex(int barIndex) const;
     SystemLine* LineOfBarNumber(int32_t number) const;
+    std::vector<StaffLine*> CollectStaffLines() const; ///< of all its lines
 
     // Finding things by their place on the canvas: Layout/ScorePageHits.cpp. The context must have the page registered.
 
@@ -86,7 +87,6 @@ public:
                    const CString& missingText) const;
 
 private:
-    std::vector<StaffLine*> CollectStaffLines() const;
     void DrawNumber(ScoreDrawContext& context) const;
     void DrawHeaders(ScoreDrawContext& context) const;
 

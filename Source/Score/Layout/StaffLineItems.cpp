@@ -9,6 +9,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
+#include "Score/StaffBracketing.h"
 
 #include <cstdlib>
 
@@ -17,13 +18,6 @@ namespace vx {
 namespace {
 
 constexpr int HandleReach = 3; // device pixels from a handle that still count as a hit
-
-int64_t AreaOf(const HitItem& item)
-{
-    constexpr int64_t LongestSide = 0xFFFF;
-    return std::min(int64_t{item.right} - item.left, LongestSide) *
-           std::min(int64_t{item.bottom} - item.top, LongestSide);
-}
 
 template <class Item, class Condition>
 Item* FindItem(const ItemList<Item>& list, Condition wanted)
@@ -57,7 +51,7 @@ void StaffLine::BuildDisplayItems()
         measure.AddHandleRects(displayItems, place);
         measure.AddBarlineItems(barlineItems, displayItems, place);
     });
-    displayItems.Sort([](const HitItem& a, const HitItem& b) { return AreaOf(a) < AreaOf(b); });
+    displayItems.Sort([](const HitItem& a, const HitItem& b) { return a.GetArea() < b.GetArea(); });
     if (IsOssia())
         KeepItemsOfOssias();
     BuildLyricItems();
@@ -120,11 +114,19 @@ void StaffLine::ReleaseItems()
 
 HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const
 {
-    const auto isHit = [&](const HitItem& item) {
-        return item.Contains(x - rect.left, notePosition * HeightOfStep) && item.IsCommandEnabled(tool);
-    };
-    HitItem* item = FindItem(displayItems, isHit);
-    return item != nullptr ? item : FindItem(barlineItems, isHit);
+    const int32_t height = notePosition * HeightOfStep;
+    if (HitItem* item = FindItem(displayItems, [&](const HitItem& item) {
+            return item.Contains(x - rect.left, height) && item.IsCommandEnabled(tool);
+        }))
+        return item;
+    // Staves that are joined have their barlines drawn between them, too.
+    const SystemLine& line = GetSystemLine();
+    const bool reachesUp = (connectFlags & bracketing::Barlines.starts) == 0 && this != line.FirstStaff();
+    const bool reachesDown = (connectFlags & bracketing::Barlines.ends) == 0 && this != line.LastStaff();
+    return FindItem(barlineItems, [&](const HitItem& item) {
+        const bool isInReach = (height >= item.top || reachesDown) && (height <= item.bottom || reachesUp);
+        return isInReach && item.Contains(x - rect.left, item.top) && item.IsCommandEnabled(tool);
+    });
 }
 
 HitItem* StaffLine::LyricItemOf(const CChunk& event) const

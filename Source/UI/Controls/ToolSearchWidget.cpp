@@ -7,6 +7,7 @@
 #include <QCompleter>
 #include <QCoreApplication>
 #include <QFocusEvent>
+#include <QKeyEvent>
 #include <QListView>
 #include <QStyledItemDelegate>
 
@@ -49,6 +50,8 @@ CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
     list->setUniformItemSizes(true);
     list->setItemDelegate(new VXQtActionItemDelegate(list));
 
+    list->installEventFilter(this);
+
     connect(this, &QLineEdit::textChanged, this, &CToolSearchWidget::ListMatches);
     connect(matches, qOverload<const QModelIndex&>(&QCompleter::activated), this, &CToolSearchWidget::RunTool);
 }
@@ -84,7 +87,28 @@ void CToolSearchWidget::RunTool(const QModelIndex& row)
     VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt());
     if (action != nullptr && !action->isChecked())
         action->trigger();
-    emit Activated();
+    emit Left();
+}
+
+void CToolSearchWidget::Leave()
+{
+    matches->popup()->hide();
+    clearFocus();
+    emit Left();
+}
+
+void CToolSearchWidget::keyPressEvent(QKeyEvent* event)
+{
+    event->key() == Qt::Key_Escape ? Leave() : QLineEdit::keyPressEvent(event);
+}
+
+/// The open list gets the keys first, and would only close itself.
+bool CToolSearchWidget::eventFilter(QObject* list, QEvent* event)
+{
+    const bool leaves = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (leaves)
+        Leave();
+    return leaves || QLineEdit::eventFilter(list, event);
 }
 
 } // namespace vx

@@ -16,14 +16,17 @@ public:
     CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent); ///< A CToolSearchModel, which it does not own.
 
 signals:
-    void Activated(); ///< A tool was chosen, and its command has run.
+    void Left(); ///< The command of a chosen tool has run, or the user has pressed Esc. The keys are for others again.
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    bool eventFilter(QObject* list, QEvent* event) override;
 
 private:
     void ListMatches();
     void RunTool(const QModelIndex& row);
+    void Leave();
 
     QCompleter* matches;
 };

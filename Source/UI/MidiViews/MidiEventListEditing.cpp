@@ -56,10 +56,6 @@ void CMidiEventListBox::WatchUser()
     QListWidget& list = *GetListWidget();
     QObject::connect(
         &list, &QListWidget::doubleClicked, &connections, [this] { OnRowDoubleClick(); }, Qt::QueuedConnection);
-    QObject::connect(&list, &QListWidget::clicked, &connections, [this] {
-        if (!editors && GetSelectedIndex() >= 0) // The row was selected already.
-            BeginEdit(GetEvent(GetSelectedIndex()));
-    });
 
     // Keys that an editor has no use for come to the list as well.
     auto* keys = new LambdaEventFilter(&connections);
@@ -78,9 +74,12 @@ void CMidiEventListBox::WatchUser()
         PlaceEditors();
         return false;
     });
-    // The press has opened the editors, so the mouse is now above the one that the user wants to type into.
+    // The press has opened the editors, so the mouse is now above the one that the user wants to type into. In a row
+    // that was selected already they are opened here.
     sizes->SetHandler(QEvent::MouseButtonRelease, [this, &list](QObject*, QEvent* event) {
         const auto& mouse = static_cast<const QMouseEvent&>(*event);
+        if (!editors && GetSelectedIndex() >= 0 && list.indexAt(mouse.pos()).row() == GetSelectedIndex())
+            BeginEdit(GetEvent(GetSelectedIndex()));
         QWidget* editor =
             editors && mouse.modifiers() == Qt::NoModifier ? list.viewport()->childAt(mouse.pos()) : nullptr;
         while (editor != nullptr && editor->parentWidget() != list.viewport())

@@ -57,6 +57,8 @@ PaletteWindows::PaletteWindows(QMainWindow& mainWindow) : QObject(&mainWindow)
     thePaletteWindows = this;
     PaletteManager& palette = PaletteManager::Instance();
     palette.PersistRecent(false);
+    palette.SetModeBits(editmode::AutoBeaming,
+                        ProgramSettings().GetBool(app_setting::BeamsAutomatically) ? editmode::AutoBeaming : 0);
     CreateToolBars(mainWindow);
     RefreshRecentBar(true);
     selector.CreateForm();

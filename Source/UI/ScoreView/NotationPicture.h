@@ -29,11 +29,13 @@ struct NotationLook
     bool reachOfWords = false; ///< How far words such as "rit." hold.
     bool velocities = false;
     bool tempo = false;
-    bool scans = false; ///< The scanned pages behind the notation.
+    bool staffMarkers = false; ///< Beside the staves of the current line.
+    bool scans = false;        ///< The scanned pages behind the notation.
 
     auto Values() const
     {
-        return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo, scans);
+        return std::tie(currentStaffLine, currentLine, faded, handles, reachOfWords, velocities, tempo, staffMarkers,
+                        scans);
     }
 };
 

@@ -41,7 +41,9 @@ class ScoreRuler;
 class SystemLine;
 struct ScoreFormat;
 struct StaffChanges;
+struct SystemStaffItem;
 struct TextData;
+struct ToolQuery;
 struct UnifyOptions;
 
 /// Does the work of one view of a score, which owns it: it knows where the pages lie at the view's zoom, which page,
@@ -236,6 +238,7 @@ public:
 
     bool IsEditingText() const { return textEditor != nullptr; }
     bool IsTyping() const { return IsEditingText() || FindFretNote() != nullptr; }
+    bool IgnoresLetters() const { return typing.lettersAreIdle; } ///< They are no commands either.
     bool OnChar(char32_t character);
     bool OnEditKey(uint32_t virtualKey, bool shift);
     void PasteIntoTextEditor();
@@ -330,6 +333,9 @@ private:
 
     void Resync();
     void FindCurrentPlace();
+    StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
+    const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
+    const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);
     void SetHotItem(const HitItem* item);
     const SystemLine* FindLineToGoTo(Stride stride, bool forward) const;
 
@@ -362,7 +368,8 @@ private:
     class EraseClick;
     class PropertiesClick;
 
-    void EditStaffProperties(CStaff& staff, bool proposeTablature); ///< In the current line.
+    const SystemStaffItem* FindStaffNameAt(const ViewPosition& position) const; ///< Null beside all names.
+    void EditStaffProperties(CStaff& staff, bool proposeTablature);             ///< In the current line.
 
     // Editing/ScoreContextNotes.cpp
     struct NoteValue
@@ -435,7 +442,9 @@ private:
     void StoreNewText(CMeasure& measure, const TextData& text);
     void StoreText(CTextChunk& chunk, const TextData& text);
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);
-    void PressInTextEditor(CPoint pixel, bool extendSelection);
+    bool PressInTextEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
+    void RefuseToType(const QString& reason);
+    void LetKeysRunCommands(); ///< After IgnoresLetters.
     void ChooseStyleOfTextEditor(CPoint pixel);
     void OpenLyricEditor(CVerticalEventChunk& event, int verse);
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);

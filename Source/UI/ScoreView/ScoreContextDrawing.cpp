@@ -123,7 +123,8 @@ NotationLook ScoreContext::GetLook() const
     look.scans = view.IsOverlay();
     if (look.handles || look.faded == Faded::OtherStaves)
         look.currentStaffLine = currentStaffLine;
-    if (frameDialogOpen)
+    look.staffMarkers = palette.HasMode(editmode::Properties) && MayEdit();
+    if (frameDialogOpen || look.staffMarkers)
         look.currentLine = currentSystemLine;
     return look;
 }
@@ -158,6 +159,7 @@ void ScoreContext::DrawPages(CDC& device, const CRect& clip, const NotationLook&
     state.showsVoiceLines = look.reachOfWords;
     state.showsSystemBackground = frameDialogOpen;
     state.showsStaffRange = spacingDialogOpen;
+    state.showsSystemMarkers = look.staffMarkers;
     if (look.scans)
         state.drawBehind = [this](const ScorePage& page) {
             const PageImage* source = FindPageImage(page);
@@ -224,7 +226,10 @@ void ScoreContext::UpdateNoteCursor(CPoint pixel)
         return HideNoteCursor();
     if (item != nullptr)
         pixel.x = drawContext.ToDevice(currentStaffLine->GetRect().left + item->right);
-    view.InvalidateCanvas(noteCursor.MoveTo(*currentStaffLine, pixel));
+    using Stems = NoteEntryCursor::Stems;
+    const bool hasStem = !addsHead && palette.GetCurrentTool() >= commands::PaletteNoteHalf;
+    const Stems stems = palette.HasMode(editmode::StemsReversed) ? Stems::Reversed : Stems::Usual;
+    view.InvalidateCanvas(noteCursor.MoveTo(*currentStaffLine, pixel, hasStem ? stems : Stems::None));
 }
 
 void ScoreContext::HideNoteCursor() { view.InvalidateCanvas(noteCursor.Hide()); }

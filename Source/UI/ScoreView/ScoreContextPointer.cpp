@@ -42,8 +42,9 @@ CPoint KeepInside(CPoint pixel, const CRect& window)
 
 void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
 {
-    if (IsEditingText())
-        return PressInTextEditor(pixel, (keys & held::Shift) != 0);
+    LetKeysRunCommands();
+    if (IsEditingText() && PressInTextEditor(pixel, (keys & held::Shift) != 0))
+        return;
     EndDrag();
     EndFretEntry();
     const ViewPosition position = PositionAt(pixel);
@@ -123,6 +124,7 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
 {
     if (IsDragging() || IsEditingText())
         return;
+    LetKeysRunCommands();
     const ViewPosition position = PositionAt(pixel);
     FollowMouse(position, 0);
     if (palette.HasMode(editmode::Zoom))

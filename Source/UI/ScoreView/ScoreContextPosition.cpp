@@ -1,6 +1,7 @@
 // The current page, line and staff, and the item under the mouse.
 
-#include "Score/Chunks/Chunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -14,22 +15,81 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 namespace vx {
 
 namespace {
 
-/// A new head lies left of the pointer. When its middle is on a chord, the note belongs there, unless the next chord is
-/// so near that this would leave no room to put a note between them.
+/// A new head lies left of the pointer. When its middle is on a chord, or it touches one at its height, the note
+/// belongs there, unless the next chord is so near that this would leave no room to put a note between them.
 const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
 {
-    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
-    const auto chordAt = [&](int32_t middle) -> const HitItem* {
-        const HitItem* item = line.ItemAt(middle, notePosition, tool);
+    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+    const auto chordAt = [&](int32_t pointX) -> const HitItem* {
+        const HitItem* item = line.ItemAt(pointX, notePosition, tool);
         const RecordTag tag = item == nullptr ? 0 : item->GetChunk().tag;
         return tag == tags::VerticalEvent || tag == tags::Stem ? item : nullptr;
     };
-    return chordAt(x + halfHead) == nullptr ? chordAt(x - halfHead) : nullptr;
+    if (chordAt(x + head / 2) != nullptr)
+        return nullptr;
+    if (const HitItem* covered = chordAt(x - head / 2))
+        return covered;
+    const HitItem* touched = chordAt(x - head);
+    return touched != nullptr && touched->GetChunk().tag == tags::Stem ? touched : nullptr;
+}
+
+/// The column of an event goes on beside its chords. A note that is put there at the height of one belongs to it; above
+/// and below them it begins another voice.
+const HitItem* ChordInColumn(const StaffLine& line, const HitItem& event, int32_t notePosition)
+{
+    const int32_t height = notePosition * HeightOfStep;
+    for (const HitItem* item : line.GetDisplayItems()) {
+        const auto* chord = dynamic_cast<const CStemChunk*>(&item->GetChunk());
+        if (chord != nullptr && chord->GetVerticalEvent() == &event.GetChunk() && item == chord->GetFirstHandleItem() &&
+            item->top <= height && height <= item->bottom)
+            return item;
+    }
+    return &event;
+}
+
+/// Words need not be aimed at a note: each place in a measure belongs to the nearest one. Rests only count where there
+/// is no note. Returns null when nothing can be sung there.
+const HitItem* NearestEventToSingOn(const StaffLine& line, int32_t x, const ToolQuery& tool)
+{
+    const CMeasure* measure = line.MeasureAt(x, true).measure;
+    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
+    const HitItem* nearest = nullptr;
+    std::pair<bool, int32_t> least;
+    for (const HitItem* item : line.GetDisplayItems()) {
+        const auto* event = dynamic_cast<const CVerticalEventChunk*>(&item->GetChunk());
+        if (event == nullptr || event->GetMeasure() != measure || !item->IsCommandEnabled(tool))
+            continue;
+        const std::pair distance(event->CollectNotes().empty(),
+                                 std::abs(line.GetRect().left + item->anchor + halfHead - x));
+        if (nearest == nullptr || distance < least) {
+            nearest = item;
+            least = distance;
+        }
+    }
+    return nearest;
+}
+
+/// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
+/// other tools work on what is drawn under the mouse, whichever staff it belongs to.
+bool ReachesOtherStaves(const ToolQuery& tool)
+{
+    const bool putsIn = symbols::Notes.Contains(tool.command) || symbols::Rests.Contains(tool.command) ||
+                        tool.command == commands::PaletteCluster || tool.command == commands::PaletteLyric;
+    return tool.picks ||
+           !(tool.HasAny(editmode::PasteInsert | editmode::PasteReplace) || (tool.HasAny(editmode::Insert) && putsIn));
+}
+
+/// Of two items at the same point the smaller one is meant, and a barline only where there is nothing else.
+bool IsBetterHit(const HitItem& item, const HitItem* than)
+{
+    return than == nullptr || than->Has(HitItem::Barline) || item.GetArea() < than->GetArea();
 }
 
 } // namespace
@@ -80,25 +140,82 @@ int ScoreContext::FindPageToStayOn(const CRect& window) const
 
 void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
 {
+    ToolQuery tool = palette.GetHidingToolQuery();
+    tool.picks = picks;
+    const bool findsItems = !view.IsImagePane() && !IsControllerShown() && !IsPrintPreview();
+    const HitItem* item = nullptr;
     if (!palette.CheckNudgeKey()) {
         if (const int index = drawContext.PageAtPoint(position.logical); index >= 0)
             SetPageIndex(index);
-        if (StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext))
-            SetCurrentStaffLine(*nearest);
+        if (StaffLine* nearest = FindStaffLineFor(position, tool)) {
+            if (findsItems && ReachesOtherStaves(tool))
+                item = FindItemAround(*nearest, position, tool);
+            SetCurrentStaffLine(item != nullptr ? item->GetStaffLine() : *nearest);
+        }
     }
-    if (currentStaffLine == nullptr || view.IsImagePane() || IsControllerShown() || IsPrintPreview())
+    if (currentStaffLine == nullptr || !findsItems)
         return ClearHotItem();
 
-    ToolQuery tool = palette.GetHidingToolQuery();
-    tool.picks = picks;
-    currentStaffLine->EnsureDisplayItems();
-    const HitItem* item = currentStaffLine->ItemAt(position.logical.x, NotePositionUnder(position), tool);
-    if (item == nullptr && tool.HasAny(editmode::Insert) && symbols::Notes.Contains(palette.GetCurrentTool()))
-        item = ChordUnderNewHead(*currentStaffLine, position.logical.x, NotePositionUnder(position), tool);
+    if (item == nullptr)
+        item = FindItemOn(*currentStaffLine, position, tool);
+    if (tool.HasAny(editmode::Insert) && !picks) {
+        const int32_t notePosition = NotePositionUnder(position);
+        const bool putsNote = symbols::Notes.Contains(tool.command);
+        if (item == nullptr && putsNote)
+            item = ChordUnderNewHead(*currentStaffLine, position.logical.x, notePosition, tool);
+        else if (item == nullptr && tool.command == commands::PaletteLyric)
+            item = NearestEventToSingOn(*currentStaffLine, position.logical.x, tool);
+        if (item != nullptr && putsNote && item->GetChunk().tag == tags::VerticalEvent)
+            item = ChordInColumn(*currentStaffLine, *item, notePosition);
+    }
     // A head may be added far from the others of its stem.
     const bool staysOnStem = tool.HasAny(editmode::Insert) && palette.IsActive(commands::PaletteCluster);
     if (item != nullptr || !staysOnStem)
         SetHotItem(item);
+}
+
+/// The nearest one. Words stand under their staff, and often nearer to the next one.
+StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
+{
+    StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
+    if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
+        return nearest;
+    const auto& staffLines = nearest->GetSystemLine().GetStaffLines();
+    const int index = nearest->GetSystemLine().IndexOfStaffLine(*nearest);
+    if (index == 0)
+        return nearest;
+    StaffLine& above = *staffLines[size_t(index) - 1];
+    const int verses = std::max(above.MaxLyricLineCount(), 1);
+    drawContext.SetCurrentStaff(&above);
+    const bool isAmongWords = position.device.y < drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
+    return isAmongWords ? &above : nearest;
+}
+
+const HitItem* ScoreContext::FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool)
+{
+    staffLine.EnsureDisplayItems();
+    drawContext.SetCurrentStaff(&staffLine);
+    return staffLine.ItemAt(position.logical.x, drawContext.PositionOfDeviceY(position.device.y, false), tool);
+}
+
+/// Also among what belongs to the staves above and below, but is drawn here.
+const HitItem* ScoreContext::FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool)
+{
+    const HitItem* best = FindItemOn(nearest, position, tool);
+    const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
+    const auto own = std::find(staffLines.begin(), staffLines.end(), &nearest);
+    const auto tryNeighbour = [&](StaffLine& neighbour) {
+        const HitItem* item = FindItemOn(neighbour, position, tool);
+        // The column of an event is hit at any height.
+        if (item != nullptr && item->GetChunk().tag != tags::VerticalEvent && !item->Has(HitItem::Barline) &&
+            IsBetterHit(*item, best))
+            best = item;
+    };
+    if (own != staffLines.begin())
+        tryNeighbour(**std::prev(own));
+    if (std::next(own) != staffLines.end())
+        tryNeighbour(**std::next(own));
+    return best;
 }
 
 HitItem* ScoreContext::GetHotItem() const

@@ -1,5 +1,7 @@
 // What is selected, and the rubber band that selects it.
 
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/ScorePage.h"
@@ -8,6 +10,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Palettes/PaletteManager.h"
@@ -15,6 +18,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -35,6 +39,53 @@ std::vector<HitItem*> FindStemsInRect(StaffLine& staffLine, ScoreDrawContext& co
     };
     items.erase(std::remove_if(items.begin(), items.end(), isNoStem), items.end());
     return items;
+}
+
+/// Symbols that reach over several notes hang on chords. In a tablature, a fret in the frame stands for its chord.
+void ReplaceFretsByChords(std::vector<CChunk*>& chunks)
+{
+    std::vector<CChunk*> replaced;
+    for (CChunk* chunk : chunks) {
+        const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(chunk);
+        CChunk* chord = fret != nullptr ? fret->GetStem() : chunk;
+        if (std::find(replaced.begin(), replaced.end(), chord) == replaced.end())
+            replaced.push_back(chord);
+    }
+    chunks = std::move(replaced);
+}
+
+int64_t DistanceFrom(const SystemLine& line, CPoint point)
+{
+    const CRect top = line.FirstStaff()->GetRect(), bottom = line.LastStaff()->GetRect();
+    const int64_t dx = std::max({top.left - point.x, point.x - top.right, 0});
+    const int64_t dy = std::max({top.top - point.y, point.y - bottom.bottom, 0});
+    return dx * dx + dy * dy;
+}
+
+/// A frame over several lines holds the music from the bar in which one of its corners lies to that of the other, like
+/// a text that is marked; the rectangle itself would also meet bars before and behind them.
+void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRect& band)
+{
+    if (measures.empty())
+        return;
+    const auto isEarlier = [](const CMeasure* a, const CMeasure* b) { return a->GetIndex() < b->GetIndex(); };
+    const auto [first, last] = std::minmax_element(measures.begin(), measures.end(), isEarlier);
+    const CPart& part = (*first)->GetStaff().GetPart();
+    const SystemLine* firstLine = part.FindSystemLineOfBar((*first)->GetSystem());
+    const SystemLine* lastLine = part.FindSystemLineOfBar((*last)->GetSystem());
+    if (firstLine == lastLine)
+        return;
+    CPoint from = band.GetStart().logical, to = band.GetEnd().logical;
+    if (DistanceFrom(*firstLine, to) + DistanceFrom(*lastLine, from) <
+        DistanceFrom(*firstLine, from) + DistanceFrom(*lastLine, to))
+        std::swap(from, to);
+    const int firstBar = firstLine->FirstStaff()->MeasureAt(from.x, true).measure->GetIndex();
+    const int lastBar = lastLine->FirstStaff()->MeasureAt(to.x, true).measure->GetIndex();
+    measures.erase(std::remove_if(measures.begin(), measures.end(),
+                                  [&](const CMeasure* measure) {
+                                      return measure->GetIndex() < firstBar || measure->GetIndex() > lastBar;
+                                  }),
+                   measures.end());
 }
 
 bool IsClick(const CRect& band) { return band.Width() <= 3 && band.Height() <= 3; }
@@ -135,8 +186,11 @@ ScoreSelection ScoreContext::CollectInBand()
         if (!IsClick(found.bounds))
             LeaveRepeatedSigns(found.items);
     }
+    KeepFromCornerToCorner(found.measures, *selectionRect);
     found.FillBlock(currentPart->GetSystemManager());
     found.CollectChunksFromItems();
+    if (drag == Drag::RangeSymbol)
+        ReplaceFretsByChords(found.chunks);
     return found;
 }
 

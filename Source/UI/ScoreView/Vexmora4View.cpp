@@ -1,5 +1,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Controls/StatusBarMac.h"
@@ -285,6 +287,9 @@ void CVexmora4View::SetStatusText(int pane, const CString& text)
     if (CFrameWnd* frame = FindParentFrame())
         frame->GetStatusBar()->SetPaneText(pane, text);
 }
+
+void CVexmora4View::ShowMessage(const CString& text) { SetStatusText(status_pane::Message, text); }
+void CVexmora4View::ClearMessage() { TheApp().GetFrame()->ShowCommandPrompt(0); }
 
 void CVexmora4View::UpdateStatusBar(const ScoreContext& editing)
 {

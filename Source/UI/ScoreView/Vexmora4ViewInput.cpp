@@ -209,9 +209,13 @@ void CVexmora4View::EndTyping()
 bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
 {
     const ScoreContext* editing = GetScorePane().GetContext();
-    return editing != nullptr && editing->IsTyping() && !event.matches(QKeySequence::Copy) &&
-           !event.matches(QKeySequence::Cut) && !event.matches(QKeySequence::Paste) &&
-           !event.matches(QKeySequence::Save);
+    if (editing == nullptr)
+        return false;
+    if (!editing->IsTyping())
+        return editing->IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
+               (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) == 0;
+    return !event.matches(QKeySequence::Copy) && !event.matches(QKeySequence::Cut) &&
+           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::Save);
 }
 
 void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)

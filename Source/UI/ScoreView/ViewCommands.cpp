@@ -46,12 +46,12 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
 
 } // namespace
 
-ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled)
+ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled, ContextTest isChecked)
 {
     const auto mayRun = [=](ScoreContext& editing) {
         return !editing.IsPrintPreview() && (!isEnabled || isEnabled(editing));
     };
-    return MakeCommand(command, std::move(action), &CVexmora4View::NotifyAllViews, mayRun, {});
+    return MakeCommand(command, std::move(action), &CVexmora4View::NotifyAllViews, mayRun, std::move(isChecked));
 }
 
 ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest isChecked, ContextTest isEnabled)

@@ -14,8 +14,9 @@ using ContextAction = std::function<void(ScoreContext& editing)>;
 using ContextTest = std::function<bool(ScoreContext& editing)>;
 
 /// Ends a drag, does the action, and has all views show the score anew. The action lays out what it has changed. The
-/// command is grey in the print preview, and while the test fails.
-ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled = {});
+/// command is grey in the print preview, and while the test fails. It is ticked while the other test holds.
+ViewCommand EditCommand(CommandId command, ContextAction action, ContextTest isEnabled = {},
+                        ContextTest isChecked = {});
 /// Changes how things are shown or what the mouse does, and shows that. It is ticked while the test holds.
 ViewCommand OptionCommand(CommandId command, ContextAction action, ContextTest isChecked = {},
                           ContextTest isEnabled = {});

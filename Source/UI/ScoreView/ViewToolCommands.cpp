@@ -55,6 +55,12 @@ void StepDeleteTool(ScoreContext&)
     Palette().ClearSelection(false);
 }
 
+void ToggleAutoBeaming(ScoreContext&)
+{
+    Palette().FlipModeBits(editmode::AutoBeaming);
+    TheApp().SetBool(app_setting::BeamsAutomatically, Palette().HasMode(editmode::AutoBeaming));
+}
+
 void ToggleHiddenSymbols(ScoreContext&)
 {
     Palette().FlipModeBits(editmode::Hidden);
@@ -86,7 +92,7 @@ void RegisterToolCommands()
             OptionCommand(commands::ChoosePropertiesTool, &PutEverythingAway),
 
             OptionCommand(commands::HiddenSymbols, &ToggleHiddenSymbols, HasMode(editmode::Hidden)),
-            ModeCommand(commands::AutoBeaming, editmode::AutoBeaming),
+            OptionCommand(commands::AutoBeaming, &ToggleAutoBeaming, HasMode(editmode::AutoBeaming)),
             ModeCommand(commands::AutoSpacing, editmode::AutoSpacing),
         });
 }

@@ -37,6 +37,13 @@ bool IsTupletCommand(uint32_t command)
 
 bool IsTwoStemCommand(uint32_t command) { return IsBetween(command, PaletteTwoNoteTremolo1, PaletteTwoNoteTremolo4); }
 
+/// Whether it is drawn over the chords of a tablature.
+bool CoversTablature(uint32_t command)
+{
+    return command == PaletteSlur || IsTupletCommand(command) ||
+           IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord);
+}
+
 uint32_t CommandOfDots(int32_t dots) { return dots == 0 ? 0 : dots == 2 ? PaletteDoubleDot : PaletteDot; }
 
 uint32_t CommandOfBeam(const CDurationChunk& stem)
@@ -274,9 +281,8 @@ uint32_t CTabulatureStemChunk::GetStemCommandId(const HitItem&) const { return C
 bool CTabulatureStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
     const uint32_t command = tool.command;
-    const bool addsToIt = command == PaletteCluster || command == commands::PaletteSlur || IsTupletCommand(command) ||
-                          IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
-                          (IsDotCommand(command) && GetDots() < MostDots);
+    const bool addsToIt =
+        command == PaletteCluster || CoversTablature(command) || (IsDotCommand(command) && GetDots() < MostDots);
     if (tool.HasAny(editmode::Insert) && (IsNoteCommand(command) || addsToIt))
         return true;
     if (tool.HasAny(editmode::Delete) &&
@@ -289,7 +295,7 @@ bool CTabulatureNoteChunk::IsCommandEnabled(const HitItem&, const ToolQuery& too
 {
     const bool isNoteTool = IsNoteCommand(tool.command) || tool.command == PaletteCluster;
     return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::ChangeVoice) ||
-           (tool.HasAny(editmode::Insert) && isNoteTool) ||
+           (tool.HasAny(editmode::Insert) && (isNoteTool || CoversTablature(tool.command))) ||
            (tool.HasAny(editmode::Delete) && (isNoteTool || tool.command == 0));
 }
 

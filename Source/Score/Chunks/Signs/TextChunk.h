@@ -15,6 +15,9 @@ public:
     const TextData& GetTextData() const { return text; }
     virtual void SetTextData(const TextData& newText) { text = newText; }
 
+    /// Far above the music, as titles do. Such a text belongs to the page, not to the bar that holds it.
+    bool StandsInHeader() const { return GetPitch() >= HeightAt(24); }
+
     /// While the user types into it, the editor shows the text and the element does not.
     void SetBeingEdited(bool on) { editing = on; }
 

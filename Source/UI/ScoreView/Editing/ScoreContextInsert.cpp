@@ -1,7 +1,5 @@
 // What a click with the insert tool does, for each symbol of the palettes.
 
-#include "Framework/Controls/StatusBarMac.h"
-#include "Framework/Document/FrameWnd.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -29,7 +27,6 @@
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
-#include "UI/ScoreView/StatusPanes.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
@@ -149,7 +146,7 @@ private:
         case PaletteGuitarChord:
             return PutGuitarChord();
         case PaletteText:
-            return line.IsOssia() ? void() : TypeText(tags::Text);
+            return TypeText(tags::Text);
         case PaletteRehearsalMark:
             return TypeText(tags::Rehearsal);
         case PaletteLyric:
@@ -441,24 +438,27 @@ private:
             return;
         if (auto* text = Clicked<CTextChunk>())
             context.OpenTextEditorOn(position.device, *text);
+        else if (tag == tags::Text && line.IsOssia())
+            context.RefuseToType(QObject::tr("An ossia has no texts of its own"));
         else
             context.OpenNewTextEditor(position, tag);
     }
 
     void TypeLyric()
     {
-        if (auto* event = Clicked<CVerticalEventChunk>(); event != nullptr && leftButton)
+        if (!leftButton)
+            return;
+        if (auto* event = Clicked<CVerticalEventChunk>())
             context.OpenLyricEditor(*event, 0);
+        if (!context.IsEditingText())
+            context.RefuseToType(QObject::tr("There is no note here to sing the words on"));
     }
 
     // Without a symbol, in the mode for hidden ones
 
     void AskForSymbol() const { Tell(QObject::tr("Choose a symbol first, or hold Shift to drag one")); }
 
-    void Tell(const QString& message) const
-    {
-        context.view.FindParentFrame()->GetStatusBar()->SetPaneText(status_pane::Message, message);
-    }
+    void Tell(const QString& message) const { context.view.ShowMessage(message); }
 
     void ToggleHidden()
     {

@@ -368,10 +368,20 @@ private:
     CScore& score;
 };
 
+/// Its marker shows that there is something to click, but its name and all else before its lines will do.
+const SystemStaffItem* ScoreContext::FindStaffNameAt(const ViewPosition& position) const
+{
+    if (const SystemStaffItem* marked = currentSystemLine->StaffPositionAt(position.device))
+        return marked;
+    const CRect& lines = currentStaffLine->GetRect();
+    const bool isBesideStaff = position.logical.x < lines.left && position.logical.y >= lines.top - lines.Height() &&
+                               position.logical.y <= lines.bottom + lines.Height();
+    return isBesideStaff ? currentSystemLine->FindStaffPosition(currentStaffLine->GetStaff()) : nullptr;
+}
+
 void ScoreContext::OpenChunkProperties(const ViewPosition& position)
 {
-    const SystemStaffItem* name =
-        GetHotItem() == nullptr ? currentSystemLine->StaffPositionAt(position.device) : nullptr;
+    const SystemStaffItem* name = GetHotItem() == nullptr ? FindStaffNameAt(position) : nullptr;
     if (name != nullptr)
         return EditStaffProperties(*name->staff, false);
     PropertiesClick(*this, position).Run();

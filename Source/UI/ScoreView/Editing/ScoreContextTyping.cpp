@@ -5,8 +5,10 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -23,6 +25,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <utility>
 
 namespace vx {
@@ -57,6 +60,32 @@ StaffLine* FindStaffLineOf(const CMeasure& measure)
     return staffLine;
 }
 
+/// Whether it stands in the middle above the music of its page.
+bool IsTitle(const CTextChunk& text, const ScoreDrawContext& context)
+{
+    const HitItem* item = text.GetFirstHandleItem();
+    if (item == nullptr || !item->GetStaffLine().GetSystemLine().IsFirstOnPage() || !text.StandsInHeader())
+        return false;
+    const ScorePage& page = item->GetStaffLine().GetSystemLine().GetPage();
+    const int32_t left = item->GetStaffLine().GetRect().left - context.GetPageOrigin(page.GetScoreIndex()).x;
+    const int32_t pageWidth = page.GetSize().cx;
+    return std::abs(left + (item->left + item->right) / 2 - pageWidth / 2) < pageWidth / 20;
+}
+
+int32_t WidthOf(const TextData& text, const CETextStyleMgr& styles)
+{
+    constexpr double InLayoutUnits = 100;
+    return CTextDataDrawer(text, styles, InLayoutUnits).GetMaxLineWidth();
+}
+
+int FindStyle(const CScore& score, const CString& name)
+{
+    const std::vector<tagETextStyle>& styles = score.textStyles.styles;
+    const auto found =
+        std::find_if(styles.begin(), styles.end(), [&](const tagETextStyle& style) { return style.name == name; });
+    return found != styles.end() ? int(found - styles.begin()) : int(CETextStyleMgr::DefaultStyle);
+}
+
 /// Nothing is sung on grace notes.
 CVerticalEventChunk* SungNeighbour(const CVerticalEventChunk& event, bool next)
 {
@@ -74,8 +103,12 @@ bool ScoreContext::OnChar(char32_t character)
         FretTyped(*note);
         return true;
     }
-    if (!IsEditingText())
-        return false;
+    if (!IsEditingText()) {
+        if (IgnoresLetters())
+            view.ShowMessage(
+                QObject::tr("Nothing is being typed: click, or press Esc, and the keys are commands again"));
+        return IgnoresLetters();
+    }
     if (typing.kind == TypingState::Lyric && EndsSyllable(character))
         EndSyllable(char(character));
     else
@@ -87,6 +120,8 @@ bool ScoreContext::OnEditKey(uint32_t key, bool shift)
 {
     if (CTabulatureNoteChunk* note = FindFretNote())
         return OnFretKey(*note, key);
+    if (key == VirtualKeyEscape)
+        LetKeysRunCommands();
     if (!IsEditingText())
         return false;
     if (key == VirtualKeyEscape)
@@ -104,6 +139,7 @@ void ScoreContext::PasteIntoTextEditor()
 
 void ScoreContext::EndTyping()
 {
+    LetKeysRunCommands();
     EndFretEntry();
     CloseTextEditor(true);
 }
@@ -188,13 +224,14 @@ void ScoreContext::OpenNewTextEditor(const ViewPosition& position, RecordTag tag
     typing.position = place.position;
     typing.height = HeightUnder(position);
     OpenTextEditor(
-        TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : CETextStyleMgr::DefaultStyle));
+        TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : FindStyle(score, typing.lastStyle)));
 }
 
 bool ScoreContext::OpenTextEditor(const TextData& text)
 {
     const std::optional<CPoint> anchor = FindEditorAnchor();
     if (anchor) {
+        LetKeysRunCommands();
         textEditor = std::make_unique<CTextEditor>(text, *anchor, score.textStyles, drawContext.GetScale(),
                                                    [this](const CRect&) { view.Invalidate(); });
         ClearHotItem();
@@ -294,9 +331,15 @@ void ScoreContext::StoreNewText(CMeasure& measure, const TextData& text)
 void ScoreContext::StoreText(CTextChunk& chunk, const TextData& text)
 {
     if (text.IsEmpty())
-        chunk.DeleteWithUndo(transaction);
-    else if (text.lines != chunk.GetTextData().lines || text.styleIndex != chunk.GetTextData().styleIndex)
-        chunk.SetTextDataWithUndo(transaction, text);
+        return void(chunk.DeleteWithUndo(transaction));
+    if (text.lines == chunk.GetTextData().lines && text.styleIndex == chunk.GetTextData().styleIndex)
+        return;
+    const EditLevel step(transaction, undo::ChangeText);
+    if (IsTitle(chunk, drawContext)) {
+        const int32_t growth = WidthOf(text, score.textStyles) - WidthOf(chunk.GetTextData(), score.textStyles);
+        chunk.SetPositionWithUndo(transaction, chunk.GetMeasure()->PositionOfX(chunk.GetLinearX() - growth / 2));
+    }
+    chunk.SetTextDataWithUndo(transaction, text);
 }
 
 void ScoreContext::StoreSyllable(CVerticalEventChunk& event, const CString& text)
@@ -312,20 +355,39 @@ void ScoreContext::StoreSyllable(CVerticalEventChunk& event, const CString& text
 
 // The mouse, while an editor is open
 
-void ScoreContext::PressInTextEditor(CPoint pixel, bool extendSelection)
+bool ScoreContext::PressInTextEditor(CPoint pixel, bool extendSelection)
 {
-    if (!textEditor->MouseDown(pixel, !extendSelection))
-        CloseTextEditor(true);
+    if (textEditor->MouseDown(pixel, !extendSelection))
+        return true;
+    CloseTextEditor(true);
+    typing.lettersAreIdle = true;
+    return false;
+}
+
+void ScoreContext::LetKeysRunCommands()
+{
+    if (std::exchange(typing.lettersAreIdle, false))
+        view.ClearMessage();
+}
+
+void ScoreContext::RefuseToType(const QString& reason)
+{
+    typing.lettersAreIdle = true;
+    view.ShowMessage(reason);
 }
 
 void ScoreContext::ChooseStyleOfTextEditor(CPoint pixel)
 {
-    if (!textEditor->GetBox().Contains(pixel))
+    if (!textEditor->GetBox().Contains(pixel)) {
+        typing.lettersAreIdle = true;
         return CloseTextEditor(true);
+    }
     const int style = EditTextStyles(score, textEditor->GetText().styleIndex, typing.kind == TypingState::Lyric);
     if (style < 0 || !IsEditingText())
         return;
     textEditor->SetStyle(style);
+    if (typing.kind != TypingState::Lyric && typing.tag == tags::Text)
+        typing.lastStyle = score.textStyles.GetStyle(style).name;
     view.ShowEditedScore();
 }
 

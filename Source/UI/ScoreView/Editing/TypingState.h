@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Core/String.h"
 #include "Score/Files/RecordTags.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 
@@ -27,6 +28,12 @@ struct TypingState
     int32_t height = 0;
     int verse = 0;
     char separator = ' '; ///< What joins the syllable to the next one.
+
+    CString lastStyle; ///< The name of the one that the user has chosen for a text. The next new text begins with it.
+
+    /// A click has closed the editor or found no place for one. What is typed now was meant as text, and no key runs a
+    /// command until the next click or Esc.
+    bool lettersAreIdle = false;
 
     std::optional<ScoreIdPath> fretNote;
     QTimer fretTimer; ///< Ends the typing of a fret after a pause.

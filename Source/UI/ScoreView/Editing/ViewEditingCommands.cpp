@@ -1,5 +1,6 @@
 // The commands of score windows that change the music.
 
+#include "App/MainFrame.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
@@ -19,13 +20,16 @@ namespace vx {
 
 namespace {
 
-/// Without selected stems it turns those of the notes that are put in from now on.
+bool TurnsNewStems(ScoreContext&) { return Palette().HasMode(editmode::StemsReversed); }
+
+/// Without selected stems it turns those of the notes that are put in from now on, in all windows.
 void FlipStems(ScoreContext& editing)
 {
     if (editing.FlipSelectedStems())
         return;
-    PaletteManager::Instance().FlipModeBits(editmode::StemsReversed | editmode::StemDown);
-    editing.GetView().RefreshToolCursor();
+    Palette().FlipModeBits(editmode::StemsReversed | editmode::StemDown);
+    TheApp().GetFrame()->ShowCommandPrompt(0);
+    editing.GetView().ShowChosenTool();
 }
 
 void Erase(ScoreContext& editing)
@@ -104,7 +108,7 @@ void RegisterEditingCommands()
             PasteCommand(commands::PasteReplace, editmode::PasteReplace),
 
             EditCommand(commands::BeamNotes, &Context::BeamNotes),
-            EditCommand(commands::FlipStem, &FlipStems),
+            EditCommand(commands::FlipStem, &FlipStems, {}, &TurnsNewStems),
             EditCommand(commands::ChangeHalfBeamDirection, &Context::ToggleHalfBeamDirection),
             EditCommand(commands::SplitVoices, &Context::SplitSelectedStems),
             EditCommand(commands::VerticalAlignment, &Context::AlignSelectedStems),
