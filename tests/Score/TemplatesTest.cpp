@@ -78,6 +78,16 @@ TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplateFiles, testing::Range(0, CustomTemplate));
 
+TEST_F(TemplatesTest, APageThatHoldsMoreLinesGetsThemBeforeTheEnd)
+{
+    params.nSystems = 5;
+    params.nMeasuresPerSystem = 4;
+    ASSERT_TRUE(Create(PianoTemplate));
+    EXPECT_EQ(Breaks(), "4 4 4 4 4");
+    for (const auto& bar : Manager().GetSystems())
+        EXPECT_EQ(bar->GetEndBarline()->GetKind() == CBarlineChunk::Final, bar->GetIndex() == 19) << bar->GetIndex();
+}
+
 TEST_F(TemplatesTest, ACustomSystemOfTwoStavesIsAPiano)
 {
     layout.staffEntries.resize(2);

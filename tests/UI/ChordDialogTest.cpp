@@ -157,7 +157,7 @@ TEST_F(ChordDialog, ARenamedSymbolGetsItsDiagram)
     };
 
     EXPECT_EQ(choose("", ChordAsking::WhenNotFound), "D xx0232");
-    EXPECT_EQ(choose("(odd)", ChordAsking::Never), "D(odd) ......");
+    EXPECT_EQ(choose("(odd)", ChordAsking::Never), "D(odd) ");
     replies = {drawAnd(QDialogButtonBox::Ok), drawAnd(QDialogButtonBox::Cancel)};
     EXPECT_EQ(choose("(odd)", ChordAsking::WhenNotFound), "D(odd) 1.....");
     EXPECT_EQ(choose("", ChordAsking::Always), "D xx0232");

@@ -302,6 +302,24 @@ TEST(Spelling, ChordNamesMoveLikeNotes)
     EXPECT_EQ(TransposeRoot(uint8_t(B | Flat), {}, 2), B | Flat);
 }
 
+TEST_F(TransposeTest, ByPitchChordNamesFollowWhenTheyAreTicked)
+{
+    constexpr int C = 1, D = 2;
+    CGuitarChunkData chord;
+    chord.root = C;
+    const CGuitarChordChunk& symbol = CGuitarChordChunk::Insert(Edit(), Measure(1, 1), 3000, chord);
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = 2;
+    for (const bool ticked : {false, true}) {
+        options.transposeSymbols = ticked;
+        EXPECT_TRUE(Transpose(options));
+        EXPECT_EQ(symbol.GetChord().root, ticked ? D : C);
+        Edit().EndOperation();
+        History().Undo();
+    }
+}
+
 TEST_F(TransposeTest, TheCommandTakesChordNamesAndStemsAlongAsOneStep)
 {
     CGuitarChunkData chord;

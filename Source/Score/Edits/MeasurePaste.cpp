@@ -182,6 +182,12 @@ private:
             transaction.Run<COpStemHeight>(*stem, chord->GetStoredLength());
             transaction.Run<COpStemArticulationChg>(*stem, chord->GetArticulations());
         }
+        else if (source.GetMeasure()->CountUsedVoices() == 1) {
+            stem->TurnToUsualSide(transaction);
+        }
+        else if (source.GetVoice() == 1) {
+            stem->ChangeStemHeight(transaction, -stem->GetStoredLength());
+        }
         return stem;
     }
 
@@ -284,8 +290,10 @@ CMeasureChunk* PasteClef(CEditTransaction& transaction, const CClefChunk& source
 CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& source, MeasurePosition place,
                             int32_t offset, PasteContext& context)
 {
-    if (const auto* text = dynamic_cast<const CTextChunk*>(&source))
-        return PasteText(transaction, *text, place, context);
+    if (const auto* text = dynamic_cast<const CTextChunk*>(&source)) {
+        const bool staysBehind = context.options.barPaste && !context.options.structureCopy && text->StandsInHeader();
+        return staysBehind ? nullptr : PasteText(transaction, *text, place, context);
+    }
     if (const auto* event = dynamic_cast<const CMidiChunk*>(&source))
         return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))

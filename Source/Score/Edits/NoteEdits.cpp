@@ -171,6 +171,8 @@ void CNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditT
     }
     SetPositionWithUndo(transaction, to);
     GetStem()->FollowNoteAcrossMiddle(transaction, from, to);
+    if (GetStem()->HasBeam())
+        GetStem()->GetBeam()->FitToStems(transaction);
     GetStem()->ReplaceSlurs(transaction);
 }
 

@@ -1,6 +1,8 @@
 // Undoable edits of one staff in one line, and the dragging of its handles.
 
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/UndoTexts.h"
@@ -9,6 +11,8 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
+
+#include <set>
 
 namespace vx {
 
@@ -70,10 +74,18 @@ void StaffLine::DeleteStaffWithUndo(CEditTransaction& transaction)
 
 void StaffLine::TransposeSelectedWithUndo(CEditTransaction& transaction, int steps, int staves)
 {
+    std::set<CBeamChunkData*> beams;
     for (const CMeasure* measure : measures) {
-        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             event->TransposeSelected(transaction, steps, staves);
+            for (const CStemChunk* stem : event->CollectStems()) {
+                if (stem->IsSelected() && stem->HasBeam())
+                    beams.insert(stem->GetBeam());
+            }
+        }
     }
+    for (CBeamChunkData* beam : beams)
+        beam->FitToStems(transaction);
 }
 
 // Dragging

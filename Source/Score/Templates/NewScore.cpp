@@ -1,6 +1,7 @@
 // New scores and new parts: from the file of a template, or built to the user's measures.
 
 #include "Framework/IO/EnfInStream.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -101,6 +102,18 @@ void SetUpStaff(CEditTransaction& transaction, CStaff& staff, const NewScorePara
         first.SetKeySignatureWithUndo(transaction, params.nKey[index], false);
 }
 
+/// The barline that ends the part stays at its end.
+void AppendLinesBeforeEnd(CEditTransaction& transaction, CPart& part, int lineCount, int barsPerLine)
+{
+    const auto lastBarline = [&]() -> CBarlineChunk& {
+        return *part.GetSystemManager().GetLastSystem()->GetEndBarline();
+    };
+    const CBarlineChunk::Kind kind = lastBarline().GetKind();
+    lastBarline().SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
+    part.AppendLines(transaction, lineCount, barsPerLine);
+    lastBarline().SetParam(CBarlineChunk::KindParam, kind);
+}
+
 } // namespace
 
 void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
@@ -173,6 +186,9 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         if (!params.strPartName.IsEmpty())
             part.name = params.strPartName;
         ApplyPageSetup(building, setup, true);
+        // The files have the lines that fit on a Letter page.
+        if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
+            AppendLinesBeforeEnd(building, part, missing, params.nMeasuresPerSystem);
         if (model.resourceId == DrumTemplate)
             AddDrumStyleHelpText(part);
     }

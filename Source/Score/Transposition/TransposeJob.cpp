@@ -238,7 +238,7 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
         const int steps = GetNewPosition(measure, symbol.GetPosition(), position, interval.steps) - position;
         symbol.SetPitchWithUndo(transaction, symbol.GetPitch() + steps * HeightOfStep);
     }
-    if (options.changeKind != TransposeOptions::Key || !options.transposeSymbols)
+    if (options.changeKind == TransposeOptions::Clef || !options.transposeSymbols)
         return;
     CGuitarChunkData chord = symbol.GetChord();
     chord.root = TransposeRoot(chord.root, interval, GetNewKey(measure));

@@ -38,7 +38,7 @@ struct TransposeOptions
     SpellingStrategy strategy = SpellingStrategy::KeepLineSpace;
     bool adjustStems = true;
     bool moveRests = false;
-    bool transposeSymbols = true; ///< The names of chord symbols follow a change of key.
+    bool transposeSymbols = true; ///< The names of chord symbols follow a change of key or pitch.
 };
 
 /// Changes the clef, the key or the pitch of some measures of a part. Percussion stays as it is.

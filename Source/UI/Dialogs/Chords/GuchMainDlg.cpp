@@ -327,6 +327,8 @@ int ChooseLibraryChord(CGuitarChordChunk& symbol, CEditTransaction& transaction,
         dialog.chord.ResetDiagram(); // the one that it has is that of its former name
 
     CGuitarChunkData chosen = dialog.chord;
+    if (index < 0)
+        chosen.ClearDiagram(); // an empty one would mean six open strings
     const bool asks = asking == ChordAsking::Always || (asking == ChordAsking::WhenNotFound && index < 0);
     if (asks && dialog.RunModal() == answer::Ok) {
         chosen = dialog.chord;
