@@ -29,13 +29,6 @@ constexpr std::pair<const char*, CommandId> CommandFiles[] = {
     {".startscanning", commands::Scan},
 };
 
-void BringToFront(const CDocument& document)
-{
-    for (const CView* view : document.GetViews())
-        if (CFrameWnd* frame = view->FindParentFrame())
-            return frame->ShowAndActivate(show::AsAppropriate);
-}
-
 /// Tells the user that the file is open. Returns whether he wants it read again, in place of his changes.
 bool AskToReload(const CDocument& document)
 {
@@ -82,7 +75,7 @@ CDocument* CVexmora4App::OpenWithTemplate(CDocTemplate* docTemplate, const CStri
     if (docTemplate == nullptr)
         return nullptr;
     if (CDocument* open = nullptr; docTemplate->MatchDocumentType(path, open) == DocumentMatch::AlreadyOpen) {
-        BringToFront(*open);
+        open->BringToFront();
         const bool reloads = AskToReload(*open);
         // Another request may have reloaded it while the question stood.
         if (!reloads || docTemplate->MatchDocumentType(path, open) != DocumentMatch::AlreadyOpen)

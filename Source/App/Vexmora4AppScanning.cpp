@@ -39,6 +39,13 @@ CommandDefinition<CVexmora4App> ScanDialogCommand(CommandId command, bool isScan
             [=](CVexmora4App*, CCmdUI* ui) { ui->SetChecked(UsesScannersOwnDialog() == isScannersOwn); }};
 }
 
+/// Whoever has chosen one is not asked again by the first scan.
+void ChooseScanner(CVexmora4App* app)
+{
+    if (SelectScanner())
+        app->SetBool(app_setting::SelectScannerFirst, false);
+}
+
 /// The scanner is free for other programs again when this returns.
 ImageList RunScanDialog()
 {
@@ -68,13 +75,13 @@ void CVexmora4App::RegisterScanCommands()
     const auto needsScanner = [](CVexmora4App* app, CCmdUI* ui) {
         ui->SetEnabled((app->modeFlags & mode::ScannerAvailable) != 0);
     };
-    RegisterCommandTable<CVexmora4App>(
-        CommandTarget::Application, {
-                                        {commands::Scan, &CVexmora4App::OnAcquire, needsScanner},
-                                        {commands::SelectScanner, [](CVexmora4App*) { SelectScanner(); }, needsScanner},
-                                        ScanDialogCommand(commands::UseOwnScanDialog, false),
-                                        ScanDialogCommand(commands::UseScannerDialog, true),
-                                    });
+    RegisterCommandTable<CVexmora4App>(CommandTarget::Application,
+                                       {
+                                           {commands::Scan, &CVexmora4App::OnAcquire, needsScanner},
+                                           {commands::SelectScanner, &ChooseScanner, needsScanner},
+                                           ScanDialogCommand(commands::UseOwnScanDialog, false),
+                                           ScanDialogCommand(commands::UseScannerDialog, true),
+                                       });
 }
 
 void CVexmora4App::OnAcquire()

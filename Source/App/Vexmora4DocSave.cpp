@@ -273,7 +273,7 @@ void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)
         app.SetString(app_setting::LastScoreFile, filePath);
     app.SetString(isEnf ? app_setting::ScoreFolder : app_setting::MidiFolder, PathDirectoryPart(filePath, true));
     if ((app.modeFlags & mode::Silent) == 0)
-        app.AddRecentFile(filePath);
+        isEnf == isScore ? app.AddRecentFile(filePath) : app.AddExportedFile(filePath);
 }
 
 } // namespace vx

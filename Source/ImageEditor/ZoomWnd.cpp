@@ -172,7 +172,8 @@ void CZoomWnd::OnShowWindow(bool shown, uint32_t reason)
         RestorePlace();
         return;
     }
-    WriteProfileRectById(PlaceEntry, GetScreenRect());
+    // Where its frame begins, but the size without it: only the frame's place is known before the window is shown.
+    WriteProfileRectById(PlaceEntry, {CPoint::FromQPoint(widget->pos()), CSize(widget->width(), widget->height())});
     WriteProfileIntById(FlagsEntry, int(flags));
 }
 
@@ -183,7 +184,9 @@ void CZoomWnd::RestorePlace()
     const CRect area = GetWorkArea();
     CRect place(CPoint(area.right - Side, area.top + FromTop), CSize(Side, Side));
     ReadProfileRectById(PlaceEntry, place);
-    SetGeometryRect(MoveInto(area, place));
+    place = MoveInto(area, place);
+    widget->resize(place.Width(), place.Height());
+    widget->move(place.left, place.top);
     flags = uint32_t(ReadProfileIntById(FlagsEntry));
 }
 

@@ -4,6 +4,7 @@
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "UI/Ribbon/BlueTabBar.h"
 
+#include <QCheckBox>
 #include <QListWidget>
 #include <QStatusBar>
 
@@ -49,7 +50,7 @@ TEST_F(Transport, SpacePlaysAndPausesAndCommaRewinds)
     EXPECT_FALSE(ActionOf(commands::PlayPause).isEnabled());
 }
 
-TEST_F(Transport, FieldsAndListsKeepThoseKeysForThemselves)
+TEST_F(Transport, FieldsListsAndButtonsKeepThoseKeysForThemselves)
 {
     QLineEdit& search = *app->GetFrame()->statusBar()->findChild<QLineEdit*>();
     Focus(search);
@@ -58,6 +59,7 @@ TEST_F(Transport, FieldsAndListsKeepThoseKeysForThemselves)
     EXPECT_EQ(search.text(), QStringLiteral(", "));
 
     QDialog palette(app->GetFrame());
+    QCheckBox box(&palette);
     QListWidget list(&palette);
     list.addItem(QStringLiteral("Flute"));
     list.item(0)->setCheckState(Qt::Unchecked);
@@ -66,6 +68,9 @@ TEST_F(Transport, FieldsAndListsKeepThoseKeysForThemselves)
     Focus(list);
     Type(Qt::Key_Space);
     EXPECT_EQ(list.item(0)->checkState(), Qt::Checked);
+    Focus(box);
+    Type(Qt::Key_Space);
+    EXPECT_TRUE(box.isChecked());
     EXPECT_FALSE(Midi().IsPlaying());
 }
 

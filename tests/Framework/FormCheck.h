@@ -5,6 +5,7 @@
 #include "Framework/WinApi/Windows.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QApplication>
 #include <QDirIterator>
 #include <QLabel>
@@ -25,7 +26,16 @@ inline bool IsCut(const QWidget& widget)
     return hasCaption && widget.isVisible() && widget.width() < widget.minimumSizeHint().width();
 }
 
-/// Each control that the dialog works with is there once, and no caption is cut off.
+/// Whether Tab reaches it, but a screen reader has nothing to call it by.
+inline bool LacksName(QWidget& widget)
+{
+    const bool isReached = widget.isVisible() && (widget.focusPolicy() & Qt::TabFocus) != 0 && !widget.focusProxy();
+    const bool isFrame = widget.inherits("QScrollArea") || widget.inherits("QTabBar");
+    QAccessibleInterface* reader = isReached && !isFrame ? QAccessible::queryAccessibleInterface(&widget) : nullptr;
+    return reader != nullptr && reader->text(QAccessible::Name).isEmpty();
+}
+
+/// Each control that the dialog works with is there once, and has a name. No caption is cut off.
 inline void CheckDialog(vx::CDialog& dialog)
 {
     const QTemporaryDir folder;
@@ -39,10 +49,11 @@ inline void CheckDialog(vx::CDialog& dialog)
 
     dialog.ShowWindow(vx::show::Show);
     std::map<int, int> uses;
-    for (const QWidget* widget : dialog.GetWidget()->findChildren<QWidget*>()) {
+    for (QWidget* widget : dialog.GetWidget()->findChildren<QWidget*>()) {
         const auto control = vx::ReadControlId(widget);
         EXPECT_TRUE(!control || ++uses[control->id] == 1) << "control " << control->id;
         EXPECT_FALSE(IsCut(*widget)) << widget->objectName().toStdString();
+        EXPECT_FALSE(LacksName(*widget)) << widget->objectName().toStdString();
     }
 }
 

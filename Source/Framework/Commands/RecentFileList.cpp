@@ -76,6 +76,16 @@ void CRecentFileList::Add(const CString& path)
     WriteList();
 }
 
+void CRecentFileList::AddLast(const CString& path)
+{
+    const CString fullPath = FullPathName(path);
+    const auto same = [&](const CString& each) { return SamePath(each, fullPath); };
+    if (fullPath.IsEmpty() || paths.size() >= size || std::any_of(paths.begin(), paths.end(), same))
+        return;
+    paths.push_back(fullPath);
+    WriteList();
+}
+
 void CRecentFileList::Remove(const CString& path)
 {
     TakeOut(path);

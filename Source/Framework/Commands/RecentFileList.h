@@ -18,8 +18,9 @@ class CRecentFileList
 public:
     explicit CRecentFileList(int size); ///< reads the list
 
-    CString GetPath(int index) const; ///< empty when there is none
-    void Add(const CString& path);    ///< throws CFileException for a path that no file can have
+    CString GetPath(int index) const;  ///< empty when there is none
+    void Add(const CString& path);     ///< throws CFileException for a path that no file can have
+    void AddLast(const CString& path); ///< pushes no other out: a full list stays as it is
     void Remove(const CString& path);
 
     /// Brings the menu up to date; called as the update handler of the first recent-file command. Touches only what has

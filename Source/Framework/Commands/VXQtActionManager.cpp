@@ -127,13 +127,16 @@ const ProgramKey ProgramKeys[] = {
 QKeySequence KeysOf(const char* text) { return QKeySequence(QObject::tr(text), QKeySequence::NativeText); }
 
 /// Qt keeps typed keys from the shortcuts only for text fields. Menus and lists that have dropped down need them all,
-/// to find their entries; a list in a dialog needs at least the two that are the keys for playing elsewhere.
-bool IsTypedIntoMenuOrList(const QObject& receiver, const QKeyEvent& key)
+/// to find their entries; a list in a dialog needs at least the two that are the keys for playing elsewhere, and a
+/// button there the one that presses it.
+bool IsMeantForReceiver(const QObject& receiver, const QKeyEvent& key)
 {
     if ((key.modifiers() & ~Qt::ShiftModifier) || key.text().isEmpty() || !key.text().at(0).isPrint())
         return false;
     if (receiver.inherits("QMenu") || receiver.inherits("QMenuBar"))
         return true;
+    if (receiver.inherits("QAbstractButton") || receiver.inherits("QComboBox"))
+        return key.key() == Qt::Key_Space && static_cast<const QWidget&>(receiver).window()->inherits("QDialog");
     const auto* list = qobject_cast<const QAbstractItemView*>(&receiver);
     if (list == nullptr)
         return false;
@@ -264,7 +267,7 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
     ActivateWindowOfKey(*watched);
     if (updateDue)
         UpdateCommandStates();
-    if (!IsTypedIntoMenuOrList(*watched, static_cast<QKeyEvent&>(*event)))
+    if (!IsMeantForReceiver(*watched, static_cast<QKeyEvent&>(*event)))
         return false;
     event->accept();
     return true;

@@ -21,6 +21,9 @@ constexpr int FirstViewButton = 5;
 constexpr int ZoomPane = 10;
 constexpr MenuId ZoomMenu = 63577;
 constexpr int MaximumSearchWidth = 250;
+constexpr int LeastSearchWidth = 100;
+constexpr int LeastMessageWidth = 120;
+constexpr int FirstToGiveWay[] = {4, 3}; // the kind of page, then the place of the mouse
 
 constexpr uint32_t ViewButtons[] = {commands::AddEmptyPages, commands::ViewHorizontal, commands::ViewVertical,
                                     commands::ViewFacing, commands::ViewLong};
@@ -63,6 +66,7 @@ CStatusBarMac::CStatusBarMac(CFrameWnd& frame, QWidget* parentWidget) : QWidget(
     const auto [searchWidget, edit] = Shell().MakeToolSearchBox(this);
     search = edit;
     searchWidget->setMaximumWidth(MaximumSearchWidth);
+    searchWidget->setMinimumWidth(LeastSearchWidth);
 
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins(4, 0, 0, 0);
@@ -86,7 +90,8 @@ void CStatusBarMac::SetPaneText(int pane, const CString& text, bool atOnce)
 {
     if (pane < 0 || pane >= static_cast<int>(panes.size()))
         return;
-    panes[pane]->setText(text.ToQString());
+    pane == 0 ? void(message = text.ToQString()) : panes[pane]->setText(text.ToQString());
+    FitPanes();
     if (atOnce) {
         layout()->activate();
         repaint();
@@ -98,8 +103,34 @@ void CStatusBarMac::SetPaneWidth(int pane, int width)
     if (pane < 0 || pane >= static_cast<int>(panes.size()))
         return;
     panes[pane]->setMinimumWidth(std::max(width, 0));
-    if (width <= 0)
-        panes[pane]->hide();
+    isUnused[pane] = width <= 0;
+    panes[pane]->setHidden(isUnused[pane]);
+    FitPanes();
+}
+
+void CStatusBarMac::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    FitPanes();
+}
+
+/// In a narrow window some panes are left out, so that the others can be read.
+void CStatusBarMac::FitPanes()
+{
+    int room = width() - LeastSearchWidth;
+    for (size_t pane = 1; pane < panes.size(); ++pane)
+        if (!isUnused[pane])
+            room -= std::max(panes[pane]->sizeHint().width(), panes[pane]->minimumWidth()) + layout()->spacing();
+    for (const int pane : FirstToGiveWay) {
+        if (isUnused[pane])
+            continue;
+        panes[pane]->setVisible(room >= LeastMessageWidth);
+        if (room < LeastMessageWidth)
+            room += std::max(panes[pane]->sizeHint().width(), panes[pane]->minimumWidth()) + layout()->spacing();
+    }
+    const QString shown = panes[0]->fontMetrics().elidedText(message, Qt::ElideRight, room - 4 * layout()->spacing());
+    panes[0]->setText(shown);
+    panes[0]->setToolTip(shown == message ? QString() : message);
 }
 
 CString CStatusBarMac::GetSearchText() const { return search->text(); }

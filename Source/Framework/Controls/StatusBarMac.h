@@ -31,8 +31,15 @@ public:
     void SetSearchText(const CString& text);
     void FocusSearch();
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
+    void FitPanes();
+
     std::array<QToolButton*, 11> panes{};
+    std::array<bool, 11> isUnused{}; ///< The document has nothing to show in that pane.
+    QString message;                 ///< What the first pane says, as far as there is room.
     QLineEdit* search = nullptr;
 };
 

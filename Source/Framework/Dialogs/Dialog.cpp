@@ -8,7 +8,12 @@
 
 #include <QAbstractButton>
 #include <QDialogButtonBox>
+#include <QGuiApplication>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QVBoxLayout>
 
 #include <algorithm>
 
@@ -24,6 +29,53 @@ constexpr std::pair<QDialogButtonBox::StandardButton, int> StandardButtons[] = {
     {QDialogButtonBox::Ignore, answer::Ignore}, {QDialogButtonBox::Yes, answer::Yes},
     {QDialogButtonBox::No, answer::No},         {QDialogButtonBox::Close, answer::Close},
 };
+
+/// What a window can have for its contents, on the screen of the window below it.
+QSize FindRoomOnScreen(const QWidget& dialog)
+{
+    constexpr QSize Frame(16, 48);
+    const QWidget* below = dialog.parentWidget();
+    const QScreen* screen = below != nullptr ? below->window()->screen() : nullptr;
+    if (screen == nullptr)
+        screen = QGuiApplication::primaryScreen();
+    return screen->availableSize() - Frame;
+}
+
+void TakeOutOfLayout(QLayout& layout, QWidget& wanted)
+{
+    layout.removeWidget(&wanted);
+    for (int i = 0; i < layout.count(); ++i)
+        if (QLayout* inner = layout.itemAt(i)->layout())
+            TakeOutOfLayout(*inner, wanted);
+}
+
+/// For a form that is larger than the screen: its buttons stay in sight, and the rest scrolls.
+void ScrollAboveButtons(QWidget& dialog, QSize room)
+{
+    QLayout* form = dialog.layout();
+    if (form == nullptr)
+        return dialog.resize(dialog.size().boundedTo(room));
+    const QSize whole = dialog.size();
+    auto* buttons = dialog.findChild<QDialogButtonBox*>();
+    if (buttons != nullptr)
+        TakeOutOfLayout(*form, *buttons);
+
+    auto* page = new QWidget;
+    page->setLayout(form);
+    auto* scroller = new QScrollArea(&dialog);
+    scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setWidgetResizable(true);
+    scroller->setWidget(page);
+    auto* layout = new QVBoxLayout(&dialog);
+    layout->addWidget(scroller);
+    if (buttons != nullptr) {
+        buttons->setOrientation(Qt::Horizontal);
+        layout->addWidget(buttons);
+    }
+    const int scrollBar = scroller->verticalScrollBar()->sizeHint().width();
+    dialog.setMinimumSize(0, 0);
+    dialog.resize((whole + QSize(scrollBar, scrollBar)).boundedTo(room));
+}
 
 /// Commands of the program, as against those of a dialog's own controls.
 bool IsProgramCommand(uint32_t id) { return (id & 0x8000) != 0 && id < 0xF000; }
@@ -153,6 +205,10 @@ void CDialog::ApplySizePolicy()
     widget->adjustSize();
     // On a small screen Qt makes it narrower than it asked for, but gives texts that wrap no more lines.
     widget->resize(widget->width(), std::max(widget->height(), widget->heightForWidth(widget->width())));
+
+    if (const QSize room = FindRoomOnScreen(*widget);
+        widget->width() > room.width() || widget->height() > room.height())
+        return ScrollAboveButtons(*widget, room);
 
     const QSize size = widget->size();
     const auto least = [](Size policy, int extent) {

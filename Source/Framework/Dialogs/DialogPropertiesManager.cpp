@@ -44,6 +44,10 @@ void CDialogPropertiesManager::FillPages(Ui::CDialogPropertiesManager& form)
     form.pageList->setFixedWidth(form.pageList->sizeHintForColumn(0) + 4 * form.pageList->frameWidth() +
                                  form.pageList->style()->pixelMetric(QStyle::PM_ScrollBarExtent));
     form.pageList->setCurrentRow(firstRow);
+
+    // The buttons were there before the pages, but Tab comes to them last.
+    for (QAbstractButton* button : form.buttonBox->findChildren<QAbstractButton*>())
+        QWidget::setTabOrder(form.buttonBox->window()->previousInFocusChain(), button);
 }
 
 void CDialogPropertiesManager::OnInitDialog()

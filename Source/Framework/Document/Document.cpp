@@ -108,6 +108,13 @@ void CDocument::OnViewListChanged()
         UpdateFrameTitles();
 }
 
+void CDocument::BringToFront() const
+{
+    for (const CView* view : views)
+        if (CFrameWnd* frame = view->FindParentFrame())
+            return frame->ShowAndActivate(show::AsAppropriate);
+}
+
 void CDocument::UpdateFrameTitles()
 {
     std::vector<CFrameWnd*> frames;
@@ -224,6 +231,7 @@ bool CDocument::SaveIfModified()
     CString name = path.IsEmpty() ? title : FileTitleOf(path);
     if (name.IsEmpty())
         name = StringTableText(texts::Untitled);
+    BringToFront(); // a name alone says little about the changes
     switch (MessageBoxText(FormatStringById1(SaveChanges, name), box::YesNoCancel)) {
     case answer::Cancel:
         return false;

@@ -41,6 +41,7 @@ public:
     void AddView(CView* view);
     void RemoveView(CView* view);
     const std::vector<CView*>& GetViews() const { return views; }
+    void BringToFront() const;                                                       ///< the window of its first view
     void NotifyAllViews(CView* sender, int64_t hint = 0, CObject* object = nullptr); ///< all but the sender
     virtual void OnViewListChanged(); ///< closes the document when no view is left
     virtual void UpdateFrameTitles(); ///< numbers the frames when there are several

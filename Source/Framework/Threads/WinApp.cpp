@@ -169,6 +169,12 @@ void CWinApp::AddRecentFile(const CString& path)
         recentFiles->Add(path);
 }
 
+void CWinApp::AddExportedFile(const CString& path)
+{
+    if (recentFiles)
+        recentFiles->AddLast(path);
+}
+
 void CWinApp::UpdateRecentFileMenu(CCmdUI* ui)
 {
     if (recentFiles)

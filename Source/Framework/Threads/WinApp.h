@@ -53,6 +53,7 @@ public:
 
     // Recent files
     virtual void AddRecentFile(const CString& path);
+    void AddExportedFile(const CString& path); ///< at the end of the list, if there is room
     virtual void UpdateRecentFileMenu(CCmdUI* ui);
     virtual void OpenRecentFile(int command);
 

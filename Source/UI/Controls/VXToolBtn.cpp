@@ -183,6 +183,8 @@ void CVXToolBtn::paintEvent(QPaintEvent* event)
     QPainter painter(this);
     QStyleOptionToolButton option;
     initStyleOption(&option);
+    if (hasFocus())
+        option.state |= QStyle::State_MouseOver; // the keys are on it, as the mouse might be
     stateStyle->drawComplexControl(QStyle::CC_ToolButton, &option, &painter, this);
     if (!dropDown)
         return;

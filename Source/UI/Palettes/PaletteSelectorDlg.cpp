@@ -2,6 +2,7 @@
 
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Console/ToolWindow.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "forms/ui_CPaletteSelectorDlg.h"
 
@@ -190,7 +191,7 @@ void CPaletteSelectorDlg::Show(bool shown)
         // The first time it keeps out of the way of the music.
         constexpr QPoint ClearOfBars(40, 90);
         if (!RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size()))) && owner)
-            widget->move(owner->geometry().bottomRight() - widget->rect().bottomRight() - ClearOfBars);
+            MoveWithinScreen(*widget, owner->geometry().bottomRight() - widget->rect().bottomRight() - ClearOfBars);
     }
     widget->setVisible(shown);
 }

@@ -6,6 +6,7 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 
 namespace {
@@ -137,6 +138,42 @@ TEST_F(FormTest, ADialogWithoutWaitingLivesUntilItIsDestroyed)
     dialog.GetWidget()->close();
     EXPECT_FALSE(dialog.IsVisible());
     EXPECT_TRUE(dialog.DestroyWindow());
+}
+
+TEST_F(GuiTest, AFormThatIsHigherThanTheScreenScrollsAboveItsButtons)
+{
+    struct High : CSampleDlg
+    {
+        void OnInitDialog() override
+        {
+            CDialog::OnInitDialog();
+            GetWidget()->findChild<QLineEdit*>(QStringLiteral("distanceEdit"))->setMinimumHeight(3000);
+        }
+    } dialog;
+    const WhenModal user([](QWidget& window) {
+        const QRect screen = window.screen()->availableGeometry();
+        EXPECT_LE(window.height(), screen.height());
+        const QWidget& ok = *FindButton(window, QDialogButtonBox::Ok);
+        EXPECT_TRUE(window.rect().contains(QRect(ok.mapTo(&window, QPoint()), ok.size())));
+        const QWidget& last = *window.findChild<QWidget*>(QStringLiteral("hideBox"));
+        EXPECT_TRUE(last.visibleRegion().isEmpty());
+        while (window.focusWidget() != &last)
+            Press(window, Qt::Key_Tab);
+        EXPECT_FALSE(last.visibleRegion().isEmpty());
+        FindButton(window, QDialogButtonBox::Ok)->click();
+    });
+    EXPECT_EQ(dialog.RunModal(), answer::Ok);
+}
+
+TEST_F(GuiTest, WhatIsTypedFirstReplacesTheFirstValue)
+{
+    CSampleDlg dialog;
+    const WhenModal user([](QWidget& window) {
+        Press(window, Qt::Key_7);
+        FindButton(window, QDialogButtonBox::Ok)->click();
+    });
+    EXPECT_EQ(dialog.RunModal(), answer::Ok);
+    EXPECT_EQ(dialog.bars, 7);
 }
 
 TEST_F(GuiTest, ADialogWithoutAFormSaysSo)

@@ -40,7 +40,7 @@ public:
     {
         SetFormFactory([](QWidget* over) {
             auto window = std::make_unique<VXQtDialog>(over);
-            window->setMinimumSize(700, 580);
+            window->setMinimumSize(700, 480);
             auto* layout = new QVBoxLayout(window.get());
             const auto add = [&](QWidget* control, int id) {
                 AssignControlId(control, id);
@@ -129,7 +129,7 @@ TEST_F(DialogHandlers, KeysCanBeTakenFromAControl)
 TEST_F(DialogHandlers, ItPaintsAndKeepsTheSizeOfItsForm)
 {
     EXPECT_EQ(dialog.GetWidget()->grab().toImage().pixelColor(2, 2), QColor(Qt::red));
-    EXPECT_EQ(dialog.GetWidget()->minimumSize(), QSize(700, 580));
+    EXPECT_EQ(dialog.GetWidget()->minimumSize(), QSize(700, 480));
     EXPECT_GE(dialog.GetWidget()->width(), 700);
 }
 

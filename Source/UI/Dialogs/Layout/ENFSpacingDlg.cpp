@@ -28,6 +28,7 @@ constexpr int FirstDistanceColumn = 2;
 // In the units that are shown
 constexpr double SmallestDistance = 0.1;
 constexpr double LargestDistance = 100;
+constexpr double LargestTopOffset = 3200; // also upwards
 
 /// Distances are shown in millimetres, or in tenths of an inch.
 double GetShownUnit()
@@ -87,8 +88,8 @@ void CENFSpacingDlg::OnCurrentChanged()
             row.distances[param] = {row.staff->GetMeasure(firstBar->GetIndex())->GetParam(param)};
     }
     ShowRows();
-    Bind(*form->spinBoxSpacing, systemSpacing, 0);
-    Bind(*form->spinBoxTopOffset, topOffset, -LargestDistance);
+    Bind(*form->spinBoxSpacing, systemSpacing, 0, LargestDistance);
+    Bind(*form->spinBoxTopOffset, topOffset, -LargestTopOffset, LargestTopOffset);
 }
 
 void CENFSpacingDlg::ShowRows()
@@ -105,17 +106,17 @@ void CENFSpacingDlg::ShowRows()
             box->setFrame(false);
             box->setDecimals(param == CMeasure::LineSpacing ? 2 : 1);
             box->setSingleStep(std::pow(10.0, -box->decimals()));
-            Bind(*box, row.distances[param], SmallestDistance);
+            Bind(*box, row.distances[param], SmallestDistance, LargestDistance);
             table.setCellWidget(index, FirstDistanceColumn + param, box);
         }
     }
 }
 
-void CENFSpacingDlg::Bind(QDoubleSpinBox& box, Distance& distance, double minimum)
+void CENFSpacingDlg::Bind(QDoubleSpinBox& box, Distance& distance, double minimum, double maximum)
 {
     const double shown = distance.value / GetShownUnit();
     box.disconnect(this);
-    box.setRange(std::min(minimum, shown), std::max(LargestDistance, shown));
+    box.setRange(std::min(minimum, shown), std::max(maximum, shown));
     box.setValue(shown);
     connect(&box, qOverload<double>(&QDoubleSpinBox::valueChanged), this, [this, &distance](double entered) {
         distance = {int32_t(std::lround(entered * GetShownUnit())), true};

@@ -45,7 +45,7 @@ private:
     void OnCurrentChanged() override;
 
     void ShowRows();
-    void Bind(QDoubleSpinBox& box, Distance& distance, double minimum);
+    void Bind(QDoubleSpinBox& box, Distance& distance, double minimum, double maximum);
     void ApplySpacing(int fromBar, int toBar, bool unchangedToo);
     void OnCopySettings();
 

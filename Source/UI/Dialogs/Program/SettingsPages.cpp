@@ -37,6 +37,7 @@ void DescribeUserInterface(PageWriter& page)
                  GetLanguageDisplayName(UiLanguage::German).ToQString()});
     page.Group(53017);
     page.Check(KeepConsoleOpen, 64219);
+    page.Check(NoFloatingMiniConsole, Preferences::tr("Do not open floating Mini Console after new file is created"));
     page.Group(52029);
     page.Choice(PageArrangement, Preferences::tr("Pages"),
                 {Preferences::tr("Horizontal"), Preferences::tr("Vertical"), Preferences::tr("Facing"),

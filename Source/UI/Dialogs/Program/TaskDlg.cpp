@@ -93,9 +93,9 @@ void CTaskDlg::OnInitDialog()
 
 bool CTaskDlg::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::HoverEnter)
+    if (event->type() == QEvent::HoverEnter || event->type() == QEvent::FocusIn)
         infoLine->setText(static_cast<QWidget*>(watched)->accessibleDescription());
-    else if (event->type() == QEvent::HoverLeave)
+    else if (event->type() == QEvent::HoverLeave || event->type() == QEvent::FocusOut)
         infoLine->setText(infoText);
     else if (event->type() == QEvent::WindowBlocked) // by a dialog of the command that the user has chosen
         static_cast<QWidget*>(watched)->hide();
