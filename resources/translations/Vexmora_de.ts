@@ -4036,10 +4036,6 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Tempo rit</translation>
     </message>
     <message>
-        <source>palette ex text</source>
-        <translation>Palette Text</translation>
-    </message>
-    <message>
         <source>palette text lyrics</source>
         <translation>Palette Liedtext</translation>
     </message>
@@ -4118,6 +4114,34 @@ Gescannte Seiten: %1</translation>
     <message>
         <source>palette rhytmic group custom n/m</source>
         <translation>Palette rhythmische Gruppe eigene n/m</translation>
+    </message>
+    <message>
+        <source>palette ex text fingering finger</source>
+        <translation>Palette Text Fingersatz Finger</translation>
+    </message>
+    <message>
+        <source>two voices choir divide stems chord</source>
+        <translation>zwei Stimmen Chor teilen Hälse Akkord</translation>
+    </message>
+    <message>
+        <source>beams automatic</source>
+        <translation>Balken automatisch</translation>
+    </message>
+    <message>
+        <source>add system line of measures</source>
+        <translation>System Zeile Takte anfügen einfügen</translation>
+    </message>
+    <message>
+        <source>add systems pages measures</source>
+        <translation>Systeme Seiten Takte anfügen</translation>
+    </message>
+    <message>
+        <source>tablature guitar frets strings tuning</source>
+        <translation>Tabulatur Gitarre Bünde Saiten Stimmung</translation>
+    </message>
+    <message>
+        <source>transpose key pitch</source>
+        <translation>transponieren Tonart Tonhöhe</translation>
     </message>
 </context>
 <context>
@@ -4655,6 +4679,10 @@ Gescannte Seiten: %1</translation>
     <message>
         <source>Dark</source>
         <translation>Dunkel</translation>
+    </message>
+    <message>
+        <source>Do not open floating Mini Console after new file is created</source>
+        <translation>Neben neuen Partituren keine schwebende Minikonsole öffnen</translation>
     </message>
 </context>
 <context>
@@ -12945,6 +12973,26 @@ Sollen sie in eine TIFF-Datei daneben umgewandelt werden, damit sie gezeigt werd
 Save in this format?</source>
         <translation>Das MIDI-Format 0 hat nur eine Spur: Alle Spuren werden vereint und verlieren ihre Namen.
 In diesem Format speichern?</translation>
+        <source>New notes get their stems the other way round (S)</source>
+        <translation>Neue Noten bekommen ihren Hals andersherum (S)</translation>
+    </message>
+    <message>
+        <source>An ossia has no texts of its own</source>
+        <translation>Ein Ossia hat keine eigenen Texte</translation>
+    </message>
+    <message>
+        <source>There is no note here to sing the words on</source>
+        <translation>Hier ist keine Note, auf die Text gesungen werden kann</translation>
+    </message>
+    <message>
+        <source>Nothing is being typed: click, or press Esc, and the keys are commands again</source>
+        <translation>Hier wird nichts getippt: Nach einem Klick oder Esc sind die Tasten wieder Befehle</translation>
+    </message>
+    <message>
+        <source>Make the staff a tablature, or change its strings
+Tablature</source>
+        <translation>Macht aus der Notenzeile eine Tabulatur oder ändert ihre Saiten
+Tabulatur</translation>
     </message>
 </context>
 <context>

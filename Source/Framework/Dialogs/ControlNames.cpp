@@ -1,9 +1,11 @@
 #include "Framework/Dialogs/ControlNames.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLayout>
+#include <QMap>
 #include <QStackedWidget>
 
 #include <algorithm>
@@ -34,7 +36,7 @@ QString CaptionOf(const QWidget& widget)
     QString text = label != nullptr ? label->text() : button != nullptr ? button->text() : QString();
     if (text.endsWith(QLatin1Char(':')))
         text.chop(1);
-    return text.trimmed();
+    return text.remove(QLatin1Char('&')).trimmed();
 }
 
 bool IsNameless(const QWidget& control)
@@ -92,26 +94,25 @@ void NameControlsByLabels(QWidget& window)
 {
     LayOutHiddenPages(window);
     QList<QWidget*> captions, nameless;
-    QList<const QWidget*> buddies;
+    QMap<QWidget*, QWidget*> labels; // of the controls whose form says so
     for (QWidget* widget : window.findChildren<QWidget*>()) {
         const auto* label = qobject_cast<const QLabel*>(widget);
         if (label != nullptr && label->buddy() != nullptr)
-            buddies << label->buddy();
+            labels[label->buddy()] = widget;
         else if (!CaptionOf(*widget).isEmpty())
             captions << widget;
         else if (IsNameless(*widget))
             nameless << widget;
     }
     for (QWidget* control : nameless) {
-        if (buddies.contains(control))
-            continue;
-        QWidget* caption = FindCaption(window, *control, captions);
+        QWidget* caption = labels.contains(control) ? labels[control] : FindCaption(window, *control, captions);
+        control->setAccessibleName(caption != nullptr ? CaptionOf(*caption) : NameOfSurroundings(window, *control));
+        // A list that drops down tells its current entry in place of its name; for that, its label is asked.
         auto* label = qobject_cast<QLabel*>(caption);
-        // Lists tell nobody their own name, but whose label it is that names them.
-        if (label != nullptr && label->buddy() == nullptr && !label->text().contains(QLatin1Char('&')))
+        const bool mayPoint =
+            label != nullptr && label->buddy() == nullptr && !label->text().contains(QLatin1Char('&'));
+        if (mayPoint && qobject_cast<QComboBox*>(control) != nullptr)
             label->setBuddy(control);
-        else
-            control->setAccessibleName(caption != nullptr ? CaptionOf(*caption) : NameOfSurroundings(window, *control));
     }
 }
 

@@ -16,6 +16,8 @@
 #include <QVBoxLayout>
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
 namespace vx {
 
@@ -41,12 +43,21 @@ QSize FindRoomOnScreen(const QWidget& dialog)
     return screen->availableSize() - Frame;
 }
 
-void TakeOutOfLayout(QLayout& layout, QWidget& wanted)
+/// Those that end the dialog.
+std::vector<QWidget*> FindEndButtons(const QWidget& dialog)
 {
-    layout.removeWidget(&wanted);
-    for (int i = 0; i < layout.count(); ++i)
-        if (QLayout* inner = layout.itemAt(i)->layout())
-            TakeOutOfLayout(*inner, wanted);
+    if (auto* box = dialog.findChild<QDialogButtonBox*>()) {
+        box->setOrientation(Qt::Horizontal);
+        return {box};
+    }
+    std::vector<QWidget*> found;
+    for (QPushButton* button : dialog.findChildren<QPushButton*>()) {
+        const std::optional<ControlID> control = ReadControlId(button);
+        const bool isAnswer = control && (control->id == answer::Ok || control->id == answer::Cancel);
+        if (isAnswer || button->isDefault())
+            found.push_back(button);
+    }
+    return found;
 }
 
 /// For a form that is larger than the screen: its buttons stay in sight, and the rest scrolls.
@@ -56,22 +67,23 @@ void ScrollAboveButtons(QWidget& dialog, QSize room)
     if (form == nullptr)
         return dialog.resize(dialog.size().boundedTo(room));
     const QSize whole = dialog.size();
-    auto* buttons = dialog.findChild<QDialogButtonBox*>();
-    if (buttons != nullptr)
-        TakeOutOfLayout(*form, *buttons);
+    auto* buttons = new QHBoxLayout;
+    buttons->setContentsMargins(form->contentsMargins());
+    buttons->addStretch();
 
-    auto* page = new QWidget;
+    auto* page = new QWidget(&dialog); // in the same window, so that Tab keeps its way
     page->setLayout(form);
+    for (QWidget* button : FindEndButtons(*page))
+        buttons->addWidget(button);
     auto* scroller = new QScrollArea(&dialog);
     scroller->setFrameShape(QFrame::NoFrame);
     scroller->setWidgetResizable(true);
     scroller->setWidget(page);
     auto* layout = new QVBoxLayout(&dialog);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
     layout->addWidget(scroller);
-    if (buttons != nullptr) {
-        buttons->setOrientation(Qt::Horizontal);
-        layout->addWidget(buttons);
-    }
+    layout->addLayout(buttons);
     const int scrollBar = scroller->verticalScrollBar()->sizeHint().width();
     dialog.setMinimumSize(0, 0);
     dialog.resize((whole + QSize(scrollBar, scrollBar)).boundedTo(room));

@@ -235,14 +235,17 @@ void CMidiConsole::BuildStrips(const std::vector<mixer::Channel>& channels)
     for (size_t row = 0; row < strips.size(); ++row)
         strips[row]->Follow(*midi, channels[row]);
 
-    // It is as wide as a strip, and may be dragged as high as all of them.
+    // It is as wide as a strip, and may be dragged as high as all of them. On a narrow screen it scrolls sideways.
     QWidget& window = *GetWidget();
+    const bool scrolls = form->band->parentWidget() != &window;
     const int rowHeight = strips.empty() ? 0 : strips.front()->sizeHint().height();
-    const int band = form->band->sizeHint().height() + form->header->sizeHint().height() + form->rule->height();
+    const int band = form->band->sizeHint().height() + form->header->sizeHint().height() + form->rule->height() +
+                     (scrolls ? form->scrollArea->horizontalScrollBar()->sizeHint().height() : 0);
     const int count = int(strips.size());
-    window.setFixedWidth(
+    const int width =
         std::max(form->band->sizeHint().width(),
-                 form->header->sizeHint().width() + form->scrollArea->verticalScrollBar()->sizeHint().width()));
+                 form->header->sizeHint().width() + form->scrollArea->verticalScrollBar()->sizeHint().width());
+    window.setFixedWidth(scrolls ? window.width() : width);
     window.setMinimumHeight(band + rowHeight);
     window.setMaximumHeight(band + rowHeight * count);
     window.resize(window.width(), band + rowHeight * std::min(count, MostStripsInSight));

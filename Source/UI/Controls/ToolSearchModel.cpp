@@ -176,7 +176,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteDecelerando, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo decel")},
     {commands::PaletteRitenuto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex tempo rit")},
     // Texts, lyrics, guitar chords, rehearsal marks and breath marks
-    {commands::PaletteText, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex text")},
+    {commands::PaletteText, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex text fingering finger")},
     {commands::PaletteLyric, QT_TRANSLATE_NOOP("CToolSearchModel", "palette text lyrics")},
     {commands::PaletteGuitarChord, QT_TRANSLATE_NOOP("CToolSearchModel", "guitar chord symbol")},
     {commands::PaletteRehearsalMark, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rehearsal text")},
@@ -199,6 +199,13 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteSextuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group sextuplet 6/4")},
     {commands::PaletteSeptuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group septuplet 7/4")},
     {commands::PaletteCustomTuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group custom n/m")},
+    // What is no symbol, but often looked for among them
+    {commands::SplitVoices, QT_TRANSLATE_NOOP("CToolSearchModel", "two voices choir divide stems chord")},
+    {commands::AutoBeaming, QT_TRANSLATE_NOOP("CToolSearchModel", "beams automatic")},
+    {commands::InsertSystemBelow, QT_TRANSLATE_NOOP("CToolSearchModel", "add system line of measures")},
+    {commands::AddEmptyPages, QT_TRANSLATE_NOOP("CToolSearchModel", "add systems pages measures")},
+    {commands::Tablature, QT_TRANSLATE_NOOP("CToolSearchModel", "tablature guitar frets strings tuning")},
+    {commands::Transpose, QT_TRANSLATE_NOOP("CToolSearchModel", "transpose key pitch")},
 };
 // clang-format on
 
