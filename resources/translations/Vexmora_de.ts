@@ -429,6 +429,17 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
         <source>Restore Defaults</source>
         <translation>Vorgaben wiederherstellen</translation>
     </message>
+    <message>
+        <source>Pages</source>
+        <translation>Seiten</translation>
+    </message>
+</context>
+<context>
+    <name>CDialogUndoRedo</name>
+    <message>
+        <source>Steps</source>
+        <translation>Schritte</translation>
+    </message>
 </context>
 <context>
     <name>CDocument</name>

@@ -59,6 +59,9 @@ protected:
             Note({0, bar, 8}).TieToNextWithUndo(edit, false);
         CreateSlur(edit, Before({0, 2, 4}), After({0, 3, 4}));
         CTextChunk::Insert(edit, Measure(0, 3), 9000)->SetTextDataWithUndo(edit, TextData("dolce", 7));
+        CTextChunk& title = *CTextChunk::Insert(edit, Measure(0, 2), 9000);
+        title.SetTextDataWithUndo(edit, TextData("Air", 6));
+        title.SetPitch(HeightAt(40));
     }
 
     /// Values, places on the staff, beams, slurs, ties that stay within the bars, syllables and texts.
@@ -78,7 +81,8 @@ protected:
                             (event->GetLyric(0).IsEmpty() ? " " : "l ");
                 }
             }
-            if (const auto* words = static_cast<CTextChunk*>(Measure(staff, bar).FindChunkByTag(tags::Text)))
+            const auto* words = static_cast<CTextChunk*>(Measure(staff, bar).FindChunkByTag(tags::Text));
+            if (words != nullptr && !words->StandsInHeader())
                 text += score.textStyles.GetStyle(words->GetTextData().styleIndex).name == "Used" ? "T " : "t ";
         }
         return text;
@@ -109,6 +113,7 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
 {
     const auto expect = [&](int bars, int eventsInBar) {
         ASSERT_EQ(Manager().GetStaffCount(), 2);
+        EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::Text), nullptr) << "a title belongs to its page";
         EXPECT_EQ(Describe(0, 1, 3) + Describe(1, 1, 3), copied);
         EXPECT_EQ(Manager().GetSystemCount(), bars);
         EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), eventsInBar);

@@ -33,6 +33,7 @@ protected:
     void Use(std::deque<Reply> userDoes)
     {
         replies = std::move(userDoes);
+        replies.push_front([](QWidget& window) { window.resize(1200, 800); }); // so that nothing has to be scrolled
         Run(ScoreStructure);
         EXPECT_TRUE(replies.empty());
     }

@@ -218,8 +218,9 @@ void CDialog::ApplySizePolicy()
     // On a small screen Qt makes it narrower than it asked for, but gives texts that wrap no more lines.
     widget->resize(widget->width(), std::max(widget->height(), widget->heightForWidth(widget->width())));
 
-    if (const QSize room = FindRoomOnScreen(*widget);
-        widget->width() > room.width() || widget->height() > room.height())
+    const QSize room = FindRoomOnScreen(*widget);
+    widget->resize(widget->size().boundedTo(room)); // no less than its contents need
+    if (widget->width() > room.width() || widget->height() > room.height())
         return ScrollAboveButtons(*widget, room);
 
     const QSize size = widget->size();

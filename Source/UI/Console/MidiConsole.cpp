@@ -239,16 +239,17 @@ void CMidiConsole::BuildStrips(const std::vector<mixer::Channel>& channels)
     QWidget& window = *GetWidget();
     const bool scrolls = form->band->parentWidget() != &window;
     const int rowHeight = strips.empty() ? 0 : strips.front()->sizeHint().height();
-    const int band = form->band->sizeHint().height() + form->header->sizeHint().height() + form->rule->height() +
-                     (scrolls ? form->scrollArea->horizontalScrollBar()->sizeHint().height() : 0);
+    const int band = form->band->sizeHint().height() + form->header->sizeHint().height() + form->rule->height();
+    const int sideways = scrolls ? form->scrollArea->horizontalScrollBar()->sizeHint().height() : 0;
+    const int least = std::max(band + rowHeight, form->band->parentWidget()->minimumSizeHint().height()) + sideways;
     const int count = int(strips.size());
     const int width =
         std::max(form->band->sizeHint().width(),
                  form->header->sizeHint().width() + form->scrollArea->verticalScrollBar()->sizeHint().width());
     window.setFixedWidth(scrolls ? window.width() : width);
-    window.setMinimumHeight(band + rowHeight);
-    window.setMaximumHeight(band + rowHeight * count);
-    window.resize(window.width(), band + rowHeight * std::min(count, MostStripsInSight));
+    window.setMinimumHeight(least);
+    window.setMaximumHeight(std::max(least, band + rowHeight * count + sideways));
+    window.resize(window.width(), band + rowHeight * std::min(count, MostStripsInSight) + sideways);
 }
 
 // From the model
