@@ -10,6 +10,8 @@
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
@@ -30,6 +32,7 @@
 
 #include <memory>
 #include <set>
+#include <tuple>
 
 namespace vx {
 
@@ -516,6 +519,24 @@ TEST_F(MusicXml, BothHandsOfAPianoFollowTheDynamics)
     ASSERT_TRUE(Import(Score({{music}})));
     EXPECT_EQ(ListVelocities(0), ListVelocities(1));
     EXPECT_NE(ListVelocities(0), std::vector{CNoteBaseChunk::DefaultVelocity + 0});
+}
+
+TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
+{
+    const std::tuple<ArticulationKind, uint8_t StemArticulations::*, Text> rows[] = {
+        {ArticulationKind::Mordent, &StemArticulations::upperAccidental, "<inverted-mordent"},
+        {ArticulationKind::InvertedMordent, &StemArticulations::lowerAccidental, "<mordent"},
+    };
+    for (const auto& [kind, accidental, element] : rows) {
+        ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole")}})));
+        auto& stem = *Manager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems().front();
+        StemArticulations marks = stem.GetArticulations().With(kind, true);
+        marks.*accidental = CNoteChunk::Sharp;
+        stem.SetArticulations(marks);
+        const Text file = Export();
+        EXPECT_THAT(file, testing::HasSubstr(element));
+        EXPECT_THAT(file, testing::HasSubstr("<accidental-mark>sharp"));
+    }
 }
 
 TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)

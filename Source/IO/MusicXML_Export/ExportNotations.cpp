@@ -172,12 +172,13 @@ void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem, bool first)
         WriteAccidentalMark(marks.upperAccidental, "above");
         WriteAccidentalMark(marks.lowerAccidental, "below");
     }
-    if (marks.invertedMordent != 0) {
-        xml.WriteEmptyElement("inverted-mordent", {{"placement", PlacementOfSide(marks.invertedMordent)}});
+    // MusicXML has the names the other way round: see StemArticulations.
+    if (marks.mordent != 0) {
+        xml.WriteEmptyElement("inverted-mordent", {{"placement", PlacementOfSide(marks.mordent)}});
         WriteAccidentalMark(marks.upperAccidental, nullptr);
     }
-    if (marks.mordent != 0) {
-        xml.WriteEmptyElement("mordent", {{"placement", PlacementOfSide(marks.mordent)}});
+    if (marks.invertedMordent != 0) {
+        xml.WriteEmptyElement("mordent", {{"placement", PlacementOfSide(marks.invertedMordent)}});
         WriteAccidentalMark(marks.lowerAccidental, nullptr);
     }
     if (marks.tremoloStrokes != 0)

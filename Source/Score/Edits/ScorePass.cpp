@@ -26,6 +26,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <string>
 #include <type_traits>
@@ -70,7 +71,7 @@ bool Smooth(const std::vector<Element*>& elements, double share, Get get, Set se
     const int32_t middle = (get(**least) + get(**greatest)) / 2;
     bool changed = false;
     for (Element* element : elements) {
-        const auto change = static_cast<int32_t>((middle - get(*element)) * share + 0.5);
+        const auto change = static_cast<int32_t>(std::lround((middle - get(*element)) * share));
         if (change != 0)
             set(*element, get(*element) + change);
         changed |= change != 0;

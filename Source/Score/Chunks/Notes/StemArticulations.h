@@ -36,8 +36,8 @@ struct StemArticulations
     int8_t softAccent = 0;
     int8_t turn = 0;
     int8_t tenuto = 0;
-    int8_t mordent = 0;
-    int8_t invertedMordent = 0;
+    int8_t mordent = 0;         ///< Goes to the upper note and back. MusicXML calls it an inverted mordent.
+    int8_t invertedMordent = 0; ///< Goes to the lower note. It has a stroke through it; MusicXML calls it a mordent.
 
     uint8_t tremoloStrokes = 0; ///< At most 4.
     int8_t bowing = 0;          ///< 1 is a down bow and 2 an up bow; they are negative above the chord.
