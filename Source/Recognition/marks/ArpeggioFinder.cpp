@@ -18,7 +18,8 @@ constexpr double NarrowestSwing = 0.2;                    // of the middle of th
 constexpr double MostLean = 0.2;                          // from one wave to the next
 constexpr double WidestLine = 1.1;                        // with its swing
 constexpr double ShortestTurn = 0.25, LongestTurn = 0.75; // from one side to the other
-constexpr double WidestHead = 1.8, HalfHead = 0.62;
+constexpr double WidestHead = 1.8, HalfHead = 0.62, HalfWholeNote = 0.9;
+constexpr double WidestGap = 0.48; // between the line and its chord, where no accidentals stand
 constexpr int FarthestFromStaff = 5;
 
 constexpr size_t FewestTurns = 4;
@@ -122,20 +123,31 @@ private:
     const int s;
 };
 
-/// Whether the line is the rim of hollow heads above each other.
-bool HasHeadsBeside(const CRect& line, const CLocMgrSet& set, int s)
+/// Whether the line is one side of hollow heads above each other.
+bool IsSideOfHeads(const CRect& line, const CLocMgrSet& set, int s)
 {
-    const auto isHead = [&](int x, int y) {
-        const trevakin::SymbolData answer = set.engine->RecognizeNotehead({x - 3 * s / 2, y - 3 * s / 2, 3 * s, 3 * s});
-        return answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin;
+    const auto countHeads = [&](double x, auto recognize, int code) {
+        int count = 0;
+        for (int y = line.top + s / 2; y < line.bottom - s / 4; y += std::max(1, s / 4)) {
+            const trevakin::SymbolData answer = recognize({int(x) - 3 * s / 2, y - 3 * s / 2, 3 * s, 3 * s});
+            count += answer.code == code && answer.margin >= SureMargin;
+        }
+        return count;
     };
-    const int halfHead = int(HalfHead * s);
-    int left = 0, right = 0;
-    for (int y = line.top + s / 2; y < line.bottom - s / 4; y += std::max(1, s / 4)) {
-        left += isHead(line.left + halfHead, y);
-        right += isHead(line.right - halfHead, y);
-    }
-    return std::max(left, right) >= LeastHeadWindows;
+    // Those of an arpeggio's own chord stand farther right.
+    const auto areClose = [&](double halfHead, auto recognize, int code) {
+        const int beside = std::max(countHeads(line.left + halfHead * s, recognize, code),
+                                    countHeads(line.right - halfHead * s, recognize, code));
+        return beside >= LeastHeadWindows &&
+               beside > countHeads(line.right + (WidestGap + halfHead) * s, recognize, code);
+    };
+    const trevakin::Trevakin& engine = *set.engine;
+    return areClose(
+               HalfHead, [&](const XYWHRect& rect) { return engine.RecognizeNotehead(rect); },
+               trevakin::SymbolCode::Notehead) ||
+           areClose(
+               HalfWholeNote, [&](const XYWHRect& rect) { return engine.RecognizeWholeNote(rect); },
+               trevakin::SymbolCode::WholeNote);
 }
 
 } // namespace
@@ -164,18 +176,20 @@ void FindArpeggios(CLocMgrSet& set)
                     lines.push_back({*line, index});
             });
     }
-    // Two close to each other are the sides of whole notes.
-    const auto isSideOfHeads = [&](const Line& line) {
-        const int reach = int(WidestHead * set.StaffData(line.staff).context.Space());
+    const auto isSide = [&](const Line& line) {
+        return set.engine != nullptr && IsSideOfHeads(line.rect, set, set.StaffData(line.staff).context.Space());
+    };
+    lines.erase(std::remove_if(lines.begin(), lines.end(), isSide), lines.end());
+    // Two beside each other are the sides of whole notes.
+    const auto hasNeighbour = [&](const Line& line) {
         return std::any_of(lines.begin(), lines.end(), [&](const Line& other) {
             const int distance = std::abs(other.rect.left - line.rect.left);
-            return distance > 0 && distance <= reach && other.rect.top < line.rect.bottom &&
-                   line.rect.top < other.rect.bottom;
+            return distance > 0 && distance <= WidestHead * set.StaffData(line.staff).context.Space() &&
+                   other.rect.top < line.rect.bottom && line.rect.top < other.rect.bottom;
         });
     };
     for (const Line& line : lines)
-        if (!isSideOfHeads(line) &&
-            (set.engine == nullptr || !HasHeadsBeside(line.rect, set, set.StaffData(line.staff).context.Space())))
+        if (!hasNeighbour(line))
             set.arpeggios.Add(line.rect, line.staff);
 }
 
