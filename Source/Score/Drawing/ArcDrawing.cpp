@@ -11,7 +11,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
@@ -158,26 +158,11 @@ private:
             startsHere ? whole[0].x : static_cast<const CSlurChunk&>(first.GetChunk()).GetStretch(first).clipLeft;
         const int32_t right = std::max(endsHere ? whole[3].x : last.right, left + 1);
         const int32_t length = right - left;
-        return PutBetween(startsHere || endsHere ? HalfOfSlur(slur.GetPoints(), startsHere, length)
-                                                 : GetMiddlePart(item.GetStaffLine(), length),
+        return PutBetween(startsHere || endsHere
+                              ? HalfOfSlur(slur.GetPoints(), startsHere, length)
+                              : MiddleOfSlur(slur, slur.IsBelow(), item.GetStaffLine().FirstMeasure(),
+                                             item.GetStaffLine().LastMeasure(), length),
                           left, right);
-    }
-
-    /// In a line that it crosses from end to end it is nearly level, beyond all its notes there.
-    Curve GetMiddlePart(const StaffLine& line, int32_t length) const
-    {
-        constexpr int32_t Distance = 2 * HeightOfStep;
-        const bool below = GetSlur().IsBelow();
-        const int outwards = below ? -1 : 1;
-        vx::Extent notes = ExtentOfLines(line.FirstMeasure());
-        for (const CDurationChunk* stem : GetSlur().GetCovered()) {
-            const int bar = stem->GetMeasure()->GetIndex();
-            if (bar >= line.FirstMeasure().GetIndex() && bar <= line.LastMeasure().GetIndex())
-                notes.Unite(ExtentOf(*stem));
-        }
-        const CPoint end(0, notes.On(below) + outwards * Distance);
-        const CPoint control(length / 4, outwards * Distance);
-        return {end, control, control, end};
     }
 
     Curve ComputeCurve(int32_t startX, int32_t endX) const { return PutBetween(GetSlur().GetPoints(), startX, endX); }

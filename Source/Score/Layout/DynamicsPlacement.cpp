@@ -59,7 +59,7 @@ private:
         int64_t anchor; ///< Positions, counted from the first bar: that of its element, and how far it reaches.
         int64_t from;
         int64_t to;
-        int64_t roomAtEnds; ///< That a hairpin has for the marks at its ends.
+        int64_t roomAtEnds; ///< That a hairpin has for the marks at its ends, or that a mark needs there.
         int64_t near;       ///< Another sign that is no farther away is a neighbour.
         bool below;
     };
@@ -68,11 +68,12 @@ private:
     {
         const CMeasure& measure = *mark.GetMeasure();
         const auto [from, to] = StaffObstacles::ReachOf(mark, MarkSign);
+        const int32_t width = static_cast<const CSimpleMeasureChunk&>(mark).GetWidth();
         return {{&mark, nullptr},
                 FromStart(measure, mark.GetPosition()) + 1,
                 FromStart(measure, from),
                 FromStart(measure, to),
-                0,
+                StaffObstacles::AsPositions(measure, (width + 2) * measure.GetRowLineSpacing()),
                 NearOf(measure),
                 IsBelow(mark, measure)};
     }
@@ -148,6 +149,12 @@ private:
                    (next == stretches.begin() || std::prev(next)->second <= from);
         }
         bool Take(int64_t from, int64_t to) { return IsFree(from, to) && stretches.emplace(from, to).second; }
+        /// Returns the length of the stretch that begins no farther away than this; 0 when there is none.
+        int64_t FindLengthOfStretchAt(int64_t start, int64_t distance) const
+        {
+            const auto next = stretches.lower_bound(start - distance);
+            return next == stretches.end() || next->first > start + distance ? 0 : next->second - next->first;
+        }
 
     private:
         std::map<int64_t, int64_t> stretches;
@@ -162,8 +169,11 @@ private:
 
         bool Take(const DynamicPlace& place)
         {
-            if (place.sign.hairpin == nullptr)
-                return insideHairpins.IsFree(place.anchor, place.anchor + 1) && marks.Take(place.from, place.to);
+            if (place.sign.hairpin == nullptr) {
+                const int64_t length = hairpins.FindLengthOfStretchAt(place.anchor, place.near / 8);
+                return (length == 0 || length > place.roomAtEnds) &&
+                       insideHairpins.IsFree(place.anchor, place.anchor + 1) && marks.Take(place.from, place.to);
+            }
             return hairpins.Take(place.from, place.to) &&
                    insideHairpins.Take(place.from + place.roomAtEnds, place.to - place.roomAtEnds);
         }

@@ -284,6 +284,11 @@ private:
         if (stretches.size() == 1)
             return AddArc(stretches[0], points, below);
         AddArc(stretches[0], HalfOfSlur(points, true, stretches[0].length), below);
+        for (size_t i = 1; i + 1 < stretches.size(); ++i)
+            AddArc(stretches[i],
+                   MiddleOfSlur(slur, below, *stretches[i].pieces.front().measure, *stretches[i].pieces.back().measure,
+                                static_cast<int32_t>(stretches[i].length)),
+                   below);
         AddArc(stretches.back(), HalfOfSlur(points, false, stretches.back().length), below);
     }
 
@@ -421,6 +426,22 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
 }
 
 } // namespace
+
+std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,
+                                   int32_t length)
+{
+    constexpr int32_t DistanceFromNotes = Steps(2);
+    const int outwards = below ? -1 : 1;
+    Extent notes = ExtentOfLines(first);
+    for (const CDurationChunk* stem : slur.GetCovered()) {
+        const int bar = stem->GetMeasure()->GetIndex();
+        if (bar >= first.GetIndex() && bar <= last.GetIndex())
+            notes.Unite(ExtentOf(*stem));
+    }
+    const CPoint end(0, notes.On(below) + outwards * DistanceFromNotes);
+    const CPoint control(length / 4, outwards * DistanceFromNotes);
+    return {end, control, control, end};
+}
 
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
                 const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom)

@@ -1,14 +1,17 @@
 #pragma once
 
+#include "Framework/Core/Geometry.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/NoteExtents.h"
 
+#include <array>
 #include <functional>
 #include <vector>
 
 namespace vx {
 
 class CMeasure;
+class CSlurChunkData;
 class CStaff;
 class SystemLine;
 
@@ -18,6 +21,11 @@ class SystemLine;
 /// Tells the function what ties and slurs take: a measure, two x in it, and the heights between which they lie there.
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
                 const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom);
+
+/// Returns the points of a slur in a line that it crosses from end to end, in bars that are so long together: it is
+/// nearly level, beyond all its notes there.
+std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,
+                                   int32_t length);
 
 /// Shapes the slurs that lead from one staff to another. The staves must have their places on the page.
 void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides);
