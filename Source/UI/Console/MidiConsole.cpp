@@ -12,6 +12,7 @@
 #include "UI/Theme/Theme.h"
 #include "forms/ui_CMidiConsole.h"
 
+#include <QScreen>
 #include <QScrollBar>
 #include <QSignalBlocker>
 
@@ -29,6 +30,7 @@ constexpr uint32_t ConsolePlayImages = 647973;
 
 constexpr StripWidths LeastStripWidths = {34, 34, 150, 40, 40, 30, 170, 30, 30, 130, 130, 44};
 constexpr int MostStripsInSight = 10;
+constexpr int TitleBarHeight = 40; // at the most
 
 /// `rest` is how it looks while the pointer is elsewhere.
 void SkinConsoleButton(QToolButton& button, uint32_t images, VisualState rest = VisualState::Normal)
@@ -249,7 +251,8 @@ void CMidiConsole::BuildStrips(const std::vector<mixer::Channel>& channels)
     window.setFixedWidth(scrolls ? window.width() : width);
     window.setMinimumHeight(least);
     window.setMaximumHeight(std::max(least, band + rowHeight * count + sideways));
-    window.resize(window.width(), band + rowHeight * std::min(count, MostStripsInSight) + sideways);
+    const int wanted = band + rowHeight * std::min(count, MostStripsInSight) + sideways;
+    window.resize(window.width(), std::min(wanted, window.screen()->availableSize().height() - TitleBarHeight));
 }
 
 // From the model
