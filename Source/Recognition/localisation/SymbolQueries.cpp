@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Score/Chords/GuchLibrary.h"
