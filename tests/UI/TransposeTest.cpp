@@ -102,6 +102,31 @@ protected:
     }
 };
 
+TEST_F(TransposeTest, NewAccidentalsAndHighNotesGetRoom)
+{
+    const auto distance = [&] {
+        return Measure(0, 0).GetParam(CMeasure::SpaceBelow) + Measure(1, 0).GetParam(CMeasure::SpaceAbove);
+    };
+    for (int bar = 0; bar <= 5; ++bar) {
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, 500);
+        Measure(1, bar).SetParam(CMeasure::SpaceAbove, 500);
+    }
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = 11;
+    ASSERT_TRUE(Transpose(options));
+    EXPECT_GT(distance(), 5 * Measure(1, 0).GetParam(CMeasure::LineSpacing));
+    for (int bar = 0; bar <= 3; ++bar) {
+        const int32_t head = HeadWidth(Measure(1, bar).GetRowLineSpacing(), false);
+        int32_t taken = 0;
+        for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents()) {
+            EXPECT_GE(event->GetLinearX() - head * event->GetLeftExtra() / HeadQuarters, taken) << bar;
+            taken = event->GetLinearX() + head;
+        }
+    }
+    Edit().EndOperation();
+}
+
 TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
 {
     const std::vector<uint8_t> before = Stored();
