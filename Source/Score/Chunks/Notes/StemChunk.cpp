@@ -216,7 +216,8 @@ CStemChunk* CStemChunk::FindTremoloPartnerCandidate() const
         return stem.GetGraceKind() == 0 && stem.tremolo == nullptr &&
                (stem.GetDurationCode() < duration::Eighth || !stem.HasBeam());
     };
-    const bool suits = next != nullptr && isFree(*this) && isFree(*next) &&
+    // Over a barline, it would draw the chord of the next bar into this one.
+    const bool suits = next != nullptr && next->GetMeasure() == GetMeasure() && isFree(*this) && isFree(*next) &&
                        next->GetDurationCode() == GetDurationCode() && next->GetDots() == GetDots();
     return suits ? next : nullptr;
 }
