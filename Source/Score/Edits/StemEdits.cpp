@@ -3,6 +3,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
@@ -186,6 +187,10 @@ void CStemChunk::SplitChord(CEditTransaction& transaction)
     if (IsStemDown())
         FlipStem(transaction);
     lower->ChangeDots(transaction, GetDots(), false);
+    for (size_t i = 0; GetTuplet(i) != nullptr; ++i) {
+        if (lower->GetTuplet(i) == nullptr)
+            GetTuplet(i)->CopyToVoice(transaction, lower->GetVoice()).HideWithUndo(transaction, true);
+    }
     lower->FlipStem(transaction);
     while (lower->notes.size() < notes.size())
         notes.front()->ChangeStemWithUndo(transaction, *lower);

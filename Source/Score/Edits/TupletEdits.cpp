@@ -123,6 +123,17 @@ void CTupletChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, con
         SetTupletParamWithUndo(transaction, end, model.heights[end]);
 }
 
+CTupletChunkData& CTupletChunkData::CopyToVoice(CEditTransaction& transaction, int newVoice) const
+{
+    const CLongChunkEnd& start = *GetStartMarker();
+    const CLongChunkEnd& end = *GetEndMarker();
+    CTupletChunkData& copy =
+        CreateTuplet(transaction, {start.GetMeasure(), start.GetPosition()}, {end.GetMeasure(), end.GetPosition()});
+    copy.CopyAttributesWithUndo(transaction, *this);
+    copy.ChangeVoice(transaction, newVoice);
+    return copy;
+}
+
 void CTupletChunkData::PlaceBracket(CEditTransaction& transaction)
 {
     RebuildPieces();

@@ -231,12 +231,7 @@ private:
     /// The number stays visible where the notes are.
     void CopyTuplet(CEditTransaction& transaction, CTupletChunkData& tuplet) const
     {
-        const CLongChunkEnd& start = *tuplet.GetStartMarker();
-        const CLongChunkEnd& end = *tuplet.GetEndMarker();
-        CTupletChunkData& copy =
-            CreateTuplet(transaction, {start.GetMeasure(), start.GetPosition()}, {end.GetMeasure(), end.GetPosition()});
-        copy.CopyAttributesWithUndo(transaction, tuplet);
-        copy.ChangeVoice(transaction, to);
+        CTupletChunkData& copy = tuplet.CopyToVoice(transaction, to);
         const std::vector<CDurationChunk*>& left = tuplet.GetCovered();
         const bool hasNotes = std::any_of(left.begin(), left.end(), [](const auto* one) { return one->HoldsNotes(); });
         (hasNotes ? copy : tuplet).HideWithUndo(transaction, true);

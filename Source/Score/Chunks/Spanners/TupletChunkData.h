@@ -63,6 +63,7 @@ public:
     /// For a tuplet that was recognised: it takes the voice next to its bracket, and the ends that the beams suggest.
     void FitToBeams(CEditTransaction& transaction);
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
+    CTupletChunkData& CopyToVoice(CEditTransaction& transaction, int newVoice) const; ///< At the same times.
 
     int32_t GetEndExtension(int32_t glyphUnit) const override;
     void ReadBody(CEnfInStream& stream) override;
