@@ -1,6 +1,7 @@
 // Undoable edits of the score as a whole and of its parts.
 
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
@@ -95,8 +96,12 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
     CStaff* staff = systemManager->InsertStaffWithUndo(transaction, kind, position);
     if (model == nullptr)
         return staff;
-    for (CMeasure* measure : model->GetMeasures())
-        measure->CopySettingsTo(transaction, *staff->GetMeasure(measure->GetIndex()), true, false);
+    for (CMeasure* measure : model->GetMeasures()) {
+        CMeasure& added = *staff->GetMeasure(measure->GetIndex());
+        measure->CopySettingsTo(transaction, added, true, false);
+        if (kind == CStaff::Normal && measure->BeginsKeySignature())
+            measure->GetKeySignature()->CopyToMeasure(transaction, added);
+    }
     if (const CClefChunk* clef = model->GetMeasure(0)->GetStartClef())
         CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
     CStaffBracketing groups(*this);
