@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopyInstrument.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -94,6 +95,28 @@ void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, con
     }
 }
 
+/// Two parts of a bar that added up, or that lasted as long as its notes, do so each for itself.
+void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem& left, CSystem& right)
+{
+    if (left.GetContentLength() == 0 || right.GetContentLength() == 0 ||
+        left.GetContentLength() + right.GetContentLength() != lengthBefore)
+        return;
+    for (CSystem* bar : {&left, &right})
+        bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);
+}
+
+/// A joined bar follows the metre when it adds up, and never so that the metre would cut notes off.
+void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothFollowedIt)
+{
+    const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+    if (metre == nullptr || bar.GetContentLength() == 0)
+        return;
+    const int32_t missing = metre->GetMeasureLength() - bar.GetContentLength();
+    const bool follows = missing == 0 || (missing > 0 && bothFollowedIt);
+    if (follows != (bar.GetParam(CSystem::FollowMetre) != 0))
+        bar.SetParamWithUndo(transaction, CSystem::FollowMetre, follows);
+}
+
 void RecreateSpanners(CEditTransaction& transaction, const CSystemManager& manager)
 {
     for (const auto& staff : manager.GetStaves())
@@ -109,18 +132,28 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     const int32_t drawnWidth = width;
     if (x <= 0 || x >= drawnWidth)
         return nullptr;
-    const CSystemManager::UpdatePause pause(*manager);
+    KeptPitches pitches(*this);
+    const int32_t length = contentLength;
+    const bool endsWithNotes =
+        params[FollowMetre] == 0 || (timeSignature != nullptr && length == timeSignature->GetMeasureLength());
     CSystem& right = *manager->InsertSystemWithUndo(transaction, index + 1, true);
-    CopyLayoutTo(transaction, right, true, false);
-    for (const auto& measure : measures)
-        measure->SplitAt(transaction, x, *right.GetMeasure(measure->GetStaffIndex()));
-    ResizeWithUndo(transaction, x);
-    right.ResizeWithUndo(transaction, drawnWidth - x);
+    {
+        const CSystemManager::UpdatePause pause(*manager);
+        CopyLayoutTo(transaction, right, true, false);
+        for (const auto& measure : measures)
+            measure->SplitAt(transaction, x, *right.GetMeasure(measure->GetStaffIndex()));
+        ResizeWithUndo(transaction, x);
+        right.ResizeWithUndo(transaction, drawnWidth - x);
 
-    if (multiRestCount != 0 && x < drawnWidth / 2) {
-        right.SetMultiRestWithUndo(transaction, multiRestCount);
-        SetMultiRestWithUndo(transaction, 0);
+        if (multiRestCount != 0 && x < drawnWidth / 2) {
+            right.SetMultiRestWithUndo(transaction, multiRestCount);
+            SetMultiRestWithUndo(transaction, 0);
+        }
     }
+    pitches.LookInto(right);
+    pitches.WriteAccidentals(transaction);
+    if (endsWithNotes)
+        LastAsWritten(transaction, length, *this, right);
     return &right;
 }
 
@@ -143,12 +176,26 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
         return false;
     CSystem& first = *precedingBar;
     CSystem& second = *followingBar;
-    const CSystemManager::UpdatePause pause(first.GetManager());
-    first.JoinWithUndo(transaction, second, keepPositions);
-    const int64_t width = int64_t{first.GetNominalWidth()} + second.GetNominalWidth();
-    first.ResizeWithUndo(transaction,
-                         static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
-    return second.DeleteWithStartBarline(transaction);
+    // With positions kept, one of them held nothing but signatures, which are to change what the notes mean.
+    KeptPitches pitches;
+    for (CSystem* bar : keepPositions ? std::vector<CSystem*>() : std::vector<CSystem*>{&first, &second})
+        pitches.Remember(*bar);
+    const bool bothFollowMetre =
+        first.GetParam(CSystem::FollowMetre) != 0 && second.GetParam(CSystem::FollowMetre) != 0;
+    bool isJoined = false;
+    {
+        const CSystemManager::UpdatePause pause(first.GetManager());
+        first.JoinWithUndo(transaction, second, keepPositions);
+        const int64_t width = int64_t{first.GetNominalWidth()} + second.GetNominalWidth();
+        first.ResizeWithUndo(transaction,
+                             static_cast<int32_t>(std::min<int64_t>(width, std::numeric_limits<int32_t>::max())));
+        isJoined = second.DeleteWithStartBarline(transaction);
+    }
+    if (!keepPositions) {
+        pitches.WriteAccidentals(transaction);
+        FollowMetreIfItFits(transaction, first, bothFollowMetre);
+    }
+    return isJoined;
 }
 
 // Signatures
