@@ -23,7 +23,9 @@ struct StaffLinePlacement
     int topPosition = 0x8008; ///< note positions of its outer lines
     int bottomPosition = 0x8000;
 
-    int staffCount = 1; ///< of its system line
+    int staffCount = 1;  ///< of its system line
+    int ossiasAbove = 0; ///< between it and the next ordinary staff of the part, whether shown or not; 0 for an ossia
+    int ossiasBelow = 0;
     bool isFirst = false;
     bool isLast = false;
     bool joinedAbove = false;  ///< barlines go on to the staff line above
@@ -50,6 +52,8 @@ struct StaffLineRecord
     int topPosition = 0x8008;
     int bottomPosition = 0x8000;
     int staffCount = 1;
+    int ossiasAbove = 0;
+    int ossiasBelow = 0;
     bool isFirst = false;
     bool isLast = false;
     bool joinedAbove = false;

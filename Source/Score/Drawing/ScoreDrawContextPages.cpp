@@ -98,6 +98,8 @@ void ScoreDrawContext::AddStaffLine(const StaffLine* staffLine, const StaffLineP
     record.topPosition = placement.topPosition;
     record.bottomPosition = placement.bottomPosition;
     record.staffCount = placement.staffCount;
+    record.ossiasAbove = placement.ossiasAbove;
+    record.ossiasBelow = placement.ossiasBelow;
     record.isFirst = placement.isFirst;
     record.isLast = placement.isLast;
     record.joinedAbove = placement.joinedAbove;

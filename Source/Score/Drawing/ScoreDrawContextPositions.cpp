@@ -34,10 +34,19 @@ ScoreDrawContext::PlaceOnStaff ScoreDrawContext::FindStaffOfPosition(int positio
     if (!HasCurrentStaff() || (flags != PositionOnStaffAbove && flags != PositionOnStaffBelow))
         return {own, 0};
     const std::vector<StaffLineRecord>& lines = pages[size_t(currentPage)].staffLines;
-    const size_t index = size_t(currentLine);
-    if (flags == PositionOnStaffAbove)
+    const auto isPassedOver = [&](const StaffLineRecord& line) {
+        return line.partiallyVisible && !own.partiallyVisible; // notes of ordinary staves do not stand on ossias
+    };
+    size_t index = size_t(currentLine);
+    if (flags == PositionOnStaffAbove) {
+        while (index > 0 && isPassedOver(lines[index - 1]))
+            --index;
         return index > 0 ? PlaceOnStaff{lines[index - 1], 0} : PlaceOnStaff{own, -own.spaceAbove};
-    return index + 1 < lines.size() ? PlaceOnStaff{lines[index + 1], 0} : PlaceOnStaff{own, own.spaceBelow};
+    }
+    ++index;
+    while (index < lines.size() && isPassedOver(lines[index]))
+        ++index;
+    return index < lines.size() ? PlaceOnStaff{lines[index], 0} : PlaceOnStaff{own, own.spaceBelow};
 }
 
 int ScoreDrawContext::DeviceYOfPosition(int position) const
@@ -85,13 +94,13 @@ int ScoreDrawContext::PositionOfDeviceY(int y, bool allowNeighbour, int preferen
 
     // Only the staves right beside it in the same line of music are neighbours.
     const StaffLineRecord& above = FindStaffOfPosition(PositionOnStaffAbove).record;
-    if (!own.isFirst && above.staffNumber + 1 == own.staffNumber) {
+    if (!own.isFirst && above.staffNumber + 1 + own.ossiasAbove == own.staffNumber) {
         const int step = NearestStep(above, y, 1);
         if ((preference == PositionOnStaffAbove && ownStep > TopLine) || step > ReferenceStep)
             return step | PositionOnStaffAbove;
     }
     const StaffLineRecord& below = FindStaffOfPosition(PositionOnStaffBelow).record;
-    if (!own.isLast && below.staffNumber == own.staffNumber + 1) {
+    if (!own.isLast && below.staffNumber == own.staffNumber + 1 + own.ossiasBelow) {
         const int step = NearestStep(below, y, 1);
         if ((preference == PositionOnStaffBelow && ownStep < ReferenceStep) || step < TopLine)
             return step | PositionOnStaffBelow;

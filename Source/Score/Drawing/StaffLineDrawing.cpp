@@ -11,6 +11,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "Score/StaffBracketing.h"
 #include "Score/System.h"
 
@@ -24,6 +25,14 @@ std::vector<XRange> ToXRanges(const std::vector<OssiaRange>& ossias)
     for (const OssiaRange& ossia : ossias)
         ranges.push_back({ossia.from, ossia.to});
     return ranges;
+}
+
+int CountOssiasBeside(const CStaff& staff, CStaff* (CStaff::*step)() const)
+{
+    int count = 0;
+    for (const CStaff* other = (staff.*step)(); other != nullptr && other->IsOssia(); other = (other->*step)())
+        ++count;
+    return count;
 }
 
 uint32_t DrawFlagsOf(const StaffLine& staffLine, const ScoreDrawContext& context, const ScoreViewState* view)
@@ -117,6 +126,10 @@ void StaffLine::Register(ScoreDrawContext& context)
     placement.topPosition = topPosition;
     placement.bottomPosition = bottomPosition;
     placement.staffCount = static_cast<int>(line.GetStaffLines().size());
+    if (!IsOssia()) {
+        placement.ossiasAbove = CountOssiasBeside(staff, &CStaff::GetPrevStaff);
+        placement.ossiasBelow = CountOssiasBeside(staff, &CStaff::GetNextStaff);
+    }
     placement.isFirst = line.FirstStaff() == this;
     placement.isLast = line.LastStaff() == this;
     placement.joinedAbove = (connectFlags & bracketing::Barlines.starts) == 0;

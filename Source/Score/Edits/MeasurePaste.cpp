@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -232,8 +233,10 @@ private:
         const int32_t staff = notePosition & PositionFlags;
         const PasteOptions& options = context.options;
         const bool isMissing =
-            (staff == PositionOnStaffAbove && (options.lacksStaffAbove || measure.GetPrevStaffMeasure() == nullptr)) ||
-            (staff == PositionOnStaffBelow && (options.lacksStaffBelow || measure.GetNextStaffMeasure() == nullptr));
+            (staff == PositionOnStaffAbove &&
+             (options.lacksStaffAbove || FindNeighbourForNotes(measure, &CMeasure::GetPrevStaffMeasure) == nullptr)) ||
+            (staff == PositionOnStaffBelow &&
+             (options.lacksStaffBelow || FindNeighbourForNotes(measure, &CMeasure::GetNextStaffMeasure) == nullptr));
         return isMissing ? (notePosition & ~PositionFlags) | PositionOnOwnStaff : notePosition;
     }
 

@@ -1,5 +1,6 @@
 // Undoable edits of single notes and of rests.
 
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -45,12 +46,14 @@ void MoveNote(CEditTransaction& transaction, CNoteChunk& note, int32_t position)
 std::vector<CNoteChunk*> CollectNotesAround(const std::vector<CNoteChunk*>& chain)
 {
     std::vector<CMeasure*> measures;
+    const auto add = [&](CMeasure& measure) {
+        if (std::find(measures.begin(), measures.end(), &measure) == measures.end())
+            measures.push_back(&measure);
+    };
     for (const CNoteChunk* note : chain) {
-        CMeasure* shownIn = note->GetVerticalEvent()->GetMeasureForStaff(note->GetPosition());
-        for (CMeasure* measure : {shownIn, shownIn->GetPrevStaffMeasure(), shownIn->GetNextStaffMeasure()}) {
-            if (measure != nullptr && std::find(measures.begin(), measures.end(), measure) == measures.end())
-                measures.push_back(measure);
-        }
+        CMeasure& shownIn = *note->GetVerticalEvent()->GetMeasureForStaff(note->GetPosition());
+        add(shownIn);
+        ForEachNeighbourWithNotesOn(shownIn, add);
     }
     std::vector<CNoteChunk*> notes;
     for (const CMeasure* measure : measures) {

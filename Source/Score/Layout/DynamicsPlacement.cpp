@@ -1,4 +1,5 @@
 #include "Score/Layout/DynamicsPlacement.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
@@ -259,7 +260,8 @@ private:
         const int32_t fromOtherStaff = place.below ? PositionOnStaffAbove : PositionOnStaffBelow;
         const auto isCrossed = [&](const CMeasure& measure, int32_t from, int32_t to) {
             const CMeasure& own = *staff.GetMeasure(measure.GetIndex());
-            const CMeasure* other = place.below ? own.GetNextShownStaffMeasure() : own.GetPrevShownStaffMeasure();
+            const CMeasure* other = FindNeighbourForNotes(own, place.below ? &CMeasure::GetNextShownStaffMeasure
+                                                                           : &CMeasure::GetPrevShownStaffMeasure);
             return other != nullptr &&
                    (HasStemTo(own, otherStaff, from, to) || HasStemTo(*other, fromOtherStaff, from, to));
         };

@@ -1,4 +1,5 @@
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -353,8 +354,8 @@ public:
                 line.GetStaffLineY(*own) + own->GetHeight() - line.GetStaffLineY(*staffLine) - staffLine->GetHeight();
             return static_cast<int32_t>(int64_t{distance} * Steps(2) / own->GetStaffSpace());
         };
-        above = stepsTo(measure.GetPrevShownStaffMeasure());
-        below = stepsTo(measure.GetNextShownStaffMeasure());
+        above = stepsTo(FindNeighbourForNotes(measure, &CMeasure::GetPrevShownStaffMeasure));
+        below = stepsTo(FindNeighbourForNotes(measure, &CMeasure::GetNextShownStaffMeasure));
     }
 
     int32_t DifferenceOf(int32_t height) const

@@ -7,6 +7,8 @@
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 
+#include <tuple>
+
 using namespace vx;
 
 using DrawContextTest = GuiTest;
@@ -125,6 +127,36 @@ TEST_F(DrawContextTest, TypicalSpacingLeavesOutTheExtremes)
     EXPECT_EQ(typicalOf({14, 10}), 10);
     EXPECT_EQ(typicalOf({12, 9, 12}), 12);
     EXPECT_EQ(typicalOf({1}), 2);
+}
+
+TEST_F(DrawContextTest, NotesAcrossStavesPassOverAnOssia)
+{
+    const CETextStyleMgr styles;
+    ScoreDrawContext context(styles);
+    context.SetScale(1);
+    context.ResetPageLayout(PageFlowMode::Row);
+    context.AddPage(Token<ScorePage>(0), {});
+    for (int staff = 0; staff < 3; ++staff) {
+        StaffLinePlacement placement;
+        placement.staffNumber = staff;
+        placement.lineSpacing = 1000;
+        placement.spaceAbove = placement.spaceBelow = 6000;
+        placement.isFirst = staff == 0;
+        placement.isLast = staff == 2;
+        placement.partiallyVisible = staff == 1;
+        placement.ossiasBelow = staff == 0;
+        placement.ossiasAbove = staff == 2;
+        context.AddStaffLine(Token<StaffLine>(staff), placement);
+    }
+    const int middle = NotePositionAt(4);
+    for (const auto& [from, to, flag] : {std::tuple(0, 2, PositionOnStaffBelow), {2, 0, PositionOnStaffAbove}}) {
+        context.SetCurrentStaff(Token<StaffLine>(to));
+        const int y = context.DeviceYOfPosition(middle);
+        context.SetCurrentStaff(Token<StaffLine>(from));
+        const int across = middle - PositionOnOwnStaff + flag;
+        EXPECT_EQ(context.DeviceYOfPosition(across), y) << from;
+        EXPECT_EQ(context.PositionOfDeviceY(y, true), across) << from;
+    }
 }
 
 TEST_F(DrawContextTest, FindsThePositionThatItDrawsAtEachY)

@@ -1,6 +1,7 @@
 // What a note sounds. Nothing of it is kept: each answer is found in the measure as it is now, so no edit of a clef, a
 // key, a neighbour or a staff can leave it out of date.
 
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -48,15 +49,13 @@ public:
     {}
 
     /// Looks at those notes of a measure that stand on the staff.
-    void LookAt(const CMeasure* measure)
+    void LookAt(const CMeasure& measure)
     {
-        if (measure == nullptr)
-            return;
-        const auto& chunks = measure->GetChunks();
+        const auto& chunks = measure.GetChunks();
         auto last =
             std::upper_bound(chunks.begin(), chunks.end(), end.GetPosition(),
                              [](int32_t position, const auto& chunk) { return position < chunk->GetPosition(); });
-        while (measure == end.GetMeasure() && last != chunks.begin() && std::prev(last)->get() != &end)
+        while (&measure == end.GetMeasure() && last != chunks.begin() && std::prev(last)->get() != &end)
             --last;
         // From the end, as the last one holds: even in a bar of thousands of notes it is not far.
         bool found = false;
@@ -108,7 +107,8 @@ CMeasure* CVerticalEventChunk::GetMeasureForStaff(int32_t notePosition) const
     if (own == nullptr || StaffFlagOf(notePosition) == PositionOnOwnStaff)
         return own;
     CMeasure* other =
-        StaffFlagOf(notePosition) == PositionOnStaffAbove ? own->GetPrevStaffMeasure() : own->GetNextStaffMeasure();
+        FindNeighbourForNotes(*own, StaffFlagOf(notePosition) == PositionOnStaffAbove ? &CMeasure::GetPrevStaffMeasure
+                                                                                      : &CMeasure::GetNextStaffMeasure);
     return other == nullptr ? own : other;
 }
 
@@ -127,9 +127,8 @@ int CVerticalEventChunk::GetAlterationAt(int32_t notePosition, const CNoteChunk*
     if (shownIn == nullptr || step < 0)
         return 0;
     AccidentalSearch search(*this, *shownIn, step, ignored);
-    search.LookAt(shownIn->GetPrevStaffMeasure());
-    search.LookAt(shownIn->GetNextStaffMeasure());
-    search.LookAt(shownIn);
+    ForEachNeighbourWithNotesOn(*shownIn, [&](const CMeasure& other) { search.LookAt(other); });
+    search.LookAt(*shownIn);
     return search.alteration ? *search.alteration : AlterationByKey(*shownIn, step);
 }
 

@@ -1,0 +1,148 @@
+// What is added to a score, or taken out of it, leaves the notes around it as they were.
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Notes/ChordFixture.h"
+
+namespace vx {
+namespace {
+
+using namespace duration;
+
+class AddedMusicTest : public ChordFixture
+{
+protected:
+    static constexpr uint8_t Sharp = CNoteChunk::Sharp;
+
+    std::vector<int> Keys(int staff, int bar)
+    {
+        std::vector<int> keys;
+        for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                keys.push_back(note->GetMidiKey());
+        return keys;
+    }
+    /// In quarter notes: each bar, and how long it plays.
+    std::vector<int> Lengths()
+    {
+        std::vector<int> lengths;
+        for (int bar = 0; bar < 3; ++bar) {
+            const bool byMetre = Bar(bar).FollowsMetre();
+            lengths.push_back((byMetre ? Measure(0, bar).GetMeasureLength() : Bar(bar).GetContentLength()) * 4 /
+                              WholeNote);
+        }
+        return lengths;
+    }
+    void CutInTheMiddle(int bar)
+    {
+        const int32_t x = Measure(0, bar).XOfPosition(PositionOf({0, bar, 7}));
+        ASSERT_NE(Bar(bar).SplitWithUndo(edit, x), nullptr);
+    }
+    void JoinWithNext(int bar) { ASSERT_TRUE(Bar(bar).GetEndBarline()->RemoveAndMergeBars(edit, false)); }
+};
+
+TEST_F(AddedMusicTest, NotesAcrossStavesPassOverAnOssia)
+{
+    SetKey(1, 0, 1);
+    Chord({0, 1, 0}, Quarter, {OnStaffBelow + 6}); // F sharp by the key of the lower staff
+    Chord({1, 1, 4}, Quarter, {{3, Sharp}});       // C sharp
+    Chord({0, 1, 8}, Quarter, {OnStaffBelow + 3}); // and again
+    const std::vector<int> keys = Keys(0, 1);
+    ASSERT_EQ(keys, (std::vector{54, 49}));
+    const auto insert = [&](CStaff::Kind kind) {
+        return [=] { Part().InsertStaffWithUndo(edit, 1, kind, &Staff(kind == CStaff::OssiaBelow ? 0 : 1)); };
+    };
+    const auto check = [&] {
+        ASSERT_TRUE(Staff(1).IsOssia());
+        EXPECT_EQ(Keys(0, 1), keys);
+        const CNoteChunk& note = Note({0, 1, 0});
+        EXPECT_EQ(note.GetVerticalEvent()->GetMeasureForStaff(note.GetPosition()), &Measure(2, 1));
+    };
+    CheckEach({
+        {"an ossia below the right hand", insert(CStaff::OssiaBelow), check},
+        {"an ossia above the left hand", insert(CStaff::OssiaAbove), check},
+    });
+}
+
+TEST_F(AddedMusicTest, ANewStaffHasTheKeysOfItsModel)
+{
+    SetKey(1, 0, 1);
+    SetKey(1, 2, -3);
+    CheckEach({{"below the left hand", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1)); },
+                [&] {
+                    EXPECT_EQ(Measure(2, 1).GetKeySignature()->GetKeyValue(), 1);
+                    EXPECT_EQ(Measure(2, 3).GetKeySignature()->GetKeyValue(), -3);
+                }}});
+}
+
+TEST_F(AddedMusicTest, ASplitChordStaysInItsTriplet)
+{
+    for (const int place : {0, 2, 4})
+        Chord({0, 0, place}, Eighth, {0, 4});
+    CreateTuplet(edit, Before({0, 0, 0}), After({0, 0, 4})).ChangeVoice(edit, 0);
+    const int32_t length = Stem({0, 0, 2}).GetLength(true);
+    ASSERT_EQ(length, WholeNote / 12);
+    CheckEach({
+        {"one chord",
+         [&] {
+             Stem({0, 0, 2}).SplitChord(edit);
+         },
+         [&] {
+             EXPECT_EQ(Stem({0, 0, 2}, 1).GetLength(true), length);
+         }},
+        {"all chords",
+         [&] {
+             for (const int place : {0, 2, 4})
+                 Stem({0, 0, place}).SplitChord(edit);
+         },
+         [&] {
+             for (const int place : {0, 2, 4})
+                 EXPECT_EQ(Stem({0, 0, place}, 1).GetLength(true), length) << place;
+             EXPECT_EQ(Bar(0).GetContentLength(), WholeNote / 4);
+         }},
+    });
+}
+
+TEST_F(AddedMusicTest, ATremoloStaysWithinItsBar)
+{
+    Chord({0, 0, 8}, Quarter, {1});
+    Chord({0, 0, 12}, Quarter, {2});
+    Chord({0, 1, 0}, Quarter, {3});
+    EXPECT_EQ(Stem({0, 0, 8}).FindTremoloPartnerCandidate(), &Stem({0, 0, 12}));
+    EXPECT_EQ(Stem({0, 0, 12}).FindTremoloPartnerCandidate(), nullptr);
+}
+
+TEST_F(AddedMusicTest, BarlinesChangeNeitherPitchNorTime)
+{
+    Chord({0, 0, 0}, Quarter, {{1, Sharp}});
+    Chord({0, 0, 4}, Quarter, {2});
+    Chord({0, 0, 8}, Quarter, {1}); // F sharp still
+    Chord({0, 0, 12}, Quarter, {3});
+    for (const int place : {0, 4, 8, 12})
+        Chord({0, 1, place}, Quarter, {1}); // F
+    Chord({0, 2, 0}, Quarter, {1});
+    CheckEach({
+        {"put one into a full bar", [&] { CutInTheMiddle(0); },
+         [&] {
+             EXPECT_EQ(Keys(0, 1), (std::vector{66, 69}));
+             EXPECT_EQ(Lengths(), (std::vector{2, 2, 4}));
+         }},
+        {"and take it out again", [&] { CutInTheMiddle(0), JoinWithNext(0); },
+         [&] {
+             EXPECT_EQ(Keys(0, 0), (std::vector{66, 67, 66, 69}));
+             EXPECT_EQ(Lengths(), (std::vector{4, 4, 4}));
+         }},
+        {"take one out between full bars", [&] { JoinWithNext(0); },
+         [&] {
+             EXPECT_EQ(Keys(0, 0), (std::vector{66, 67, 66, 69, 65, 65, 65, 65}));
+             EXPECT_EQ(Lengths(), (std::vector{8, 4, 4}));
+         }},
+        {"a bar that is not full goes by the metre", [&] { JoinWithNext(2), CutInTheMiddle(2); },
+         [&] {
+             EXPECT_EQ(Lengths(), (std::vector{4, 4, 4}));
+         }},
+    });
+}
+
+} // namespace
+} // namespace vx
