@@ -90,6 +90,19 @@ void CPart::RenameWithUndo(CEditTransaction& transaction, const CString& newName
     transaction.Run<COpPartName>(*this, newName);
 }
 
+/// An ossia is read in the clefs of its staff, in whichever bars it is shown.
+static void CopyLaterClefs(CEditTransaction& transaction, const CStaff& model, const CStaff& ossia)
+{
+    const CClefChunk* first = model.GetMeasure(0)->GetStartClef();
+    for (const CMeasure* measure : model.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::Clef && chunk.get() != first)
+                CClefChunk::Insert(transaction, *ossia.GetMeasure(measure->GetIndex()), chunk->GetPosition(),
+                                   static_cast<const CClefChunk&>(*chunk).GetKind());
+        }
+    }
+}
+
 CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, CStaff::Kind kind, const CStaff* model)
 {
     const EditLevel level(transaction, undo::CreateStaff);
@@ -99,11 +112,13 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
     for (CMeasure* measure : model->GetMeasures()) {
         CMeasure& added = *staff->GetMeasure(measure->GetIndex());
         measure->CopySettingsTo(transaction, added, true, false);
-        if (kind == CStaff::Normal && measure->BeginsKeySignature())
+        if (measure->BeginsKeySignature())
             measure->GetKeySignature()->CopyToMeasure(transaction, added);
     }
     if (const CClefChunk* clef = model->GetMeasure(0)->GetStartClef())
         CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
+    if (kind != CStaff::Normal)
+        CopyLaterClefs(transaction, *model, *staff);
     CStaffBracketing groups(*this);
     groups.JoinNewStaff(staff->GetIndex(), model->GetIndex() < staff->GetIndex());
     groups.Apply(transaction);

@@ -1,6 +1,7 @@
 // What is added to a score, or taken out of it, leaves the notes around it as they were.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -64,15 +65,29 @@ TEST_F(AddedMusicTest, NotesAcrossStavesPassOverAnOssia)
     });
 }
 
-TEST_F(AddedMusicTest, ANewStaffHasTheKeysOfItsModel)
+TEST_F(AddedMusicTest, ANewStaffHasTheKeysOfItsModelAndAnOssiaAlsoItsClefs)
 {
     SetKey(1, 0, 1);
     SetKey(1, 2, -3);
-    CheckEach({{"below the left hand", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1)); },
-                [&] {
-                    EXPECT_EQ(Measure(2, 1).GetKeySignature()->GetKeyValue(), 1);
-                    EXPECT_EQ(Measure(2, 3).GetKeySignature()->GetKeyValue(), -3);
-                }}});
+    CClefChunk::Insert(edit, Measure(1, 2), 0, CClefChunk::Treble);
+    const auto checkKeys = [&] {
+        EXPECT_EQ(Measure(2, 1).GetKeySignature()->GetKeyValue(), 1);
+        EXPECT_EQ(Measure(2, 3).GetKeySignature()->GetKeyValue(), -3);
+    };
+    CheckEach({
+        {"a staff", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1)); }, checkKeys},
+        {"an ossia in the fourth bar",
+         [&] {
+             CStaff& ossia = *Part().InsertStaffWithUndo(edit, 2, CStaff::OssiaBelow, &Staff(1));
+             CreateOssia(edit, {&Measure(2, 3), 0}, {&Measure(2, 3), COssiaChunkData::RightEdge});
+             ossia.CleanUpOssia(edit);
+         },
+         [&] {
+             checkKeys();
+             EXPECT_EQ(Measure(2, 3).GetClefAt(0)->GetKind(), CClefChunk::Treble);
+             EXPECT_EQ(Measure(2, 1).GetClefAt(0)->GetKind(), CClefChunk::Bass);
+         }},
+    });
 }
 
 TEST_F(AddedMusicTest, ASplitChordStaysInItsTriplet)
