@@ -1,5 +1,6 @@
 // The list of a measure's elements.
 
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"

@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/SystemLine.h"

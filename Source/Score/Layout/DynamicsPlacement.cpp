@@ -1,4 +1,5 @@
 #include "Score/Layout/DynamicsPlacement.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NeighbourStaff.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
