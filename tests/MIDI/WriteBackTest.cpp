@@ -2,7 +2,9 @@
 
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Operations/SingleEventEdits.h"
 #include "MIDI/Operations/VelocityScaling.h"
+#include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -279,6 +281,31 @@ TEST_F(WriteBack, ANoteSoundsTheSameInAnotherVoice)
             history.Undo();
         EXPECT_EQ(history.GetFailureCount(), 0u);
     }
+}
+
+TEST_F(WriteBack, TheCallerHearsOfANoteThatItsStaffHasNoPlaceFor)
+{
+    MakeScore(1, 1);
+    Measure(0, 0).SetStartClefWithUndo(edit, CClefChunk::Percussion);
+    midi.FlushChanges();
+    const DrumSetMap& drums = Manager().GetStaff(0)->GetDrumSetMap();
+    int key = 0;
+    while (drums.PositionForKey(Measure(0, 0).GetVisibleLineCount(), key) >= 0)
+        ++key;
+    ASSERT_LT(key, KeyCount);
+    const EditLevel level(edit, undo::AddNoteInMidiView);
+    CMidiNote* note = InsertMidiNoteWithUndo(edit, MidiMeasure(1, 0), Track(1).GetInstrument(), 0, Quarter, key, 80);
+    ASSERT_NE(note, nullptr);
+    EXPECT_EQ(WriteNoteBack(edit, *note), nullptr);
+}
+
+TEST_F(WriteBack, LengtheningKeepsNotesThatHaveNoLength)
+{
+    Open(MidiComposer().Track().Track().Note(0, 0, 60).Note(120, 70, 62).Finish());
+    MidiQuantizer quantizer;
+    quantizer.mode = MidiQuantizer::Lengthen;
+    quantizer.QuantizeDurations(Track(1), 60, 60);
+    EXPECT_EQ(Notes(1), "0+60:60 120+120:62");
 }
 
 /// Whatever a user does to some notes, all others begin, last and sound as before.
