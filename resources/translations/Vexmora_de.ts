@@ -8940,7 +8940,7 @@ Legato</translation>
         <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
 Press Open Image Editor to repair the scanned pages before you recognize them again, or Open Super System to correct the parts of the systems.</source>
         <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
-Mit Bildeditor öffnen bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit Gesamtsystem öffnen berichtigen Sie die Parts der Systeme.</translation>
+Mit Bildeditor öffnen bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit Supersystem öffnen berichtigen Sie die Parts der Systeme.</translation>
     </message>
     <message>
         <source>Line style:</source>
@@ -12980,10 +12980,6 @@ Sollen sie in eine TIFF-Datei daneben umgewandelt werden, damit sie gezeigt werd
         <translation>Warten auf den Datenträger</translation>
     </message>
     <message>
-        <source>MIDI format 0 has only one track: all tracks will be joined, and lose their names.
-Save in this format?</source>
-        <translation>Das MIDI-Format 0 hat nur eine Spur: Alle Spuren werden vereint und verlieren ihre Namen.
-In diesem Format speichern?</translation>
         <source>New notes get their stems the other way round (S)</source>
         <translation>Neue Noten bekommen ihren Hals andersherum (S)</translation>
     </message>
@@ -13004,6 +13000,12 @@ In diesem Format speichern?</translation>
 Tablature</source>
         <translation>Macht aus der Notenzeile eine Tabulatur oder ändert ihre Saiten
 Tabulatur</translation>
+    </message>
+    <message>
+        <source>MIDI format 0 has only one track: all tracks will be joined, and lose their names.
+Save in this format?</source>
+        <translation>Das MIDI-Format 0 hat nur eine Spur: Alle Spuren werden vereint und verlieren ihre Namen.
+In diesem Format speichern?</translation>
     </message>
 </context>
 <context>
