@@ -83,11 +83,16 @@ TEST_F(ZoomWnd, ShowsTheScannedPageOnPaper)
 TEST_F(ZoomWnd, ComesBackWhereItWas)
 {
     const CRect screen = CRect::FromQRect(QGuiApplication::primaryScreen()->availableGeometry());
+    // Where its frame begins, and the size within it
+    const auto placeOf = [](CZoomWnd& window) {
+        const QWidget& widget = *window.GetWidget();
+        return CRect(CPoint::FromQPoint(widget.pos()), CSize(widget.width(), widget.height()));
+    };
     CRect place;
     {
         CZoomWnd window;
         Show(window);
-        EXPECT_EQ(window.GetScreenRect(), CRect(CPoint(screen.right - 256, screen.top + 100), CSize(256, 256)));
+        EXPECT_EQ(placeOf(window), CRect(CPoint(screen.right - 256, screen.top + 100), CSize(256, 256)));
         EXPECT_EQ(window.GetZoomPercent(), 25);
         EXPECT_TRUE(window.HasOption(CZoomWnd::FollowMouse));
         window.SetZoomMode(0);
@@ -111,7 +116,7 @@ TEST_F(ZoomWnd, ComesBackWhereItWas)
     ASSERT_TRUE(WriteProfileRectById(PlaceEntry, {5000, 30, 5250, 300}));
     CZoomWnd window;
     Show(window);
-    EXPECT_EQ(window.GetScreenRect(), CRect(screen.right - 250, 30, screen.right, 300));
+    EXPECT_EQ(placeOf(window), CRect(screen.right - 250, 30, screen.right, 300));
 }
 
 } // namespace vx

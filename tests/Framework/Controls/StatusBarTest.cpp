@@ -35,6 +35,7 @@ TEST_F(StatusBarTest, StatusBarLeadsFromAPlaceToItsField)
     EXPECT_EQ(fields, (std::vector<int>{1, 2, 3}));
     EXPECT_TRUE(hasMenu) << "to zoom";
 
+    statusBar.resize(2000, statusBar.height()); // In a narrow one some panes give way.
     const int width = statusBar.sizeHint().width();
     statusBar.SetPaneWidth(3, 300);
     EXPECT_GT(statusBar.sizeHint().width(), width);
