@@ -11,6 +11,7 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QRadioButton>
 #include <QSlider>
@@ -229,6 +230,31 @@ TEST_F(Preferences, TheOpenScoreShowsThemAtOk)
     expectNewLooks(commands::ProgramPreferences, [](QWidget& window) {
         ChooseColour(window, ScoreColourSettings[size_t(ScoreColour::Paper)].id, Qt::yellow);
     });
+}
+
+TEST_F(Preferences, TabLeadsThroughThePageToTheButtons)
+{
+    const auto checkTab = [](QWidget& window) {
+        auto& pages = Find<QListWidget>(window, "pageList");
+        pages.setFocus();
+        std::vector<QWidget*> visited;
+        do {
+            QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+            QApplication::sendEvent(window.focusWidget(), &tab);
+            visited.push_back(window.focusWidget());
+        } while (visited.back() != &pages && visited.size() < 100);
+        EXPECT_EQ(visited.back(), &pages);
+        const auto* box = window.findChild<QDialogButtonBox*>();
+        const auto isButton = [=](const QWidget* widget) { return widget->parentWidget() == box; };
+        EXPECT_EQ(std::count_if(visited.begin(), visited.end(), isButton), box->buttons().size());
+        EXPECT_GT(std::find_if(visited.begin(), visited.end(), isButton) - visited.begin(), 5)
+            << "the page comes first";
+    };
+    Start({MakeScore("a.enf")});
+    for (const CommandId command : {commands::ProgramPreferences, commands::DocumentPreferences}) {
+        replies = {checkTab, Press(QDialogButtonBox::Cancel)};
+        Run(command);
+    }
 }
 
 TEST_F(Preferences, NoPageCutsACaptionOrUsesAnIdTwice)

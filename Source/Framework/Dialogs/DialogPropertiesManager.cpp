@@ -46,8 +46,15 @@ void CDialogPropertiesManager::FillPages(Ui::CDialogPropertiesManager& form)
     form.pageList->setCurrentRow(firstRow);
 
     // The buttons were there before the pages, but Tab comes to them last.
-    for (QAbstractButton* button : form.buttonBox->findChildren<QAbstractButton*>())
-        QWidget::setTabOrder(form.buttonBox->window()->previousInFocusChain(), button);
+    QWidget* last = form.pageList;
+    for (QWidget* control : form.pages->findChildren<QWidget*>())
+        if ((control->focusPolicy() & Qt::TabFocus) != 0 && control->focusProxy() == nullptr)
+            last = control;
+    for (QAbstractButton* button : form.buttonBox->buttons()) {
+        QWidget::setTabOrder(last, button);
+        last = button;
+    }
+    form.buttonBox->setFocusProxy(nullptr); // Their box stands before the pages, and would lead to the first of them.
 }
 
 void CDialogPropertiesManager::OnInitDialog()
