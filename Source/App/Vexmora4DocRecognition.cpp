@@ -4,6 +4,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Dialogs/MultithreadProgressDlg.h"
+#include "Framework/Document/FrameWnd.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Windows/WndPointer.h"
 #include "Recognition/job/RecogManager.h"
@@ -67,6 +68,8 @@ void RunCommandNow(CommandId command)
 
 void ShowRecognitionSummary(CVexmora4View& view, const RecogSummary& summary)
 {
+    // The pages that were read may have come to the front, but all that follows is about the score.
+    view.FindParentFrame()->ShowAndActivate(show::AsAppropriate);
     IPropertiesOwner& settings = TheApp();
     if (settings.GetPageBool(app_setting::ShowRecognitionSummary)) {
         std::vector<CSummaryAfterRecogDlg::Remedy> remedies = {CSummaryAfterRecogDlg::OpenSuperSystem};

@@ -366,6 +366,7 @@ TEST_F(ImageEditorTest, RecognitionNeverClosesPagesThatAreNotSaved)
     Run(commands::Recognition);
     EXPECT_EQ(app->CountDocuments(window_kind::Score), 1);
     EXPECT_EQ(app->CountDocuments(window_kind::Image), 1);
+    EXPECT_TRUE(app->IsActiveViewOfKind(window_kind::Score)) << "what follows the recognition is about the score";
 }
 
 } // namespace
