@@ -311,8 +311,12 @@ private:
             indices.emplace(time, indices.size());
         std::vector<BarSprings::Demand> listed;
         for (const Demand& demand : demands) {
-            const size_t first = demand.from == StartOfBar ? 0 : indices.at(demand.from) + 1;
-            const size_t last = demand.to == EndOfBar ? columns.size() : indices.at(demand.to);
+            // An end for which there is no column counts from the next one.
+            const auto behind = indices.upper_bound(demand.from), until = indices.lower_bound(demand.to);
+            const size_t first = demand.from == StartOfBar ? 0
+                                 : behind != indices.end() ? behind->second
+                                                           : columns.size();
+            const size_t last = demand.to == EndOfBar || until == indices.end() ? columns.size() : until->second;
             if (first <= last && (withTexts || !demand.isForText))
                 listed.push_back({first, last, demand.room});
         }
