@@ -14,6 +14,7 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -93,7 +94,16 @@ void AddPage(TIFF* tiff, poppler::image image, double resolution)
     Require(TIFFWriteDirectory(tiff) == 1, "the file cannot be written");
 }
 
-void WritePages(const Arguments& arguments, const std::string& path)
+/// What has this name already, a link or somebody's file, is neither written to nor removed.
+int CreatePartialFile(const std::string& path)
+{
+    const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        throw std::runtime_error(path + (errno == EEXIST ? " is in the way" : " cannot be created"));
+    return descriptor;
+}
+
+void WritePages(const Arguments& arguments, int descriptor, const std::string& path)
 {
     struct stat source;
     Require(stat(arguments.source.c_str(), &source) == 0 && S_ISREG(source.st_mode), "there is no such file");
@@ -103,10 +113,6 @@ void WritePages(const Arguments& arguments, const std::string& path)
     const int count = document->pages();
     Require(count > 0, "the file has no pages");
 
-    // What has this name, a link perhaps, is never written to.
-    std::remove(path.c_str());
-    const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    Require(descriptor >= 0, "the file cannot be created");
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(descriptor, path.c_str(), "w"), &TIFFClose);
     Require(tiff != nullptr, "the file cannot be written");
     for (int index = 0; index < count; ++index) {
@@ -126,14 +132,17 @@ int main(int argc, char** argv)
     std::string partial;
     try {
         const Arguments arguments = ParseArguments({argv + 1, argv + argc});
-        partial = vx::PartialFileOf(arguments.target);
-        WritePages(arguments, partial);
+        const std::string path = vx::PartialFileOf(arguments.target);
+        const int descriptor = CreatePartialFile(path);
+        partial = path;
+        WritePages(arguments, descriptor, path);
         Require(std::rename(partial.c_str(), arguments.target.c_str()) == 0, "the file cannot be created");
         return EXIT_SUCCESS;
     }
     catch (const std::exception& failure) {
         std::fprintf(stderr, "pdf2img64: %s\n", failure.what());
-        std::remove(partial.c_str());
+        if (!partial.empty())
+            std::remove(partial.c_str());
         return EXIT_FAILURE;
     }
 }

@@ -89,15 +89,20 @@ TEST_F(PdfConversion, MakesGreyPagesAt350Dpi)
     }
 }
 
-TEST_F(PdfConversion, WritesThroughNoLink)
+TEST_F(PdfConversion, WhatIsInTheWayIsNeitherWrittenToNorRemoved)
 {
     WritePdf(1);
-    Write(tiff + QStringLiteral(".precious"), "kept");
-    ASSERT_TRUE(QFile::link(tiff + QStringLiteral(".precious"), tiff + QStringLiteral(".part")));
+    const QString precious = tiff + QStringLiteral(".precious"), way = tiff + QStringLiteral(".part");
     const QStringList words = {
         QStringLiteral("-r"), QStringLiteral("72"), QStringLiteral("-gray"), QStringLiteral("-multipage"), pdf, tiff};
-    EXPECT_EQ(QProcess::execute(AppFolderFilePath("pdf2img64").ToQString(), words), 0);
-    EXPECT_EQ(Read(tiff + QStringLiteral(".precious")), QByteArray("kept"));
+    Write(precious, "kept");
+    ASSERT_TRUE(QFile::link(precious, way));
+    EXPECT_NE(QProcess::execute(AppFolderFilePath("pdf2img64").ToQString(), words), 0);
+    EXPECT_EQ(Read(precious), QByteArray("kept"));
+    ASSERT_TRUE(QFile::remove(way));
+    ASSERT_TRUE(QFile::rename(precious, way));
+    EXPECT_NE(QProcess::execute(AppFolderFilePath("pdf2img64").ToQString(), words), 0);
+    EXPECT_EQ(Read(way), QByteArray("kept"));
 }
 
 TEST_F(PdfConversion, CancelLeavesNothingAndSaysNothing)
