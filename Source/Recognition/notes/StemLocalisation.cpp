@@ -224,15 +224,21 @@ void LocaliseRoundHalfNotes(const CLocMgrSet& page)
     if (rings.size() >= LeastForWornOnes)
         rings = findRings(true);
     for (const auto& [stem, staff, ring] : rings)
-        try {
-            stem.AddNote(ring);
-            stem.UpdateNoteRects();
-            stem.UpdateDirection();
-            CompleteStem(stem, staff);
-        }
-        catch (const CLocExc&) {
-            stem.notes.Clear();
-        }
+        CompleteWithHead(stem, ring, staff);
+}
+
+void CompleteWithHead(CLocStem& stem, const CLocNote& head, StaffLocData& staff)
+{
+    try {
+        stem.AddNote(head);
+        stem.UpdateNoteRects();
+        stem.UpdateDirection();
+        stem.filledHeads = head.filled;
+        CompleteStem(stem, staff);
+    }
+    catch (const CLocExc&) {
+        stem.notes.Clear();
+    }
 }
 
 void ProbeStem(CLocStem& stem, const StaffLocData& staff)
