@@ -19,6 +19,7 @@
 #include "UI/Jukebox/JukeboxFloating.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/Theme/Theme.h"
 
 #include <QDropEvent>
@@ -59,6 +60,10 @@ CMainFrame::CMainFrame() : area(new VXQtMdiArea(this)), jukeboxWindow(std::make_
     Shell().SetMainMenuBar = [this](CWnd*, uint32_t id) { SetMenuBar(id); };
     Shell().InstallFrameStatusBar = [this](CWnd*, CStatusBarMac* bar) { SetStatusBarWidget(bar); };
     Shell().ShowCommandPrompt = [this](uint32_t command) { ShowCommandPrompt(command); };
+    Shell().IsTyping = [] {
+        auto* view = DynamicDowncast<CVexmora4View>(TheApp().GetActiveView());
+        return view != nullptr && view->HoldsLetters();
+    };
     ProvideStatusBarWidgets();
     GetAcceleratorManager(); // its keys belong to this window
     AddTransportKeys();
@@ -69,6 +74,7 @@ CMainFrame::~CMainFrame()
 {
     area->disconnect();
     Shell().ShowCommandPrompt = [](uint32_t) {};
+    Shell().IsTyping = [] { return false; };
 }
 
 // Coming and going

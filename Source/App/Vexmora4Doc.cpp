@@ -35,8 +35,12 @@ CEnfOutStream WriteSettings(const IPropertiesOwner& document)
     return stream;
 }
 
-/// Whoever begins a score gets bars that space themselves, and beams only where he asks for them.
-void ResetEditingOptions() { Palette().SetModeBits(editmode::AutoBeaming, editmode::AutoSpacing); }
+/// Whoever begins a score gets bars that space themselves. Whether notes beam themselves stays as he last chose it.
+void ResetEditingOptions()
+{
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    Palette().RestoreAutoBeaming();
+}
 
 void PutToolAway()
 {

@@ -31,6 +31,10 @@ struct ShellServices
     /// Shows the prompt of a command under the pointer in the active frame's status bar.
     std::function<void(uint32_t commandId)> ShowCommandPrompt = [](uint32_t) {};
 
+    /// Whether the user types a text in the active document, or believes to do so. Then letters run no commands,
+    /// whichever window has the focus.
+    std::function<bool()> IsTyping = [] { return false; };
+
     // Main window
 
     std::function<void(CWnd* mainWindow, uint32_t resourceId)> SetMainMenuBar = [](CWnd*, uint32_t) {};

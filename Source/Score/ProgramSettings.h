@@ -152,7 +152,7 @@ constexpr uint32_t AskOverlayOrSplit = 1809;
 
 // Windows and display
 constexpr uint32_t CycleLastUsedSymbols = 8347;
-constexpr uint32_t BeamsAutomatically = 8393; ///< The user's last choice. A new score begins without it all the same.
+constexpr uint32_t BeamsAutomatically = 8393; ///< The user's last choice.
 constexpr uint32_t PreviewAssociatedImage = 96;
 constexpr uint32_t VoiceColourMode = 160; ///< In the two low bits: 0 black, 1 by voice, 2 by part.
 constexpr uint32_t MainWindowGeometry = 8346;

@@ -13007,6 +13007,10 @@ Save in this format?</source>
         <translation>Das MIDI-Format 0 hat nur eine Spur: Alle Spuren werden vereint und verlieren ihre Namen.
 In diesem Format speichern?</translation>
     </message>
+    <message>
+        <source>Nothing can be put beside the pages</source>
+        <translation>Neben die Seiten lässt sich nichts setzen</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -127,6 +127,11 @@ TEST_F(Starting, ANewScoreBeginsWithAutomaticSpacingAndWithoutATool)
     replies = {Press(QDialogButtonBox::Ok)};
     Run(commands::New);
     EXPECT_EQ(Palette().GetModeWord(), editmode::AutoSpacing);
+
+    Run(commands::AutoBeaming);
+    replies = {Press(QDialogButtonBox::Ok)};
+    Run(commands::New);
+    EXPECT_EQ(Palette().GetModeWord(), editmode::AutoSpacing | editmode::AutoBeaming);
 }
 
 TEST_F(Starting, ALetterInAnOpenMenuChoosesItsEntryAndIsNoKeyOfACommand)

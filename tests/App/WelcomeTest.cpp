@@ -70,7 +70,8 @@ TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)
     QPointer<QWidget> taskWindow;
     replies = {[&](QWidget& window) {
                    taskWindow = &window;
-                   Click("btnNewScore")(window);
+                   Find<QWidget>(window, "btnNewScore").setFocus();
+                   QTimer::singleShot(0, &window, [&window] { QTest::keyClick(window.focusWidget(), Qt::Key_Return); });
                },
                [&](QWidget& newScore) {
                    EXPECT_FALSE(taskWindow->isVisible());

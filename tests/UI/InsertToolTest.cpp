@@ -121,10 +121,18 @@ TEST_F(InsertToolTest, BeamsByHandAndByItself)
 
 TEST_F(InsertToolTest, AddsMarksToNotes)
 {
+    CStemChunk& whole = AddNote({0, 3, 0, 3});
+    whole.SetParam(CDurationChunk::DurationCode, duration::Whole);
+    ShowScore();
     CheckRows({
         {"a dot", [&] { Put({PaletteDoubleDot}, PointOf(Note(0))); }, [&] { EXPECT_EQ(Stem(0, 1, 0).GetDots(), 2); }},
         {"a sharp", [&] { Put({PaletteSharp}, PointOf(Note(1))); },
          [&] { EXPECT_TRUE(Note(0).GetMidiKey() == 69 && Note(2).GetMidiKey() == 70); }},
+        {"a tenuto above a whole note",
+         [&] {
+             Put({PaletteTenuto}, {PointOf(whole).x(), PointOf({0, 3, 0, 6}).y()});
+         },
+         [&] { EXPECT_LT(Stem(0, 3, 0).GetArticulations().tenuto, 0); }},
         {"a staccato on the side of the click", [&] { Put({PaletteStaccato}, PointOf(Note(0))); },
          [&] { EXPECT_GT(Stem(0, 1, 0).GetArticulations().staccato, 0); }},
         {"a fermata above", [&] { Put({PaletteFermata}, PointOf(Stem(0, 1, 0)) - QPoint(0, 5)); },

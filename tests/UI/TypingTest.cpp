@@ -1,9 +1,11 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
 
 #include <QInputMethodEvent>
+#include <QMdiSubWindow>
 
 namespace vx {
 namespace {
@@ -157,6 +159,63 @@ TEST_F(TypingTest, AClickGoesFromOneTextToTheNextAndLettersRunNoCommands)
     Type("s");
     EXPECT_TRUE(Palette().HasMode(editmode::StemsReversed));
     Type("s");
+}
+
+TEST_F(TypingTest, LettersRunNoCommandsInAWindowWhoseBarWasClickedMeanwhile)
+{
+    CMainFrame& frame = *app->GetFrame();
+    Open(MakeScore("other.enf"));
+    const QList<QMdiSubWindow*> windows = frame.GetMdiArea()->subWindowList();
+    for (QMdiSubWindow* window : windows) {
+        window->showNormal();
+        window->setGeometry(window == windows.first() ? QRect(0, 0, 700, 600) : QRect(700, 0, 300, 600));
+    }
+    frame.GetMdiArea()->setActiveSubWindow(windows.first());
+    Choose({PaletteText});
+    ClickAt(PointOf({0, 0, 1, 14}));
+    ASSERT_TRUE(Context().IsEditingText());
+
+    QWidget console(&frame, Qt::Tool);
+    QTest::keyClick(&console, Qt::Key_S);
+    EXPECT_TRUE(Context().IsEditingText());
+
+    QTest::mouseClick(frame.windowHandle(), Qt::LeftButton, {}, windows.last()->mapTo(&frame, QPoint(80, 8)));
+    Settle();
+    ASSERT_STREQ(ActiveDocument()->GetTitle(), "other");
+    Type("s");
+    EXPECT_FALSE(Palette().HasMode(editmode::StemsReversed));
+    PressKey(Qt::Key_Escape);
+    Type("s");
+    EXPECT_TRUE(Palette().HasMode(editmode::StemsReversed));
+    Type("s");
+}
+
+TEST_F(TypingTest, ATitleIsEditedInItsDialogAndNothingIsPutBesideThePages)
+{
+    Bars().GetPart().SetParamWithUndo(Edit(), CPart::ShowTitle, true);
+    Score().title = "Old";
+    ShowScore();
+    const PageFormat format = Context().GetCurrentPage().GetFormat();
+    const auto onPage = [&](int x, int y) {
+        const CPoint point = Context().GetPageOrigin() + CPoint(x, y);
+        const double scale = View().GetZoomFactor() / 100;
+        return View().ToWindow({int(point.x * scale), int(point.y * scale)}).ToQPoint();
+    };
+    const size_t steps = History().UndoCount();
+    Choose({PaletteText});
+    replies = {[](QWidget& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), QStringLiteral("New"));
+        Press(QDialogButtonBox::Ok)(dialog);
+    }};
+    ClickAt(onPage(format.width / 2, format.topMargin + ScorePage::TitleHeight - 400));
+    EXPECT_STREQ(Score().title, "New");
+
+    for (const CommandId symbol : {PaletteText, PaletteLyric, PaletteDynamicF}) {
+        Choose({symbol});
+        ClickAt(onPage(format.width + 900, format.height / 4));
+        EXPECT_FALSE(Context().IsEditingText());
+    }
+    EXPECT_EQ(History().UndoCount(), steps + 1);
 }
 
 TEST_F(TypingTest, LettersOfAnyScriptAreSelectedCutPastedAndSaved)

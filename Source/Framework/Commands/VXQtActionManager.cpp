@@ -126,13 +126,16 @@ const ProgramKey ProgramKeys[] = {
 
 QKeySequence KeysOf(const char* text) { return QKeySequence(QObject::tr(text), QKeySequence::NativeText); }
 
+bool IsCharacter(const QKeyEvent& key)
+{
+    return (key.modifiers() & ~Qt::ShiftModifier) == 0 && !key.text().isEmpty() && key.text().at(0).isPrint();
+}
+
 /// Qt keeps typed keys from the shortcuts only for text fields. Menus and lists that have dropped down need them all,
 /// to find their entries; a list in a dialog needs at least the two that are the keys for playing elsewhere, and a
 /// button there the one that presses it.
 bool IsMeantForReceiver(const QObject& receiver, const QKeyEvent& key)
 {
-    if ((key.modifiers() & ~Qt::ShiftModifier) || key.text().isEmpty() || !key.text().at(0).isPrint())
-        return false;
     if (receiver.inherits("QMenu") || receiver.inherits("QMenuBar"))
         return true;
     if (receiver.inherits("QAbstractButton") || receiver.inherits("QComboBox"))
@@ -267,7 +270,9 @@ bool VXQtActionManager::eventFilter(QObject* watched, QEvent* event)
     ActivateWindowOfKey(*watched);
     if (updateDue)
         UpdateCommandStates();
-    if (!IsMeantForReceiver(*watched, static_cast<QKeyEvent&>(*event)))
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    const bool isTyped = key.key() != Qt::Key_Space && Shell().IsTyping(); // a space also presses buttons elsewhere
+    if (!IsCharacter(key) || !(isTyped || IsMeantForReceiver(*watched, key)))
         return false;
     event->accept();
     return true;

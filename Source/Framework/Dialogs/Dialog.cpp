@@ -77,6 +77,7 @@ void ScrollAboveButtons(QWidget& dialog, QSize room)
         buttons->addWidget(button);
     auto* scroller = new QScrollArea(&dialog);
     scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setFocusPolicy(Qt::NoFocus);
     scroller->setWidgetResizable(true);
     scroller->setWidget(page);
     auto* layout = new QVBoxLayout(&dialog);

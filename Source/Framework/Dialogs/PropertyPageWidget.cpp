@@ -87,6 +87,7 @@ PropertyPageWidget::PropertyPageWidget(const PropertyPage& page, std::function<v
     setWidget(content);
     setWidgetResizable(true);
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus); // Tab goes from control to control, and nothing would show that the page has it.
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setMinimumWidth(content->minimumSizeHint().width() + 2 * style()->pixelMetric(QStyle::PM_ScrollBarExtent));
     for (QWidget* widget : content->findChildren<QWidget*>())

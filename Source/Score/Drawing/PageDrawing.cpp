@@ -176,14 +176,10 @@ void ScorePage::DrawNumber(ScoreDrawContext& context) const
 
 void ScorePage::DrawHeaders(ScoreDrawContext& context) const
 {
-    const CScore& score = *part.GetScore();
-    if (titleHeight != 0) {
-        const bool namesPart = score.GetParts().size() > 1 && !part.name.IsEmpty();
-        DrawPageTitle(context, BoundedSpace(part.titleOffset) + titleHeight,
-                      namesPart ? score.title + " - " + part.name : score.title);
-    }
+    if (titleHeight != 0)
+        DrawPageTitle(context, BoundedSpace(part.titleOffset) + titleHeight, GetTitleText());
     if (composerHeight != 0)
-        DrawPageHeaderRight(context, BoundedSpace(part.composerOffset) + GetHeaderHeight(), score.composer);
+        DrawPageHeaderRight(context, BoundedSpace(part.composerOffset) + GetHeaderHeight(), part.GetScore()->composer);
 }
 
 void ScorePage::DrawImage(ScoreDrawContext& context, const CBitmap* image, const CRect& clip,

@@ -4,6 +4,7 @@
 #include "Score/Layout/PageFormat.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -77,6 +78,14 @@ public:
     void SelectItemsInRect(ScoreDrawContext& context, const CRect& area, const ToolQuery& tool,
                            std::vector<HitItem*>& found) const;
 
+    enum class Heading
+    {
+        Title,
+        Composer
+    };
+    /// The text above the music under a point, which counts from the corner of the page.
+    std::optional<Heading> HeadingAt(CPoint point) const;
+
     // Drawing: Drawing/PageDrawing.cpp. A printer has no view, and gets no paper drawn. The clip rectangle is in device
     // pixels; without one nothing is left out.
 
@@ -87,6 +96,7 @@ public:
                    const CString& missingText) const;
 
 private:
+    CString GetTitleText() const; ///< of the score, and of its part when it has several
     void DrawNumber(ScoreDrawContext& context) const;
     void DrawHeaders(ScoreDrawContext& context) const;
 

@@ -1,9 +1,13 @@
 // What lies where on a page.
 
+#include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
 
 #include <algorithm>
 #include <limits>
@@ -76,6 +80,36 @@ void ScorePage::SelectItemsInRect(ScoreDrawContext& context, const CRect& area, 
 {
     for (StaffLine* staffLine : CollectStaffLines())
         staffLine->CollectItemsInRect(context, area, tool, found);
+}
+
+CString ScorePage::GetTitleText() const
+{
+    const CScore& score = *part.GetScore();
+    const bool namesPart = score.GetParts().size() > 1 && !part.name.IsEmpty();
+    return namesPart ? score.title + " - " + part.name : score.title;
+}
+
+std::optional<ScorePage::Heading> ScorePage::HeadingAt(CPoint point) const
+{
+    constexpr double InLayoutUnits = 100;
+    const int32_t right = format.width - format.rightMargin;
+    // A text that is too wide for one line is broken, and may fill all of its room.
+    const auto covers = [&](const CString& text, int style, int32_t bottom, int32_t room, bool centred) {
+        const TextData data(text, style);
+        const CTextDataDrawer drawer(data, part.GetScore()->textStyles, InLayoutUnits);
+        const int32_t width = std::min(drawer.GetMaxLineWidth(), GetContentWidth());
+        const int32_t height = drawer.GetMaxLineWidth() > width ? room : drawer.GetHeight();
+        const int32_t left = centred ? (format.width - width) / 2 : right - width;
+        return CRect(left, bottom - height, left + width, bottom).Contains(point);
+    };
+    if (titleHeight != 0 && covers(GetTitleText(), CETextStyleMgr::TitleStyle,
+                                   format.topMargin + BoundedSpace(part.titleOffset) + titleHeight, titleHeight, true))
+        return Heading::Title;
+    if (composerHeight != 0 &&
+        covers(part.GetScore()->composer, CETextStyleMgr::ComposerStyle,
+               format.topMargin + BoundedSpace(part.composerOffset) + GetHeaderHeight(), composerHeight, false))
+        return Heading::Composer;
+    return std::nullopt;
 }
 
 } // namespace vx

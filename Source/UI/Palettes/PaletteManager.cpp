@@ -196,6 +196,12 @@ void PaletteManager::PersistRecent(bool save)
         recentSymbols = RecentSymbolList::Decode(ProgramSettings().GetBinary(app_setting::PaletteLayout));
 }
 
+void PaletteManager::RestoreAutoBeaming()
+{
+    SetModeBits(editmode::AutoBeaming,
+                ProgramSettings().GetBool(app_setting::BeamsAutomatically) ? editmode::AutoBeaming : 0);
+}
+
 // The mouse cursor
 
 CursorId PaletteManager::GetCursorId(bool controllers, bool grabbing) const

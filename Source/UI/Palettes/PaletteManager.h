@@ -98,6 +98,7 @@ public:
     void RecordRecent() { recentSymbols.Add(TakeSnapshot()); }
     void RestoreLastTool() { RestoreSnapshot(recentSymbols.GetNewest()); }
     void PersistRecent(bool save); ///< Writes the list to the program's settings, or reads it from there.
+    void RestoreAutoBeaming();     ///< As the user last chose it.
 
     // The mouse cursor that goes with all this. Over the curves of velocity and tempo it is a pencil.
 

@@ -57,8 +57,7 @@ PaletteWindows::PaletteWindows(QMainWindow& mainWindow) : QObject(&mainWindow)
     thePaletteWindows = this;
     PaletteManager& palette = PaletteManager::Instance();
     palette.PersistRecent(false);
-    palette.SetModeBits(editmode::AutoBeaming,
-                        ProgramSettings().GetBool(app_setting::BeamsAutomatically) ? editmode::AutoBeaming : 0);
+    palette.RestoreAutoBeaming();
     CreateToolBars(mainWindow);
     RefreshRecentBar(true);
     selector.CreateForm();

@@ -239,6 +239,7 @@ public:
     bool IsEditingText() const { return textEditor != nullptr; }
     bool IsTyping() const { return IsEditingText() || FindFretNote() != nullptr; }
     bool IgnoresLetters() const { return typing.lettersAreIdle; } ///< They are no commands either.
+    void IgnoreLetters() { typing.lettersAreIdle = true; }        ///< Until the next click or Esc.
     bool OnChar(char32_t character);
     bool OnEditKey(uint32_t virtualKey, bool shift);
     void PasteIntoTextEditor();
@@ -288,6 +289,7 @@ public:
 
     void AddEmptyPages();
     void EditScoreHeader();
+    void EditHeading(bool composer); ///< The same, beginning with the composer's name or with the title.
     void EditBracketing();
     void FormatScore();
     void FitToPage(); ///< Centres scanned pages on ordinary paper, and scales the music for that.
@@ -333,6 +335,7 @@ private:
 
     void Resync();
     void FindCurrentPlace();
+    bool IsOnPage(const ViewPosition& position) const;
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);

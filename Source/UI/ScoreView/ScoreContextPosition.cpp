@@ -76,6 +76,29 @@ const HitItem* NearestEventToSingOn(const StaffLine& line, int32_t x, const Tool
     return nearest;
 }
 
+bool MarksChord(CommandId tool)
+{
+    return ArticulationOf(tool) || symbols::TwoNoteTremolos.Contains(tool) || tool == commands::PaletteFermata ||
+           tool == commands::PaletteDot || tool == commands::PaletteDoubleDot;
+}
+
+/// Whoever puts a mark above or below a chord points there, and a note without a stem is small.
+const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
+{
+    constexpr int Reach = 3; // steps
+    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
+    for (int steps = 0; steps <= Reach; ++steps) {
+        for (const int32_t position : {notePosition - steps, notePosition + steps}) {
+            for (const int32_t pointX : {x, x - halfHead, x + halfHead}) {
+                const HitItem* item = line.ItemAt(pointX, position, tool);
+                if (item != nullptr && item->GetChunk().tag == tags::Stem)
+                    return item;
+            }
+        }
+    }
+    return nullptr;
+}
+
 /// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
 /// other tools work on what is drawn under the mouse, whichever staff it belongs to.
 bool ReachesOtherStaves(const ToolQuery& tool)
@@ -138,6 +161,11 @@ int ScoreContext::FindPageToStayOn(const CRect& window) const
 
 // What is under the mouse
 
+bool ScoreContext::IsOnPage(const ViewPosition& position) const
+{
+    return drawContext.PageAtPoint(position.logical) >= 0;
+}
+
 void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
 {
     ToolQuery tool = palette.GetHidingToolQuery();
@@ -163,7 +191,9 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
         const bool putsNote = symbols::Notes.Contains(tool.command);
         if (item == nullptr && putsNote)
             item = ChordUnderNewHead(*currentStaffLine, position.logical.x, notePosition, tool);
-        else if (item == nullptr && tool.command == commands::PaletteLyric)
+        else if (item == nullptr && MarksChord(tool.command))
+            item = ChordBesideMark(*currentStaffLine, position.logical.x, notePosition, tool);
+        else if (item == nullptr && tool.command == commands::PaletteLyric && IsOnPage(position))
             item = NearestEventToSingOn(*currentStaffLine, position.logical.x, tool);
         if (item != nullptr && putsNote && item->GetChunk().tag == tags::VerticalEvent)
             item = ChordInColumn(*currentStaffLine, *item, notePosition);

@@ -129,9 +129,11 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
 {
     if (!activate && context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
-    if (!activate && activated != nullptr && activated != this && activated != GetPartnerPane()) {
+    // None is named when another window becomes active, nor when a dialog opens over this one.
+    CView* next = activated != nullptr ? activated : TheApp().GetActiveView();
+    if (!activate && next != nullptr && next != this && next != GetPartnerPane()) {
         if (GetDocument() != nullptr)
-            GetScorePane().EndTyping();     // other windows neither show nor print a text while it is edited here
+            GetScorePane().LeaveTypingFor(*next);
         GetScorePane().ClosePrintPreview(); // its tool and its ribbon are those of all windows
         GetScorePane().DetachScanView();
     }

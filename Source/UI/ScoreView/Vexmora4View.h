@@ -91,7 +91,8 @@ public:
     // Mouse and keys: Vexmora4ViewInput.cpp
 
     bool IsTyping();
-    void EndTyping(); ///< What the user is typing goes into the score.
+    bool HoldsLetters(); ///< They are meant as text, or were so before a click has closed the editor.
+    void EndTyping();    ///< What the user is typing goes into the score.
     void RefreshToolCursor();
     void ShowChosenTool(); ///< Call it after any change of the tool or the symbol.
     void ShowScoreMenu(CPoint windowPoint);
@@ -151,6 +152,7 @@ private:
     bool IsOnCanvas(CPoint windowPoint) const { return windowPoint.x >= reserved.cx && windowPoint.y >= reserved.cy; }
     ScoreRuler* FindDraggedRuler();
     void ScrollTowardMouse();
+    void LeaveTypingFor(CView& next);
     bool TakesKeyFromShortcuts(const QKeyEvent& event);
 
     void AttachScanView();

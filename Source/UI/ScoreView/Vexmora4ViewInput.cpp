@@ -198,10 +198,27 @@ bool CVexmora4View::IsTyping()
     return context && !GetScoreDocument().IsBusy() && context->IsTyping() && GetContext() != nullptr;
 }
 
+bool CVexmora4View::HoldsLetters()
+{
+    const ScoreContext* editing = GetScorePane().GetContext();
+    return editing != nullptr && (editing->IsTyping() || editing->IgnoresLetters());
+}
+
 void CVexmora4View::EndTyping()
 {
     if (IsTyping())
         context->EndTyping();
+}
+
+/// Other windows neither show nor print a text while it is edited here. Whoever has clicked the bar of another one may
+/// type on, and means no commands there either.
+void CVexmora4View::LeaveTypingFor(CView& next)
+{
+    const bool byClick = IsTyping() && QGuiApplication::mouseButtons() != Qt::NoButton;
+    EndTyping();
+    auto* other = byClick ? DynamicDowncast<CVexmora4View>(&next) : nullptr;
+    if (ScoreContext* editing = other != nullptr ? other->GetScorePane().GetContext() : nullptr)
+        editing->IgnoreLetters();
 }
 
 /// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so does that for

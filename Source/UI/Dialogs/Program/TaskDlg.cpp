@@ -6,6 +6,10 @@
 #include "UI/Theme/Theme.h"
 #include "forms/ui_CTaskDlg.h"
 
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QWindow>
+
 namespace vx {
 
 namespace {
@@ -40,6 +44,17 @@ QString MakeTaskInfoText()
     return QCoreApplication::translate("CTaskDlg", "Open at any time with ") +
            (action != nullptr ? action->shortcut().toString(QKeySequence::NativeText) : QString());
 }
+
+/// The command that the user has chosen opens a dialog. It belongs over the main window, where it stands in the middle.
+void MakeRoomForDialog(QWidget& taskWindow)
+{
+    taskWindow.hide();
+    QWindow* dialog = QGuiApplication::modalWindow();
+    if (dialog != nullptr && dialog->transientParent() == taskWindow.windowHandle())
+        dialog->setTransientParent(taskWindow.parentWidget()->windowHandle());
+}
+
+bool IsEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 } // namespace
 
@@ -93,13 +108,21 @@ void CTaskDlg::OnInitDialog()
 
 bool CTaskDlg::eventFilter(QObject* watched, QEvent* event)
 {
+    auto* button = qobject_cast<CVXToolBtn*>(watched);
+    if (button == nullptr) {
+        if (event->type() == QEvent::WindowBlocked)
+            MakeRoomForDialog(*static_cast<QWidget*>(watched));
+        return false;
+    }
     if (event->type() == QEvent::HoverEnter || event->type() == QEvent::FocusIn)
-        infoLine->setText(static_cast<QWidget*>(watched)->accessibleDescription());
+        infoLine->setText(button->accessibleDescription());
     else if (event->type() == QEvent::HoverLeave || event->type() == QEvent::FocusOut)
         infoLine->setText(infoText);
-    else if (event->type() == QEvent::WindowBlocked) // by a dialog of the command that the user has chosen
-        static_cast<QWidget*>(watched)->hide();
-    return false;
+    else if (event->type() == QEvent::KeyPress && IsEnter(static_cast<const QKeyEvent&>(*event)))
+        button->click();
+    else
+        return false;
+    return event->type() == QEvent::KeyPress;
 }
 
 void CloseTaskWindow()

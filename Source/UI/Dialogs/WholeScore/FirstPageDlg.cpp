@@ -41,6 +41,7 @@ CFirstPageDlg::CFirstPageDlg(CWnd* parentWindow) : CDialog(parentWindow)
 {
     SetHeightPolicy(Size::Fixed);
     SetForm<Ui::CFirstPageDlg>(*this, [this](Ui::CFirstPageDlg& form) {
+        (beginsWithComposer ? form.lineEditComposer : form.lineEditTitle)->setFocus();
         TickAtFirstCharacter(form.lineEditTitle, form.checkBoxTitle);
         TickAtFirstCharacter(form.lineEditComposer, form.checkBoxComposer);
         for (const auto& [font, colour, edited] : {std::tuple(form.btnTitleFont, form.btnTitleColor, &title.style),

@@ -23,6 +23,7 @@ public:
     Heading title;
     Heading composer;
     CString partName;
+    bool beginsWithComposer = false; ///< His name is what is typed into first, not the title.
 
     void ExchangeData(DataExchangeContext& exchange) override;
 };

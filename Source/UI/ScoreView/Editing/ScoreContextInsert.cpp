@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/System.h"
@@ -84,7 +85,9 @@ public:
 
     void Run()
     {
-        if (symbols::Notes.Contains(tool))
+        if (item == nullptr && tool != 0 && !IsRangeSymbol(tool) && !context.IsOnPage(position))
+            TellOfDesk();
+        else if (symbols::Notes.Contains(tool))
             PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
         else if (symbols::Rests.Contains(tool))
             PutRest({int32_t(duration::Breve + tool - PaletteRestBreve), GetActiveDots(palette)});
@@ -436,8 +439,12 @@ private:
     {
         if (!leftButton)
             return;
+        const std::optional<ScorePage::Heading> heading =
+            context.currentPage->HeadingAt(position.logical - context.GetPageOrigin());
         if (auto* text = Clicked<CTextChunk>())
             context.OpenTextEditorOn(position.device, *text);
+        else if (heading && tag == tags::Text)
+            context.EditHeading(heading == ScorePage::Heading::Composer);
         else if (tag == tags::Text && line.IsOssia())
             context.RefuseToType(QObject::tr("An ossia has no texts of its own"));
         else
@@ -459,6 +466,14 @@ private:
     void AskForSymbol() const { Tell(QObject::tr("Choose a symbol first, or hold Shift to drag one")); }
 
     void Tell(const QString& message) const { context.view.ShowMessage(message); }
+
+    /// What stood there would never be printed.
+    void TellOfDesk() const
+    {
+        const QString message = QObject::tr("Nothing can be put beside the pages");
+        const bool wantsToType = tool == PaletteText || tool == PaletteRehearsalMark || tool == PaletteLyric;
+        wantsToType ? context.RefuseToType(message) : Tell(message);
+    }
 
     void ToggleHidden()
     {

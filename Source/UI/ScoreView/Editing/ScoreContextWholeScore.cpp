@@ -115,7 +115,9 @@ void ScoreContext::AddEmptyPages()
            {[&, &part = *currentPart] { part.AppendLines(transaction, dialog.nSystems, dialog.nMeasuresPerSystem); }});
 }
 
-void ScoreContext::EditScoreHeader()
+void ScoreContext::EditScoreHeader() { EditHeading(false); }
+
+void ScoreContext::EditHeading(bool composer)
 {
     CPart& part = *currentPart;
     CETextStyleMgr styles = score.textStyles;
@@ -126,6 +128,7 @@ void ScoreContext::EditScoreHeader()
     dialog.title = {score.title, part.showTitle, styleAt(CETextStyleMgr::TitleStyle)};
     dialog.composer = {score.composer, part.showComposer, styleAt(CETextStyleMgr::ComposerStyle)};
     dialog.partName = part.name;
+    dialog.beginsWithComposer = composer;
     if (dialog.RunModal() != answer::Ok)
         return;
     styleAt(CETextStyleMgr::TitleStyle) = dialog.title.style;
