@@ -1,5 +1,6 @@
 // MIDI files become scores, and notes that were edited as MIDI become notation again.
 
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
@@ -215,25 +216,75 @@ TEST_F(Transcription, LeavesTheFirstTempoToTheScore)
     EXPECT_EQ(tempos(), std::vector<std::string>({"1, 0, 1000000", "1, 720, 400000"}));
 }
 
+/// The controllers and programs that the staff of a track is told, as "time:controller=value" and "time!program".
+std::string ListSettings(CScoreDocument& document, int track)
+{
+    std::string list;
+    for (const CMidiTrackEvent* event : document.GetMidi().GetPart(0)->GetTrack(track)->CollectEvents()) {
+        const std::string time = std::to_string(event->GetAbsoluteTime());
+        if (const auto* control = dynamic_cast<const CMidiControlEvent*>(event))
+            list += time + ":" + std::to_string(control->GetController()) + "=" +
+                    std::to_string(control->GetDataByte()) + " ";
+        else if (const auto* change = dynamic_cast<const CMidiProgramChange*>(event))
+            list += time + "!" + std::to_string(change->GetProgram()) + " ";
+    }
+    return list;
+}
+
 TEST_F(Transcription, GivesEachHandWhatTheirChannelIsTold)
 {
     MidiComposer file;
     file.Track().At(0, {0xB0, 10, 20});
-    file.Track().Note(0, 960, 72).At(0, {0xB0, 7, 50}).At(480, {0xB0, 64, 127}).At(480, {0xC0, 6});
-    file.Track().Note(0, 960, 40).At(240, {0xB0, 7, 60});
+    file.Track().Note(0, 480, 72).Note(720, 240, 72).At(0, {0xB0, 7, 50}).At(480, {0xB0, 64, 127});
+    file.At(480, {0xC0, 6}).At(840, {0xC0, 0});
+    file.Track().Note(0, 960, 40).At(240, {0xB0, 7, 60}).At(480, {0xB0, 64, 127});
     file.Track().Note(0, 960, 50, 1);
     Transcribed song(file.Finish());
-    const auto settings = [&](int track) {
-        std::string list;
-        for (const CMidiTrackEvent* event : song.score.GetMidi().GetPart(0)->GetTrack(track)->CollectEvents()) {
-            if (event->GetKind() == status::ControlChange || event->GetKind() == status::ProgramChange)
-                list += std::to_string(event->GetAbsoluteTime()) + ":" + std::to_string(event->GetSubType()) + " ";
-        }
-        return list;
+    EXPECT_EQ(ListSettings(song.score, 1), "0!0 0:10=20 0:7=50 240:7=60 480!6 480:64=127 840!0 ");
+    EXPECT_EQ(ListSettings(song.score, 2), "0!0 0:10=20 0:7=50 240:7=60 480:64=127 480:64=127 ");
+    EXPECT_EQ(ListSettings(song.score, 3), "0!0 ");
+}
+
+TEST_F(Transcription, ChannelsOfATrackStayApartWhenTheySoundApart)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<int> toRight, toLeft;
+        std::vector<std::string> staves;
     };
-    EXPECT_EQ(settings(1), "0:0 0:10 0:7 480:0 480:64 ");
-    EXPECT_EQ(settings(2), "0:0 0:10 240:7 480:0 480:64 ");
-    EXPECT_EQ(settings(3), "0:0 ");
+    const Case cases[] = {
+        {"volume", {0xB0, 7, 126}, {0xB1, 7, 48}, {"0!0 0:7=126 480:7=90 ", "0!0 0:7=48 "}},
+        {"only one has a volume", {0xB0, 7, 50}, {0xE1, 0, 70}, {"0!0 0:7=50 480:7=90 ", "0!0 "}},
+        {"bends of single notes", {0xB0, 7, 90}, {0xB1, 7, 90}, {"0!0 0:7=90 480:7=90 "}},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        MidiComposer file;
+        file.Track();
+        file.Track().At(0, each.toRight).At(0, each.toLeft).Note(0, 960, 72, 0).Note(0, 960, 40, 1);
+        file.At(480, {0xB0, 7, 90}).At(480, {0xE1, 0, 70});
+        Transcribed song(file.Finish());
+        std::vector<std::string> staves;
+        for (int track = 1; track < song.score.GetMidi().GetPart(0)->GetTrackCount(); ++track)
+            staves.push_back(ListSettings(song.score, track));
+        EXPECT_EQ(staves, each.staves);
+    }
+}
+
+TEST_F(Transcription, KeepsTheBankAndTheDrumKit)
+{
+    const MidiBytes reset = {0xF0, 5, 0x7E, 0x7F, 9, 1, 0xF7};
+    MidiComposer file;
+    file.Track().At(0, {reset.begin(), reset.end()});
+    file.Track().At(0, {0xB0, 0, 8}).At(0, {0xC0, 4}).Note(0, 960, 72);
+    file.At(480, {0xB0, 0, 0}).At(480, {0xC0, 4}).At(600, {0xC0, 4});
+    file.Track().At(0, {0xC9, 40}).Note(0, 960, 38, 9);
+    Transcribed song(file.Finish());
+    EXPECT_EQ(ListSettings(song.score, 1), "0:0=8 0!4 480:0=0 480!4 ");
+    EXPECT_EQ(ListSettings(song.score, 2), "0!40 ");
+    const CMidiTrackEvent* first = song.score.GetMidi().GetPart(0)->GetTrack(1)->CollectEvents().front();
+    EXPECT_EQ(first->GetKind(), status::SysEx) << "It would take back the programs before it.";
 }
 
 TEST_F(Transcription, WritesEachOfManyDrumSounds)

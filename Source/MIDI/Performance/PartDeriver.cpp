@@ -84,6 +84,16 @@ std::pair<int32_t, int32_t> KindOf(const CMidiChunk& chunk)
     }
 }
 
+constexpr int32_t BeforeAllPrograms = 1 << 20; // also before those that a track begins with by itself
+
+/// A reset of the synthesiser takes back the programs before it, and a bank counts from the next one.
+bool PreparesPrograms(const CMidiTrackEvent& event)
+{
+    const int32_t number = event.GetSubType();
+    const bool isBank = number == controller::Bank || number == controller::Bank + controller::FirstLowByte;
+    return event.GetKind() == status::SysEx || (event.GetKind() == status::ControlChange && isBank);
+}
+
 /// Appoggiaturas delay the notes that are struck behind them, but not one that still sounds.
 bool IsHeldOver(const CNoteBaseChunk& note)
 {
@@ -275,6 +285,8 @@ void MeasureDeriver::DeriveRawEvent(CMidiChunk& source)
     event.ReadChunkData(source.GetEventData());
     if (event.IsChannelEvent())
         event.SetInstrument(&source.GetStaff()->GetVoiceInstrument(std::max(source.GetVoice(), 0)));
+    if (PreparesPrograms(event))
+        event.SetOrder(event.GetOrder() - BeforeAllPrograms);
 }
 
 // The staves under one brace share their pedal.

@@ -147,20 +147,59 @@ void SplitOff(CMidiTrack& track, Test belongs)
     }
 }
 
-/// A staff has one instrument. What other channels of a track play with another one gets tracks of its own.
-void SplitByInstrument(CMidiTrack& track)
+/// The values that a channel is given for all that makes out the sound of a whole instrument, each controller's in
+/// their order. Bends and the like belong to single notes: the strings of a guitar may have channels of their own for
+/// them.
+std::vector<std::vector<int32_t>> CollectSettings(const CMidiPart& part, const CMidiInstrument& player)
+{
+    constexpr int32_t Reverb = 91;
+    constexpr int32_t Chorus = 93;
+    constexpr std::pair<int32_t, int32_t> UsualValues[] = {
+        {controller::Volume, 100},
+        {controller::Expression, 127},
+        {controller::Pan, 64},
+        {controller::Sustain, 0},
+        {Reverb, 40},
+        {Chorus, 0},
+    };
+    std::vector<std::vector<int32_t>> settings;
+    for (const auto& [number, usual] : UsualValues) {
+        std::map<int32_t, int32_t> values; // by their times
+        for (const auto& track : part.GetTracks()) {
+            const CMidiTrackEvent* event = nullptr;
+            while ((event = track->FindNextEvent(event, status::ControlChange, number)) != nullptr) {
+                if (event->GetInstrument() != nullptr && event->GetInstrument()->SameOutput(player))
+                    values[event->GetAbsoluteTime()] = static_cast<const CMidiControlEvent*>(event)->GetDataByte();
+            }
+        }
+        std::vector<int32_t>& changes = settings.emplace_back();
+        if (values.empty() || values.begin()->first > 0)
+            changes.push_back(usual);
+        for (const auto& [time, value] : values) {
+            if (changes.empty() || changes.back() != value)
+                changes.push_back(value);
+        }
+    }
+    return settings;
+}
+
+/// A staff has one instrument, with one volume. What other channels of a track play with another one gets tracks of its
+/// own.
+void SplitByInstrument(CMidiTrack& track, bool alsoBySettings)
 {
     const CMidiInstrument* main = track.GetInstrument();
     std::map<int, const CMidiInstrument*> players;
     for (const CMidiTrack::InstrumentUse& use : track.GetInstrumentUses()) {
-        if (use.notes > 0)
+        if (use.notes > 0 && use.instrument->GetChannel() != main->GetChannel())
             players.emplace(use.instrument->GetChannel(), use.instrument);
     }
+    const auto soundsAsMain = [&](const CMidiInstrument& other) {
+        return other.IsDrum() == main->IsDrum() && other.GetProgram() == main->GetProgram() &&
+               (!alsoBySettings || CollectSettings(track.GetPart(), other) == CollectSettings(track.GetPart(), *main));
+    };
     for (const auto& player : players) {
         const int channel = player.first;
-        const CMidiInstrument& other = *player.second;
-        const bool soundsAlike = other.IsDrum() == main->IsDrum() && other.GetProgram() == main->GetProgram();
-        if (channel != main->GetChannel() && !soundsAlike)
+        if (!soundsAsMain(*player.second))
             SplitOff(track, [&](const CMidiTrackEvent& event) {
                 return event.IsChannelEvent() && event.GetInstrument() != nullptr &&
                        event.GetInstrument()->GetChannel() == channel;
@@ -297,6 +336,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
     // The tracks come first: the notes of one channel must not cut those of another short.
+    const bool joinsChannels = midi.GetFileFormat() == 0 && !options.byChannel; // as the user wants them
     if (midi.GetFileFormat() == 0) {
         for (const auto& part : midi.GetParts())
             splitParts.insert(part.get());
@@ -311,7 +351,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     }
     for (const auto& part : midi.GetParts()) {
         for (int index = 1; index < part->GetTrackCount(); ++index) {
-            SplitByInstrument(*part->GetTrack(index));
+            SplitByInstrument(*part->GetTrack(index), !joinsChannels);
             SplitDrums(*part->GetTrack(index));
         }
     }

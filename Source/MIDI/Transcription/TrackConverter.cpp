@@ -24,7 +24,9 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
 #include <bitset>
+#include <map>
 #include <utility>
 
 namespace vx {
@@ -109,6 +111,7 @@ public:
             ArrangeDrums();
         else
             ChooseClefs();
+        TakeProgram();
         AssignVoices(track, highestVoice);
         for (const auto& source : track.GetMeasures()) {
             if (progress.IsProgressCancelled())
@@ -143,7 +146,13 @@ private:
         }
         const CString shown = !name.IsEmpty() ? name : MakeNameForNameless(track);
         staff.SetNamesWithUndo(transaction, shown, shown);
-        for (int voice = 0; voice < CStaff::VoiceCount && !isDrum; ++voice)
+    }
+
+    /// Call it when the staff has its clef: one that becomes a percussion staff forgets its programs.
+    void TakeProgram()
+    {
+        const CMidiInstrument* instrument = FindFirstPlayer(track);
+        for (int voice = 0; voice < CStaff::VoiceCount && instrument != nullptr; ++voice)
             staff.SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(instrument->GetProgram()));
     }
 
@@ -285,56 +294,100 @@ bool ReachesStaff(const CMidiTrackEvent& event, const CMidiInstrument* player)
            (player != nullptr && event.GetInstrument() != nullptr && event.GetInstrument()->SameOutput(*player));
 }
 
-/// In the order in which they are sent. Tracks may share a channel, as the hands of a pianist do, and one of them then
-/// holds the pedal or the volume of both. As each staff has a channel of its own, what its track lacks comes from the
-/// others.
+/// Whether it tells a channel something that is not about single keys.
+bool IsForAllKeys(const CMidiTrackEvent& event)
+{
+    return event.IsChannelEvent() && event.GetKind() > status::KeyPressure;
+}
+
+/// Whether it means more than its own value: a program is from a bank, and a value for a parameter.
+bool IsPartOfMessage(const CMidiTrackEvent& event)
+{
+    constexpr int32_t DataEntry = 6;
+    constexpr int32_t DataIncrement = 96;
+    constexpr int32_t RegisteredParameter = 101;
+    const int32_t number = event.GetSubType();
+    const int32_t highByte = number % controller::FirstLowByte;
+    const bool isPart = number < 2 * controller::FirstLowByte
+                            ? highByte == controller::Bank || highByte == DataEntry
+                            : number >= DataIncrement && number <= RegisteredParameter;
+    return event.GetKind() == status::ProgramChange || (event.GetKind() == status::ControlChange && isPart);
+}
+
+/// Knows what a channel has been told last.
+class ChannelMemory
+{
+public:
+    /// Returns false when the channel has been told so before.
+    bool Learn(const CMidiTrackEvent& event)
+    {
+        if (event.GetKind() == status::ControlChange && event.GetSubType() == controller::ResetAll)
+            known.clear();
+        MidiChunkData data;
+        event.WriteChunkData(data);
+        const Values values = {data.value1, data.value2, data.value3};
+        const auto [place, isFirst] = known.try_emplace({event.GetKind(), event.GetSubType()}, values);
+        return isFirst || std::exchange(place->second, values) != values || IsPartOfMessage(event);
+    }
+
+private:
+    using Values = std::array<int32_t, 3>;
+    std::map<std::pair<int32_t, int32_t>, Values> known; ///< by the kinds and sub-types of events
+};
+
+/// In the order in which they are sent. Tracks may share a channel, as the hands of a pianist do, and each then hears
+/// what any of them tells it. As every staff has a channel of its own, it gets that from the other tracks, too.
 std::vector<const CMidiTrackEvent*> CollectHeardEvents(const CMidiTrack& track)
 {
     const CMidiInstrument* player = track.IsSpecial() ? nullptr : track.GetInstrument(); // which searches the track
-    std::set<std::pair<int32_t, int32_t>> ownKinds = {{status::NoteOn, 0}, {status::KeyPressure, 0}};
-    for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        if (ReachesStaff(*event, player))
-            ownKinds.emplace(event->GetKind(), event->GetSubType());
-    }
     std::vector<const CMidiTrackEvent*> heard;
     for (const auto& source : track.GetPart().GetTracks()) {
-        const bool isOwn = source.get() == &track;
-        if (!isOwn && player == nullptr)
+        if (source.get() != &track && player == nullptr)
             continue;
         for (const CMidiTrackEvent* event : source->CollectEvents()) {
-            const bool isLacking =
-                event->IsChannelEvent() && ownKinds.count({event->GetKind(), event->GetSubType()}) == 0;
-            if ((isOwn || isLacking) && ReachesStaff(*event, player))
+            if ((source.get() == &track || IsForAllKeys(*event)) && ReachesStaff(*event, player))
                 heard.push_back(event);
         }
     }
     std::stable_sort(heard.begin(), heard.end(), [](const CMidiTrackEvent* first, const CMidiTrackEvent* second) {
         return first->GetAbsoluteTime() < second->GetAbsoluteTime();
     });
+
+    ChannelMemory memory;
+    const auto isRepeatedByOther = [&](const CMidiTrackEvent* event) {
+        return IsForAllKeys(*event) && !memory.Learn(*event) && &event->GetMeasure()->GetTrack() != &track;
+    };
+    heard.erase(std::remove_if(heard.begin(), heard.end(), isRepeatedByOther), heard.end());
     return heard;
 }
 
-/// Picks out the program changes that are heard. Many files state the same program again and again.
-class ProgramChanges
+/// Picks out the program changes that the staff needs. Many files state the same program again and again, and those of
+/// other tracks only matter to notes that follow them.
+std::set<const CMidiTrackEvent*> FindNeededPrograms(const CMidiTrack& track,
+                                                    const std::vector<const CMidiTrackEvent*>& events)
 {
-public:
-    explicit ProgramChanges(const CMidiTrack& track) : firstNote(track.FindNextEvent(nullptr, status::NoteOn))
-    {
-        if (const CMidiInstrument* player = FindFirstPlayer(track))
-            program = player->GetProgram();
+    std::set<const CMidiTrackEvent*> needed;
+    const CMidiInstrument* player = FindFirstPlayer(track);
+    int bank = 0;
+    std::pair<int, int> sound = {bank, player != nullptr ? player->GetProgram() : 0};
+    std::pair<int, int> chosen = sound;
+    bool hasPlayed = false;
+    const CMidiTrackEvent* last = nullptr;
+    for (const CMidiTrackEvent* event : events) {
+        const bool isNote = event->GetKind() == status::NoteOn && !event->IsDependent();
+        if (event->GetKind() == status::ControlChange && event->GetSubType() == controller::Bank)
+            bank = static_cast<const CMidiControlEvent*>(event)->GetDataByte();
+        if (event->GetKind() == status::ProgramChange) {
+            last = event;
+            chosen = {bank, static_cast<const CMidiProgramChange*>(event)->GetProgram()};
+        }
+        const bool counts = isNote || (event == last && &event->GetMeasure()->GetTrack() == &track);
+        if (counts && std::exchange(sound, chosen) != chosen && hasPlayed)
+            needed.insert(last);
+        hasPlayed |= isNote;
     }
-
-    /// For each program change of the staff's instrument, in their order.
-    bool IsHeard(const CMidiProgramChange& change)
-    {
-        return firstNote != nullptr && change.GetAbsoluteTime() > firstNote->GetAbsoluteTime() &&
-               std::exchange(program, change.GetProgram()) != change.GetProgram();
-    }
-
-private:
-    const CMidiTrackEvent* const firstNote;
-    int program = 0;
-};
+    return needed;
+}
 
 } // namespace
 
@@ -347,12 +400,11 @@ bool ConvertTrackToStaff(CMidiTrack& track, const TrackLyrics& lyrics, CStaff& s
 void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEvent*>& sung, const CStaff& staff,
                       CEditTransaction& transaction)
 {
-    ProgramChanges programs(track);
-    for (const CMidiTrackEvent* event : CollectHeardEvents(track)) {
-        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || IsToldByStaff(*event))
-            continue;
-        if (event->GetKind() == status::ProgramChange &&
-            !programs.IsHeard(static_cast<const CMidiProgramChange&>(*event)))
+    const std::vector<const CMidiTrackEvent*> events = CollectHeardEvents(track);
+    const std::set<const CMidiTrackEvent*> programs = FindNeededPrograms(track, events);
+    for (const CMidiTrackEvent* event : events) {
+        if (event->GetChunkTag() == 0 || sung.count(event) != 0 || IsToldByStaff(*event) ||
+            (event->GetKind() == status::ProgramChange && programs.count(event) == 0))
             continue;
         const CMidiSystem& system = event->GetMeasure()->GetSystem();
         MidiChunkData data;
