@@ -279,18 +279,26 @@ void PlayOrderBuilder::PlayOnFrom(int bar)
 
 // Repeated sections
 
+/// A section that is never closed ends where the next one opens.
 int PlayOrderBuilder::FindSectionEnd(int start, int last) const
 {
+    const auto isEnd = [](const CBarlineChunk& barline) {
+        return barline.GetStartingEndings() == 0 &&
+               (barline.ClosesEnding() || ClosesRepeat(barline) || OpensRepeat(barline));
+    };
     int end = start;
-    while (end < last &&
-           (EndOf(end).GetStartingEndings() != 0 || !(EndOf(end).ClosesEnding() || ClosesRepeat(EndOf(end)))))
+    while (end < last && !isEnd(EndOf(end)))
         ++end;
     return end;
 }
 
+/// Without a sign that closes it, only its endings can ask for a second pass.
 SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
 {
-    int passCount = std::max(CountPasses(StartOf(start)), 1);
+    bool isClosed = false;
+    for (int bar = start; bar <= end; ++bar)
+        isClosed |= ClosesRepeat(EndOf(bar));
+    int passCount = isClosed ? std::max(CountPasses(StartOf(start)), 1) : 1;
     std::vector<Ending> endings;
     Ending current;
     for (int bar = start; bar <= end; ++bar) {

@@ -96,6 +96,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A [1 B :| ] [2 C ] D", "ABACD"},
         {"A |: B [1 C :| ] [2 D :| ] [3 E ] F", "ABCBDBEF"},
         {"A [12 B :| ] [3 C ] D", "ABABACD"},
+        {"A |: B C", "ABC"}, // never closed
+        {"|: A B |: C :| D", "ABCCD"},
+        {"|: A [1 B ] [2 C ] D", "ABACD"},
         {"|: A [1 B ] :|: x3 [2 C ] :| D", "ABACCCD"},
         {"A B dc", "ABAB"},
         {"A segno B ds C", "ABBC"},
