@@ -82,6 +82,30 @@ void CStaffBracketing::MarkEnds(const BracketGroup& group)
     }
 }
 
+void CStaffBracketing::DropLeftovers(const CStaffBracketing& before)
+{
+    for (const BracketGroup& group : {bracketing::Bracket, bracketing::Brace}) {
+        const auto isAlone = [&](const Entry& entry) { return (entry.flags & group.all) == group.all; };
+        for (size_t i = 0; i < entries.size(); ++i) {
+            if (isAlone(entries[i]) && !isAlone(before.entries[i]))
+                entries[i].flags &= ~group.all;
+        }
+    }
+}
+
+void CStaffBracketing::KeepApart(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore,
+                                 const CStaff& lowerBefore)
+{
+    for (const BracketGroup& group : bracketing::Groups) {
+        if (&upperBefore.GetManager() == &lowerBefore.GetManager() && AreInOneGroup(upperBefore, lowerBefore, group))
+            continue;
+        int32_t& above = entries[upper.GetIndex()].flags;
+        int32_t& below = entries[lower.GetIndex()].flags;
+        above |= (above & group.member) != 0 ? group.ends : 0;
+        below |= (below & group.member) != 0 ? group.starts : 0;
+    }
+}
+
 void CStaffBracketing::JoinNewStaff(size_t index, bool toStaffAbove)
 {
     if (toStaffAbove ? index == 0 : index + 1 >= entries.size())
@@ -190,21 +214,27 @@ int CStaffBracketing::FindInvalidEntry() const
 void CPart::UpdateStaffBracketing(CEditTransaction& transaction)
 {
     CStaffBracketing model(*this);
+    const CStaffBracketing before = model;
     model.Normalise();
+    model.DropLeftovers(before);
     model.Apply(transaction);
+}
+
+bool AreInOneGroup(const CStaff& one, const CStaff& other, const BracketGroup& group)
+{
+    const int first = std::min(one.GetIndex(), other.GetIndex());
+    const int last = std::max(one.GetIndex(), other.GetIndex());
+    for (int i = first; i <= last; ++i) {
+        const int32_t flags = one.GetManager().GetStaff(i)->GetBracketing();
+        if ((flags & group.all) == 0 || (i > first && (flags & group.starts)) || (i < last && (flags & group.ends)))
+            return false;
+    }
+    return true;
 }
 
 bool CStaff::IsInGrandStaffWith(const CStaff& other) const
 {
-    using vx::bracketing::Brace;
-    const int first = std::min(index, other.index);
-    const int last = std::max(index, other.index);
-    for (int i = first; i <= last; ++i) {
-        const int32_t flags = manager->GetStaff(i)->bracketing;
-        if ((flags & Brace.all) == 0 || (i > first && (flags & Brace.starts)) || (i < last && (flags & Brace.ends)))
-            return false;
-    }
-    return true;
+    return AreInOneGroup(*this, other, vx::bracketing::Brace);
 }
 
 } // namespace vx

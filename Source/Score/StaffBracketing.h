@@ -29,6 +29,9 @@ constexpr std::array<BracketGroup, 3> Groups = {Barlines, Bracket, Brace};
 
 } // namespace bracketing
 
+/// Returns whether a group of that kind holds two staves of a part, and all between them.
+bool AreInOneGroup(const CStaff& one, const CStaff& other, const BracketGroup& group);
+
 /// The bracketing of all staves of a part, as a copy that is changed and then written back. It lasts for one edit.
 class CStaffBracketing
 {
@@ -45,6 +48,10 @@ public:
 
     /// Marks the first and the last staff of each group that lacks them.
     void Normalise();
+    /// Lets go of brackets and braces that have a single staff left, but not of those that had only one before.
+    void DropLeftovers(const CStaffBracketing& before);
+    /// Two staves become neighbours: what did not join them before will not do so then. They may be those of a copy.
+    void KeepApart(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore, const CStaff& lowerBefore);
     /// Lets a staff that has just come into the part join the groups of the staff above it, or of the one below.
     void JoinNewStaff(size_t index, bool toStaffAbove);
     void Apply(CEditTransaction& transaction) const;

@@ -222,8 +222,8 @@ TEST_F(StructureEditsTest, StavesChangePlacesAndKeepTheirGroups)
          }},
         {"an ossia does not", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::OssiaBelow, &Staff(1)); },
          [&] { EXPECT_TRUE(flags(2) == Barlines.all && (flags(1) & Brace.ends)); }},
-        {"the group closes again", [&] { Staff(0).DeleteWithUndo(edit); },
-         [&] { EXPECT_EQ(flags(0), Brace.all | Barlines.all); }},
+        {"no brace is left at a single staff", [&] { Staff(0).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(flags(0), Barlines.all); }},
         {"the last staff stays",
          [&] {
              while (Staff(0).DeleteWithUndo(edit)) {

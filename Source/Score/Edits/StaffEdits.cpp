@@ -82,6 +82,11 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
+    if (GetPrevStaff() != nullptr && GetNextStaff() != nullptr) {
+        CStaffBracketing groups(part);
+        groups.KeepApart(*GetPrevStaff(), *GetNextStaff(), *GetPrevStaff(), *GetNextStaff());
+        groups.Apply(transaction);
+    }
     ScoreObjectList contents;
     for (CMeasure* measure : measures)
         measure->CollectInto(contents);
