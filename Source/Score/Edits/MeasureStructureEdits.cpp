@@ -132,9 +132,10 @@ void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
 
 void FixMarkersUpToEvent(CEditTransaction& transaction, CMeasure& measure, const Chunks& inOrder)
 {
-    const auto event = std::find_if(inOrder.begin(), inOrder.end(),
-                                    [](const CMeasureChunk* chunk) { return chunk->tag == tags::VerticalEvent; });
-    for (const int32_t id : IdsOf({inOrder.begin(), event})) {
+    std::vector<int32_t> ids; // One marker may take another one with it.
+    for (size_t i = 0; i < inOrder.size() && inOrder[i]->tag != tags::VerticalEvent; ++i)
+        ids.push_back(inOrder[i]->GetId());
+    for (const int32_t id : ids) {
         if (auto* marker = dynamic_cast<CLongChunkEnd*>(measure.FindChunkById(id)))
             FixMarker(transaction, *marker);
     }

@@ -1,5 +1,6 @@
 // Undoable edits of the way a part lies on its pages.
 
+#include "Score/Edits/PageTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -11,7 +12,9 @@
 #include "Score/SystemManager.h"
 
 #include "Score/Operations/ScoreOperations.h"
+
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -83,11 +86,13 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
 
 void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
 {
-    std::vector<KeptLine> lines;
-    if (keepLineBreaks) {
-        BreakIntoPages(false);
-        lines = KeepLines(*this);
-    }
+    BreakIntoPages(false);
+    const std::vector<KeptLine> lines = keepLineBreaks ? KeepLines(*this) : std::vector<KeptLine>();
+    if (pageSetup.FollowsScan() && !setup.FollowsScan())
+        LeaveScannedPages(transaction, *this);
+    std::optional<PageTexts> texts;
+    if (!setup.FollowsScan())
+        texts.emplace(transaction, *this);
     transaction.Run<COpPartPageTemplates>(*this, setup);
     for (const KeptLine& line : lines) {
         const double factor =
@@ -95,6 +100,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         for (const auto& [bar, width] : line.barWidths)
             bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
     }
+    if (texts.has_value())
+        texts->PutBack(transaction, *this);
     Relayout();
 }
 

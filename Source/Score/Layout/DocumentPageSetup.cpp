@@ -6,6 +6,8 @@
 #include "Framework/IO/PropertiesOwner.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
 
 namespace vx {
 
@@ -15,6 +17,20 @@ constexpr uint32_t DefaultPaperSetting = 50;
 constexpr uint32_t DefaultOrientationSetting = 51;
 
 constexpr size_t SmallestPageFormat = 21; // bytes in a file
+
+/// Returns the paper of that size, since a scan may lack some of its edges; nothing for a size between them.
+std::optional<int32_t> FindPaperOfSize(int32_t width, int32_t height)
+{
+    constexpr double MostDifference = 0.03;
+    for (const int32_t kind : {PageFormat::A4, PageFormat::Letter, PageFormat::Legal}) {
+        PageFormat paper;
+        paper.SetPaper(kind, width > height ? PageFormat::Landscape : PageFormat::Portrait);
+        if (std::abs(width - paper.width) <= MostDifference * paper.width &&
+            std::abs(height - paper.height) <= MostDifference * paper.height)
+            return kind;
+    }
+    return std::nullopt;
+}
 
 } // namespace
 
@@ -26,13 +42,36 @@ void DocumentPageSetup::LoadDefaults()
     mode = LooseLeaf;
     centerPaper = settings == nullptr ? PageFormat::Letter : settings->GetPageInt(DefaultPaperSetting);
     centerOrientation = settings == nullptr ? PageFormat::Portrait : settings->GetPageInt(DefaultOrientationSetting);
-    if (centerPaper < PageFormat::Letter || centerPaper > PageFormat::Legal ||
-        centerOrientation < PageFormat::Portrait || centerOrientation > PageFormat::Landscape)
+    UsePaper(centerPaper, centerOrientation);
+}
+
+void DocumentPageSetup::UsePaper(int32_t paperKind, int32_t orientation)
+{
+    if (paperKind < PageFormat::Letter || paperKind > PageFormat::Legal || orientation < PageFormat::Portrait ||
+        orientation > PageFormat::Landscape)
         return;
-    const int firstPreset = PageFormat::GetPresetIndex(centerPaper, centerOrientation);
+    const int firstPreset = PageFormat::GetPresetIndex(paperKind, orientation);
     constexpr int PresetOfTemplate[] = {1, 0, 2, 3};
     for (size_t slot = 0; slot < templates.size(); ++slot)
         templates[slot].SetPreset(firstPreset + PresetOfTemplate[slot]);
+}
+
+DocumentPageSetup DocumentPageSetup::WithoutScan() const
+{
+    DocumentPageSetup setup;
+    if (!FollowsScan()) {
+        setup = *this;
+        setup.pages.clear();
+        return setup;
+    }
+    if (mode == CenterOnPage) {
+        setup.UsePaper(centerPaper, centerOrientation);
+        return setup;
+    }
+    const PageFormat& scan = pages.front();
+    const int32_t orientation = scan.width > scan.height ? PageFormat::Landscape : PageFormat::Portrait;
+    setup.UsePaper(FindPaperOfSize(scan.width, scan.height).value_or(setup.centerPaper), orientation);
+    return setup;
 }
 
 // The format of each page

@@ -38,6 +38,10 @@ public:
     int32_t centerOrientation = PageFormat::Portrait;
 
     void LoadDefaults(); ///< Takes the program's settings, but keeps the list of pages.
+    /// Whether each page is one of a scan.
+    bool FollowsScan() const { return !pages.empty() && (mode == FromRecognition || mode == CenterOnPage); }
+    /// For music that leaves its scan: the same paper, with the usual margins.
+    DocumentPageSetup WithoutScan() const;
 
     // The format of each page, counted from 0
     PageFormat GetPageFormat(int page) const;
@@ -58,6 +62,7 @@ public:
 
 private:
     PageFormat GetListedPage(int page) const;
+    void UsePaper(int32_t paperKind, int32_t orientation);
 
     int nextPage = 0;
 };

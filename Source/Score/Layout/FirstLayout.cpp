@@ -312,13 +312,6 @@ double FindTightestFit(const CPart& part)
     return fit;
 }
 
-/// Returns whether the bar begins a movement: the one before it ends with a final barline.
-bool BeginsMovement(const CSystem& bar)
-{
-    const CBarlineChunk::Kind kind = bar.GetStartBarline()->GetKind();
-    return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
-}
-
 /// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
 /// file's page breaks are dropped, but for those before a movement. Returns whether any were.
 bool DropUnfitPageBreaks(const CPart& part)
@@ -399,6 +392,12 @@ void FillPages(const CPart& part)
 }
 
 } // namespace
+
+bool BeginsMovement(const CSystem& bar)
+{
+    const CBarlineChunk::Kind kind = bar.GetStartBarline()->GetKind();
+    return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
+}
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
 {

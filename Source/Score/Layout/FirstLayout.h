@@ -7,10 +7,14 @@ namespace vx {
 class CEditTransaction;
 class CPart;
 class CScoreObject;
+class CSystem;
 
 /// For each slur, dynamic mark or hairpin whose side is given, whether it lies below the notes. The others get the
 /// usual side.
 using SymbolSides = std::map<const CScoreObject*, bool>;
+
+/// Returns whether the bar begins a movement: the one before it ends with a final barline.
+bool BeginsMovement(const CSystem& bar);
 
 /// Makes pages that can be read of a part that has come without a layout, as from a MusicXML or a MIDI file: chooses
 /// the size of the staves, the widths of the bars and the spaces between the staves, and puts rests, beams, slurs and

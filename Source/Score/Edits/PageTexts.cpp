@@ -1,0 +1,241 @@
+#include "Score/Edits/PageTexts.h"
+
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// In layout units
+constexpr int32_t OuterEdge = 25 * UnitsPerMillimetre; ///< Of a sheet, where running heads and feet stand.
+constexpr int32_t Unprinted = 5 * UnitsPerMillimetre;  ///< What a printer may leave white there.
+
+// In staff spaces. Nearer texts belong to the music.
+constexpr int LeastAboveStaff = 6;
+constexpr int LeastBelowStaff = 5;
+constexpr int UsualRoom = 6; // above and below a staff, where nothing else tells
+
+struct PlacedText
+{
+    CTextChunk* text;
+    CRect box; ///< On its page.
+};
+
+int64_t HeightOfTopLine(const StaffLine& staffLine)
+{
+    return HeightFromOwnStaff + int64_t{staffLine.GetTopPosition()} * HeightOfStep;
+}
+
+CRect FindBox(const StaffLine& staffLine, size_t column, const CTextChunk& text)
+{
+    constexpr double InLayoutUnits = 100;
+    const SystemLine& line = staffLine.GetSystemLine();
+    int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent() + text.GetLinearX();
+    for (size_t before = 0; before < column; ++before)
+        left += line.GetColumns()[before].bar->GetWidth();
+    const int64_t above = text.GetPitch() - HeightOfTopLine(staffLine);
+    const auto top = int32_t(line.GetStaffLineY(staffLine) - above * staffLine.GetStaffSpace() / HeightOfStep / 2);
+    const CTextDataDrawer drawer(text.GetTextData(), text.GetMeasure()->GetScore().textStyles, InLayoutUnits);
+    return {CPoint(left, top), CSize(drawer.GetMaxLineWidth(), drawer.GetHeight())};
+}
+
+bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
+{
+    const int32_t above = staffLine.GetSystemLine().GetStaffLineY(staffLine) - placed.box.top;
+    const bool isTitle = staffLine.GetSystemLine().IsFirstOfPart() && placed.text->StandsInHeader();
+    return isTitle || (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
+}
+
+bool IsFoot(const PlacedText& placed, const StaffLine& staffLine)
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
+    return placed.box.top >= line.GetPage().GetFormat().height - OuterEdge &&
+           below >= LeastBelowStaff * staffLine.GetStaffSpace();
+}
+
+std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(const PlacedText&, const StaffLine&))
+{
+    std::vector<PlacedText> found;
+    for (size_t column = 0; staffLine != nullptr && column < staffLine->GetMeasures().size(); ++column) {
+        for (const auto& chunk : staffLine->GetMeasures()[column]->GetChunks()) {
+            if (chunk->tag != tags::Text)
+                continue;
+            auto& text = static_cast<CTextChunk&>(*chunk);
+            const PlacedText placed = {&text, FindBox(*staffLine, column, text)};
+            if (belongs(placed, *staffLine))
+                found.push_back(placed);
+        }
+    }
+    return found;
+}
+
+std::vector<PlacedText> FindHead(const ScorePage& page)
+{
+    return page.GetLines().empty() ? std::vector<PlacedText>()
+                                   : FindTexts(page.GetLines().front()->FirstStaff(), IsHead);
+}
+
+std::vector<PlacedText> FindFoot(const ScorePage& page)
+{
+    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(page.GetLines().back()->LastStaff(), IsFoot);
+}
+
+/// Puts a text so that its top left corner lies there on the page.
+void PutText(CEditTransaction& transaction, const StaffLine& staffLine, const TextData& data, CPoint corner)
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    int32_t x = corner.x - line.GetPage().GetFormat().leftMargin - line.GetLeftIndent();
+    size_t column = 0;
+    for (; column + 1 < line.GetColumns().size() && x >= line.GetColumns()[column].bar->GetWidth(); ++column)
+        x -= line.GetColumns()[column].bar->GetWidth();
+    CMeasure& measure = *staffLine.GetMeasures()[column];
+    const int64_t above = line.GetStaffLineY(staffLine) - corner.y;
+    const int64_t height =
+        HeightOfTopLine(staffLine) + above * 2 * HeightOfStep / std::max(staffLine.GetStaffSpace(), 1);
+    CTextChunk* text = CTextChunk::Insert(transaction, measure, measure.PositionOfX(x));
+    text->SetTextDataWithUndo(transaction, data);
+    text->SetPitchWithUndo(transaction, int32_t(height));
+}
+
+/// Returns where a text begins that lies so far from the left (0), the middle (1) or the right (2) of the music.
+int32_t FindLeft(const PageFormat& format, int32_t x, int32_t width, int side)
+{
+    const int32_t room = format.width - format.leftMargin - format.rightMargin - width;
+    return format.leftMargin + x + room * side / 2;
+}
+
+/// Returns the middle one of the values, or else the usual room.
+int32_t FindUsual(std::vector<int32_t> values, const StaffLine& staffLine)
+{
+    if (values.empty())
+        return UsualRoom * staffLine.GetStaffSpace();
+    const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+/// The staff at the top or at the bottom of a scanned page has all the room up to the margin. It gets what such a staff
+/// has in the other lines.
+void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
+{
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    std::vector<int32_t> above, below;
+    for (const SystemLine* line : lines) {
+        if (!line->IsFirstOnPage())
+            above.push_back(line->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove));
+        if (!line->IsLastOnPage())
+            below.push_back(line->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow));
+    }
+    for (const SystemLine* line : lines) {
+        if (line->IsFirstOnPage()) {
+            StaffLine& staffLine = *line->FirstStaff();
+            int32_t room = FindUsual(above, staffLine);
+            for (const PlacedText& title :
+                 line->IsFirstOfPart() ? std::vector<PlacedText>() : FindHead(line->GetPage()))
+                room = std::max(room, line->GetStaffLineY(staffLine) - title.box.top);
+            staffLine.SetSpaceAboveWithUndo(transaction, room);
+        }
+        if (line->IsLastOnPage())
+            line->LastStaff()->SetSpaceBelowWithUndo(transaction, FindUsual(below, *line->LastStaff()));
+    }
+}
+
+} // namespace
+
+PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    const PageFormat& format = page.GetFormat();
+    const int32_t musicRight = format.width - format.rightMargin;
+    const auto take = [&](const PlacedText& placed, int32_t top, int32_t aboveStaff) {
+        constexpr int NearMiddle = 20; // a share of the width
+        const CRect& box = placed.box;
+        const int32_t fromLeft = box.left - format.leftMargin;
+        const int32_t fromRight = musicRight - box.right;
+        const int32_t fromMiddle = (fromLeft - fromRight) / 2;
+        const Side side = std::abs(fromMiddle) < format.width / NearMiddle ? Side::Middle
+                          : fromLeft < fromRight                           ? Side::Left
+                                                                           : Side::Right;
+        const int32_t x = side == Side::Middle ? fromMiddle : side == Side::Left ? fromLeft : -fromRight;
+        const Text text = {placed.text->GetTextData(), side, x, top, aboveStaff, box.Width(), box.Height()};
+        placed.text->DeleteWithUndo(transaction);
+        return text;
+    };
+    for (const PlacedText& placed : FindHead(page)) {
+        const StaffLine& staffLine = *page.GetLines().front()->FirstStaff();
+        const int32_t top = placed.box.top;
+        head.push_back(take(placed, top, staffLine.GetSystemLine().GetStaffLineY(staffLine) - top));
+    }
+    for (const PlacedText& placed : FindFoot(page))
+        foot.push_back(take(placed, format.height - placed.box.top, 0));
+}
+
+void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    const PageFormat& format = line.GetPage().GetFormat();
+    const int32_t spaceAbove = staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove);
+    const int32_t yAsFirstStaff = line.GetContentTop() + line.GetLinePadding() + spaceAbove;
+    int32_t lacking = 0;
+    for (const Text& text : head) {
+        const int32_t left = FindLeft(format, text.x, text.width, int(text.side));
+        PutText(transaction, staffLine, text.data, {left, line.GetStaffLineY(staffLine) - text.aboveStaff});
+        lacking = std::max(lacking, std::min(text.top, format.topMargin) + text.aboveStaff - yAsFirstStaff);
+    }
+    if (lacking > 0)
+        staffLine.SetSpaceAboveWithUndo(transaction, spaceAbove + lacking);
+}
+
+/// They keep their place on the sheet, but stay clear of the music, and on what a printer can reach.
+void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) const
+{
+    const PageFormat& format = page.GetFormat();
+    int32_t highest = 0, lowest = INT32_MAX;
+    for (const Text& text : foot) {
+        highest = std::max(highest, text.top);
+        lowest = std::min(lowest, text.top - text.height);
+    }
+    const int32_t shift = std::min(std::max(highest - format.bottomMargin, 0), std::max(lowest - Unprinted, 0));
+    for (const Text& text : foot)
+        PutText(transaction, *page.GetLines().back()->LastStaff(), text.data,
+                {FindLeft(format, text.x, text.width, int(text.side)), format.height - text.top + shift});
+}
+
+void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
+{
+    part.Paginate(false);
+    if (!head.empty()) {
+        PutHead(transaction, *part.FirstPage()->GetLines().front()->FirstStaff());
+        part.Paginate(false);
+    }
+    PutFoot(transaction, *part.FirstPage());
+}
+
+void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
+{
+    for (const auto& page : part.GetPages()) {
+        if (page->IsFirstPage() || page->GetLines().empty())
+            continue;
+        if (!BeginsMovement(page->GetLines().front()->FirstBar())) {
+            for (const PlacedText& placed : FindHead(*page))
+                placed.text->DeleteWithUndo(transaction);
+        }
+        for (const PlacedText& placed : FindFoot(*page))
+            placed.text->DeleteWithUndo(transaction);
+    }
+    ResetRoomAtEndsOfPages(transaction, part);
+}
+
+} // namespace vx

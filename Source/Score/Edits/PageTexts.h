@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Score/Chunks/Signs/TextData.h"
+
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+class ScorePage;
+class StaffLine;
+
+/// The texts at the head and at the foot of a part's first page, such as title, composer and copyright, while the part
+/// is laid out anew. They hang on bars like all texts, and would go with these into the midst of the music.
+class PageTexts
+{
+public:
+    /// Takes them out of a part that is paginated.
+    PageTexts(CEditTransaction& transaction, CPart& part);
+
+    /// Puts them back where they stood on the paper, and paginates the part.
+    void PutBack(CEditTransaction& transaction, CPart& part) const;
+    /// Puts only those of the head above a staff, and makes room for them. Paginate afterwards.
+    void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;
+    void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
+
+private:
+    enum class Side
+    {
+        Left,
+        Middle,
+        Right
+    };
+    struct Text
+    {
+        TextData data;
+        Side side;
+        int32_t x;          ///< How far that side of the text lies from the same side of the music.
+        int32_t top;        ///< From the edge of the sheet that it is near to, which may be the lower one.
+        int32_t aboveStaff; ///< Of its top, from the first line of the staff. Only for the head.
+        int32_t width;
+        int32_t height;
+    };
+
+    std::vector<Text> head;
+    std::vector<Text> foot;
+};
+
+/// A part whose pages were those of a scan is about to get others. Then the staves at the ends of its pages no longer
+/// reach to the margins, and the running heads and feet go. The part must be paginated.
+void LeaveScannedPages(CEditTransaction& transaction, CPart& part);
+
+} // namespace vx

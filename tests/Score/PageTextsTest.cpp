@@ -1,0 +1,81 @@
+// Music that leaves the pages of its scan.
+
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
+
+namespace vx {
+
+namespace {
+
+/// Two pages of two lines each, as they come from recognition: the staves at their ends reach to the margins, and each
+/// page has its foot.
+class ScannedPages : public WithFonts, public LayoutFixture
+{
+protected:
+    static constexpr int32_t Width = 75600, Height = 106920; // A4
+    static constexpr int32_t Gap = 3000;
+
+    void SetUp() override
+    {
+        BuildPart(2, 8, (Width - 2 * Margin) / 2);
+        for (int page = 0; page < 2; ++page)
+            Part().pageSetup.AddRecognizedPage(Paper(Width - 2 * Margin, Height - 2 * Margin));
+        Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        const int32_t used = 2 * (2 * 4 * StaffSpace + 4 * Gap);
+        for (int bar = 0; bar < 8; ++bar) {
+            for (int staff = 0; staff < 2; ++staff)
+                Measure(staff, bar).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
+            if (bar % 4 >= 2)
+                Measure(1, bar).SetParam(CMeasure::SpaceBelow, Gap + Height - 2 * Margin - used);
+        }
+        AddText(Measure(0, 1), 30, "Title");
+        AddText(Measure(0, 1), 12, "dolce");
+        AddText(Measure(1, 2), -310, "Copyright");
+        AddText(Measure(1, 6), -310, "2");
+        ASSERT_EQ(Paginate(), "2 2 | 2 2");
+    }
+
+    void AddText(CMeasure& measure, int32_t steps, const char* words)
+    {
+        auto& text = AddChunk<CTextChunk>(measure, MeasureWidth / 3);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+    }
+
+    /// The words with the staff and the bar at which they stand.
+    std::string ListTexts()
+    {
+        std::string list;
+        for (const auto& bar : Manager().GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                for (const auto& chunk : measure->GetChunks())
+                    if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                        list += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + " " +
+                                std::to_string(measure->GetStaffIndex()) + "/" + std::to_string(bar->GetIndex()) + ", ";
+        return list;
+    }
+};
+
+TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
+{
+    CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true); },
+                [&] {
+                    EXPECT_EQ(Paginate(), "2 2 2 2");
+                    EXPECT_EQ(Part().FirstPage()->GetFormat().width, Width);
+                    EXPECT_EQ(ListTexts(), "Title 0/1, dolce 0/1, Copyright 1/6, ");
+                    EXPECT_EQ(Measure(1, 3).GetParam(CMeasure::SpaceBelow), Gap);
+                }},
+               {"pages that only move",
+                [&] {
+                    DocumentPageSetup centred = Part().pageSetup;
+                    centred.mode = DocumentPageSetup::CenterOnPage;
+                    centred.centerPaper = PageFormat::A4;
+                    Part().SetPageSetupWithUndo(edit, centred, true);
+                },
+                [&] { EXPECT_EQ(Paginate(), "2 2 | 2 2"); }}});
+}
+
+} // namespace
+
+} // namespace vx
