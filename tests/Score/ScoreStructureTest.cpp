@@ -2,12 +2,17 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ScoreFiles.h"
 #include "Score/ShortScore.h"
+#include "Score/StaffBracketing.h"
 #include "Score/Structure/ScrStrucSourceMap.h"
 #include "Score/WithFonts.h"
 
@@ -256,6 +261,62 @@ TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
     EXPECT_EQ(ListShortScore(bars, 0), "2:72 2:66");
     EXPECT_EQ(ListShortScore(bars, 1), ListShortScore(bars, 0));
     EXPECT_EQ(bars.GetStaff(1)->GetName(), "Bass");
+}
+
+TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
+{
+    CSystemManager& bars =
+        AddSource("Trio", 3,
+                  {{"Violin", "1:76 | 1:74 | 1:72"}, {"Viola", "1:60 | 1:62 | 1:64"}, {"Cello", "1:48 | 1:50 | 1:52"}});
+    CEditTransaction edit(*sources.front(), nullptr);
+    const auto addText = [&](int staff, int bar, int steps, RecordTag tag, const char* words) {
+        CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(staff)->GetMeasure(bar), 0, tag);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+    };
+    addText(0, 0, 30, tags::Text, "Title");
+    addText(0, 1, 12, tags::Text, "pizz.");
+    addText(0, 2, 16, tags::Rehearsal, "A");
+    addText(2, 2, 16, tags::Rehearsal, "A");
+    CSimpleMeasureChunk::InsertWithUndo(edit, *bars.GetStaff(0)->GetMeasure(0), tags::TempoSymbol,
+                                        CTempoSymbolChunk::Presto, 0);
+    CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                   {bars.GetStaff(0)->GetMeasure(1), 0}, {bars.GetStaff(0)->GetMeasure(2), 0});
+    CStaffBracketing groups(bars.GetPart());
+    groups.SetGroup(bracketing::Bracket, {0, 1, 2});
+    groups.SetGroup(bracketing::Barlines, {0, 1});
+    groups.SetGroup(bracketing::Barlines, {2});
+    groups.Apply(edit);
+    DocumentPageSetup& paper = bars.GetPart().pageSetup;
+    paper.templates[DocumentPageSetup::SingleTemplate].SetPaper(PageFormat::A4, PageFormat::Portrait);
+
+    const auto count = [](const CStaff& staff, RecordTag tag) {
+        int found = 0;
+        for (const CMeasure* measure : staff.GetMeasures())
+            found += int(std::count_if(measure->GetChunks().begin(), measure->GetChunks().end(),
+                                       [&](const auto& chunk) { return chunk->tag == tag; }));
+        return found;
+    };
+    Read();
+    Remove(Layout::Parts, {0, 2});
+    for (int time = 0; time < 2; ++time) { // What was lent to the source for the first part must be gone.
+        const CStaff& viola = *Build().GetStaff(0);
+        EXPECT_EQ(viola.GetPart().FirstPage()->GetFormat().width, 75600);
+        EXPECT_EQ(viola.GetBracketing(), bracketing::Barlines.all);
+        EXPECT_EQ(count(viola, tags::Text), 1);
+        EXPECT_EQ(count(viola, tags::Rehearsal), 1);
+        EXPECT_EQ(count(viola, tags::TempoSymbol), 1);
+        EXPECT_EQ(viola.GetSpanners().size(), 1u);
+    }
+
+    layout = map.GetSnapshot();
+    Remove(Layout::Parts, {1});
+    const CSystemManager& outer = Build();
+    EXPECT_EQ(count(*outer.GetStaff(0), tags::Text), 2);
+    EXPECT_EQ(count(*outer.GetStaff(1), tags::TempoSymbol), 0);
+    using namespace bracketing;
+    EXPECT_EQ(outer.GetStaff(0)->GetBracketing(), Barlines.all | Bracket.member | Bracket.starts);
+    EXPECT_EQ(outer.GetStaff(1)->GetBracketing(), Barlines.all | Bracket.member | Bracket.ends);
 }
 
 TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)

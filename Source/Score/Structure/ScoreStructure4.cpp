@@ -3,13 +3,18 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -41,6 +46,16 @@ void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>&
 
 } // namespace
 
+/// One part of a source, laid out for the pages of the new scores.
+struct CScoreStructure4::SourceCopy
+{
+    std::unique_ptr<CScoreDocument> document;
+    std::unique_ptr<PageTexts> texts; ///< Of its first page. The copy has been left without them.
+
+    static SourceCopy Make(const CPart& source);
+    CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
+};
+
 /// Makes one part of the new score.
 class CScoreStructure4::PartBuilder
 {
@@ -55,18 +70,26 @@ public:
         part.showTitle = record.model != nullptr && record.model->showTitle;
         part.showComposer = record.model != nullptr && record.model->showComposer;
         PlanPieces(record);
+        if (!pieces.empty())
+            part.pageSetup = pieces.front().source->GetPart().pageSetup;
         MakeEmptyStaves(record.parts.size());
         progress.PushProgressRange(int(pieces.size()));
         for (const Piece& piece : pieces) {
             if (progress.IsProgressCancelled())
                 return false;
+            // What is lent to the source goes again: it serves other parts, too.
+            CEditTransaction& lending = piece.source->GetPart().GetScore()->GetDocument().GetTransaction();
+            lending.BeginOperation(undo::InsertPart);
+            if (IsTopmost(piece))
+                LendSharedSigns(lending, piece);
             CopyPiece(piece);
+            lending.CancelOperation();
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
-        part.UpdateStaffBracketing(transaction);
+        JoinStaves();
         return true;
     }
 
@@ -75,6 +98,7 @@ private:
     struct Piece
     {
         CStaff* source; ///< In a copy of its part.
+        const PageTexts* texts;
         std::vector<int> voices;
         size_t staff; ///< The place of its target in `newStaves`.
         int firstBar;
@@ -95,8 +119,9 @@ private:
             for (size_t i = 0; i < record.parts.size(); ++i) {
                 const std::vector<CScrStrucPart::Segment>& segments = record.parts[i].segments;
                 if (movement < segments.size() && segments[movement].staff != nullptr)
-                    pieces.push_back(
-                        {&structure.GetCopyOf(*segments[movement].staff), segments[movement].voices, i, barCount});
+                    pieces.push_back({&structure.GetCopyOf(*segments[movement].staff),
+                                      structure.copies.at(&segments[movement].staff->GetPart()).texts.get(),
+                                      segments[movement].voices, i, barCount});
             }
             std::stable_sort(pieces.begin() + first, pieces.end(),
                              [](const Piece& a, const Piece& b) { return a.GetLength() > b.GetLength(); });
@@ -140,6 +165,48 @@ private:
             return newStaves[other.staff] == GetNeighbour(*newStaves[piece.staff], step) &&
                    other.source == GetNeighbour(*piece.source, step) && other.firstBar == piece.firstBar;
         });
+    }
+
+    const CStaff& GetFirstSource(size_t staff) const
+    {
+        const auto first =
+            std::find_if(pieces.begin(), pieces.end(), [&](const Piece& each) { return each.staff == staff; });
+        return first == pieces.end() ? *newStaves[staff] : *first->source;
+    }
+
+    /// Brackets and barlines go as far as they did in the sources.
+    void JoinStaves()
+    {
+        CStaffBracketing groups(part);
+        for (size_t i = 1; i < newStaves.size(); ++i)
+            groups.KeepApart(*newStaves[i - 1], *newStaves[i], GetFirstSource(i - 1), GetFirstSource(i));
+        groups.Apply(transaction);
+        part.UpdateStaffBracketing(transaction);
+    }
+
+    /// Whether no other staff above it plays the same movement of the same source.
+    bool IsTopmost(const Piece& piece) const
+    {
+        return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+            return other.staff < piece.staff && other.firstBar == piece.firstBar &&
+                   &other.source->GetPart() == &piece.source->GetPart();
+        });
+    }
+
+    /// What stands at staves that the new part does not take, but concerns all who play.
+    void LendSharedSigns(CEditTransaction& lending, const Piece& piece) const
+    {
+        std::vector<const CStaff*> others;
+        for (const auto& staff : piece.source->GetManager().GetStaves()) {
+            if (std::none_of(pieces.begin(), pieces.end(), [&](const Piece& taken) {
+                    return taken.source == staff.get() && taken.firstBar == piece.firstBar;
+                }))
+                others.push_back(staff.get());
+        }
+        CopySharedSigns(lending, others, *piece.source);
+        const SystemLine& firstLine = *piece.source->GetPart().FirstPage()->GetLines().front();
+        if (StaffLine* staffLine = firstLine.FindStaffLine(*piece.source))
+            piece.texts->PutHead(lending, *staffLine);
     }
 
     void CopyPiece(const Piece& piece)
@@ -209,6 +276,8 @@ private:
         }
         if (!hasSource)
             staff.SetAllMeasuresVisibleWithUndo(transaction, true);
+        else if (newStaves.size() == 1 && GetFirstSource(0).GetManager().GetNormalStaffCount() > 1)
+            GiveRoomOfOwn(transaction, staff);
     }
 
     const CScoreStructure4& structure;
@@ -224,13 +293,16 @@ CScoreStructure4::CScoreStructure4() = default;
 CScoreStructure4::~CScoreStructure4() = default;
 
 /// Multi-bar rests become single bars, because other staves may have notes there. The lines keep their breaks.
-static std::unique_ptr<CScoreDocument> CopyForNewPages(const CPart& source)
+CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source)
 {
-    auto copy = std::make_unique<CScoreDocument>();
-    copy->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy, &source));
-    CPart& part = *copy->GetScore().GetParts().front();
-    part.ExpandMultiRests(copy->GetTransaction());
-    part.SetPageSetupWithUndo(copy->GetTransaction(), DocumentPageSetup(), true);
+    SourceCopy copy;
+    copy.document = std::make_unique<CScoreDocument>();
+    copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
+    CEditTransaction& transaction = copy.document->GetTransaction();
+    CPart& part = copy.GetPart();
+    part.ExpandMultiRests(transaction);
+    part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
+    copy.texts = std::make_unique<PageTexts>(transaction, part);
     return copy;
 }
 
@@ -244,7 +316,7 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
                 const CPart& source = segment.staff->GetPart();
                 if (source.GetScore()->GetDocument().GetTransaction().IsStepOpen())
                     return false;
-                copies.emplace(&source, CopyForNewPages(source));
+                copies.emplace(&source, SourceCopy::Make(source));
             }
         }
     }
@@ -253,7 +325,17 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
 
 CStaff& CScoreStructure4::GetCopyOf(const CStaff& source) const
 {
-    return *copies.at(&source.GetPart())->GetScore().GetParts().front()->GetSystemManager().GetStaff(source.GetIndex());
+    return *copies.at(&source.GetPart()).GetPart().GetSystemManager().GetStaff(source.GetIndex());
+}
+
+/// As far as their styles are those of the score.
+void CScoreStructure4::PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const
+{
+    for (size_t i = 0; i < record.scoreParts.size(); ++i) {
+        const auto copy = copies.find(record.scoreParts[i].model);
+        if (copy != copies.end() && copy->first->GetScore() == record.model)
+            copy->second.texts->PutFoot(transaction, *score.GetParts()[i]->FirstPage());
+    }
 }
 
 bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
@@ -290,6 +372,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         if (!job.RunProgressJob())
             return job.IsProgressCancelled() ? Result::Cancelled : Result::Failed;
     }
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts())
+        NameInstruments(building, *part);
+    score.RelayoutParts();
+    PutFeet(score, record, building);
     score.RelayoutParts();
     return Result::Built;
 }

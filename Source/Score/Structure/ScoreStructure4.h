@@ -62,14 +62,15 @@ public:
 
 private:
     class PartBuilder;
+    struct SourceCopy;
 
     bool PrepareSources(const CScrStrucDoc& record);
     bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
                     CProgressInterface& progress) const;
+    void PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
     CStaff& GetCopyOf(const CStaff& source) const;
 
-    /// Each has one part, laid out for the pages of new scores. They serve all documents that are built.
-    std::map<const CPart*, std::unique_ptr<CScoreDocument>> copies;
+    std::map<const CPart*, SourceCopy> copies; ///< They serve all documents that are built.
 };
 
 } // namespace vx

@@ -1,10 +1,13 @@
 #include "UI/Dialogs/Layout/StaffChoices.h"
 
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -25,6 +28,13 @@ std::vector<CStaff*> NormalStavesOf(const CPart& part)
             staves.push_back(staff.get());
     }
     return staves;
+}
+
+/// So that the lines keep their bars.
+void FixLines(CEditTransaction& transaction, const CPart& part)
+{
+    for (SystemLine* line : part.CollectLines())
+        line->FixWidthsWithUndo(transaction);
 }
 
 void DropOwnTranspositions(CEditTransaction& transaction, CStaff& staff)
@@ -95,15 +105,22 @@ void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
 
 void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
 {
-    const std::vector<SystemLine*> lines = copy.CollectLines();
-    for (SystemLine* line : lines)
-        line->FixWidthsWithUndo(transaction); // so that the lines keep their bars
+    if (!m_bApplyVisibility) {
+        FixLines(transaction, copy);
+        return ApplyNames(transaction, copy);
+    }
+    copy.SetPageSetupWithUndo(transaction, copy.pageSetup.WithoutScan(), true);
+    copy.pageImages.clear(); // They show other staves, on other pages.
+    copy.GetScore()->laidOutByRecognition = false;
+    const PageTexts texts(transaction, copy);
+    FixLines(transaction, copy);
     ApplyNames(transaction, copy);
-    if (!m_bApplyVisibility)
-        return;
-    ApplyVisibility(transaction, *lines.front(), All);
+    ApplyVisibility(transaction, *copy.CollectLines().front(), All);
     copy.SetSpacing(transaction, PaddingOfCopy, RoomAroundStavesOfCopy, RoomAroundStavesOfCopy);
     copy.SetStaffLineSpacing(transaction, SmallStaffSpace);
+    copy.Relayout();
+    NameInstruments(transaction, copy);
+    texts.PutBack(transaction, copy);
 }
 
 /// Only what differs, so that the staves that the user has left alone stay what they are.
@@ -130,12 +147,29 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
     }
 }
 
+/// They would go with the staves at which they stand.
+void StaffChoices::KeepSharedSigns(CEditTransaction& transaction, const std::vector<CStaff*>& staves) const
+{
+    std::vector<const CStaff*> going;
+    CStaff* heir = nullptr;
+    for (size_t index = 0; index < rows.size(); ++index) {
+        if (!rows[index].shown)
+            going.push_back(staves[index]);
+        else if (heir == nullptr)
+            heir = staves[index];
+    }
+    if (heir != nullptr)
+        CopySharedSigns(transaction, going, *heir);
+}
+
 void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const
 {
     CPart& part = line.FirstBar().GetPart();
     const std::vector<CStaff*> staves = NormalStavesOf(part);
     const int firstBar = reach <= FromThisLine ? line.FirstBar().GetIndex() : 0;
     const int lastBar = reach == ThisLine ? line.LastBar().GetIndex() : part.GetSystemManager().GetSystemCount() - 1;
+    if (reach == All)
+        KeepSharedSigns(transaction, staves);
 
     for (size_t index = 0; index < rows.size(); ++index) {
         CStaff& staff = *staves[index];

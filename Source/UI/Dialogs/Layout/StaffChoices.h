@@ -51,6 +51,7 @@ struct StaffChoices
 
 private:
     void ApplyNames(CEditTransaction& transaction, const CPart& part) const;
+    void KeepSharedSigns(CEditTransaction& transaction, const std::vector<CStaff*>& staves) const;
     void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
 };
 
