@@ -12,6 +12,8 @@ namespace {
 constexpr int MostFlags = 5;
 constexpr double UsualFlagMiddles[] = {1.1, 1.5, 1.9, 2.3}; // spaces from the free end
 constexpr float WeightOfNone = 0.3f; // the network says so whenever a window misses the middle of the flags
+constexpr int MostUsualFlags = 3;
+constexpr float WeightOfMany = 0.4f; // notes with more than that are rare outside of beams
 constexpr int Untrusted = -1;        // a row of the profile in which a line or a head meets the stem
 constexpr int LargestStep = 5;       // columns between two rows of a flag's outline
 
@@ -189,7 +191,7 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
         const XYWHRect window = SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height);
         const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(window);
         const int flags = std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags);
-        votes[flags] += answer.margin * (flags == 0 ? WeightOfNone : 1);
+        votes[flags] += answer.margin * (flags == 0 ? WeightOfNone : flags > MostUsualFlags ? WeightOfMany : 1);
     };
     vote(area.Center().y);
     for (const double distance : UsualFlagMiddles)

@@ -19,7 +19,7 @@ constexpr int MostInkBeyondBeam = 400; // per mille: more is a further line
 constexpr int ShortestLoosePiece = 4;  // rows of something else that the end of a stem may have taken in
 // Spaces by which a stem reaches beyond its heads
 constexpr int ShortestFreeLength = 2;
-constexpr double UsualFreeLength = 3.3;
+constexpr double UsualFreeLength = 3.3, FlaggedFreeLength = 3;
 constexpr CLocStem::End BothEnds[] = {CLocStem::Upper, CLocStem::Lower};
 
 void TraceEnd(CLocStem& stem, CLocStem::End end, StaveParams& staff)
@@ -123,11 +123,27 @@ void LearnHeadWidths(const CLocStem& stem, StaveParams& staff)
             note.filled ? staff.AddNoteWidthA(note.headRect.Width()) : staff.AddNoteWidthB(note.headRect.Width());
 }
 
+StemFlags FlagsOf(const CLocStem& stem, const StaffLocData& staff)
+{
+    return staff.owner.options.hymnalFonts ? CountStemFlagBands(stem.stemRect, !stem.pointsDown, staff.context)
+                                           : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
+}
+
 void FindFlags(CLocStem& stem, const StaffLocData& staff)
 {
-    const StemFlags flags = staff.owner.options.hymnalFonts
-                                ? CountStemFlagBands(stem.stemRect, !stem.pointsDown, staff.context)
-                                : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
+    StemFlags flags = FlagsOf(stem, staff);
+    if (flags.count == 0) {
+        // Where a word touches the stem, its flags are not at the end that was found.
+        CLocStem cut = stem;
+        const int length = int(FlaggedFreeLength * staff.context.Space());
+        if (stem.pointsDown)
+            cut.stemRect.bottom = std::min(stem.stemRect.bottom, stem.notesRect.bottom + length);
+        else
+            cut.stemRect.top = std::max(stem.stemRect.top, stem.notesRect.top - length);
+        if (stem.stemRect.Height() - cut.stemRect.Height() > staff.context.Space() / 2)
+            if (flags = FlagsOf(cut, staff); flags.count > 0)
+                stem.stemRect = cut.stemRect;
+    }
     stem.flags = flags.count;
     stem.flagRect = flags.area;
     if (flags.count > 0)
