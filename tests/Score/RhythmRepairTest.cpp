@@ -1,6 +1,7 @@
 // Measures that were misread and do not add up.
 
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ShortScore.h"
@@ -32,11 +33,12 @@ protected:
     {
         const EditLevel level(edit, undo::Properties);
         Manager().UpdateTiming();
-        RepairRhythm(edit, Manager());
+        RepairRhythm(edit, Manager(), numbers);
         return QString::fromStdString(ListShortScore(Manager(), 0)).section(QLatin1String(" | "), 1, 1).toStdString();
     }
 
     static constexpr int PositionsInPixel = 100, HeadWidth = 13;
+    std::vector<DoubtfulNumber> numbers;
 };
 
 TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
@@ -72,6 +74,42 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
         }
         EXPECT_EQ(Repaired(), misreading.repaired.empty() ? misreading.music : misreading.repaired) << misreading.name;
         const EditLevel level(edit, undo::Properties);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
+{
+    const struct
+    {
+        const char* name;
+        std::string music;
+        int number, notes;
+        CDurationChunk::TupletRatio ratio; ///< of the first note; 1:1 without a tuplet
+    } cases[] = {
+        {"a quintuplet", "16:72 16:74 16:76 16:77 16:79 4:72 4:74 4:76", 5, 5, {5, 4}},
+        {"a sextuplet whose number was misread", "16:r 16:74 16:76 16:77 16:79 16:81 4:72 4:74 4:76", 5, 5, {6, 4}},
+        {"a triplet of two notes", "4:72 8:74 4:72 4:74 4:76", 3, 2, {3, 2}},
+        {"a finger", "8:72 8:74 4:72 4:74 4:76", 2, 2, {1, 1}},
+    };
+    Write(1, "1:48 | 1:48 | 1:48");
+    for (const auto& [name, music, number, notes, ratio] : cases) {
+        Write(0, "1:72 | " + music + " | 1:72");
+        const std::vector<CVerticalEventChunk*> events = Measure(0, 1).CollectVerticalEvents();
+        const size_t first = events.front()->CollectVoices().front()->tag == tags::Rest;
+        numbers = {{number, 4, {}}};
+        for (size_t i = first; i < first + notes; ++i)
+            numbers[0].chunks.push_back(events[i]->CollectVoices().front()->GetId());
+        Repaired();
+        const auto found = events[first]->CollectVoices().front()->GetTupletRatio();
+        EXPECT_EQ(found ? found->actual : 1, ratio.actual) << name;
+        EXPECT_EQ(found ? found->normal : 1, ratio.normal) << name;
+        EXPECT_FALSE(Measure(0, 1).HasDurationError()) << name;
+        const EditLevel level(edit, undo::Properties);
+        if (CTupletChunkData* tuplet = events[first]->CollectVoices().front()->GetTuplet(0))
+            tuplet->DeleteWithUndo(edit);
         for (const int bar : {0, 1, 2})
             for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);

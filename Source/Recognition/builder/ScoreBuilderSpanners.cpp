@@ -265,7 +265,7 @@ void CScoreBuilder::CloseOssiaPassages()
 CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number, bool doubtful)
 {
     const Place left = MeasureAt(cursor, rect.left), right = MeasureAt(cursor, rect.right);
-    if (!left || !right || (number != 3 && ProgramSettings().GetBool(app_setting::OnlyTriplets)))
+    if (!left || !right)
         return nullptr;
 
     // It stays in the measure that has more of it.
@@ -283,7 +283,7 @@ CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int nu
     CTupletChunkData& tuplet = AddToStaffOf(*measure, std::make_unique<CTupletChunkData>(NextId()));
     AddMarkers(tuplet, *measure, start, *measure, std::max(start, end));
     tuplet.SetTupletFromCount(number);
-    tuplet.SetHidden(doubtful);
+    tuplet.SetHidden(doubtful || number != 3); // 5 and 6 are easily taken for each other, 2 and 4 are mostly fingers
     if (rect.bottom < rect.top)
         for (const auto side : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet.SetParam(side, HeightAt(0));

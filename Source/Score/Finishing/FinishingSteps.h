@@ -35,8 +35,18 @@ void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
 void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
                        int normal);
 
-/// Gives the measures that do not add up the likeliest rhythm that does, by their metre and by the other staves.
-void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager);
+/// The number of a tuplet, or else something like a finger, with the ids of the chords and rests at it.
+struct DoubtfulNumber
+{
+    int value;
+    int normal; ///< the number of notes whose time they usually take
+    std::vector<int32_t> chunks;
+};
+
+/// Gives the measures that do not add up the likeliest rhythm that does, by their metre, by the other staves and by the
+/// numbers at their notes.
+void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
+                  const std::vector<DoubtfulNumber>& numbers = {});
 
 /// Where the two staves of a piano add up only together, each gets rests for the time that a voice spends on the other:
 /// hidden ones beside a voice that fills the bar. Needs the voices, which must be assigned anew afterwards.

@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -95,6 +96,8 @@ public:
         UpdateVoicesFromFirstBar();
         CopyRhythmToTablature(transaction, manager);
     }
+
+    const std::vector<DoubtfulNumber>& GetDoubtfulNumbers() const { return doubtfulNumbers; }
 
     /// A few staves are taken to be the usual ensemble of that size; more are only numbered.
     void NameStaves()
@@ -264,7 +267,8 @@ private:
         ScorePass(transaction, staff).RepairTies();
     }
 
-    /// They are hidden so far, since their numbers may be fingers. Those stay that help their measures to add up.
+    /// They are hidden so far, since their numbers may be fingers. Those stay that help their measures to add up. The
+    /// others may do so together with another reading of the rhythm.
     void SettleDoubtfulTuplets(CStaff& staff)
     {
         std::vector<CTupletChunkData*> doubtful;
@@ -279,10 +283,15 @@ private:
                 measure.UpdateTiming();
                 return std::abs(measure.GetContentLength() - measure.GetMeasureLength());
             };
-            if (const int without = misfitWith(actual); misfitWith(normal) < without)
+            if (const int without = misfitWith(actual); actual == 3 && misfitWith(normal) < without) {
                 tuplet->SetHidden(false);
-            else
-                tuplet->DeleteWithUndo(transaction);
+                continue;
+            }
+            DoubtfulNumber number{actual, normal, {}};
+            for (const CDurationChunk* chunk : tuplet->GetCovered())
+                number.chunks.push_back(chunk->GetId());
+            doubtfulNumbers.push_back(number);
+            tuplet->DeleteWithUndo(transaction);
         }
     }
 
@@ -327,6 +336,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     CSystemManager& manager;
+    std::vector<DoubtfulNumber> doubtfulNumbers;
 };
 
 } // namespace
@@ -342,7 +352,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     FillGapsBetweenHands(transaction, *systemManager);
     finisher.UpdateVoicesFromFirstBar();
     systemManager->UpdateTiming();
-    RepairRhythm(transaction, *systemManager);
+    RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
     finisher.KeepLoudnessBehindSforzati();

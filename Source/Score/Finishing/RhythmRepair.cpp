@@ -29,7 +29,7 @@ namespace {
 constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
               InventedFlag = 6, WrongBeam = 5, WrongFill = 9;
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
-constexpr int UnmarkedTuplet = 2, InventedTuplet = 4;
+constexpr int UnmarkedTuplet = 2, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9;
 constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
 
@@ -58,13 +58,25 @@ bool IsWholeRest(const CDurationChunk* chunk)
 
 bool IsPlaced(const CDurationChunk& chunk) { return !chunk.GetRecogRect().rect.IsEmpty(); }
 
+/// Whether the notes last as long as so many of one plain value.
+bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number)
+{
+    int32_t sum = 0;
+    for (const CDurationChunk* note : notes)
+        sum += DurationLength(note->GetDurationCode(), note->GetDots());
+    for (int32_t code = duration::Half; code <= duration::HundredTwentyEighth; ++code)
+        if (sum == number * DurationLength(code, 0))
+            return true;
+    return false;
+}
+
 class MeasureRepair
 {
 public:
     /// The times are those of the other staves.
     MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
-                  const std::vector<TimedPlace>& others)
-        : transaction(transaction), measure(measure), length(length), others(others),
+                  const std::vector<TimedPlace>& others, const std::vector<DoubtfulNumber>& numbers)
+        : transaction(transaction), measure(measure), length(length), others(others), numbers(numbers),
           headWidth(measure.GetNominalClearance())
     {}
 
@@ -74,8 +86,10 @@ public:
         if (!CollectColumns())
             return std::nullopt;
         CollectTuplets();
-        if (ProgramSettings().GetBool(app_setting::RecognizeTuplets))
+        if (ProgramSettings().GetBool(app_setting::RecognizeTuplets)) {
+            CollectNumberedNotes();
             CollectEqualNotes();
+        }
         CollectMoments();
         return FindRhythm(moments, groups, length);
     }
@@ -175,12 +189,53 @@ private:
                 }
     }
 
+    /// Where a number stands that may be that of a tuplet.
+    void CollectNumberedNotes()
+    {
+        for (const DoubtfulNumber& number : numbers) {
+            std::vector<CDurationChunk*> notes;
+            size_t first = 0;
+            for (size_t index = 0; index < columns.size(); ++index)
+                for (CDurationChunk* chunk : columns[index].chunks)
+                    if (std::count(number.chunks.begin(), number.chunks.end(), chunk->GetId()) > 0 &&
+                        !groupOf.count(chunk)) {
+                        first = notes.empty() ? index : first;
+                        notes.push_back(chunk);
+                    }
+            if (notes.size() < 2)
+                continue;
+            // A 6 is easily taken for a 5 when the first of its notes is a rest.
+            int value = number.value;
+            if (value == 5 && notes.size() == 5)
+                if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
+                    notes.insert(notes.begin(), rest), value = 6;
+            if (const int normal = NormalCount(value); normal > 0 && HoldsSoMany(notes, value))
+                AddGroups(notes, notes.size(), {value, normal, 0, IgnoredNumber});
+        }
+    }
+
+    /// The usual one for a number in this metre; 0 when it makes no sense there.
+    int NormalCount(int number) const
+    {
+        int normal = IsCompound() ? 3 : 2;
+        if (IsCompound() && number == 3)
+            return 0;
+        while (2 * normal < number)
+            normal *= 2;
+        return number > normal || IsCompound() ? normal : 0;
+    }
+
+    bool IsCompound() const
+    {
+        const int32_t beats = measure.GetTimeSignature()->GetSignature().numerator;
+        return beats % 3 == 0 && beats > 3;
+    }
+
     /// Where the number of a tuplet may be missing: at equal notes under a beam, and the rest that may stand before
     /// them.
     void CollectEqualNotes()
     {
-        const int32_t beats = measure.GetTimeSignature()->GetSignature().numerator;
-        const bool isCompound = beats % 3 == 0 && beats > 3;
+        const bool isCompound = IsCompound();
         for (size_t index = 0; index < columns.size(); ++index)
             for (CDurationChunk* first : columns[index].chunks) {
                 if (groupOf.count(first) || first->GetDurationCode() < duration::Eighth || first->GetDots() > 0 ||
@@ -367,12 +422,17 @@ private:
     void FixVoices(const Rhythm& rhythm)
     {
         std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
+        std::map<const CDurationChunk*, int> chosen;
+        const auto voiceOf = [&](const CDurationChunk& earlier) {
+            const auto found = chosen.find(&earlier);
+            return found == chosen.end() ? earlier.GetVoice() : found->second;
+        };
         for (size_t i = 0; i < columns.size(); ++i) {
             const int32_t time = rhythm.moments[i].time;
             for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i)) {
                 int voice = chunk->HasBeam() && !chunk->IsBeamStart() ? chunk->GetPermanentVoice() : -1;
                 if (const CDurationChunk* tied = chunk->GetTiedStem(false); voice < 0 && tied != nullptr)
-                    voice = ends[tied->GetVoice()] <= time + TimeTolerance ? tied->GetVoice() : -1;
+                    voice = ends[voiceOf(*tied)] <= time + TimeTolerance ? voiceOf(*tied) : -1;
                 for (int other = 0; voice < 0 && other < int(ends.size()); ++other)
                     if (std::abs(ends[other] - time) <= TimeTolerance)
                         voice = other;
@@ -382,6 +442,7 @@ private:
                 if (voice < 0)
                     return;
                 chunk->ChangePermanentVoice(transaction, voice);
+                chosen[chunk] = voice;
                 ends[voice] = time + chunk->GetLength(true);
             }
         }
@@ -448,6 +509,7 @@ private:
     CMeasure& measure;
     const int32_t length;
     const std::vector<TimedPlace>& others;
+    const std::vector<DoubtfulNumber>& numbers;
     const int32_t headWidth; ///< as a difference of positions
     std::vector<Column> columns;
     std::vector<CTupletChunkData*> read;
@@ -494,7 +556,26 @@ int32_t LengthOf(const CSystem& bar)
     return usual > 0 && usual < metre && isCut ? usual : metre;
 }
 
-void RepairBar(CEditTransaction& transaction, const CSystem& bar)
+/// Where no rhythm fills the measure, it gets the tuplets that were read, if the user wants all kinds of them. Those of
+/// up to four notes are mostly fingers.
+void AddNumberedTuplets(CEditTransaction& transaction, const CMeasure& measure,
+                        const std::vector<DoubtfulNumber>& numbers)
+{
+    constexpr int LargestFinger = 4;
+    for (const DoubtfulNumber& number : numbers) {
+        if (number.value <= LargestFinger)
+            continue;
+        std::vector<CDurationChunk*> notes;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+            for (CDurationChunk* chunk : event->CollectVoices())
+                if (std::count(number.chunks.begin(), number.chunks.end(), chunk->GetId()) > 0 && !chunk->GetTuplet(0))
+                    notes.push_back(chunk);
+        if (notes.size() == number.chunks.size() && HoldsSoMany(notes, number.value))
+            AddUnmarkedTuplet(transaction, notes, number.value, number.normal);
+    }
+}
+
+void RepairBar(CEditTransaction& transaction, const CSystem& bar, const std::vector<DoubtfulNumber>& numbers)
 {
     const int32_t length = LengthOf(bar);
     std::vector<CMeasure*> faulty;
@@ -505,7 +586,9 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar)
         else if (CanBeJudged(*measure))
             AddTimes(*measure, times);
     // The plainest first: its times help with the others.
-    const auto repairOf = [&](CMeasure* measure) { return MeasureRepair(transaction, *measure, length, times); };
+    const auto repairOf = [&](CMeasure* measure) {
+        return MeasureRepair(transaction, *measure, length, times, numbers);
+    };
     std::vector<std::pair<int, CMeasure*>> order;
     for (CMeasure* measure : faulty)
         if (const std::optional<Rhythm> rhythm = repairOf(measure).Find())
@@ -557,7 +640,7 @@ void CorrectMetre(CEditTransaction& transaction, CTimeSignatureChunk& metre, con
 
 } // namespace
 
-void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager)
+void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const std::vector<DoubtfulNumber>& numbers)
 {
     std::map<CTimeSignatureChunk*, LengthVotes> lengths = CountLengths(manager);
     for (const auto& [metre, votes] : lengths)
@@ -574,7 +657,12 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager)
     for (const auto& bar : manager.GetSystems())
         if (bar->GetTimeSignature() != nullptr && bar->FollowsMetre() && bar->GetMultiRestCount() == 0 &&
             isBelievable(*bar->GetTimeSignature()))
-            RepairBar(transaction, *bar);
+            RepairBar(transaction, *bar, numbers);
+    if (!ProgramSettings().GetBool(app_setting::OnlyTriplets))
+        for (const auto& bar : manager.GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                if (CanBeJudged(*measure) && measure->HasDurationError())
+                    AddNumberedTuplets(transaction, *measure, numbers);
 }
 
 } // namespace vx
