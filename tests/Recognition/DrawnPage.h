@@ -6,6 +6,8 @@
 #include "Recognition/page/RunLengthImage.h"
 #include "Recognition/staves/StaffTable.h"
 
+#include <cmath>
+
 namespace vx {
 
 /// A white page of 300 dpi to draw on, as the recogniser takes it.
@@ -17,6 +19,15 @@ public:
 
     void Fill(const CRect& rect) { SetImageBits(bitmap, rect.left, rect.top, rect.Width(), rect.Height(), false); }
     void Erase(const CRect& rect) { SetImageBits(bitmap, rect.left, rect.top, rect.Width(), rect.Height(), true); }
+
+    /// Draws a filled head, 26 by 19 pixels, which leans to the right.
+    void Head(CPoint middle)
+    {
+        for (int row = -9; row <= 9; ++row) {
+            const int half = int(13 * std::sqrt(1 - row * row / 90.)), x = middle.x - row / 3;
+            Fill({x - half, middle.y + row, x + half, middle.y + row + 1});
+        }
+    }
 
     /// Draws lines two pixels thick, and returns the staff as it would be found.
     StaffRecord Staff(int left, int right, int top, int space = 20, int lineCount = 5)

@@ -7,6 +7,7 @@
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
+#include "Recognition/notes/HeadPositions.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemAttachments.h"
@@ -156,6 +157,7 @@ void CompleteStem(CLocStem& stem, StaffLocData& staff)
 {
     if (HasHeadsAtWrongEnd(stem))
         return stem.notes.Clear();
+    SettleHeadPositions(stem, staff.context);
     LearnHeadWidths(stem, staff.context);
     AttachAccidentals(stem, staff);
     FindDots(stem, staff);

@@ -187,17 +187,11 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
     page.Staff(100, 1000, 200);
     page.Fill({100, 200, 103, 280});
     page.Fill({997, 200, 1000, 280});
-    const auto head = [&](int x, int y) { // leans as heads do
-        for (int row = -9; row <= 9; ++row) {
-            const int half = int(13 * std::sqrt(1 - row * row / 90.));
-            page.Fill({x - half - row / 3, y + row, x + half - row / 3, y + row + 1});
-        }
-    };
     for (const int gap : {0, 8, 16}) {
         const int x = 200 + 10 * gap;
-        head(x, 250);
+        page.Head({x, 250});
         page.Fill({x + 11, 180, x + 14, 250 - gap});
-        head(x + 400, 220);
+        page.Head({x + 400, 220});
         page.Fill({x + 386, 220 + gap, x + 389, 290});
     }
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-1/4 -1/4 -1/4 2/4 2/4 2/4\n");

@@ -2,6 +2,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
+#include "Recognition/notes/HeadPositions.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -85,6 +86,30 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
     for (const auto& [top, bottom, heads, left] : cases) {
         CLocStem stem = Stem(300, top, bottom, heads);
         EXPECT_EQ(CheckStem(stem, Staff()) ? "gone" : Heads(stem), left) << heads;
+    }
+}
+
+TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
+{
+    struct Case
+    {
+        int middle;
+        std::vector<int> ledgerLines;
+        int found, position;
+    };
+    // Above the staff, old print sets the ledger lines farther apart than those of the staff.
+    const Case cases[] = {{250, {}, 130, 131},    {250, {}, 131, 131},         {240, {}, 131, 132},
+                          {177, {177}, 139, 138}, {138, {177, 152}, 142, 141}, {152, {177, 152}, 141, 140}};
+    int x = 100;
+    for (const auto& [middle, ledgerLines, found, position] : cases) {
+        page.Head({x, middle});
+        for (const int y : ledgerLines)
+            page.Fill({x - 20, y - 1, x + 20, y + 1});
+        CLocStem stem = Stem(x - 14, middle, middle + 70);
+        stem.AddNote(CLocNote::In({{x - 11, middle - 9, x + 12, middle + 9}, true, found}, true));
+        SettleHeadPositions(stem, Staff().context);
+        EXPECT_EQ(stem.notes[0].position, position) << middle << " from " << found;
+        x += 100;
     }
 }
 
