@@ -13011,6 +13011,10 @@ In diesem Format speichern?</translation>
         <source>Nothing can be put beside the pages</source>
         <translation>Neben die Seiten lässt sich nichts setzen</translation>
     </message>
+    <message>
+        <source>This is the scanned page: click into the score</source>
+        <translation>Das ist die gescannte Seite: Klicken Sie in die Partitur</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

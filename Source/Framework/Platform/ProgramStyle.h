@@ -57,6 +57,9 @@ public:
             return QIcon(QStringLiteral(":/icons/messages/error.svg"));
         case SP_ToolBarHorizontalExtensionButton:
         case SP_ToolBarVerticalExtensionButton:
+        case SP_TitleBarMinButton:
+        case SP_TitleBarNormalButton:
+        case SP_TitleBarCloseButton:
             return InTextColour(QProxyStyle::standardIcon(kind, option, widget));
         default:
             return QProxyStyle::standardIcon(kind, option, widget);
@@ -64,7 +67,8 @@ public:
     }
 
 private:
-    /// The arrows behind which a bar has more buttons are black in Qt's pictures, on dark bars too.
+    /// The arrows behind which a bar has more buttons, and those that the menu bar has for a document that fills the
+    /// main window, are as dark in Qt's pictures as a dark bar.
     static QIcon InTextColour(const QIcon& icon)
     {
         QPixmap picture = icon.pixmap(icon.availableSizes().value(0, {16, 16}));

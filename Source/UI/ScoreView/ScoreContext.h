@@ -240,6 +240,7 @@ public:
     bool IsTyping() const { return IsEditingText() || FindFretNote() != nullptr; }
     bool IgnoresLetters() const { return typing.lettersAreIdle; } ///< They are no commands either.
     void IgnoreLetters() { typing.lettersAreIdle = true; }        ///< Until the next click or Esc.
+    void RefuseClick(const QString& reason); ///< Letters that are typed now were meant for what it should have opened.
     bool OnChar(char32_t character);
     bool OnEditKey(uint32_t virtualKey, bool shift);
     void PasteIntoTextEditor();
@@ -446,8 +447,7 @@ private:
     void StoreText(CTextChunk& chunk, const TextData& text);
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);
     bool PressInTextEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
-    void RefuseToType(const QString& reason);
-    void LetKeysRunCommands(); ///< After IgnoresLetters.
+    void LetKeysRunCommands();                                  ///< After IgnoresLetters.
     void ChooseStyleOfTextEditor(CPoint pixel);
     void OpenLyricEditor(CVerticalEventChunk& event, int verse);
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);

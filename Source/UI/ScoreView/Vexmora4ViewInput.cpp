@@ -59,8 +59,11 @@ ScoreRuler* CVexmora4View::FindDraggedRuler()
 void CVexmora4View::OnLeftButtonDown(uint32_t flags, CPoint point)
 {
     ScoreContext* editing = GetContextForMouse();
-    if (editing == nullptr)
+    if (editing == nullptr) {
+        if (ScoreContext* score = GetScorePane().GetContext(); score != nullptr && !score->IsTyping())
+            score->RefuseClick(QObject::tr("This is the scanned page: click into the score"));
         return;
+    }
     if (IsOnCanvas(point)) {
         heldKeys = flags;
         lastPress = mousePosition = point;

@@ -86,7 +86,7 @@ public:
     void Run()
     {
         if (item == nullptr && tool != 0 && !IsRangeSymbol(tool) && !context.IsOnPage(position))
-            TellOfDesk();
+            context.RefuseClick(QObject::tr("Nothing can be put beside the pages")); // it would never be printed
         else if (symbols::Notes.Contains(tool))
             PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
         else if (symbols::Rests.Contains(tool))
@@ -446,7 +446,7 @@ private:
         else if (heading && tag == tags::Text)
             context.EditHeading(heading == ScorePage::Heading::Composer);
         else if (tag == tags::Text && line.IsOssia())
-            context.RefuseToType(QObject::tr("An ossia has no texts of its own"));
+            context.RefuseClick(QObject::tr("An ossia has no texts of its own"));
         else
             context.OpenNewTextEditor(position, tag);
     }
@@ -458,7 +458,7 @@ private:
         if (auto* event = Clicked<CVerticalEventChunk>())
             context.OpenLyricEditor(*event, 0);
         if (!context.IsEditingText())
-            context.RefuseToType(QObject::tr("There is no note here to sing the words on"));
+            context.RefuseClick(QObject::tr("There is no note here to sing the words on"));
     }
 
     // Without a symbol, in the mode for hidden ones
@@ -466,14 +466,6 @@ private:
     void AskForSymbol() const { Tell(QObject::tr("Choose a symbol first, or hold Shift to drag one")); }
 
     void Tell(const QString& message) const { context.view.ShowMessage(message); }
-
-    /// What stood there would never be printed.
-    void TellOfDesk() const
-    {
-        const QString message = QObject::tr("Nothing can be put beside the pages");
-        const bool wantsToType = tool == PaletteText || tool == PaletteRehearsalMark || tool == PaletteLyric;
-        wantsToType ? context.RefuseToType(message) : Tell(message);
-    }
 
     void ToggleHidden()
     {

@@ -1,6 +1,7 @@
 // Typing into the score: texts, lyrics syllable by syllable, and the frets of a tablature.
 
 #include "Framework/Windows/VirtualKeys.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -17,6 +18,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -370,9 +372,11 @@ void ScoreContext::LetKeysRunCommands()
         view.ClearMessage();
 }
 
-void ScoreContext::RefuseToType(const QString& reason)
+void ScoreContext::RefuseClick(const QString& reason)
 {
-    typing.lettersAreIdle = true;
+    const CommandId tool = palette.GetCurrentTool();
+    if (tool == commands::PaletteText || tool == commands::PaletteRehearsalMark || tool == commands::PaletteLyric)
+        IgnoreLetters();
     view.ShowMessage(reason);
 }
 
