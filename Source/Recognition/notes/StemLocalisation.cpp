@@ -248,6 +248,8 @@ void LocaliseRoundHalfNotes(const CLocMgrSet& page)
 void CompleteWithHead(CLocStem& stem, const CLocNote& head, StaffLocData& staff)
 {
     try {
+        for (CLocNote& note : stem.notes)
+            note.ClearAccidental(), note.dots = 0, note.dotsRect = {};
         stem.AddNote(head);
         stem.UpdateNoteRects();
         stem.UpdateDirection();

@@ -16,10 +16,9 @@ void LocaliseStaffNotes(StaffLocData& staff);
 /// Afterwards: the thin circles of old print. A single ring at the end of a bare stem may be anything, such as a slur
 /// on a line; only where a page has several are they notes.
 void LocaliseRoundHalfNotes(const CLocMgrSet& page);
-/// Before that: the heads of those bare stems that are parted from it, or whose head is too worn to be known by its
-/// shape.
-void LocaliseBareStems(const CLocMgrSet& page);
-/// Gives a bare stem its only head, and finds what belongs to that.
+/// Before that: the heads that are too worn to be known by their shape, or parted from their stem.
+void LocaliseMissedHeads(const CLocMgrSet& page);
+/// Gives a stem one more head, and finds anew what belongs to them.
 void CompleteWithHead(CLocStem& stem, const CLocNote& head, StaffLocData& staff);
 /// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
 void ProbeStem(CLocStem& stem, const StaffLocData& staff);

@@ -96,7 +96,7 @@ void CLocMgrSet::LocaliseAllNotes()
     beams.CarryLinesAcross();
     for (const auto& staff : staffData)
         LocaliseStaffNotes(*staff);
-    LocaliseBareStems(*this);
+    LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);
 }
 

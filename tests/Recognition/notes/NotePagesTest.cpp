@@ -194,7 +194,11 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
         page.Head({x + 400, 220});
         page.Fill({x + 386, 220 + gap, x + 389, 290});
     }
-    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-1/4 -1/4 -1/4 2/4 2/4 2/4\n");
+    page.Head({520, 230}); // a chord with a gap in its stem
+    page.Head({520, 270});
+    page.Fill({531, 160, 534, 244});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(),
+              "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
 TEST_F(NotePages, LyricsGiveTheNotesNoMarks)

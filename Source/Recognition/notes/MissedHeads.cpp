@@ -1,0 +1,148 @@
+// Heads that the tests of shape have missed, because they are worn, touch others, or are parted from their stem. Here
+// the networks decide alone. Needs the heads of all stems: what belongs to one is not looked at again.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/NoteSlots.h"
+#include "Recognition/notes/NoteheadTests.h"
+#include "Recognition/notes/StemLocalisation.h"
+
+namespace vx {
+
+namespace {
+
+constexpr int MostMissedHeads = 4; // of a stem
+// In spaces
+constexpr int ShortestStem = 2, StemOfAnotherVoice = 2;
+constexpr double InnermostHead = 2 / 3., OutermostHead = 7 / 4.; // from the end of the stem
+constexpr double ShortestFreeEnd = 1.5;                          // from the middle of a head; beams and flags are there
+// Per mille
+constexpr int LeastInk = 350, PlainlySolid = 700;
+constexpr int SameHeadOverlap = 250;
+constexpr float SureMargin = 0.9f;
+
+bool BelongsToStem(const CRect& head, const CLocMgrSet& page)
+{
+    for (int staff = 0; staff < page.StaffCount(); ++staff)
+        for (const CLocStem& stem : page.StaffData(staff).stems)
+            for (const CLocNote& note : stem.notes)
+                if (OverlapOfSmaller(head, note.headRect) > SameHeadOverlap)
+                    return true;
+    return false;
+}
+
+class MissedHeadSearch
+{
+public:
+    MissedHeadSearch(const CLocStem& stem, const StaffLocData& staff)
+        : stem(stem), staff(staff), image(staff.owner.Image()), engine(*staff.owner.engine),
+          space(staff.context.Space())
+    {}
+
+    /// The darkest of the places where one is missing.
+    std::optional<CLocNote> Find() const
+    {
+        if (stem.notes.IsEmpty() && !IsPlainStem())
+            return std::nullopt;
+        CLocStem stretched = CLocStem::At(stem.stemRect);
+        if (stem.notes.IsEmpty() || stem.pointsDown)
+            stretched.stemRect.top -= 2 * space;
+        if (stem.notes.IsEmpty() || !stem.pointsDown)
+            stretched.stemRect.bottom += 2 * space;
+        staff.context.ClampToPage(stretched.stemRect);
+        stretched.ends = stem.ends;
+        MakeNoteSlots(stretched, staff.context);
+
+        std::optional<CLocNote> best;
+        int mostInk = LeastInk;
+        for (const NoteSlot& slot : stretched.noteSlots)
+            if (const int ink = image.BlackPerMille(RectToXYWH(slot.rect)); ink > mostInk && MayHoldHead(slot))
+                if (const std::optional<CLocNote> head = AskNetworks(slot, ink))
+                    best = head, mostInk = ink;
+        return best;
+    }
+
+private:
+    bool IsPlainStem() const
+    {
+        return stem.stemRect.Height() >= ShortestStem * space &&
+               engine.RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code ==
+                   trevakin::SymbolCode::StemMiddle;
+    }
+
+    bool MayHoldHead(const NoteSlot& slot) const
+    {
+        const int y = slot.rect.Center().y,
+                  beyond = slot.rightOfStem ? stem.stemRect.top - y : y - stem.stemRect.bottom;
+        if (beyond > OutermostHead * space)
+            return false;
+        if (stem.notes.IsEmpty())
+            return beyond >= -InnermostHead * space && !BelongsToStem(slot.rect, staff.owner);
+        const int fromFreeEnd = stem.pointsDown ? stem.stemRect.bottom - y : y - stem.stemRect.top;
+        return fromFreeEnd >= ShortestFreeEnd * space && (slot.rightOfStem == stem.pointsDown || IsSecond(slot)) &&
+               !BelongsToStem(slot.rect, staff.owner) && !HasStemOfAnotherVoice(slot);
+    }
+
+    /// A head on the other side of the stem has its neighbour on the usual one.
+    bool IsSecond(const NoteSlot& slot) const
+    {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return note.leftOfStem == slot.rightOfStem && std::abs(note.position - slot.position) == 1;
+        });
+    }
+
+    bool HasStemOfAnotherVoice(const NoteSlot& slot) const
+    {
+        const int edge = slot.rightOfStem ? slot.rect.right : slot.rect.left, y = slot.rect.Center().y;
+        for (int x = edge - space / 4; x <= edge + space / 4; ++x)
+            if (const Run run = image.ColumnRunAt(x, y); run.black && run.Length() > StemOfAnotherVoice * space)
+                return true;
+        return false;
+    }
+
+    std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
+    {
+        const int left = slot.rightOfStem ? slot.rect.left : slot.rect.right - space;
+        const XYWHRect window = NetSquare({left, slot.rect.top, left + space, slot.rect.bottom}, space);
+        const auto isHead = [](const trevakin::SymbolData& answer) {
+            return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= SureMargin;
+        };
+        const trevakin::SymbolData answer = engine.RecognizeNotehead(window);
+        const bool isFilled = answer.code == trevakin::SymbolCode::FilledNotehead;
+        const bool mayBeSecond = !stem.notes.IsEmpty() && ink >= PlainlySolid;
+        if (!isHead(answer) || (!stem.notes.IsEmpty() && isFilled != stem.filledHeads) ||
+            (!mayBeSecond && !isHead(engine.RecognizeSolidNotehead(window))))
+            return std::nullopt;
+        return CLocNote::In(slot, isFilled);
+    }
+
+    const CLocStem& stem;
+    const StaffLocData& staff;
+    const CRunLengthImage& image;
+    const trevakin::Trevakin& engine;
+    const int space;
+};
+
+} // namespace
+
+void LocaliseMissedHeads(const CLocMgrSet& page)
+{
+    for (int index = 0; index < page.StaffCount(); ++index) {
+        StaffLocData& staff = page.StaffData(index);
+        for (CLocStem& stem : staff.stems) {
+            page.StopIfCancelled();
+            for (int count = 0; count < MostMissedHeads; ++count) {
+                const std::optional<CLocNote> head = MissedHeadSearch(stem, staff).Find();
+                if (!head)
+                    break;
+                const int y = head->headRect.Center().y;
+                stem.stemRect.top = std::min(stem.stemRect.top, y);
+                stem.stemRect.bottom = std::max(stem.stemRect.bottom, y + 1);
+                CompleteWithHead(stem, *head, staff);
+            }
+        }
+    }
+}
+
+} // namespace vx
