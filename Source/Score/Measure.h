@@ -143,9 +143,11 @@ public:
     /// Walks through all voices of an event before it goes to the next event.
     CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const;
     CRestChunk* GetWholeMeasureRest() const; ///< Returns null unless a whole rest stands alone in the measure.
-    /// Sorts the chunks of each event into their voices. They read the times, so do not call them during a pause.
-    void UpdateOwnVoices(CEditTransaction& transaction);
-    void UpdateVoices(CEditTransaction& transaction); ///< goes on along the staff as far as that changes anything
+    // These two read the times, so do not call them during a pause.
+    void AssignVoicesAnew(CEditTransaction& transaction); ///< Sorts the chunks of each event into their voices.
+    /// After an edit: only chunks that no longer follow on in their voice get another one. It goes on along the staff
+    /// as far as that changes anything.
+    void UpdateVoices(CEditTransaction& transaction);
 
     // Dynamic marks in force; null before the first one of the staff
     CDynaSymbolChunk* GetStartDynamic() const { return startDynamic; }

@@ -244,6 +244,21 @@ std::vector<TimedVoice> TimeVoices(const CMeasure& measure)
     return voices;
 }
 
+std::vector<RestValue> SplitIntoRests(int32_t start, int32_t end)
+{
+    std::vector<RestValue> rests;
+    while (true) {
+        int32_t code = duration::Whole;
+        while (code <= duration::HundredTwentyEighth &&
+               (start % DurationLength(code, 0) != 0 || start + DurationLength(code, 0) > end + TimedVoice::Tolerance))
+            ++code;
+        if (code > duration::HundredTwentyEighth)
+            return rests;
+        rests.push_back({start, code});
+        start += DurationLength(code, 0);
+    }
+}
+
 CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
 {
     VoiceEnds ends;

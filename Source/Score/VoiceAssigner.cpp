@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -86,6 +87,32 @@ std::optional<Predecessors> FindPredecessors(const CVerticalEventChunk& event)
     return before;
 }
 
+/// What keeps the chunks of an event in their slots when only broken voices are mended.
+struct Bindings
+{
+    std::array<bool, VoiceCount> unbroken = {}; ///< The chunk there follows on, or is the first of its voice.
+    std::array<bool, VoiceCount> inUse = {};    ///< Other chunks of that voice sound while the event does.
+};
+
+/// Grace notes depend on what they lead to.
+Bindings FindBindings(const CVerticalEventChunk& event)
+{
+    Bindings bindings;
+    if (event.IsGrace())
+        return bindings;
+    std::array<std::optional<int32_t>, VoiceCount> ends;
+    const int32_t start = event.GetTime() - event.GetTimeShift();
+    for (const TimedVoice& timed : TimeVoices(*event.GetMeasure())) {
+        const int voice = timed.chunk->GetVoice();
+        if (timed.chunk->GetVerticalEvent() == &event)
+            bindings.unbroken[voice] = timed.start - ends[voice].value_or(timed.start) <= TimedVoice::Tolerance;
+        else
+            bindings.inUse[voice] |= timed.Overlaps(start, start + event.GetLength(true));
+        ends[voice] = timed.end;
+    }
+    return bindings;
+}
+
 bool MayTake(const CDurationChunk& chunk, int voice)
 {
     if (chunk.GetPermanentVoice() != CDurationChunk::NoVoice && chunk.GetPermanentVoice() != voice)
@@ -98,10 +125,15 @@ bool MayTake(const CDurationChunk& chunk, int voice)
     return tiedFrom == nullptr || tiedFrom->GetTiedStem(true) == nullptr || tiedFrom->GetVoice() == voice;
 }
 
-bool IsAllowed(const Voices& candidate)
+bool IsAllowed(const Voices& candidate, const Bindings& bindings)
 {
     for (int voice = 0; voice < VoiceCount; ++voice) {
-        if (candidate[voice] != nullptr && !MayTake(*candidate[voice], voice))
+        const CDurationChunk* chunk = candidate[voice];
+        if (chunk == nullptr)
+            continue;
+        const bool isBound =
+            chunk->GetVoice() != voice && (bindings.unbroken[chunk->GetVoice()] || bindings.inUse[voice]);
+        if (isBound || !MayTake(*chunk, voice))
             return false;
     }
     return true;
@@ -141,14 +173,14 @@ bool StandsAbove(const CDurationChunk* a, const CDurationChunk* b)
 }
 
 /// The order that is most like the wanted one and leaves each beam, tie and tremolo in the voice that it comes in.
-VoiceOrder NearestAllowedOrder(const CVerticalEventChunk& event, const VoiceOrder& wanted)
+VoiceOrder NearestAllowedOrder(const CVerticalEventChunk& event, const VoiceOrder& wanted, const Bindings& bindings)
 {
     VoiceOrder shuffle = UnchangedVoiceOrder;
     do {
         VoiceOrder order = wanted;
         for (int voice = 0; voice < VoiceCount; ++voice)
             order[voice] = wanted[shuffle[voice]];
-        if (IsAllowed(VoicesOf(event, order)))
+        if (IsAllowed(VoicesOf(event, order), bindings))
             return order;
     } while (std::next_permutation(shuffle.begin(), shuffle.end()));
     return wanted;
@@ -173,19 +205,20 @@ VoiceOrder DefaultOrder(const CVerticalEventChunk& event)
     return order;
 }
 
-VoiceOrder AssignVoices(const CVerticalEventChunk& event)
+VoiceOrder AssignVoices(const CVerticalEventChunk& event, VoiceChoice choice)
 {
-    VoiceOrder best = DefaultOrder(event);
+    const Bindings bindings = choice == VoiceChoice::KeepUnbroken ? FindBindings(event) : Bindings{};
+    VoiceOrder best = choice == VoiceChoice::KeepUnbroken ? UnchangedVoiceOrder : DefaultOrder(event);
     const std::optional<Predecessors> before = FindPredecessors(event);
     if (!before)
-        return NearestAllowedOrder(event, best);
+        return NearestAllowedOrder(event, best, bindings);
 
     const Voices byDefault = VoicesOf(event, best);
     std::optional<int64_t> lowestCost;
     VoiceOrder order = UnchangedVoiceOrder;
     do {
         const Voices candidate = VoicesOf(event, order);
-        if (!IsAllowed(candidate))
+        if (!IsAllowed(candidate, bindings))
             continue;
         const int64_t cost = Cost(*before, candidate, byDefault);
         if (!lowestCost || cost < *lowestCost) {

@@ -235,7 +235,8 @@ private:
             {"end beam", OnAny<CStemChunk>([this](auto& stem) { stem.JoinBeamPrevious(edit); })},
             {"relink ties", OnAny<CStemChunk>([this](auto& stem) { stem.RelinkTies(edit); })},
             {"glissando", OnAny<CNoteChunk>([this](auto& note) { note.AddGlissando(edit); })},
-            {"assign voices", OnAny<CVerticalEventChunk>([this](auto& event) { event.AssignVoices(edit, true); })},
+            {"assign voices",
+             OnAny<CVerticalEventChunk>([this](auto& event) { event.AssignVoices(edit, VoiceChoice::Anew); })},
             {"merge events", OnAny<CVerticalEventChunk>([this](auto& event) {
                  if (CVerticalEventChunk* next = event.NextVerticalEvent(true, false))
                      event.MergeVoicesInto(edit, *next);

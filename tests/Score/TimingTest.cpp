@@ -101,6 +101,11 @@ protected:
         int dots = 0;
     };
 
+    void AssignVoices()
+    {
+        for (const int bar : {0, 1})
+            Measure(0, bar).AssignVoicesAnew(edit);
+    }
     void Write(int staff, int bar, const std::vector<Written>& music)
     {
         for (const Written& written : music) {
@@ -220,7 +225,7 @@ TEST_F(TimingTest, VoicesGoOnWhereTheyEnded)
     CStemChunk& low = Chord({0, 0, 0}, Half, {0}, Down);
     CStemChunk& high = Chord({0, 0, 0}, Whole, {8});
     CStemChunk& next = Chord({0, 0, 8}, Half, {1}, Down);
-    CheckInTurn({{"assign voices", [&] { Measure(0, 0).UpdateVoices(edit); },
+    CheckInTurn({{"assign voices", [&] { AssignVoices(); },
                   [&] {
                       EXPECT_EQ(high.GetVoice(), 0);
                       EXPECT_EQ(low.GetVoice(), 1);
@@ -285,7 +290,7 @@ TEST_F(TimingTest, ThreeAndFourVoicesKeepTheirLines)
             const EditLevel step(edit, undo::Properties);
             for (const Placed& note : row.music)
                 stems.push_back(&Chord({0, 0, note.place}, note.code, {note.step}, note.direction));
-            Measure(0, 0).UpdateVoices(edit);
+            AssignVoices();
         }
         for (size_t i = 0; i < stems.size(); ++i) {
             EXPECT_EQ(stems[i]->GetVoice(), row.music[i].voice) << "note " << i;
@@ -307,7 +312,7 @@ TEST_F(TimingTest, ABeamCarriesTheThirdVoiceOverTheBarline)
     Chord({0, 0, 14}, Eighth, {8});
     const CStemChunk& lower = Chord({0, 1, 0}, Eighth, {4});
     const CStemChunk& upper = Chord({0, 1, 0}, Eighth, {10});
-    CheckInTurn({{"assign voices", [&] { Measure(0, 0).UpdateVoices(edit); },
+    CheckInTurn({{"assign voices", [&] { AssignVoices(); },
                   [&] {
                       EXPECT_EQ(upbeat.GetVoice(), 2);
                       EXPECT_EQ(downbeat.GetVoice(), 2);
@@ -325,7 +330,7 @@ TEST_F(TimingTest, ABeamThatOpensABarAloneStaysUnderTheHeldNoteBeforeIt)
     CStemChunk& downbeat = Chord({0, 1, 0}, Eighth, {1}, Down);
     downbeat.JoinBeamPrevious(edit);
     ASSERT_TRUE(downbeat.HasBeam());
-    Measure(0, 0).UpdateVoices(edit);
+    AssignVoices();
     EXPECT_EQ(upbeat.GetVoice(), 1);
     EXPECT_EQ(downbeat.GetVoice(), 1);
     EXPECT_EQ(upbeat.GetStartTime(), QuarterNote * 7 / 2);
@@ -339,7 +344,7 @@ TEST_F(TimingTest, OtherVoicesMakeRoomForAFixedOne)
     CheckInTurn({{"the highest note in the fourth voice",
                   [&] {
                       stems[0]->ChangeVoice(edit, 3);
-                      Measure(0, 0).UpdateVoices(edit);
+                      AssignVoices();
                   },
                   [&] {
                       for (int index = 0; index < 4; ++index)
@@ -356,7 +361,7 @@ TEST_F(TimingTest, AFixedVoiceTakesItsBeamAlongAndStays)
     CheckInTurn({{"third voice",
                   [&] {
                       Stem({0, 0, 14}).ChangeVoice(edit, 2);
-                      Measure(0, 0).UpdateVoices(edit);
+                      AssignVoices();
                   },
                   [&] {
                       EXPECT_NE(Event({0, 0, 14}).GetVoiceChunk(2), nullptr);

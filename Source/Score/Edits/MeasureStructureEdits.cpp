@@ -1,5 +1,6 @@
 // Undoable edits that move or delete many elements of a measure.
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -8,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MeasureOperations.h"
@@ -283,10 +285,14 @@ void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
     }
     if (bar->BeginsTimeSignature() && GetTimeSignature()->IsSelected())
         GetTimeSignature()->DeleteWithUndo(transaction);
+    std::vector<CDurationChunk*> chords;
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
-        if (event->HasSelection(0))
-            event->DeleteSelectedVoices(transaction);
+        for (CDurationChunk* chunk : event->CollectSelectedVoices())
+            chords.push_back(chunk);
+        if (event->GetArpeggio() != nullptr && event->GetArpeggio()->IsSelected())
+            event->GetArpeggio()->DeleteWithUndo(transaction);
     }
+    DeleteFromVoices(transaction, *this, chords);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) { return chunk.IsSelected(); });
     const auto selectedPiece = [&] {
         return std::find_if(pieces.begin(), pieces.end(), [](const CLongChunk* piece) { return piece->IsSelected(); });

@@ -3,8 +3,8 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -24,20 +24,16 @@ namespace {
 using Voices = std::vector<TimedVoice>;
 
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
-constexpr int32_t Tolerance = 4; // duration units; the lengths in tuplets are rounded down
+constexpr int32_t Tolerance = TimedVoice::Tolerance;
 
 bool IsRest(const TimedVoice& voice) { return voice.chunk->tag == tags::Rest; }
 
 bool HoldsNotes(const Voices& voices) { return !std::all_of(voices.begin(), voices.end(), IsRest); }
 
-bool Overlap(const TimedVoice& a, const TimedVoice& b)
-{
-    return a.start < b.end - Tolerance && b.start < a.end - Tolerance;
-}
-
 bool OverlapsAny(const TimedVoice& voice, const Voices& others)
 {
-    return std::any_of(others.begin(), others.end(), [&](const TimedVoice& other) { return Overlap(voice, other); });
+    return std::any_of(others.begin(), others.end(),
+                       [&](const TimedVoice& other) { return voice.Overlaps(other.start, other.end); });
 }
 
 Voices NotesOf(const Voices& voices)
@@ -391,17 +387,8 @@ void MergePlan::Target::PlanRests(int voice, int32_t start, int32_t end)
         });
     });
     const bool isHidden = CountLines() > 1 && !isFilled;
-    while (true) {
-        int32_t code = duration::Whole;
-        // Each begins where a value of its kind would in an empty measure.
-        while (code <= duration::HundredTwentyEighth &&
-               (start % DurationLength(code, 0) != 0 || start + DurationLength(code, 0) > end + Tolerance))
-            ++code;
-        if (code > duration::HundredTwentyEighth)
-            return;
-        rests.push_back({&GetSlot(start), voice, code, isHidden});
-        start += DurationLength(code, 0);
-    }
+    for (const RestValue& value : SplitIntoRests(start, end))
+        rests.push_back({&GetSlot(value.start), voice, value.durationCode, isHidden});
 }
 
 int MergePlan::Target::CountLines() const
@@ -414,21 +401,8 @@ int MergePlan::Target::CountLines() const
 
 void MergePlan::Target::MakeRoom(CEditTransaction& transaction) const
 {
-    // What is sung or played in one voice alone does not reach to the new one.
-    std::vector<std::pair<CLongChunkData*, int>> bound;
-    for (const CLongChunk* piece : measure.GetPieces()) {
-        CLongChunkData& spanner = piece->GetData();
-        const std::vector<CDurationChunk*>& covered = spanner.GetCovered();
-        const bool changesNotes = spanner.tag == tags::Tuplet || spanner.tag == tags::OctaveLine;
-        if (changesNotes && addedVoice != PasteContext::LeftOut && spanner.GetVoice() == CLongChunkData::AllVoices &&
-            !covered.empty() && std::all_of(covered.begin(), covered.end(), [&](const CDurationChunk* chunk) {
-                return chunk->GetVoice() == covered.front()->GetVoice();
-            }))
-            bound.emplace_back(&spanner, covered.front()->GetVoice());
-    }
-    for (const auto& [spanner, voice] : bound)
-        spanner->ChangeVoice(transaction, voice);
-
+    if (addedVoice != PasteContext::LeftOut)
+        BindSpannersToTheirVoice(transaction, measure);
     for (CDurationChunk* rest : going) {
         CVerticalEventChunk& event = *rest->GetVerticalEvent();
         rest->DeleteWithUndo(transaction);

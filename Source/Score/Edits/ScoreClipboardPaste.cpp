@@ -326,7 +326,7 @@ void ScoreClipboard::PasteStaves(
         for (const CMeasure* measure : from->GetMeasures())
             TurnMovedStems(transaction, *measure, context);
         for (int index = first; index < end; ++index)
-            to->GetMeasure(index)->UpdateOwnVoices(transaction);
+            to->GetMeasure(index)->UpdateVoices(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
     for (int index = first; index < end && respaces; ++index)

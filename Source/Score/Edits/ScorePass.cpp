@@ -401,7 +401,10 @@ void ScorePass::ReleaseSelectedVoices()
         if (chunk.IsSelected())
             chunk.ClearPermanentVoice(transaction);
     });
-    UpdateVoices();
+    for (CMeasure* measure : measures) {
+        if (measure->HasSelection(0))
+            measure->AssignVoicesAnew(transaction);
+    }
 }
 
 void ScorePass::SplitSelectedChords()

@@ -165,14 +165,14 @@ void CVerticalEventChunk::MoveSpannerEndsAfter(CEditTransaction& transaction, in
 
 // Voices
 
-void CVerticalEventChunk::AssignVoices(CEditTransaction& transaction, bool followSpanners)
+void CVerticalEventChunk::AssignVoices(CEditTransaction& transaction, VoiceChoice choice)
 {
-    const VoiceOrder order = VoiceAssigner::AssignVoices(*this);
+    const VoiceOrder order = VoiceAssigner::AssignVoices(*this, choice);
     if (order != UnchangedVoiceOrder) {
         std::vector<std::pair<CLongChunkData*, const CDurationChunk*>> followers;
         for (const CDurationChunk* chunk : CollectVoices()) {
             for (CLongChunkData* spanner : chunk->GetSpanners()) {
-                if (followSpanners && Follows(*spanner, *chunk))
+                if (Follows(*spanner, *chunk))
                     followers.emplace_back(spanner, chunk);
             }
         }
@@ -285,15 +285,6 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
         if (!SharesBeamWith(*chunk, other))
             chunk->MoveToVerticalEventWithUndo(transaction, other);
     }
-}
-
-bool CVerticalEventChunk::DeleteSelectedVoices(CEditTransaction& transaction)
-{
-    for (CDurationChunk* chunk : CollectSelectedVoices())
-        chunk->DeleteWithUndo(transaction);
-    if (arpeggio != nullptr && arpeggio->IsSelected())
-        arpeggio->DeleteWithUndo(transaction);
-    return !IsNonEmpty() && DeleteWithUndo(transaction);
 }
 
 void CVerticalEventChunk::DeleteEmptyVoices(CEditTransaction& transaction)

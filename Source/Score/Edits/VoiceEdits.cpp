@@ -30,18 +30,18 @@ void AssignGraceVoices(CEditTransaction& transaction, const CMeasure& measure)
     const Events events = measure.CollectVerticalEvents();
     for (auto event = events.rbegin(); event != events.rend(); ++event) {
         if ((*event)->IsGrace())
-            (*event)->AssignVoices(transaction, true);
+            (*event)->AssignVoices(transaction, VoiceChoice::Anew);
     }
 }
 
 /// Returns whether a chunk changed its voice.
-bool AssignAllVoices(CEditTransaction& transaction, const CMeasure& measure)
+bool AssignAllVoices(CEditTransaction& transaction, const CMeasure& measure, VoiceChoice choice)
 {
     const Events events = measure.CollectVerticalEvents();
     const auto before = ListSlots(events);
     for (CVerticalEventChunk* event : events) {
         if (!event->IsGrace())
-            event->AssignVoices(transaction, true);
+            event->AssignVoices(transaction, choice);
     }
     AssignGraceVoices(transaction, measure);
     return ListSlots(events) != before;
@@ -58,10 +58,10 @@ bool BindsNextMeasure(const CMeasure& measure)
 
 } // namespace
 
-void CMeasure::UpdateOwnVoices(CEditTransaction& transaction)
+void CMeasure::AssignVoicesAnew(CEditTransaction& transaction)
 {
     if (!staff->IsTablature())
-        AssignAllVoices(transaction, *this);
+        AssignAllVoices(transaction, *this, VoiceChoice::Anew);
 }
 
 void CMeasure::UpdateVoices(CEditTransaction& transaction)
@@ -70,7 +70,7 @@ void CMeasure::UpdateVoices(CEditTransaction& transaction)
         return;
     int last = GetIndex();
     while (const CMeasure* measure = staff->GetMeasure(last)) {
-        const bool changed = AssignAllVoices(transaction, *measure);
+        const bool changed = AssignAllVoices(transaction, *measure, VoiceChoice::KeepUnbroken);
         if (measure != this && !changed && !BindsNextMeasure(*measure))
             break;
         ++last;
@@ -82,8 +82,10 @@ void CMeasure::UpdateVoices(CEditTransaction& transaction)
 
 void CSystem::UpdateVoices(CEditTransaction& transaction)
 {
-    for (const auto& measure : measures)
-        measure->UpdateOwnVoices(transaction);
+    for (const auto& measure : measures) {
+        if (!measure->GetStaff().IsTablature())
+            AssignAllVoices(transaction, *measure, VoiceChoice::KeepUnbroken);
+    }
 }
 
 } // namespace vx

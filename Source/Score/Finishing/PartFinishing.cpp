@@ -176,7 +176,7 @@ public:
     {
         for (const auto& staff : manager.GetStaves())
             for (CMeasure* measure : staff->GetMeasures())
-                measure->UpdateOwnVoices(transaction);
+                measure->AssignVoicesAnew(transaction);
     }
 
 private:

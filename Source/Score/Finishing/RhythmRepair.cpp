@@ -462,7 +462,7 @@ private:
     void UpdateVoices()
     {
         measure.UpdateTiming();
-        measure.UpdateOwnVoices(transaction);
+        measure.AssignVoicesAnew(transaction);
         measure.UpdateTiming();
     }
 

@@ -10,6 +10,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -378,11 +379,13 @@ TEST_F(ChordsTest, VoicesAreSplitMergedAndReordered)
     };
     const auto events = [&] { return Measure(0, 0).CollectVerticalEvents(); };
     CheckEach({
-        {"the higher note gets the first voice", [&] { Event(at).AssignVoices(edit, true); },
+        {"the higher note gets the first voice", [&] { Event(at).AssignVoices(edit, VoiceChoice::Anew); },
          [&] { EXPECT_EQ(Note(at).GetPosition(), NotePositionAt(3)); }},
         {"change sides", [&] { select(), Event(at).SeparateVoices(edit); },
          [&] { EXPECT_TRUE(Stem(at, 0).GetShift() > 0 && Stem(at, 1).GetShift() == 0); }},
-        {"delete all", [&] { select(), Event(at).DeleteSelectedVoices(edit); }, [&] { EXPECT_TRUE(events().empty()); }},
+        {"delete all",
+         [&] { select(), DeleteFromVoices(edit, Measure(at.staff, at.bar), Event(at).CollectSelectedVoices()); },
+         [&] { EXPECT_TRUE(events().empty()); }},
     });
     CheckInTurn({
         {"split", [&] { select(), Event(at).SplitVoices(edit); }, [&] { EXPECT_EQ(events().size(), 3U); }},

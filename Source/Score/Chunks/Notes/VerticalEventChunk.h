@@ -144,8 +144,8 @@ public:
     void NudgeSpannerEnds(CEditTransaction& transaction); ///< Brings those markers right beside it.
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
-    /// Puts each chunk into the voice that it continues best. Slurs, trills and tuplets may follow their first chunk.
-    void AssignVoices(CEditTransaction& transaction, bool followSpanners);
+    /// Puts each chunk into the voice that it continues best. Slurs, trills and tuplets follow their first chunk.
+    void AssignVoices(CEditTransaction& transaction, VoiceChoice choice);
     /// Fixes the chunk that the user has put into this voice, and frees those that it has pushed out of theirs.
     void FollowVoiceChange(CEditTransaction& transaction, int voice);
     void SeparateVoices(CEditTransaction& transaction); ///< The first two selected voices change sides.
@@ -154,8 +154,6 @@ public:
     // These two move as many voices as fit, but never two stems of one beam into one event.
     void MergeVoicesInto(CEditTransaction& transaction, CVerticalEventChunk& other);
     void MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other);
-    /// Returns true when no voice was left, so that the event is gone too.
-    bool DeleteSelectedVoices(CEditTransaction& transaction);
     void DeleteEmptyVoices(CEditTransaction& transaction);
 
     void TransposeSelected(CEditTransaction& transaction, int steps, int staves);

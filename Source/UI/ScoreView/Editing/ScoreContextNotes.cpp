@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -44,17 +45,6 @@ void LeaveBeam(CEditTransaction& transaction, CStemChunk& stem)
         beam->FitToStems(transaction);
     else
         beam->DeleteWithUndo(transaction);
-}
-
-/// It only keeps the time of a voice, so whatever the user puts in there takes its place.
-void TakeOutHiddenRest(CEditTransaction& transaction, const CVerticalEventChunk& event)
-{
-    const std::vector<CDurationChunk*> voices = event.CollectVoices();
-    const auto rest = std::find_if(voices.begin(), voices.end(), [](const CDurationChunk* chunk) {
-        return chunk->tag == tags::Rest && chunk->IsHidden();
-    });
-    if (rest != voices.end())
-        (*rest)->DeleteWithUndo(transaction);
 }
 
 /// The buttons for the two ends of a beam take turns, so that pairs of notes are entered without choosing anew.
@@ -110,9 +100,8 @@ void ScoreContext::AddNoteHead(CStemChunk& stem, int32_t position)
 void ScoreContext::InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
 {
     const EditLevel step(transaction, undo::InsertStem);
-    if (!IsHiddenMode())
-        TakeOutHiddenRest(transaction, event);
-    const int voice = event.FirstFreeVoice();
+    const int voice =
+        MakeRoomFor(transaction, event, {DurationLength(value.code, value.dots), position, !IsHiddenMode()});
     if (voice < 0)
         return;
     CStemChunk& stem = *GetOrInsertStem(transaction, event, voice, value.code);
@@ -133,9 +122,8 @@ void ScoreContext::InsertRestInEvent(CVerticalEventChunk& event, NoteValue value
     CMeasure& measure = *event.GetMeasure();
     const bool onTablature = measure.GetStaff().IsTablature();
     const EditLevel step(transaction, undo::InsertRestAgain);
-    if (!IsHiddenMode() && !onTablature)
-        TakeOutHiddenRest(transaction, event);
-    const int voice = onTablature ? tablatureVoice : event.FirstFreeVoice();
+    const NewChord added = {DurationLength(value.code, value.dots), position, !IsHiddenMode()};
+    const int voice = onTablature ? tablatureVoice : MakeRoomFor(transaction, event, added);
     if (voice < 0 || !event.IsVoiceFree(voice))
         return;
     CRestChunk& rest = *InsertRest(transaction, event, voice, value.code);
@@ -182,15 +170,14 @@ void ScoreContext::InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue va
 void ScoreContext::ChangeDots(CDurationChunk& chunk, int delta)
 {
     const EditLevel step(transaction, undo::ChangeNumberOfDots);
-    chunk.ChangeDots(transaction, delta, true);
+    ChangeValueWithUndo(transaction, chunk, chunk.GetDurationCode(), chunk.GetDots() + delta);
     AutoBeamAndSpace(*chunk.GetMeasure());
 }
 
 void ScoreContext::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
 {
     const bool hadStem = stemOrRest.GetDurationCode() >= duration::Half;
-    stemOrRest.SetDurationCodeWithUndo(transaction, value.code);
-    stemOrRest.ChangeDots(transaction, value.dots, false);
+    ChangeValueWithUndo(transaction, stemOrRest, value.code, value.dots);
     if (auto* stem = dynamic_cast<CStemChunk*>(&stemOrRest)) {
         if (value.code < duration::Eighth)
             LeaveBeam(transaction, *stem);
@@ -204,8 +191,7 @@ void ScoreContext::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue valu
 void ScoreContext::ChangeRestValue(CRestChunk& rest, NoteValue value)
 {
     const EditLevel step(transaction, undo::ChangeRest);
-    rest.SetDurationCodeWithUndo(transaction, value.code);
-    rest.ChangeDots(transaction, value.dots, false);
+    ChangeValueWithUndo(transaction, rest, value.code, value.dots);
     rest.HideWithUndo(transaction, IsHiddenMode());
     rest.GetMeasure()->UpdateVoices(transaction);
     AutoBeamAndSpace(*rest.GetMeasure());
@@ -222,9 +208,8 @@ void ScoreContext::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t po
 
     const EditLevel step(transaction, undo::ChangeNote);
     const bool hadStem = stem.GetDurationCode() >= duration::Half;
-    stem.SetDurationCodeWithUndo(transaction, value.code);
+    ChangeValueWithUndo(transaction, stem, value.code, value.dots);
     stem.HideWithUndo(transaction, IsHiddenMode());
-    stem.ChangeDots(transaction, value.dots, false);
     LeaveBeam(transaction, stem);
     if (!hadStem)
         ResetStem(transaction, stem, CallsForStemDown(position));
@@ -254,12 +239,9 @@ void ScoreContext::ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue va
 void ScoreContext::DeleteNote(CDurationChunk& chordOrRest)
 {
     const EditLevel step(transaction, chordOrRest.tag == tags::Rest ? undo::DeleteRest : undo::DeleteNote);
-    CVerticalEventChunk& event = *chordOrRest.GetVerticalEvent();
-    CMeasure& measure = *event.GetMeasure();
+    CMeasure& measure = *chordOrRest.GetMeasure();
     const KeptPitches pitches(measure.GetSystem());
-    chordOrRest.DeleteWithUndo(transaction);
-    if (!event.IsNonEmpty())
-        event.DeleteWithUndo(transaction);
+    DeleteFromVoices(transaction, measure, {&chordOrRest});
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);

@@ -1,0 +1,380 @@
+#include "Score/Edits/VoiceRoom.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/ScoreUpdates.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+#include <set>
+#include <tuple>
+
+namespace vx {
+
+namespace {
+
+constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+constexpr int32_t Tolerance = TimedVoice::Tolerance;
+
+bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
+
+int32_t TimeOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
+
+int StepsBetween(const CDurationChunk& chunk, int32_t notePosition)
+{
+    return std::max({0, chunk.GetBottomNotePosition() - notePosition, notePosition - chunk.GetTopNotePosition()});
+}
+
+/// The voices of a measure with the times that they have before an edit.
+class TimedMeasure
+{
+public:
+    explicit TimedMeasure(CMeasure& measure) : measure(measure)
+    {
+        for (const TimedVoice& timed : TimeVoices(measure))
+            lines[timed.chunk->GetVoice()].push_back(timed);
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (!event->IsGrace() && event->IsNonEmpty())
+                events.push_back({TimeOf(*event), event});
+        }
+    }
+
+    int MakeRoom(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord)
+    {
+        const Opening opening = event.IsNonEmpty() ? FindBeside(event, chord) : FindBetween(event, chord);
+        if (opening.voice < 0)
+            return opening.voice;
+        if (lines[opening.voice].empty())
+            BindSpannersToTheirVoice(transaction, measure);
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        if (opening.start) {
+            if (!event.IsNonEmpty())
+                events.push_back({*opening.start, &event});
+            awaiting = &event;
+            const TimedVoice* before = FindLastBefore(opening.voice, *opening.start);
+            FillWithRests(transaction, opening.voice, before == nullptr ? 0 : before->end, *opening.start);
+            TakeOutRests(transaction, opening.voice, *opening.start, *opening.start + opening.length);
+        }
+        else if (chord.replacesHiddenRests) {
+            ShortenRests(transaction, opening.voice, event.GetPosition(), opening.length);
+        }
+        return opening.voice;
+    }
+
+    void Lengthen(CEditTransaction& transaction, const CDurationChunk& chunk, int32_t longer)
+    {
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        ShortenRests(transaction, chunk.GetVoice(), chunk.GetPosition(), longer);
+    }
+
+    bool AnyOtherPlays(int voice) const
+    {
+        for (int other = 0; other < VoiceCount; ++other) {
+            if (other != voice && !OnlyKeepsTime(other))
+                return true;
+        }
+        return false;
+    }
+
+    /// Takes out the rests of a voice that has nothing else, unless others would lose their times.
+    void DropIdleVoice(CEditTransaction& transaction, int voice)
+    {
+        if (!OnlyKeepsTime(voice) || !OthersHoldThemselves(voice))
+            return;
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        for (const TimedVoice& rest : lines[voice])
+            TakeOut(transaction, *rest.chunk);
+    }
+
+private:
+    using Line = std::vector<TimedVoice>;
+
+    struct TimedEvent
+    {
+        int32_t time;
+        CVerticalEventChunk* event;
+    };
+    struct Opening
+    {
+        int voice;
+        std::optional<int32_t> start; ///< none where the chord moves what follows it
+        int32_t length;
+    };
+
+    static bool MakesWay(const TimedVoice& timed, int32_t start, int32_t end)
+    {
+        const bool isInside = timed.start >= start - Tolerance && timed.end <= end + Tolerance;
+        return IsHiddenRest(*timed.chunk) && (isInside || timed.chunk->GetTuplet(0) == nullptr);
+    }
+
+    bool IsFree(int voice, int32_t start, int32_t end, bool replacesHiddenRests) const
+    {
+        return std::none_of(lines[voice].begin(), lines[voice].end(), [&](const TimedVoice& timed) {
+            return timed.Overlaps(start, end) && !(replacesHiddenRests && MakesWay(timed, start, end));
+        });
+    }
+
+    bool OnlyKeepsTime(int voice) const
+    {
+        return std::all_of(lines[voice].begin(), lines[voice].end(),
+                           [](const TimedVoice& timed) { return IsHiddenRest(*timed.chunk); });
+    }
+
+    /// Whether the event of each other chunk has one that follows on in its voice.
+    bool OthersHoldThemselves(int voice) const
+    {
+        std::set<const CVerticalEventChunk*> held;
+        std::set<const CVerticalEventChunk*> used;
+        for (int other = 0; other < VoiceCount; ++other) {
+            int32_t end = 0;
+            for (const TimedVoice& timed : lines[other]) {
+                if (other == voice)
+                    continue;
+                used.insert(timed.chunk->GetVerticalEvent());
+                if (timed.start <= end + Tolerance)
+                    held.insert(timed.chunk->GetVerticalEvent());
+                end = timed.end;
+            }
+        }
+        return used == held;
+    }
+
+    /// A voice that is in use comes before an empty one, and one that has just ended before one with a gap.
+    Opening FindBeside(const CVerticalEventChunk& event, const NewChord& chord) const
+    {
+        const int32_t start = TimeOf(event);
+        std::optional<std::pair<int, Opening>> best;
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            const CDurationChunk* there = event.GetVoiceChunk(voice);
+            if (there != nullptr && !(IsHiddenRest(*there) && chord.replacesHiddenRests))
+                continue;
+            const int32_t length = there == nullptr ? chord.length : LengthInPlaceOf(*there, chord.length);
+            if (!IsFree(voice, start, start + length, chord.replacesHiddenRests))
+                continue;
+            const int rank = lines[voice].empty() ? 2 : FollowsOn(voice, start) ? 0 : 1;
+            if (!best || rank < best->first)
+                best = {rank, {voice, start, length}};
+        }
+        return best ? best->second : Opening{CDurationChunk::NoVoice, {}, 0};
+    }
+
+    static int32_t LengthInPlaceOf(const CDurationChunk& rest, int32_t length)
+    {
+        const auto ratio = rest.GetTupletRatio();
+        return ratio ? static_cast<int32_t>(int64_t{length} * ratio->normal / ratio->actual) : length;
+    }
+
+    bool FollowsOn(int voice, int32_t time) const
+    {
+        const TimedVoice* last = FindLastBefore(voice, time);
+        return last == nullptr || last->end >= time - Tolerance;
+    }
+
+    const TimedVoice* FindLastBefore(int voice, int32_t time) const
+    {
+        const TimedVoice* last = nullptr;
+        for (const TimedVoice& timed : lines[voice])
+            last = timed.start < time - Tolerance ? &timed : last;
+        return last;
+    }
+
+    /// In a new event the chord goes on in a voice that ends between the neighbours of the event. Where none does, it
+    /// follows the voice that ends first and moves the music behind it.
+    Opening FindBetween(const CVerticalEventChunk& event, const NewChord& chord) const
+    {
+        const auto next = std::find_if(events.begin(), events.end(), [&](const TimedEvent& timed) {
+            return timed.event->GetPosition() > event.GetPosition();
+        });
+        const int32_t from = next == events.begin() ? -1 : std::prev(next)->time;
+        const int32_t to = next == events.end() ? measure.GetMeasureLength() : next->time;
+
+        using Cost = std::tuple<bool, int32_t, int>;
+        std::optional<std::pair<Cost, Opening>> best;
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            const TimedVoice* last = nullptr;
+            for (const TimedVoice& timed : lines[voice]) {
+                if (timed.start <= from + Tolerance && !(IsHiddenRest(*timed.chunk) && chord.replacesHiddenRests))
+                    last = &timed;
+            }
+            if (last == nullptr)
+                continue;
+            const bool fits = last->end > from + Tolerance && last->end < to - Tolerance &&
+                              IsFree(voice, last->end, last->end + chord.length, chord.replacesHiddenRests);
+            const Cost cost = {!fits, last->end, StepsBetween(*last->chunk, chord.notePosition)};
+            if (!best || cost < best->first)
+                best = {cost, {voice, fits ? std::optional(last->end) : std::nullopt, chord.length}};
+        }
+        return best ? best->second : Opening{0, {}, chord.length};
+    }
+
+    // Rests
+
+    void TakeOutRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end)
+    {
+        for (const TimedVoice& rest : lines[voice]) {
+            if (!rest.Overlaps(start, end))
+                continue;
+            TakeOut(transaction, *rest.chunk);
+            FillWithRests(transaction, voice, rest.start, start);
+            FillWithRests(transaction, voice, end, rest.end);
+        }
+    }
+
+    /// What follows a chord that is added or gets longer takes that time from the hidden rests behind it: from those
+    /// right after it, and from later ones as far as the voice would no longer fit into the measure.
+    void ShortenRests(CEditTransaction& transaction, int voice, int32_t position, int32_t time)
+    {
+        const Line& line = lines[voice];
+        const CSystem& bar = measure.GetSystem();
+        const int32_t room = bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength();
+        int32_t surplus = line.empty() ? 0 : line.back().end + time - room;
+        bool isNext = true;
+        for (const TimedVoice& rest : line) {
+            if (rest.chunk->GetPosition() <= position)
+                continue;
+            const int32_t wanted = std::min({isNext ? time : surplus, time, rest.end - rest.start});
+            if (!IsHiddenRest(*rest.chunk) || rest.chunk->GetTuplet(0) != nullptr) {
+                isNext = false;
+                continue;
+            }
+            if (wanted <= Tolerance)
+                continue;
+            TakeOut(transaction, *rest.chunk);
+            FillWithRests(transaction, voice, rest.start + wanted, rest.end);
+            time -= wanted;
+            surplus -= wanted;
+        }
+    }
+
+    void TakeOut(CEditTransaction& transaction, CDurationChunk& rest)
+    {
+        CVerticalEventChunk& event = *rest.GetVerticalEvent();
+        rest.DeleteWithUndo(transaction);
+        if (event.IsNonEmpty() || &event == awaiting)
+            return;
+        events.erase(
+            std::find_if(events.begin(), events.end(), [&](const TimedEvent& timed) { return timed.event == &event; }));
+        event.DeleteWithUndo(transaction);
+    }
+
+    /// Gaps beside a tuplet, which no plain rests fill, stay open.
+    void FillWithRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end)
+    {
+        const std::vector<RestValue> values = SplitIntoRests(start, end);
+        if (values.empty() || values.back().start + DurationLength(values.back().durationCode, 0) < end - Tolerance)
+            return;
+        for (const RestValue& value : values) {
+            CVerticalEventChunk& event = GetEvent(transaction, value.start);
+            if (event.IsVoiceFree(voice))
+                InsertRest(transaction, event, voice, value.durationCode)->HideWithUndo(transaction, true);
+        }
+    }
+
+    CVerticalEventChunk& GetEvent(CEditTransaction& transaction, int32_t time)
+    {
+        int32_t before = 0;
+        int32_t after = MeasureWidth;
+        for (const TimedEvent& timed : events) {
+            if (std::abs(timed.time - time) <= Tolerance)
+                return *timed.event;
+            if (timed.time < time)
+                before = std::max(before, timed.event->GetPosition());
+            else
+                after = std::min(after, timed.event->GetPosition());
+        }
+        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, before + (after - before) / 2);
+        events.push_back({time, &event});
+        return event;
+    }
+
+    CMeasure& measure;
+    std::array<Line, VoiceCount> lines;
+    std::vector<TimedEvent> events;
+    const CVerticalEventChunk* awaiting = nullptr; ///< It gets the new chord.
+};
+
+/// Deletes one chunk, and has a hidden rest of its value stay when told so.
+void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime)
+{
+    CVerticalEventChunk& event = *chunk.GetVerticalEvent();
+    const int voice = chunk.GetVoice();
+    const int32_t durationCode = chunk.GetDurationCode();
+    const int32_t dots = chunk.GetDots();
+    chunk.DeleteWithUndo(transaction);
+    if (keepsTime) {
+        CRestChunk& rest = *InsertRest(transaction, event, voice, durationCode);
+        rest.ChangeDots(transaction, dots, false);
+        rest.HideWithUndo(transaction, true);
+    }
+    else if (!event.IsNonEmpty()) {
+        event.DeleteWithUndo(transaction);
+    }
+}
+
+} // namespace
+
+int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord)
+{
+    if (event.IsGrace())
+        return event.FirstFreeVoice();
+    return TimedMeasure(*event.GetMeasure()).MakeRoom(transaction, event, chord);
+}
+
+void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int32_t durationCode, int32_t dots)
+{
+    CMeasure& measure = *chunk.GetMeasure();
+    TimedMeasure before(measure);
+    const int32_t length = chunk.GetLength(true);
+    chunk.SetDurationCodeWithUndo(transaction, durationCode);
+    chunk.ChangeDots(transaction, dots, false);
+    const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
+    if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
+        before.Lengthen(transaction, chunk, longer);
+}
+
+void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks)
+{
+    // A bar that has too much in it gets shorter, as the user means it.
+    const bool isTooLong = measure.GetSystem().FollowsMetre() && measure.GetTimeSignature() != nullptr &&
+                           measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance;
+    const bool hasVoices = !measure.GetStaff().IsTablature();
+    std::set<int> touched;
+    for (CDurationChunk* chunk : chunks) {
+        const bool isMain = hasVoices && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace;
+        if (isMain)
+            touched.insert(chunk->GetVoice());
+        const bool keepsTime = isMain && !isTooLong && !IsHiddenRest(*chunk) && !chunk->IsTremoloPart() &&
+                               TimedMeasure(measure).AnyOtherPlays(chunk->GetVoice());
+        Delete(transaction, *chunk, keepsTime);
+    }
+    for (const int voice : touched)
+        TimedMeasure(measure).DropIdleVoice(transaction, voice);
+}
+
+void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<std::pair<CLongChunkData*, int>> bound;
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        CLongChunkData& spanner = piece->GetData();
+        const std::vector<CDurationChunk*>& covered = spanner.GetCovered();
+        const bool changesNotes = spanner.tag == tags::Tuplet || spanner.tag == tags::OctaveLine;
+        if (changesNotes && spanner.GetVoice() == CLongChunkData::AllVoices && !covered.empty() &&
+            std::all_of(covered.begin(), covered.end(),
+                        [&](const CDurationChunk* chunk) { return chunk->GetVoice() == covered.front()->GetVoice(); }))
+            bound.emplace_back(&spanner, covered.front()->GetVoice());
+    }
+    for (const auto& [spanner, voice] : bound)
+        spanner->ChangeVoice(transaction, voice);
+}
+
+} // namespace vx

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CDurationChunk;
+class CEditTransaction;
+class CMeasure;
+class CVerticalEventChunk;
+
+// The user's edits of single chords and rests. All others stay in their voices and, where there is room, at their
+// times. Hidden rests see to that: they stay for what goes, and make way for what comes or gets longer.
+
+struct NewChord
+{
+    int32_t length;       ///< in duration units, without tuplets
+    int32_t notePosition; ///< Where two voices suit it equally well, it goes on from the notes that are nearer.
+    bool replacesHiddenRests = true;
+};
+/// Returns the voice in which it has room, beside the chords of its event or, in a new event, after what has ended
+/// there. Returns -1 when all four voices sound at that time.
+int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord);
+
+void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int32_t durationCode, int32_t dots);
+
+/// Deletes chords and rests of one measure, and the events that are left empty.
+void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks);
+
+/// Tuplets and octave lines that hold for all voices, but cover only one, do not reach to a voice that is added.
+void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure);
+
+} // namespace vx

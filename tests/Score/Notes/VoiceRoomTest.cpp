@@ -1,0 +1,210 @@
+// Staves with several voices: what the user puts into one, takes out of it or lengthens leaves all others in their
+// times. A long random run: RANDOM_RUNS=20000 in the environment.
+
+#include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Notes/ChordFixture.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <map>
+#include <random>
+#include <string>
+
+namespace vx {
+namespace {
+
+using namespace duration;
+
+constexpr int32_t Place = WholeNote / 16;
+
+class VoiceRoomTest : public ChordFixture
+{
+protected:
+    /// One note after the other, from a place of the first bar on; a value of 0 leaves out a quarter.
+    void Write(int voice, int place, const std::vector<int32_t>& codes, bool hiddenRests = false)
+    {
+        for (const int32_t code : codes) {
+            const At at = {0, 0, place};
+            if (hiddenRests)
+                InsertRest(edit, Event(at), voice, code)->HideWithUndo(edit, true);
+            else
+                InsertNote(edit, *GetOrInsertStem(edit, Event(at), voice, code), NotePositionAt(voice == 0 ? 7 : 1));
+            place += DurationLength(code, 0) / Place;
+        }
+    }
+
+    /// As the insert tool does.
+    void Put(CVerticalEventChunk& event, int32_t code)
+    {
+        const int voice = MakeRoomFor(edit, event, {DurationLength(code, 0), NotePositionAt(0)});
+        if (voice < 0)
+            return;
+        InsertNote(edit, *GetOrInsertStem(edit, event, voice, code), NotePositionAt(0));
+        event.GetMeasure()->UpdateVoices(edit);
+    }
+    void Delete(CDurationChunk& chunk)
+    {
+        CMeasure& measure = *chunk.GetMeasure();
+        DeleteFromVoices(edit, measure, {&chunk});
+        measure.UpdateVoices(edit);
+    }
+    void ChangeValue(CDurationChunk& chunk, int32_t code)
+    {
+        ChangeValueWithUndo(edit, chunk, code, 0);
+        chunk.GetMeasure()->UpdateVoices(edit);
+    }
+
+    std::vector<TimedVoice> Notes()
+    {
+        std::vector<TimedVoice> notes = TimeVoices(Measure(0, 0));
+        notes.erase(std::remove_if(notes.begin(), notes.end(), [](auto& one) { return !one.chunk->HoldsNotes(); }),
+                    notes.end());
+        return notes;
+    }
+    /// All that the voices hold, hidden rests as "r".
+    std::string ListVoices()
+    {
+        std::array<std::string, CVerticalEventChunk::VoiceCount> voices;
+        for (const TimedVoice& one : TimeVoices(Measure(0, 0)))
+            voices[one.chunk->GetVoice()] += " " + std::to_string(one.start / Place) + "+" +
+                                             std::to_string((one.end - one.start) / Place) +
+                                             (one.chunk->HoldsNotes() ? "" : "r");
+        return voices[0] + " &" + voices[1] + " &" + voices[2] + " &" + voices[3];
+    }
+    bool HasSeveralVoices()
+    {
+        const std::vector<TimedVoice> notes = Notes();
+        return std::any_of(notes.begin(), notes.end(), [&](const TimedVoice& note) {
+            return note.chunk->GetVoice() != notes.front().chunk->GetVoice();
+        });
+    }
+    /// The places at which notes begin, sorted, with their lengths: "0+4 4+8 12+4".
+    std::string ListTimes()
+    {
+        std::vector<std::pair<int, int>> times;
+        for (const TimedVoice& note : Notes())
+            times.emplace_back(note.start / Place, (note.end - note.start) / Place);
+        std::sort(times.begin(), times.end());
+        std::string text;
+        for (const auto& [start, length] : times)
+            text += (text.empty() ? "" : " ") + std::to_string(start) + "+" + std::to_string(length);
+        return text + (Measure(0, 0).HasDurationError() ? "!" : "");
+    }
+};
+
+TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
+{
+    const auto expect = [&](const char* times) { return [=] { EXPECT_EQ(ListTimes(), times); }; };
+    CheckEach({
+        {"a half note under the first of three",
+         [&] {
+             Write(0, 0, {Quarter, Half, Quarter}), Put(Event({0, 0, 0}), Half);
+         },
+         expect("0+4 0+8 4+8 12+4!")},
+        {"a note where a hidden rest has begun earlier",
+         [&] {
+             Write(0, 0, {Quarter, Quarter, Half}), Write(1, 0, {Half}, true), Write(1, 8, {Half});
+             Put(Event({0, 0, 4}), Quarter);
+         },
+         expect("0+4 4+4 4+4 8+8 8+8")},
+        {"a note that does not fit before the next one of the lower voice",
+         [&] {
+             Write(0, 0, {Quarter, Quarter, Half}), Write(1, 0, {Half}, true), Write(1, 8, {Half});
+             Put(Event({0, 0, 4}), Half);
+         },
+         expect("0+4 4+4 4+8 8+8 8+8!")},
+        {"take out one of the upper notes",
+         [&] {
+             Write(0, 0, {Quarter, Eighth, Eighth, Half}), Write(1, 0, {Half, Quarter, Quarter});
+             Delete(Stem({0, 0, 4}));
+         },
+         expect("0+4 0+8 6+2 8+4 8+8 12+4")},
+        {"take out the lower voice",
+         [&] {
+             Write(0, 0, {Quarter, Quarter, Half}), Write(1, 0, {Half, Half});
+             Delete(Stem({0, 0, 0}, 1)), Delete(Stem({0, 0, 8}, 1));
+             EXPECT_FALSE(Measure(0, 0).HasVoice(1));
+         },
+         expect("0+4 4+4 8+8")},
+        {"take out what is too much in a bar",
+         [&] {
+             Write(0, 0, {Quarter, Eighth, Eighth, Quarter, Half}), Write(1, 0, {Half}), Write(1, 12, {Half});
+             Delete(Stem({0, 0, 8}));
+         },
+         expect("0+4 0+8 4+2 6+2 8+8 8+8")},
+        {"lengthen a note before one that was taken out",
+         [&] {
+             Write(0, 0, {Quarter, Quarter, Half}), Write(1, 0, {Quarter, Quarter, Half});
+             Delete(Stem({0, 0, 4})), ChangeValue(Stem({0, 0, 0}), Half);
+         },
+         expect("0+4 0+8 4+4 8+8 8+8")},
+    });
+}
+
+TEST_F(VoiceRoomTest, ARandomUserMovesNoOtherNote)
+{
+    std::mt19937 random(1);
+    const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+    const auto chooseValue = [&] { return Half + below(3); };
+    const int runs = qEnvironmentVariableIsSet("RANDOM_RUNS") ? qEnvironmentVariableIntValue("RANDOM_RUNS") : 100;
+    for (int run = 0; run < runs && !HasFailure(); ++run) {
+        const Bytes empty = Store();
+        const size_t steps = history.UndoCount();
+        {
+            const EditLevel step(edit, undo::InsertNote);
+            for (const int voice : {0, 1}) {
+                for (int place = 0; place < 16;) {
+                    const int32_t code = chooseValue();
+                    const int length = DurationLength(code, 0) / Place;
+                    if (place + length <= 16)
+                        Write(voice, place, {code}), place += length;
+                }
+            }
+        }
+        for (int change = 0; change < 12 && HasSeveralVoices(); ++change) {
+            const std::vector<TimedVoice> notes = Notes();
+            const TimedVoice chosen = notes[below(static_cast<int>(notes.size()))];
+            const int32_t code = chooseValue();
+            const int32_t end = chosen.start + DurationLength(code, 0);
+            std::map<int32_t, int32_t> times;
+            for (const TimedVoice& note : notes)
+                times[note.chunk->GetId()] = note.start;
+            const bool hasRoom =
+                end <= WholeNote && std::none_of(notes.begin(), notes.end(), [&](const TimedVoice& other) {
+                    return other.chunk->GetVoice() == chosen.chunk->GetVoice() && other.start > chosen.start &&
+                           other.start < end;
+                });
+            const std::string before = ListVoices();
+            const int voice = chosen.chunk->GetVoice();
+            const char* what = "";
+            {
+                const EditLevel step(edit, undo::ChangeNote);
+                switch (below(3)) {
+                case 0:
+                    if (end <= WholeNote)
+                        what = "put one in", Put(*chosen.chunk->GetVerticalEvent(), code);
+                    break;
+                case 1:
+                    what = "take one out", Delete(*chosen.chunk);
+                    break;
+                default:
+                    if (hasRoom && end > chosen.end)
+                        what = "lengthen one", ChangeValue(*chosen.chunk, code);
+                }
+            }
+            for (const TimedVoice& note : Notes()) {
+                const auto time = times.find(note.chunk->GetId());
+                EXPECT_EQ(note.start, time == times.end() ? note.start : time->second)
+                    << "run " << run << ": " << before << ", " << what << " at " << chosen.start / Place << " of "
+                    << code << " in voice " << voice << ": " << ListVoices();
+            }
+        }
+        while (history.UndoCount() > steps && history.Undo()) {
+        }
+        EXPECT_TRUE(IsStoredAs(empty));
+    }
+}
+
+} // namespace
+} // namespace vx
