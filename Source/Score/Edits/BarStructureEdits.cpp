@@ -1,14 +1,18 @@
 // Undoable edits that cut bars, join them, and move their measures from staff to staff.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/SignatureOperations.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -16,6 +20,7 @@
 #include <algorithm>
 #include <limits>
 #include <numeric>
+#include <set>
 
 namespace vx {
 
@@ -72,6 +77,67 @@ void ReorderBar(CEditTransaction& transaction, const CSystem& bar, const std::ve
         std::swap(cameFrom[now], cameFrom[order[i]]);
     }
 }
+
+/// The clefs and keys that hold for measures which go to other staves, and for the music behind them.
+class MovedSignatures
+{
+public:
+    /// Writes them out in the bars where other music will come before them.
+    MovedSignatures(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+        : transaction(transaction), score(*bars.front()->GetManager().GetPart().GetScore())
+    {
+        const std::set<const CSystem*> moved(bars.begin(), bars.end());
+        const auto goesWith = [&](const CSystem& bar, const CSystem* previous) {
+            return previous != nullptr && moved.count(previous) == moved.count(&bar) &&
+                   VisibleStavesOf(*previous) == VisibleStavesOf(bar);
+        };
+        std::set<CSystem*> seams;
+        for (CSystem* bar : bars) {
+            if (!goesWith(*bar, bar->GetPrevSystem()))
+                seams.insert(bar);
+            if (CSystem* next = bar->GetNextSystem(); next != nullptr && !goesWith(*next, bar))
+                seams.insert(next);
+        }
+        for (const CSystem* bar : seams) {
+            for (const auto& measure : bar->GetMeasures())
+                WriteOut(*measure);
+            places.push_back(ScoreIdPath::To(*bar));
+        }
+    }
+
+    /// Call it when all measures are where they belong, outside of any pause.
+    void DropRepeated() const
+    {
+        for (const ScoreIdPath& place : places) {
+            const auto* bar = place.Find<CSystem>(score);
+            if (bar == nullptr || bar->GetPrevSystem() == nullptr)
+                continue;
+            for (const auto& measure : bar->GetMeasures())
+                DropRepeatedSignatures(transaction, *measure);
+        }
+    }
+
+private:
+    void WriteOut(CMeasure& measure) const
+    {
+        if (measure.FindClefAtStart() == nullptr) {
+            const CClefChunk* clef = measure.GetStartClef();
+            const auto kind = clef == nullptr ? CClefChunk::Treble : clef->GetKind();
+            const std::vector<uint8_t> tuning = clef == nullptr ? std::vector<uint8_t>() : clef->GetStringPitches();
+            const CClefChunk& written = *CClefChunk::Insert(transaction, measure, 0, kind);
+            if (!tuning.empty())
+                transaction.Run<COpClefTabStringPitch>(written, tuning);
+        }
+        if (measure.GetKeySignature() == nullptr)
+            CKeySignatureChunk::Insert(transaction, measure);
+        else
+            std::shared_ptr(measure.GetKeySignature())->CopyToMeasure(transaction, measure);
+    }
+
+    CEditTransaction& transaction;
+    CScore& score;
+    std::vector<ScoreIdPath> places;
+};
 
 int FirstStaffBelowVisible(const CSystem& bar)
 {
@@ -235,10 +301,14 @@ void CSystem::ReorderStavesWithUndo(CEditTransaction& transaction, const std::ve
 {
     if (bars.empty())
         return;
-    const CSystemManager::UpdatePause pause(bars.front()->GetManager());
-    for (const CSystem* bar : bars)
-        ReorderBar(transaction, *bar, order);
-    RecreateSpanners(transaction, bars.front()->GetManager());
+    const MovedSignatures signatures(transaction, bars);
+    {
+        const CSystemManager::UpdatePause pause(bars.front()->GetManager());
+        for (const CSystem* bar : bars)
+            ReorderBar(transaction, *bar, order);
+        RecreateSpanners(transaction, bars.front()->GetManager());
+    }
+    signatures.DropRepeated();
 }
 
 bool CSystem::MergeIntoWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& sources,
@@ -253,13 +323,19 @@ bool CSystem::MergeIntoWithUndo(CEditTransaction& transaction, const std::vector
             return false;
     }
 
-    const CSystemManager::UpdatePause pause(manager);
-    for (size_t i = 0; i < sources.size(); ++i)
-        MoveVisibleStaves(transaction, *sources[i], *targets[i]);
-    RecreateSpanners(transaction, manager);
-    for (CSystem* bar : sources)
-        bar->DeleteWithStartBarline(transaction);
-    manager.GetPart().UpdateStaffBracketing(transaction);
+    std::vector<CSystem*> touched = sources;
+    touched.insert(touched.end(), targets.begin(), targets.end());
+    const MovedSignatures signatures(transaction, touched);
+    {
+        const CSystemManager::UpdatePause pause(manager);
+        for (size_t i = 0; i < sources.size(); ++i)
+            MoveVisibleStaves(transaction, *sources[i], *targets[i]);
+        RecreateSpanners(transaction, manager);
+        for (CSystem* bar : sources)
+            bar->DeleteWithStartBarline(transaction);
+        manager.GetPart().UpdateStaffBracketing(transaction);
+    }
+    signatures.DropRepeated();
     return true;
 }
 

@@ -157,7 +157,8 @@ void CMeasure::RemoveRedundantClefs(CEditTransaction& transaction)
         if (chunk->tag != tags::Clef || chunk->GetPosition() != 0)
             continue;
         auto* clef = static_cast<CClefChunk*>(chunk.get());
-        if (before != nullptr && before->GetKind() == clef->GetKind())
+        if (before != nullptr && before->GetKind() == clef->GetKind() &&
+            before->GetStringPitches() == clef->GetStringPitches())
             redundant.push_back(clef);
         else
             before = clef;

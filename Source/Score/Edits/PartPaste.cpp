@@ -7,6 +7,7 @@
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -196,14 +197,8 @@ private:
             before->GetWrittenDenominator() == metre->GetWrittenDenominator())
             metre->DeleteWithUndo(transaction);
 
-        for (const auto& [from, to] : staves) {
-            CMeasure& measure = *to->GetMeasure(bar.GetIndex());
-            measure.RemoveRedundantClefs(transaction);
-            const CKeySignatureChunk* keyBefore = measure.GetPrevSystemMeasure()->GetKeySignature().get();
-            if (measure.BeginsKeySignature() &&
-                measure.GetKeySignature()->GetKeyValue() == (keyBefore == nullptr ? 0 : keyBefore->GetKeyValue()))
-                measure.GetKeySignature()->DeleteWithUndo(transaction);
-        }
+        for (const auto& [from, to] : staves)
+            vx::DropRepeatedSignatures(transaction, *to->GetMeasure(bar.GetIndex()));
     }
 
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.

@@ -1,6 +1,7 @@
 // Undoable edits of clefs, key signatures and time signatures.
 
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
@@ -78,6 +79,16 @@ bool CKeySignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::ChangeKeySignature);
     return transaction.Run<COpKeySignatureDel>(*this);
+}
+
+void DropRepeatedSignatures(CEditTransaction& transaction, CMeasure& measure)
+{
+    measure.RemoveRedundantClefs(transaction);
+    const CMeasure* previous = measure.GetPrevSystemMeasure();
+    const CKeySignatureChunk* before = previous == nullptr ? nullptr : previous->GetKeySignature().get();
+    if (previous != nullptr && measure.BeginsKeySignature() &&
+        measure.GetKeySignature()->GetKeyValue() == (before == nullptr ? 0 : before->GetKeyValue()))
+        measure.GetKeySignature()->DeleteWithUndo(transaction);
 }
 
 // Time signatures

@@ -90,6 +90,41 @@ TEST_F(AddedMusicTest, ANewStaffHasTheKeysOfItsModelAndAnOssiaAlsoItsClefs)
     });
 }
 
+TEST_F(AddedMusicTest, StavesThatChangePlacesInSomeBarsKeepTheirPitches)
+{
+    SetKey(1, 0, 1);
+    for (const int bar : {0, 1, 2, 3}) {
+        Chord({0, bar, 0}, Whole, {1, 4});
+        Chord({1, bar, 0}, Whole, {3, 6});
+    }
+    const std::vector<int> upper = Keys(0, 0);
+    const std::vector<int> lower = Keys(1, 0);
+    const auto reorder = [&](std::vector<CSystem*> bars) { CSystem::ReorderStavesWithUndo(edit, bars, {1, 0}); };
+    const auto check = [&](int first, int last) {
+        return [=] {
+            for (int bar = 0; bar < 4; ++bar) {
+                const bool isMoved = bar >= first && bar <= last;
+                EXPECT_EQ(Keys(0, bar), isMoved ? lower : upper) << bar;
+                EXPECT_EQ(Keys(1, bar), isMoved ? upper : lower) << bar;
+                const bool isSeam = bar == 0 || bar == first || bar == last + 1;
+                EXPECT_EQ(Measure(0, bar).FindClefAtStart() != nullptr, isSeam) << bar;
+            }
+        };
+    };
+    CheckEach({
+        {"a line in the middle",
+         [&] {
+             reorder({&Bar(1), &Bar(2)});
+         },
+         check(1, 2)},
+        {"from there to the end",
+         [&] {
+             reorder({&Bar(2), &Bar(3), &Bar(4), &Bar(5)});
+         },
+         check(2, 5)},
+    });
+}
+
 TEST_F(AddedMusicTest, ASplitChordStaysInItsTriplet)
 {
     for (const int place : {0, 2, 4})
