@@ -298,11 +298,24 @@ void CLongChunkEnd::MoveToPosition(CEditTransaction& transaction, int32_t positi
     data->MarkerMoved(transaction);
 }
 
+/// A neighbour has its own room for signatures, and so other positions for the same distances.
+static int32_t PositionBesideBar(const CMeasure& measure, int32_t x)
+{
+    const int32_t position = measure.PositionOfX(x);
+    const CMeasure* next = measure.GetNextSystemMeasure();
+    const CMeasure* previous = measure.GetPrevSystemMeasure();
+    if (position > MeasureWidth && next != nullptr)
+        return MeasureWidth + std::clamp(next->PositionOfX(x - measure.GetSystemWidth()), 1, MeasureWidth);
+    if (position < 0 && previous != nullptr)
+        return std::clamp(previous->PositionOfX(x + previous->GetSystemWidth()), 0, MeasureWidth - 1) - MeasureWidth;
+    return position;
+}
+
 void CLongChunkEnd::MoveToX(CEditTransaction& transaction, const StaffLine& line, int32_t x)
 {
     const CMeasure* measure = GetMeasure();
     if (std::find(line.GetMeasures().begin(), line.GetMeasures().end(), measure) != line.GetMeasures().end())
-        MoveToPosition(transaction, measure->PositionOfX(x - measure->GetDrawnX()), line.FirstMeasure(),
+        MoveToPosition(transaction, PositionBesideBar(*measure, x - measure->GetDrawnX()), line.FirstMeasure(),
                        line.LastMeasure());
 }
 

@@ -6,17 +6,44 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
+
+#include <algorithm>
 
 namespace vx {
 
 // Signatures
+
+/// An ossia that begins at the left edge of its bar shows clef and key there, as a line does, unless another one leads
+/// up to it.
+static bool OpensOssia(const CMeasure& measure)
+{
+    if (!measure.GetStaff().IsOssia())
+        return false;
+    const auto anyOssia = [](const CMeasure* bar, auto condition) {
+        return bar != nullptr &&
+               std::any_of(bar->GetPieces().begin(), bar->GetPieces().end(), [&](const CLongChunk* piece) {
+                   return piece->GetData().tag == tags::Ossia && condition(*piece);
+               });
+    };
+    return anyOssia(&measure,
+                    [](const CLongChunk& piece) {
+                        return piece.IsFirstPiece() && piece.GetData().GetStartMarker()->GetPosition() == 0;
+                    }) &&
+           !anyOssia(measure.GetPrevSystemMeasure(), [](const CLongChunk& piece) {
+               return !piece.IsLastPiece() ||
+                      piece.GetData().GetEndMarker()->GetPosition() >= COssiaChunkData::RightEdge;
+           });
+}
 
 bool CMeasure::ShowsClefAtLineStart() const
 {
@@ -32,12 +59,14 @@ CClefChunk* CMeasure::FindClefBeforeSignatures() const
 
 int32_t CMeasure::GetStartClefWidth(int32_t unit, bool atLineStart) const
 {
+    atLineStart |= OpensOssia(*this);
     const bool shown = atLineStart ? ShowsClefAtLineStart() : FindClefBeforeSignatures() != nullptr;
     return shown ? CClefChunk::GetWidth(unit, !atLineStart) + (atLineStart ? 0 : unit * 3 / 4) : 0;
 }
 
 int32_t CMeasure::GetKeySignatureWidth(int32_t unit, bool atLineStart) const
 {
+    atLineStart |= OpensOssia(*this);
     const bool shown = keySignature != nullptr && (atLineStart || BeginsKeySignature());
     return shown ? keySignature->GetWidth(unit, atLineStart) : 0;
 }
@@ -63,7 +92,7 @@ void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
     drawnX = place.x;
     AddSignatureItems(items, place);
 
-    const uint32_t flags = place.firstInLine ? uint32_t{HitItem::InFirstMeasure} : 0;
+    const uint32_t flags = place.firstInLine || OpensOssia(*this) ? uint32_t{HitItem::InFirstMeasure} : 0;
     const CClefChunk* clefBefore = FindClefBeforeSignatures();
     for (const auto& chunk : chunks) {
         const int32_t x = chunk.get() == clefBefore ? place.x + place.column.pad - clefBefore->GetLinearX() : place.x;
@@ -82,13 +111,14 @@ void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
 void CMeasure::AddSignatureItems(HitItemList& items, const LinePlace& place)
 {
     const SystemColumn& column = place.column;
-    const uint32_t flags = place.firstInLine ? uint32_t{HitItem::AtLineStart} : 0;
-    if (place.firstInLine && ShowsClefAtLineStart() && items.Shows(*startClef)) {
+    const bool opensStaff = place.firstInLine || OpensOssia(*this);
+    const uint32_t flags = opensStaff ? uint32_t{HitItem::AtLineStart} : 0;
+    if (opensStaff && ShowsClefAtLineStart() && items.Shows(*startClef)) {
         const bool standsHere = startClef->GetMeasure() == this;
         startClef->AddHandleRects(items, place.x + column.pad, place.unit,
                                   standsHere ? flags : flags | HitItem::RepeatedClef);
     }
-    if (keySignature != nullptr && (place.firstInLine || BeginsKeySignature()) && items.Shows(*keySignature))
+    if (keySignature != nullptr && (opensStaff || BeginsKeySignature()) && items.Shows(*keySignature))
         keySignature->AddHandleRects(items, place.x + column.clefEnd, place.unit, flags, startClef);
     if (bar->BeginsTimeSignature() && items.Shows(*GetTimeSignature()))
         GetTimeSignature()->AddHandleRects(items, place.x + column.keyEnd, place.unit);

@@ -119,7 +119,7 @@ TEST_F(SignsOnPageTest, AreEditedAndDragged)
          }},
         {"drag a clef against a note", [&] { Drag(HandleOf(LayOut(0, Lower), tags::Clef), -99999, 0); },
          [&] { EXPECT_EQ(Measure(Lower, 1).GetChunks().front()->tag, tags::VerticalEvent); }},
-        {"extend the ossia", [&] { Drag(ossiaHandle(1), widths[1] * 96 / 100, 3); },
+        {"extend the ossia", [&] { Drag(ossiaHandle(1), widths[2] * 96 / 100, 3); },
          [&] {
              EXPECT_TRUE(Measure(Ossia, 2).IsVisible());
              EXPECT_EQ(Passage().GetEndMarker()->GetPosition(), COssiaChunkData::RightEdge);

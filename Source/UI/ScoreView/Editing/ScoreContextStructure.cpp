@@ -137,6 +137,8 @@ void ScoreContext::InsertOssia(CPoint pixel, bool above)
         CMeasure* measure = staff->GetMeasure(place->measure->GetIndex());
         CreateOssia(transaction, {measure, 0}, {measure, COssiaChunkData::RightEdge});
         staff->CleanUpOssia(transaction);
+        currentPart->Relayout(); // Its clef and key take room from the notes of the bar.
+        AutoSpace(measure->GetSystem());
     }
     RefreshIfChanged();
 }
