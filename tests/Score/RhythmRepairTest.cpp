@@ -116,6 +116,30 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
     }
 }
 
+TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
+{
+    Write(0, "1:72 | 4:72 4.:74 8:76 4:77 | 1:72");
+    Write(1, "1:48 | 2.:48 4:50 & 4:60 | 1:48");
+    {
+        // The upper voice begins on the lower staff, and both have lost a dot.
+        const EditLevel level(edit, undo::Properties);
+        EventAt(0).DeleteWithUndo(edit);
+        ChunkAt(0).ChangeDots(edit, 0, false);
+        for (CDurationChunk* chunk : Measure(1, 1).CollectVerticalEvents()[0]->CollectVoices())
+            chunk->ChangeDots(edit, 0, false);
+    }
+    Repaired();
+    const auto timesOf = [&](int staff) {
+        std::vector<int> eighths;
+        for (const CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents())
+            if (!event->CollectNotes().empty())
+                eighths.push_back(event->GetTime() / DurationLength(duration::Eighth, 0));
+        return eighths;
+    };
+    EXPECT_EQ(timesOf(0), (std::vector{2, 5, 6}));
+    EXPECT_EQ(timesOf(1), (std::vector{0, 6}));
+}
+
 TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
 {
     const struct

@@ -8,6 +8,7 @@ namespace vx {
 
 class CDurationChunk;
 class CEditTransaction;
+class CRestChunk;
 class CStaff;
 class CSystemManager;
 class CVerticalEventChunk;
@@ -49,10 +50,12 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
                   const std::vector<DoubtfulNumber>& numbers = {});
 
 /// Where the two staves of a piano add up only together, each gets rests for the time that a voice spends on the other:
-/// hidden ones beside a voice that fills the bar. Needs the voices, which must be assigned anew afterwards.
-void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager);
+/// hidden ones beside a voice that fills the bar. Where a number may stand for a tuplet, that is left to RepairRhythm.
+/// Needs the voices, which must be assigned anew afterwards.
+void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,
+                          const std::vector<DoubtfulNumber>& numbers = {});
 
-/// In a free voice of the event. Does nothing when no single rest is so long.
-void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length);
+/// The longest one that is not longer than this, in a free voice of the event; null when it has none.
+CRestChunk* InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length);
 
 } // namespace vx

@@ -98,6 +98,20 @@ bool HasWandered(const CMeasure& hand, const CMeasure& other)
     return std::any_of(own.begin(), own.end(), isWhole) || !std::all_of(others.begin(), others.end(), isWhole);
 }
 
+struct RestValue
+{
+    int32_t code, dots;
+};
+
+/// That is not longer than this.
+RestValue LongestRest(int32_t length)
+{
+    int32_t code = duration::Whole;
+    while (code < duration::HundredTwentyEighth && DurationLength(code, 0) > length)
+        ++code;
+    return {code, DurationLength(code, 1) <= length};
+}
+
 /// In a free voice of the event, if a single rest without a dot is so long.
 void InsertPlainRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
 {
@@ -120,7 +134,7 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
         return;
 
     for (size_t hand = 0; hand < hands.size(); ++hand) {
-        const auto insertRest = HasWandered(*hands[hand], *hands[1 - hand]) ? InsertHiddenRest : InsertPlainRest;
+        const bool hasWandered = HasWandered(*hands[hand], *hands[1 - hand]);
         for (size_t index = columns.size() - 1; index > 0; --index) {
             Column &column = columns[index], &before = columns[index - 1];
             if (column.events[hand] == nullptr || ArrivesByItself(columns, index, hand, (*ends)[hand]))
@@ -128,7 +142,12 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
             CVerticalEventChunk*& event = before.events[hand];
             if (event == nullptr)
                 event = &InsertVerticalEvent(transaction, *hands[hand], before.position);
-            insertRest(transaction, *event, column.time - before.time);
+            const int32_t gap = column.time - before.time;
+            const auto [code, dots] = LongestRest(gap);
+            if (!hasWandered)
+                InsertPlainRest(transaction, *event, gap);
+            else if (DurationLength(code, dots) == gap)
+                InsertHiddenRest(transaction, *event, gap);
         }
         hands[hand]->DeleteEmptyVerticalEvents(transaction);
     }
@@ -136,23 +155,34 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
 
 } // namespace
 
-void InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
+CRestChunk* InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
 {
-    for (int32_t code = duration::Whole; code <= duration::HundredTwentyEighth; ++code)
-        for (const int32_t dots : {0, 1})
-            if (CRestChunk* rest =
-                    DurationLength(code, dots) == length ? InsertRest(transaction, event, -1, code) : nullptr) {
-                rest->ChangeDots(transaction, dots, false);
-                rest->HideWithUndo(transaction, true);
-            }
+    if (event.FirstFreeVoice() < 0)
+        return nullptr;
+    const auto [code, dots] = LongestRest(length);
+    CRestChunk* rest = InsertRest(transaction, event, -1, code);
+    rest->ChangeDots(transaction, dots, false);
+    rest->HideWithUndo(transaction, true);
+    return rest;
 }
 
-void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager)
+void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,
+                          const std::vector<DoubtfulNumber>& numbers)
 {
+    const auto hasNumber = [&](const CMeasure* hand) {
+        for (const CVerticalEventChunk* event : hand->CollectVerticalEvents())
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                for (const DoubtfulNumber& number : numbers)
+                    if (std::count(number.chunks.begin(), number.chunks.end(), chunk->GetId()) > 0)
+                        return true;
+        return false;
+    };
     for (const auto& staff : manager.GetStaves())
         if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
             for (CMeasure* measure : staff->GetMeasures())
-                FillGaps(transaction, {measure, lower->GetMeasure(measure->GetIndex())});
+                if (const Hands hands{measure, lower->GetMeasure(measure->GetIndex())};
+                    std::none_of(hands.begin(), hands.end(), hasNumber))
+                    FillGaps(transaction, hands);
 }
 
 } // namespace vx

@@ -349,7 +349,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.CleanUpAfterRecognition(progress);
     finisher.NameStaves();
     finisher.MergeAdjacentOssiaStaves();
-    FillGapsBetweenHands(transaction, *systemManager);
+    FillGapsBetweenHands(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     systemManager->UpdateTiming();
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());

@@ -29,8 +29,9 @@ namespace {
 constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
               InventedFlag = 6, WrongBeam = 5, WrongFill = 9;
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
-constexpr int UnmarkedTuplet = 2, IgnoredNumber = 1, InventedTuplet = 4;
-constexpr int SecondVoice = 4, SilentVoice = 9;
+constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, IgnoredNumber = 1, InventedTuplet = 4;
+constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
+constexpr int CostOfLackingNote = 7; // more than any rhythm that fills the bar
 constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
 
 constexpr int32_t TimeTolerance = DurationLength(duration::HundredTwentyEighth, 0) / 2;
@@ -70,6 +71,61 @@ bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number)
     return false;
 }
 
+/// Which voices of a measure are free at a time.
+class VoicesInUse
+{
+public:
+    /// One that ends then, if possible; -1 when there is none.
+    int Choose(int32_t time, const CDurationChunk& chunk) const
+    {
+        if (const int voice = BoundVoice(chunk); voice >= 0)
+            return voice;
+        if (const CDurationChunk* tied = chunk.GetTiedStem(false))
+            if (const int voice = VoiceOf(*tied); ends[voice] <= time + TimeTolerance)
+                return voice;
+        for (int voice = 0; voice < int(ends.size()); ++voice)
+            if (std::abs(ends[voice] - time) <= TimeTolerance)
+                return voice;
+        for (int voice = 0; voice < int(ends.size()); ++voice)
+            if (ends[voice] <= time)
+                return voice;
+        return -1;
+    }
+
+    /// That of the notes behind it, or else one that nobody else will want.
+    int ChooseForSilence(int32_t time, const CDurationChunk& followedBy) const
+    {
+        if (const int voice = BoundVoice(followedBy); voice >= 0 && ends[voice] <= time + TimeTolerance)
+            return voice;
+        for (int voice = int(ends.size()); --voice >= 0;)
+            if (ends[voice] <= time + TimeTolerance)
+                return voice;
+        return -1;
+    }
+
+    void Take(int voice, const CDurationChunk& chunk, int32_t time)
+    {
+        chosen[&chunk] = voice;
+        ends[voice] = time + chunk.GetLength(true);
+    }
+
+private:
+    /// A beam stays in the voice in which it begins.
+    static int BoundVoice(const CDurationChunk& chunk)
+    {
+        return chunk.HasBeam() && !chunk.IsBeamStart() ? chunk.GetPermanentVoice() : -1;
+    }
+
+    int VoiceOf(const CDurationChunk& earlier) const
+    {
+        const auto found = chosen.find(&earlier);
+        return found == chosen.end() ? earlier.GetVoice() : found->second;
+    }
+
+    std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
+    std::map<const CDurationChunk*, int> chosen;
+};
+
 class MeasureRepair
 {
 public:
@@ -80,17 +136,27 @@ public:
           headWidth(measure.GetNominalClearance())
     {}
 
-    /// Returns nothing where no rhythm makes sense.
-    std::optional<Rhythm> Find()
+    /// Finds what its symbols may be. False where that makes no sense.
+    bool Read()
     {
         if (!CollectColumns())
-            return std::nullopt;
+            return false;
         CollectTuplets();
         if (ProgramSettings().GetBool(app_setting::RecognizeTuplets)) {
             CollectNumberedNotes();
             CollectEqualNotes();
         }
         CollectMoments();
+        return true;
+    }
+
+    HandToRead AsHand() const { return {moments, groups}; }
+
+    /// Returns nothing where no rhythm makes sense.
+    std::optional<Rhythm> Find()
+    {
+        if (!Read())
+            return std::nullopt;
         return FindRhythm(moments, groups, length);
     }
 
@@ -115,8 +181,9 @@ public:
         }
         CVerticalEventChunk* before = nullptr;
         for (size_t i = 0; i < columns.size(); ++i) {
-            if (const int32_t silence = rhythm.moments[i].silence; silence > 0)
-                InsertHiddenRest(transaction, before ? *before : InsertVerticalEvent(transaction, measure, 0), silence);
+            if (rhythm.moments[i].silence > 0)
+                FillSilence(before ? *before : InsertVerticalEvent(transaction, measure, 0), rhythm.moments[i],
+                            columns[i]);
             before = rhythm.moments[i].values.empty() ? before : columns[i].event;
         }
         for (size_t group = 0; group < groups.size(); ++group)
@@ -187,6 +254,11 @@ private:
                     }
                     members[groupOf[chunk]].push_back(chunk);
                 }
+        // One that does not hold as many notes as its number says has been read in the wrong place, and goes.
+        for (size_t group = 0; group < read.size(); ++group)
+            if (!HoldsSoMany(members[group], groups[group].actual))
+                for (const CDurationChunk* chunk : std::exchange(members[group], {}))
+                    groupOf.erase(chunk);
     }
 
     /// Where a number stands that may be that of a tuplet.
@@ -281,8 +353,12 @@ private:
     void AddGroups(const std::vector<CDurationChunk*>& notes, size_t size, const RhythmGroup& group)
     {
         for (size_t i = 0; i < notes.size(); ++i) {
-            if (i % size == 0)
+            if (i % size == 0) {
                 groups.push_back(group), members.emplace_back();
+                // One that follows others is hardly ever marked.
+                if (i > 0)
+                    groups.back().costOfTuplet = std::min(group.costOfTuplet, FurtherTuplet);
+            }
             members.back().push_back(notes[i]);
             groupOf[notes[i]] = int(groups.size()) - 1;
         }
@@ -299,6 +375,9 @@ private:
             for (const CDurationChunk* chunk : column.chunks) {
                 RhythmSound sound;
                 sound.values = ValuesOf(*chunk);
+                sound.costOfGap = GoesOver(*chunk) || (i > 0 && GoesOver(*columns[i - 1].chunks[0])) ? 0
+                                  : LacksFirstNote(*chunk)                                           ? ShortBeam
+                                                                                                     : SilentHand;
                 if (const auto group = groupOf.find(chunk); group != groupOf.end()) {
                     sound.group = group->second;
                     sound.opensGroup = opened.insert(sound.group).second;
@@ -309,13 +388,36 @@ private:
                 moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
             else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
                 moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
-            moment.costOfEntry = i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice : SilentVoice;
+            moment.costOfEntry = LacksFirstNote(*column.chunks[0])             ? ShortBeam
+                                 : i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice
+                                                                               : SilentVoice;
             if (column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest)
                 moment.costOfNothing = IsWholeRest(column.chunks[0]) ? 0 : InventedRest;
             else if (MayBeSmall(i, moment.earliest == moment.latest))
                 moment.costOfNothing = SmallNote;
             moments.push_back(moment);
         }
+    }
+
+    /// Whether a beam would end on a beat if it had one note more: a long note of another voice stands for its first.
+    bool LacksFirstNote(const CDurationChunk& chunk) const
+    {
+        if (!chunk.IsBeamStart())
+            return false;
+        int32_t sum = 0;
+        for (const CDurationChunk* stem : chunk.GetBeam()->GetStems())
+            sum += DurationLength(stem->GetDurationCode(), stem->GetDots());
+        const int32_t beat =
+            measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator * (IsCompound() ? 3 : 1);
+        return sum % beat != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % beat == 0;
+    }
+
+    /// Whether its voice has notes on the other staff, too.
+    bool GoesOver(const CDurationChunk& chunk) const
+    {
+        const auto isElsewhere = [&](const CDurationChunk* stem) { return stem->GetMeasure() != &measure; };
+        return chunk.HasBeam() &&
+               std::any_of(chunk.GetBeam()->GetStems().begin(), chunk.GetBeam()->GetStems().end(), isElsewhere);
     }
 
     /// A dot may stand between the chords of two voices.
@@ -421,30 +523,20 @@ private:
     /// A voice that still sounds delays what is put into it.
     void FixVoices(const Rhythm& rhythm)
     {
-        std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
-        std::map<const CDurationChunk*, int> chosen;
-        const auto voiceOf = [&](const CDurationChunk& earlier) {
-            const auto found = chosen.find(&earlier);
-            return found == chosen.end() ? earlier.GetVoice() : found->second;
-        };
-        for (size_t i = 0; i < columns.size(); ++i) {
-            const int32_t time = rhythm.moments[i].time;
-            for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i)) {
-                int voice = chunk->HasBeam() && !chunk->IsBeamStart() ? chunk->GetPermanentVoice() : -1;
-                if (const CDurationChunk* tied = chunk->GetTiedStem(false); voice < 0 && tied != nullptr)
-                    voice = ends[voiceOf(*tied)] <= time + TimeTolerance ? voiceOf(*tied) : -1;
-                for (int other = 0; voice < 0 && other < int(ends.size()); ++other)
-                    if (std::abs(ends[other] - time) <= TimeTolerance)
-                        voice = other;
-                for (int other = 0; voice < 0 && other < int(ends.size()); ++other)
-                    if (ends[other] <= time)
-                        voice = other;
-                if (voice < 0)
-                    return;
-                chunk->ChangePermanentVoice(transaction, voice);
-                chosen[chunk] = voice;
-                ends[voice] = time + chunk->GetLength(true);
-            }
+        std::vector<Silence> chunks = silences;
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
+                chunks.push_back({chunk, rhythm.moments[i].time, nullptr});
+        std::stable_sort(chunks.begin(), chunks.end(), [](auto& a, auto& b) { return a.time < b.time; });
+
+        VoicesInUse voices;
+        for (const auto& [chunk, time, followedBy] : chunks) {
+            const int voice =
+                followedBy != nullptr ? voices.ChooseForSilence(time, *followedBy) : voices.Choose(time, *chunk);
+            if (voice < 0)
+                return;
+            chunk->ChangePermanentVoice(transaction, voice);
+            voices.Take(voice, *chunk, time);
         }
         UpdateVoices();
     }
@@ -457,6 +549,26 @@ private:
             if (moments[index].sounds[n].values[values[n]].length > 0)
                 chunks.push_back(columns[index].chunks[n]);
         return chunks;
+    }
+
+    /// With hidden rests that lead from the event to the column.
+    void FillSilence(CVerticalEventChunk& event, const Rhythm::Moment& moment, const Column& next)
+    {
+        const int32_t begin = moment.time - moment.silence, from = event.GetPosition();
+        if (moment.silence % DurationLength(duration::HundredTwentyEighth, 0) != 0)
+            return;
+        CVerticalEventChunk* place = &event;
+        for (int32_t time = begin; time < moment.time;) {
+            CRestChunk* rest = InsertHiddenRest(transaction, *place, moment.time - time);
+            if (rest == nullptr)
+                return;
+            silences.push_back({rest, time, next.chunks[0]});
+            time += rest->GetLength(true);
+            if (time < moment.time)
+                place = &InsertVerticalEvent(
+                    transaction, measure,
+                    from + int32_t(int64_t{next.position - from} * (time - begin) / moment.silence));
+        }
     }
 
     void UpdateVoices()
@@ -512,6 +624,14 @@ private:
     const std::vector<DoubtfulNumber>& numbers;
     const int32_t headWidth; ///< as a difference of positions
     std::vector<Column> columns;
+    /// A rest that was put in, with what comes behind it.
+    struct Silence
+    {
+        CDurationChunk* rest;
+        int32_t time;
+        const CDurationChunk* followedBy;
+    };
+    std::vector<Silence> silences;
     std::vector<CTupletChunkData*> read;
     std::vector<std::vector<CDurationChunk*>> members; ///< by group; those of the read tuplets come first
     std::map<const CDurationChunk*, int> groupOf;
@@ -575,6 +695,29 @@ void AddNumberedTuplets(CEditTransaction& transaction, const CMeasure& measure,
     }
 }
 
+/// By the measure; that of a hopeless one is high.
+int CostOf(const std::vector<std::pair<int, CMeasure*>>& repairs, const CMeasure* measure)
+{
+    constexpr int CostOfNone = 15;
+    for (const auto& [cost, repaired] : repairs)
+        if (repaired == measure)
+            return cost;
+    return CostOfNone;
+}
+
+/// Both hands of a piano together, if that is no dearer than one by one.
+bool RepairHands(std::array<MeasureRepair, 2> hands, int32_t length, int32_t headWidth, int costApart)
+{
+    if (!hands[0].Read() || !hands[1].Read())
+        return false;
+    const auto rhythms = FindRhythmOfHands({hands[0].AsHand(), hands[1].AsHand()}, length, headWidth);
+    if (!rhythms || (*rhythms)[0].lacksNote || (*rhythms)[0].cost > costApart)
+        return false;
+    for (const size_t hand : {0, 1})
+        hands[hand].Apply((*rhythms)[hand]);
+    return true;
+}
+
 void RepairBar(CEditTransaction& transaction, const CSystem& bar, const std::vector<DoubtfulNumber>& numbers)
 {
     const int32_t length = LengthOf(bar);
@@ -592,7 +735,21 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, const std::vec
     std::vector<std::pair<int, CMeasure*>> order;
     for (CMeasure* measure : faulty)
         if (const std::optional<Rhythm> rhythm = repairOf(measure).Find())
-            order.emplace_back(rhythm->cost, measure);
+            order.emplace_back(rhythm->cost + (rhythm->lacksNote ? CostOfLackingNote : 0), measure);
+    for (CMeasure* upper : faulty)
+        if (const int upperCost = CostOf(order, upper); upperCost > 0)
+            if (const CStaff* below = upper->GetStaff().GetNextStaff();
+                below != nullptr && upper->GetStaff().IsInGrandStaffWith(*below))
+                if (CMeasure* lower = below->GetMeasure(upper->GetIndex());
+                    std::count(faulty.begin(), faulty.end(), lower) > 0 && CostOf(order, lower) > 0 &&
+                    RepairHands({repairOf(upper), repairOf(lower)}, length, upper->GetNominalClearance(),
+                                upperCost + CostOf(order, lower)))
+                    for (CMeasure* hand : {upper, lower}) {
+                        AddTimes(*hand, times);
+                        order.erase(std::remove_if(order.begin(), order.end(),
+                                                   [&](const auto& entry) { return entry.second == hand; }),
+                                    order.end());
+                    }
     std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
     for (const auto& [cost, measure] : order) {
         MeasureRepair repair = repairOf(measure);

@@ -18,7 +18,7 @@ constexpr int CostOfLostNote = 7;
 constexpr int CostOfContradiction = 10; // between two staves
 constexpr int CostOfTightNote = 1;      // that has less room than a shorter neighbour
 
-constexpr size_t MostSounds = 4, MostEnds = 6;
+constexpr size_t MostSounds = 8, MostEnds = 8;
 constexpr int32_t NotBegun = -1;
 
 /// The lengths in tuplets are rounded down.
@@ -29,12 +29,21 @@ int32_t EndOf(int32_t start, int32_t length)
     return lacking <= MostRoundedAway ? end + lacking : end;
 }
 
+struct End
+{
+    int32_t time = 0;
+    uint8_t hands = 0; ///< a bit for each that has a sound which ends then
+
+    bool operator==(const End& other) const { return time == other.time && hands == other.hands; }
+    bool operator<(const End& other) const { return std::tie(time, hands) < std::tie(other.time, other.hands); }
+};
+
 /// What has been decided up to a moment.
 struct State
 {
     int32_t time = NotBegun;
     int32_t step = 0;                      ///< from the moment before
-    std::array<int32_t, MostEnds> ends{};  ///< of all that sounds, sorted; 0 behind the last
+    std::array<End, MostEnds> ends{};      ///< of all that sounds, sorted; 0 behind the last
     uint32_t openTuplets = 0, tuplets = 0; ///< by group
     int cost = 0;
 
@@ -44,18 +53,31 @@ struct State
     bool joins = false, isNothing = false, lacksNote = false;
 
     auto Future() const { return std::tie(time, step, ends, openTuplets, lacksNote); }
-    int EndCount() const { return int(std::find(ends.begin(), ends.end(), 0) - ends.begin()); }
+    int EndCount() const
+    {
+        return int(std::find_if(ends.begin(), ends.end(), [](End end) { return end.time == 0; }) - ends.begin());
+    }
+    bool HasEnd(int32_t at, int hand) const
+    {
+        return std::any_of(ends.begin(), ends.end(), [=](End end) { return end.time == at && end.hands >> hand & 1; });
+    }
     void DropEndsUntil(int32_t newTime)
     {
-        const auto last = std::remove_if(ends.begin(), ends.end(), [=](int32_t end) { return end <= newTime; });
-        std::fill(last, ends.end(), 0);
+        const auto last = std::remove_if(ends.begin(), ends.end(), [=](End end) { return end.time <= newTime; });
+        std::fill(last, ends.end(), End());
     }
-    void AddEnd(int32_t end)
+    void AddEnd(int32_t at, int hand)
     {
+        const uint8_t bit = uint8_t(1 << hand);
         const int count = EndCount();
-        if (count < int(MostEnds) && std::find(ends.begin(), ends.begin() + count, end) == ends.begin() + count) {
-            ends[count] = end;
-            std::sort(ends.begin(), ends.begin() + count + 1);
+        const auto end = ends.begin() + count,
+                   known = std::find_if(ends.begin(), end, [=](End e) { return e.time == at; });
+        if (known != end) {
+            known->hands |= bit;
+        }
+        else if (count < int(MostEnds)) {
+            *end = {at, bit};
+            std::sort(ends.begin(), end + 1);
         }
     }
 };
@@ -122,15 +144,15 @@ private:
         }
         const int ends = state.EndCount();
         for (int i = 0; i < ends; ++i)
-            if (state.ends[i] < barLength)
-                Begin(state, state.ends[i], moment.costOfFollowing + i * CostOfSilence);
-        if (isDated && moment.latest > state.time && (ends == 0 || moment.latest < state.ends[0]))
+            if (const int32_t time = state.ends[i].time; time < barLength)
+                Begin(state, time, moment.costOfFollowing + i * CostOfSilence + CostOfGaps(state, time));
+        if (isDated && moment.latest > state.time && (ends == 0 || moment.latest < state.ends[0].time))
             EnterLate(state, moment.latest, moment.costOfFollowing + moment.costOfEntry);
         const int32_t own = moment.sounds[0].values[0].length;
-        for (int32_t time = state.time + own; !isDated && ends > 0 && time < state.ends[0]; time += own)
+        for (int32_t time = state.time + own; !isDated && ends > 0 && time < state.ends[0].time; time += own)
             if (time >= moment.earliest && time <= moment.latest)
                 EnterLate(state, time, moment.costOfFollowing + moment.costOfEntry + CostOfGuessing);
-        if (isDated && ends > 0 && moment.latest > state.ends[ends - 1]) {
+        if (isDated && ends > 0 && moment.latest > state.ends[ends - 1].time) {
             State lacking = state;
             lacking.lacksNote = true;
             Begin(lacking, moment.latest, moment.costOfFollowing + CostOfLostNote);
@@ -146,6 +168,16 @@ private:
         next.values = {};
         next.joins = next.isNothing = false;
         return next;
+    }
+
+    /// Of the hands that begin something then, although nothing of theirs has just ended.
+    int CostOfGaps(const State& state, int32_t time) const
+    {
+        std::array<int, 2> costs{};
+        for (const RhythmSound& sound : moments[index].sounds)
+            if (!state.HasEnd(time, sound.hand))
+                costs[sound.hand] = sound.costOfGap;
+        return costs[0] + costs[1];
     }
 
     void EnterLate(const State& state, int32_t time, int cost)
@@ -204,14 +236,14 @@ private:
     {
         const std::vector<RhythmValue>& values = moments[index].sounds[number].values;
         for (size_t i = 0; i < values.size(); ++i) {
-            const int32_t end = EndOf(state.time, int32_t(int64_t{values[i].length} * normal / actual));
+            const int32_t end = EndOfSound(state.time, values[i].length, {actual, normal, 0, 0});
             if (end > barLength)
                 continue;
             State next = state;
             next.cost += values[i].cost;
             next.values[number] = uint8_t(i);
             if (values[i].length > 0)
-                next.AddEnd(end);
+                next.AddEnd(end, moments[index].sounds[number].hand);
             AddSounds(next, number + 1);
         }
     }
@@ -237,7 +269,7 @@ private:
     int CostOfEnding(const State& state) const
     {
         const int ends = state.EndCount();
-        if (ends == 0 || state.ends[ends - 1] != barLength)
+        if (ends == 0 || state.ends[ends - 1].time != barLength)
             return CostOfLostNote;
         return (ends - 1) * CostOfSilence;
     }
@@ -258,7 +290,7 @@ private:
         for (size_t group = 0; group < groups.size(); ++group)
             rhythm.tuplets.push_back(last.tuplets >> group & 1);
         const int ends = last.EndCount();
-        rhythm.lacksNote = last.lacksNote || ends == 0 || last.ends[ends - 1] != barLength;
+        rhythm.lacksNote = last.lacksNote || ends == 0 || last.ends[ends - 1].time != barLength;
         return rhythm;
     }
 
@@ -272,6 +304,11 @@ private:
 };
 
 } // namespace
+
+int32_t EndOfSound(int32_t start, int32_t length, const RhythmGroup& tuplet)
+{
+    return EndOf(start, int32_t(int64_t{length} * tuplet.normal / tuplet.actual));
+}
 
 std::optional<Rhythm> FindRhythm(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
                                  int32_t barLength)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <limits>
 #include <optional>
@@ -23,9 +24,11 @@ struct RhythmSound
     std::vector<RhythmValue> values;
     int group = NoGroup;
     bool opensGroup = false;
+    int hand = 0;
+    int costOfGap = 0; ///< for beginning when nothing else of its hand ends
 };
 
-/// Sounds that stand exactly above one another, four at most.
+/// Sounds that stand exactly above one another, eight at most.
 struct RhythmMoment
 {
     static constexpr int Never = 1000;
@@ -67,5 +70,20 @@ struct Rhythm
 /// when the next of all that sounds has ended.
 std::optional<Rhythm> FindRhythm(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
                                  int32_t barLength);
+
+/// When a sound ends that begins then. The lengths in tuplets are rounded down.
+int32_t EndOfSound(int32_t start, int32_t length, const RhythmGroup& tuplet);
+
+/// What has been read of the two hands of a piano.
+struct HandToRead
+{
+    std::vector<RhythmMoment> moments;
+    std::vector<RhythmGroup> groups;
+};
+using HandsToRead = std::array<HandToRead, 2>;
+
+/// The likeliest rhythm of both together. A hand is silent where its voice has gone over to the other one. The width of
+/// a head says what still stands above one another.
+std::optional<std::array<Rhythm, 2>> FindRhythmOfHands(const HandsToRead& hands, int32_t barLength, int32_t headWidth);
 
 } // namespace vx
