@@ -172,8 +172,8 @@ void CZoomWnd::OnShowWindow(bool shown, uint32_t reason)
         RestorePlace();
         return;
     }
-    // Where its frame begins, but the size without it: only the frame's place is known before the window is shown.
-    WriteProfileRectById(PlaceEntry, {CPoint::FromQPoint(widget->pos()), CSize(widget->width(), widget->height())});
+    // Without its frame, of which nothing is known yet when the window gets its place again.
+    WriteProfileRectById(PlaceEntry, CRect::FromQRect(widget->geometry()));
     WriteProfileIntById(FlagsEntry, int(flags));
 }
 
@@ -184,9 +184,7 @@ void CZoomWnd::RestorePlace()
     const CRect area = GetWorkArea();
     CRect place(CPoint(area.right - Side, area.top + FromTop), CSize(Side, Side));
     ReadProfileRectById(PlaceEntry, place);
-    place = MoveInto(area, place);
-    widget->resize(place.Width(), place.Height());
-    widget->move(place.left, place.top);
+    widget->setGeometry(MoveInto(area, place).ToQRect());
     flags = uint32_t(ReadProfileIntById(FlagsEntry));
 }
 

@@ -83,11 +83,7 @@ TEST_F(ZoomWnd, ShowsTheScannedPageOnPaper)
 TEST_F(ZoomWnd, ComesBackWhereItWas)
 {
     const CRect screen = CRect::FromQRect(QGuiApplication::primaryScreen()->availableGeometry());
-    // Where its frame begins, and the size within it
-    const auto placeOf = [](CZoomWnd& window) {
-        const QWidget& widget = *window.GetWidget();
-        return CRect(CPoint::FromQPoint(widget.pos()), CSize(widget.width(), widget.height()));
-    };
+    const auto placeOf = [](CZoomWnd& window) { return CRect::FromQRect(window.GetWidget()->geometry()); };
     CRect place;
     {
         CZoomWnd window;

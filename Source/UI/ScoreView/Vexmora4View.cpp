@@ -129,7 +129,7 @@ void CVexmora4View::OnViewActivation(bool activate, CView* activated, CView* dea
 {
     if (!activate && context && context->IsDragging() && GetContext() != nullptr)
         context->EndDrag();
-    // None is named when another window becomes active, nor when a dialog opens over this one.
+    // None is named when it stands in another window.
     CView* next = activated != nullptr ? activated : TheApp().GetActiveView();
     if (!activate && next != nullptr && next != this && next != GetPartnerPane()) {
         if (GetDocument() != nullptr)
