@@ -86,7 +86,6 @@ public:
     void PutDot(double x, double y);
     void PutRest(double x, double y, int durationCode);
     void PutMeasureRest(double x, double y); ///< the sign for "repeat the last measure"
-    void PutMultiRestGlyph(double x, double y);
     void PutArticulation(double x, double bottom, Articulation kind, bool upper); ///< staccato and tenuto: their middle
 
     // Signs

@@ -185,11 +185,6 @@ void ScoreFontSet::PutRest(double x, double y, int durationCode)
 
 void ScoreFontSet::PutMeasureRest(double x, double y) { PutGlyph(x, y, glyph::RepeatLastMeasure, Align::Centre); }
 
-void ScoreFontSet::PutMultiRestGlyph(double x, double y)
-{
-    PutGlyph(x, y + Spaces(0.75), glyph::MultiRest, Align::Centre);
-}
-
 void ScoreFontSet::PutArticulation(double x, double bottom, Articulation kind, bool upper)
 {
     const ArticulationGlyphs& glyphs = articulations[size_t(kind)];

@@ -110,7 +110,7 @@ void CMeasure::DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) con
         showsMarks && HasDurationError() && bar->GetPart().GetProperties().GetPageBool(setting::ShowRhythmErrors);
     DrawMeasureStaffLines(context, lines);
     if (bar->GetMultiRestCount() != 0)
-        DrawMultiMeasureRest(context, XOfPosition(MeasureWidth / 2), bar->GetMultiRestCount());
+        DrawMultiMeasureRest(context, XOfPosition(0), XOfPosition(MeasureWidth), bar->GetMultiRestCount());
 }
 
 // Staff lines

@@ -66,13 +66,23 @@ void DrawMeasureStaffLines(ScoreDrawContext& context, const MeasureLines& lines)
         context.PutMeasureRest((left + right) / 2.0, context.InkYOfPosition(MiddleLine));
 }
 
-void DrawMultiMeasureRest(ScoreDrawContext& context, int x, int count)
+/// A thick bar between two strokes fills the measure but for some room at its ends.
+void DrawMultiMeasureRest(ScoreDrawContext& context, int left, int right, int count)
 {
+    constexpr double RoomAtEnds = 1.5, HalfThickness = 0.35; // in staff spaces
     if (!context.UseStaffFonts())
         return;
-    context.PutMultiRestGlyph(context.DeviceX(x), context.InkYOfPosition(MiddleLine));
-    context.PutText(context.DeviceX(x), context.InkYOfPosition(NotePositionAt(9)), ScoreFont::MultiRests,
-                    QString::number(count));
+    const int top = context.DeviceYOfPosition(NotePositionAt(6)), bottom = context.DeviceYOfPosition(NotePositionAt(2));
+    const double space = (bottom - top) / 2.0;
+    const int centre = (context.DeviceX(left) + context.DeviceX(right)) / 2;
+    const int half =
+        std::max(int((context.DeviceX(right) - context.DeviceX(left)) / 2.0 - RoomAtEnds * space), int(space));
+    const int thickness = std::max(int(2 * HalfThickness * space), 2);
+    Ink ink(*context.GetDC());
+    ink.LevelLine(centre - half, centre + half, context.DeviceYOfPosition(MiddleLine), thickness);
+    for (const int x : {centre - half, centre + half})
+        ink.UprightLine(x, top, bottom + 1, context.ThinStroke());
+    context.PutText(centre, context.InkYOfPosition(NotePositionAt(9)), ScoreFont::MultiRests, QString::number(count));
 }
 
 void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, bool reduced)

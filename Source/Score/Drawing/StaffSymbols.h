@@ -22,7 +22,7 @@ struct MeasureLines
 };
 
 void DrawMeasureStaffLines(ScoreDrawContext& context, const MeasureLines& lines); ///< from the x origin on
-void DrawMultiMeasureRest(ScoreDrawContext& context, int x, int count);           ///< centred on x
+void DrawMultiMeasureRest(ScoreDrawContext& context, int left, int right, int count);
 
 enum class ClefGlyph
 {

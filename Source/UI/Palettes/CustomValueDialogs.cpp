@@ -63,11 +63,18 @@ void CPalCustomDlg::ShowValues()
     }
 }
 
-CPalCustomRestDlg::CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow)
+CPalCustomRestDlg::CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow, std::function<int(int)> barsTakenIn)
     : CPalCustomDlg(commands::PaletteMultiMeasureRest, parentWindow)
 {
-    SetForm<Ui::CPalCustomRestDlg>(*this,
-                                   [&](Ui::CPalCustomRestDlg& form) { Bind(*form.scrollBar1, values.measureCount); });
+    SetForm<Ui::CPalCustomRestDlg>(*this, [&, barsTakenIn = std::move(barsTakenIn)](Ui::CPalCustomRestDlg& form) {
+        const auto tell = [&form, barsTakenIn](int count) {
+            form.labelEmptyBars->setText(barsTakenIn ? tr("Empty measures that it takes in: %1").arg(barsTakenIn(count))
+                                                     : tr("Empty measures that it takes in: up to %1").arg(count - 1));
+        };
+        connect(form.scrollBar1, qOverload<int>(&QSpinBox::valueChanged), this, tell);
+        tell(values.measureCount);
+        Bind(*form.scrollBar1, values.measureCount);
+    });
 }
 
 CPalCustomTimeSignatureDlg::CPalCustomTimeSignatureDlg(CustomValues& values, CWnd* parentWindow)

@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "Resources/ResourceTables.h"
 
+#include <functional>
 #include <vector>
 
 class QSpinBox;
@@ -41,7 +42,9 @@ class CPalCustomRestDlg : public CPalCustomDlg
     VX_CLASS(CPalCustomRestDlg, CPalCustomDlg)
 
 public:
-    explicit CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow = nullptr);
+    /// The function says how many empty measures a rest of so many would take in. Without one, nobody knows yet.
+    explicit CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow = nullptr,
+                               std::function<int(int)> barsTakenIn = {});
 };
 
 /// The denominator is 1 or even.

@@ -249,7 +249,7 @@ TEST_F(SymbolsTest, NotesLookAsStored)
         DrawRest(context, 47 * Space + code * 5 * Space / 2, code, NotePositionAt(4));
     }
     DrawDots(context, 59 * Space, 1, {NotePositionAt(5)});
-    DrawMultiMeasureRest(context, 78 * Space, 12);
+    DrawMultiMeasureRest(context, 73 * Space, 83 * Space, 12);
 
     DrawStaff(sheet, 1, Width);
     x = 0;

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
@@ -409,7 +410,7 @@ private:
         if (measure == nullptr)
             return;
         if (tool == PaletteMultiMeasureRest)
-            measure->GetSystem().SetMultiRestWithUndo(transaction, palette.customValues.measureCount);
+            PutLongRest(transaction, measure->GetSystem(), palette.customValues.measureCount);
         else if (measure->GetSystem().GetMultiRestCount() == 0)
             measure->MakeRepeatLastWithUndo(transaction);
     }

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
@@ -359,10 +360,11 @@ private:
     {
         CustomValues values;
         values.measureCount = uint16_t(bar.GetMultiRestCount());
-        if (values.measureCount == 0 || CPalCustomRestDlg(values).RunWithButtons() != answer::Ok)
+        const auto countTakenIn = [&](int count) { return CountBarsForRest(bar, count); };
+        if (values.measureCount == 0 || CPalCustomRestDlg(values, nullptr, countTakenIn).RunWithButtons() != answer::Ok)
             return;
         const EditLevel step(transaction, undo::Properties);
-        bar.SetMultiRestWithUndo(transaction, values.measureCount);
+        PutLongRest(transaction, bar, values.measureCount);
     }
 
     CScore& score;

@@ -1,0 +1,73 @@
+#include "Score/Edits/LongRest.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+bool IsRest(const CMeasureChunk& chunk)
+{
+    if (chunk.tag != tags::VerticalEvent)
+        return false;
+    const auto voices = static_cast<const CVerticalEventChunk&>(chunk).CollectVoices();
+    return std::all_of(voices.begin(), voices.end(),
+                       [](const CDurationChunk* voice) { return voice->tag == tags::Rest; });
+}
+
+bool IsPlain(const CBarlineChunk& barline)
+{
+    return barline.GetKind() <= CBarlineChunk::Single && barline.GetStartingEndings() == 0 && !barline.ClosesEnding() &&
+           barline.GetJumps().empty();
+}
+
+bool HasOnlyRests(const CSystem& bar)
+{
+    return !bar.BeginsTimeSignature() && bar.GetMultiRestCount() == 0 &&
+           std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+               return !measure->BeginsKeySignature() && !measure->RepeatsLast() && measure->GetPieces().empty() &&
+                      std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(),
+                                  [](const auto& chunk) { return IsRest(*chunk); });
+           });
+}
+
+} // namespace
+
+int CountBarsForRest(const CSystem& bar, int32_t count)
+{
+    int taken = 0;
+    // One that is changed has taken in its bars already.
+    const int wanted = count - std::max(bar.GetMultiRestCount(), 1);
+    for (const CSystem* next = bar.GetNextSystem(); next != nullptr && taken < wanted; next = next->GetNextSystem()) {
+        if (!IsPlain(*next->GetStartBarline()) || !HasOnlyRests(*next))
+            break;
+        ++taken;
+    }
+    return taken;
+}
+
+void PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
+{
+    const EditLevel level(transaction, undo::InsertMultiRest);
+    CPart& part = bar.GetPart();
+    part.Paginate(false);
+    const PageTexts texts(transaction, part); // They may hang on bars that go.
+    for (int taken = CountBarsForRest(bar, count); taken > 0; --taken)
+        bar.GetNextSystem()->DeleteWithStartBarline(transaction);
+    bar.SetMultiRestWithUndo(transaction, count);
+    texts.PutBack(transaction, part);
+    part.Relayout();
+}
+
+} // namespace vx

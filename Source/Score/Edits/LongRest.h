@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vx {
+
+class CEditTransaction;
+class CSystem;
+
+/// Returns how many of the bars behind this one a rest of so many bars can take in: up to the first one that has music,
+/// or a sign that the player must see.
+int CountBarsForRest(const CSystem& bar, int32_t count);
+
+/// Makes the bar a rest of so many bars. The empty ones behind it become part of that, so that the music keeps its
+/// length. Paginates the part.
+void PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count);
+
+} // namespace vx
