@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "MIDI/Midi.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -18,6 +19,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -208,6 +210,15 @@ bool ScoreContext::FormatScoreJob(const ScoreFormat& format)
 {
     CPart& part = *currentPart;
     Stages stages;
+    std::optional<PageTexts> texts;
+    const bool movesLines = format.firstLineIndent || format.barsPerLine || format.spacing;
+    if (movesLines)
+        stages.push_back([&] {
+            part.Paginate(false);
+            if (part.pageSetup.FollowsScan())
+                LeaveScannedPages(transaction, part);
+            texts.emplace(transaction, part);
+        });
     if (format.firstLineIndent)
         stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
     if (format.barsPerLine)
@@ -217,6 +228,8 @@ bool ScoreContext::FormatScoreJob(const ScoreFormat& format)
     if (const auto& spacing = format.spacing)
         stages.push_back(
             [&] { part.SetSpacing(transaction, spacing->betweenLines, spacing->aboveStaff, spacing->belowStaff); });
+    if (movesLines)
+        stages.push_back([&] { texts->PutBack(transaction, part); });
     if (format.scalePercent)
         stages.push_back(
             [&] { score.ScaleWithUndo(transaction, std::max(*format.scalePercent, SmallestScalePercent)); });
