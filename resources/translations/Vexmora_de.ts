@@ -233,7 +233,7 @@ ganze Dauer</translation>
         <translation>Stimmen:</translation>
     </message>
     <message>
-        <source>Brace Group</source>
+        <source>Bracket Group</source>
         <translation>Eckige Klammer</translation>
     </message>
     <message>
@@ -2421,7 +2421,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <translation>Die Datei ist schon vorhanden:</translation>
     </message>
     <message>
-        <source>It seems to be previously converted version of this pdf.</source>
+        <source>It seems to be a previously converted version of this PDF.</source>
         <translation>Sie scheint früher aus dieser PDF-Datei erzeugt worden zu sein.</translation>
     </message>
     <message>

@@ -64,7 +64,11 @@ TEST_F(ScanViewTest, ComesWhenTheMusicLeavesItsPrintedPlacesAndGoesWithTheLastSc
     Score().laidOutByRecognition = false;
     ShowScore();
     EXPECT_TRUE(Window().IsVisible());
+    Window().GetWidget()->close();
+    Settle();
+    EXPECT_EQ(OpenPanes(), Panes::ScoreOnly) << "the user wants to see no scan";
 
+    Run(commands::ScanViewWindow);
     ActiveDocument()->SetModified(false);
     Run(commands::Close);
     EXPECT_FALSE(Window().IsVisible());

@@ -1,4 +1,5 @@
 #include "Framework/Dialogs/Dialog.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/EditingTest.h"
 
@@ -120,9 +121,12 @@ TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
 TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
 {
     const CVexmora4Doc& first = *ActiveDocument();
+    CTextChunk::Insert(Edit(), *Bars().GetStaff(0)->GetMeasure(4), 0, tags::Rehearsal);
+    ShowScore();
     RunOnLine(SystemManager, 1, {Tick(0, false), Tick(3, false), Click("btnApplyToNew")});
     EXPECT_TRUE(CountWindows() == 2 && ActiveDocument() != &first);
     EXPECT_EQ(Describe(), "12 12 12 ");
+    EXPECT_NE(Bars().GetStaff(0)->GetMeasure(4)->FindChunkByTag(tags::Rehearsal), nullptr);
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
 }
 
@@ -138,6 +142,11 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     EXPECT_EQ(Bars().GetStaff(1)->GetShortName(), "A name of twen.");
     EXPECT_EQ(Bars().GetStaff(2)->GetVoiceProgram(0), 58);
     EXPECT_TRUE(Bars().GetStaff(3)->IsPercussion());
+
+    Bars().GetStaff(0)->SetVoiceInstrumentWithUndo(Edit(), 0, 40);
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "FLUTE"), Ok});
+    EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "FLUTE");
+    EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 40);
 }
 
 TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)

@@ -178,7 +178,8 @@ private:
     WndPointer scanWindow; ///< Once this view has painted it. It may go first when the program ends.
     int scanViewPage = 0;  ///< The page of the score that is shown there in place of the scan.
     bool scanViewAutoShown = false;
-    bool hadPrintedLayout = false; ///< At the last update, the score was still laid out as it was recognised.
+    QList<int> panesBeforeScanView; ///< Their sizes, when the image pane has made way for it.
+    bool hadPrintedLayout = false;  ///< At the last update, the score was still laid out as it was recognised.
 };
 
 } // namespace vx

@@ -1,5 +1,5 @@
-// The scan view window, which shows the printed page around the place under the mouse. It takes turns with the image
-// pane: while one of them is open, the other is closed.
+// The scan view window, which shows the printed page around the place under the mouse. While it is open the image pane
+// is closed, and comes back as it was.
 
 #include "App/MainFrame.h"
 #include "App/Vexmora4App.h"
@@ -73,8 +73,17 @@ void CVexmora4View::ShowScanView(bool show)
     ScanWindow().ShowWindow(show ? show::Show : show::Hide);
     if (show)
         AttachScanView();
-    if (!previewState && HasPageImages(GetScore()))
-        GetSplitter().ShowPanes(show || IsOverlay() ? CEMFSplitter::Panes::ScoreOnly : CEMFSplitter::Panes::Both);
+    if (previewState || !HasPageImages(GetScore()))
+        return;
+    CEMFSplitter& splitter = GetSplitter();
+    if (show) {
+        const bool hadImagePane = splitter.GetVisiblePanes() == CEMFSplitter::Panes::Both;
+        panesBeforeScanView = hadImagePane ? splitter.GetPaneSizes() : QList<int>();
+        splitter.ShowPanes(CEMFSplitter::Panes::ScoreOnly);
+    }
+    else if (const QList<int> sizes = std::exchange(panesBeforeScanView, {}); !sizes.isEmpty() && !IsOverlay()) {
+        splitter.SetPaneSizes(sizes);
+    }
 }
 
 void CVexmora4View::AutoShowScanView()
@@ -102,6 +111,8 @@ void CVexmora4View::ShowScanViewWhenLayoutIsLeft()
         if (IsOverlay())
             GetSplitter().SetSplitMode(CEMFSplitter::SplitMode::Horizontal);
         ShowScanView(true);
+        panesBeforeScanView
+            .clear(); // Nobody has asked for the scan, so it does not come back when the user closes this.
     }
 }
 

@@ -81,6 +81,8 @@ public:
             static_cast<QComboBox*>(editor)->setCurrentIndex(RowOf(cell).programs[cell.column() - FirstVoiceColumn]);
         else
             QStyledItemDelegate::setEditorData(editor, cell);
+        if (auto* names = cell.column() == NameColumn ? static_cast<QComboBox*>(editor) : nullptr)
+            names->lineEdit()->selectAll();
     }
 
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& cell) const override
@@ -343,6 +345,10 @@ void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)
 void CEMFSystemDlg::SetName(int index, const CString& name)
 {
     SystemManagerRow& row = choices.rows[index];
+    if (IsSameName(row.name, name)) { // He only writes it otherwise.
+        row.name = name;
+        return;
+    }
     for (const SystemManagerRow& other : choices.rows) {
         if (&other != &row && IsSameName(other.name, name)) {
             std::tie(row.name, row.abbreviation, row.templateIndex, row.programs) =

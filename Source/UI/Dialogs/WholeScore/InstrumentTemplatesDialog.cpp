@@ -93,8 +93,10 @@ void CInstrumentTemplatesDialog::Connect(Ui::CInstrumentTemplatesDlg& made)
     for (int semitones = MostTransposition; semitones >= -MostTransposition; --semitones)
         form->hiddenCmb7->addItem(QString::number(semitones));
     for (QWidget* editor :
-         std::vector<QWidget*>{form->hiddenEdt2, form->hiddenCmb2, form->hiddenCmb9, form->hiddenCmb7})
+         std::vector<QWidget*>{form->hiddenEdt2, form->hiddenCmb2, form->hiddenCmb9, form->hiddenCmb7}) {
         editor->hide();
+        editor->installEventFilter(this);
+    }
     form->listWidget->viewport()->installEventFilter(this);
     connect(form->listWidget->verticalScrollBar(), &QScrollBar::valueChanged, form->colorsFrame,
             qOverload<>(&QWidget::update));
@@ -234,9 +236,19 @@ void CInstrumentTemplatesDialog::OnDrawItem(uint32_t, DrawItemRecord* item)
 
 // The mouse
 
-/// Presses on the rows are the dialog's, also while the list is disabled.
+/// Presses on the rows are the dialog's, also while the list is disabled. An editor leaves it the Tab key, and the
+/// second press of the double click that has opened it, so that its text stays selected.
 bool CInstrumentTemplatesDialog::eventFilter(QObject* object, QEvent* event)
 {
+    if (object != form->listWidget->viewport()) {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (key == Qt::Key_Tab || key == Qt::Key_Backtab)
+            StepToNextCell(key == Qt::Key_Tab ? 1 : -1);
+        const bool isAllSelected =
+            object == form->hiddenEdt2 && form->hiddenEdt2->selectedText() == form->hiddenEdt2->text();
+        return key == Qt::Key_Tab || key == Qt::Key_Backtab ||
+               (event->type() == QEvent::MouseButtonDblClick && isAllSelected);
+    }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
         return false;
     const auto* press = static_cast<QMouseEvent*>(event);
@@ -342,6 +354,19 @@ void CInstrumentTemplatesDialog::CommitOpenEdit()
         entry.transposition = int16_t(MostTransposition - chosen);
     list.GetListWidget()->item(editedCell->row)->setText(entry.name.ToQString()); // typing in the list looks for it
     EndEdit();
+}
+
+/// To the next one that can be edited. Behind the last one the list has the keys again.
+void CInstrumentTemplatesDialog::StepToNextCell(int step)
+{
+    int place = editedCell->row * ColumnCount + editedCell->column;
+    CommitOpenEdit();
+    const auto next = [&] { return Cell{place / ColumnCount, Column(place % ColumnCount)}; };
+    do
+        place += step;
+    while (place >= 0 && place < table.GetCount() * ColumnCount && GetEditor(next()) == nullptr);
+    if (place >= 0 && place < table.GetCount() * ColumnCount)
+        BeginEdit(next());
 }
 
 void CInstrumentTemplatesDialog::EndEdit()

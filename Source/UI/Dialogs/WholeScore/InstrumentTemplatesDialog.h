@@ -84,6 +84,7 @@ private:
     QWidget* GetEditor(Cell cell) const; ///< Null for a cell that cannot be edited.
     void BeginEdit(Cell cell);
     void CommitOpenEdit();
+    void StepToNextCell(int step);
     void EndEdit();
 
     void OnAdd();
