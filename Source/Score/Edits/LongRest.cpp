@@ -57,17 +57,19 @@ int CountBarsForRest(const CSystem& bar, int32_t count)
     return taken;
 }
 
-void PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
+int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
 {
     const EditLevel level(transaction, undo::InsertMultiRest);
     CPart& part = bar.GetPart();
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
-    for (int taken = CountBarsForRest(bar, count); taken > 0; --taken)
+    const int taken = CountBarsForRest(bar, count);
+    for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     bar.SetMultiRestWithUndo(transaction, count);
     texts.PutBack(transaction, part);
     part.Relayout();
+    return taken;
 }
 
 } // namespace vx

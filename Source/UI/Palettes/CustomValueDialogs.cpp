@@ -68,10 +68,13 @@ CPalCustomRestDlg::CPalCustomRestDlg(CustomValues& values, CWnd* parentWindow, s
 {
     SetForm<Ui::CPalCustomRestDlg>(*this, [&, barsTakenIn = std::move(barsTakenIn)](Ui::CPalCustomRestDlg& form) {
         const auto tell = [&form, barsTakenIn](int count) {
-            form.labelEmptyBars->setText(barsTakenIn ? tr("Empty measures that it takes in: %1").arg(barsTakenIn(count))
-                                                     : tr("Empty measures that it takes in: up to %1").arg(count - 1));
+            form.labelEmptyBars->setText(
+                barsTakenIn ? QObject::tr("Empty measures that it takes in: %1").arg(barsTakenIn(count))
+                            : QObject::tr("Empty measures that it takes in: up to %1").arg(count - 1));
         };
         connect(form.scrollBar1, qOverload<int>(&QSpinBox::valueChanged), this, tell);
+        tell(form.scrollBar1->maximum());
+        form.labelEmptyBars->setMinimumWidth(form.labelEmptyBars->sizeHint().width());
         tell(values.measureCount);
         Bind(*form.scrollBar1, values.measureCount);
     });

@@ -438,6 +438,7 @@ private:
     void FretTyped(CTabulatureNoteChunk& note);
     void OpenTextEditorOn(CPoint pixel, CTextChunk& text);
     void OpenNewTextEditor(const ViewPosition& position, RecordTag tag);
+    void PlaceRehearsalMark(const ViewPosition& position);
     bool OpenTextEditor(const TextData& text);
     std::optional<CPoint> FindEditorAnchor();
     void PlaceTextEditor(); ///< After a zoom or a layout.

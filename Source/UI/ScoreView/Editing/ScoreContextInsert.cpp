@@ -410,7 +410,8 @@ private:
         if (measure == nullptr)
             return;
         if (tool == PaletteMultiMeasureRest)
-            PutLongRest(transaction, measure->GetSystem(), palette.customValues.measureCount);
+            Tell(QObject::tr("Empty measures that it takes in: %1")
+                     .arg(PutLongRest(transaction, measure->GetSystem(), palette.customValues.measureCount)));
         else if (measure->GetSystem().GetMultiRestCount() == 0)
             measure->MakeRepeatLastWithUndo(transaction);
     }

@@ -216,6 +216,22 @@ void ScoreContext::OpenTextEditorOn(CPoint pixel, CTextChunk& text)
     textEditor->MouseDown(pixel, true);
 }
 
+/// A rehearsal mark belongs to the bar that begins under it, and between two lines of music to the lower one.
+void ScoreContext::PlaceRehearsalMark(const ViewPosition& position)
+{
+    constexpr int HalfOfMark = 2; // staff spaces
+    const bool isUnderLine =
+        currentStaffLine == currentSystemLine->LastStaff() && position.logical.y > currentStaffLine->GetRect().bottom;
+    const SystemLine* next = isUnderLine ? currentPage->NextLine(currentSystemLine, false) : nullptr;
+    const StaffLine& staffLine = next != nullptr ? *next->FirstStaff() : *currentStaffLine;
+    const int32_t unit = std::max(staffLine.GetStaffSpace(), 1);
+    const StaffLine::MeasureHit hit = staffLine.MeasureAt(position.logical.x + HalfOfMark * unit, true);
+    typing.target = ScoreIdPath::To(*hit.measure);
+    typing.position = hit.measure->PositionOfX(hit.x - HalfOfMark * unit);
+    typing.height = HeightFromOwnStaff + staffLine.GetTopPosition() * HeightOfStep +
+                    (staffLine.GetRect().top - position.logical.y) * 2 * HeightOfStep / unit;
+}
+
 void ScoreContext::OpenNewTextEditor(const ViewPosition& position, RecordTag tag)
 {
     CloseTextEditor(true);
@@ -225,6 +241,8 @@ void ScoreContext::OpenNewTextEditor(const ViewPosition& position, RecordTag tag
     typing.tag = tag;
     typing.position = place.position;
     typing.height = HeightUnder(position);
+    if (tag == tags::Rehearsal)
+        PlaceRehearsalMark(position);
     OpenTextEditor(
         TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : FindStyle(score, typing.lastStyle)));
 }
