@@ -227,7 +227,7 @@ public:
     void SetShownInLine(bool on) { shownInLine = on; }
     CMeasure* GetNextShownStaffMeasure() const; ///< in the same bar, of the next staff that the line shows
     CMeasure* GetPrevShownStaffMeasure() const;
-    // The width of a note head as a difference of positions: as it is drawn, and before the bar is stretched
+    // The width of a note head as a difference of positions: as it is drawn, and without the stretching of its bar
     int32_t GetLayoutClearance() const;
     int32_t GetNominalClearance() const;
     /// Of the clef before the signatures. Within a line there is one where the measure begins with a new clef and a new

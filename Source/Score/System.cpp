@@ -18,7 +18,26 @@
 
 namespace vx {
 
+namespace {
+
 constexpr int32_t MostBarsInRest = 9999;
+
+/// The event from which each sign counts, in a fixed order; see CMeasure::FindEventOfSign.
+std::vector<const CVerticalEventChunk*> FindEventsOfSigns(const std::vector<std::unique_ptr<CMeasure>>& measures)
+{
+    std::vector<const CVerticalEventChunk*> events;
+    for (const auto& measure : measures) {
+        if (measure == nullptr)
+            continue;
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::VerticalEvent && chunk->CountsWithNotes())
+                events.push_back(measure->FindEventOfSign(chunk->GetPosition()));
+        }
+    }
+    return events;
+}
+
+} // namespace
 
 CSystem::CSystem(int32_t id) : CScoreObject(tags::Bar, id) {}
 
@@ -190,7 +209,29 @@ bool CSystem::FollowsMetre() const
            GetScore().GetDocument().GetPageInt(setting::PlayMetre) != setting::PlayAsWritten;
 }
 
-void CSystem::SetWidth(int32_t newWidth) { width = nominalWidth = std::max(newWidth, 1); }
+void CSystem::SetWidth(int32_t newWidth)
+{
+    width = nominalWidth = std::max(newWidth, 1);
+    roomForNotes = FindRoomForNotes();
+}
+
+int32_t CSystem::FindRoomForNotes() const
+{
+    return std::max(std::min(nominalWidth, width - contentLeft - contentRight), 1);
+}
+
+void CSystem::SetContentEnds(int32_t left, int32_t right)
+{
+    contentLeft = left;
+    contentRight = right;
+    const int32_t room = FindRoomForNotes();
+    if (room == roomForNotes)
+        return;
+    const std::vector<const CVerticalEventChunk*> before = FindEventsOfSigns(measures);
+    roomForNotes = room;
+    if (FindEventsOfSigns(measures) != before)
+        ContentsChanged();
+}
 
 int64_t CSystem::GetChainedWidth() const
 {

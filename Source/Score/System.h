@@ -92,8 +92,9 @@ public:
     // The room that signatures take at its two ends, which its line works out
     int32_t GetContentLeft() const { return contentLeft; }
     int32_t GetContentRight() const { return contentRight; }
-    void SetContentLeft(int32_t room) { contentLeft = room; }
-    void SetContentRight(int32_t room) { contentRight = room; }
+    void SetContentEnds(int32_t left, int32_t right); ///< Signs may count from other notes then.
+    /// What its signatures leave to its notes, but no more than before the bar was stretched.
+    int32_t GetRoomForNotes() const { return roomForNotes; }
     int64_t GetChainedWidth() const; ///< Adds the widths of the following bars that must stay on its line.
     /// With 2 or more, the bar stands for so many empty bars.
     int32_t GetMultiRestCount() const { return multiRestCount; }
@@ -162,6 +163,8 @@ public:
     int32_t GetEndBarlineLink() const { return GetLink(EndBarlineId); }
 
 private:
+    int32_t FindRoomForNotes() const;
+
     enum LinkRow : size_t
     {
         MeasureIds = 1,
@@ -182,6 +185,7 @@ private:
     int32_t width = DefaultWidth;
     int32_t contentLeft = 0;
     int32_t contentRight = 0;
+    int32_t roomForNotes = DefaultWidth;
     std::array<int32_t, ParamCount> params = {0, 0, 0, 0, 0, 1};
 };
 

@@ -201,6 +201,28 @@ TEST_F(InsertToolTest, PutsSignsIn)
     });
 }
 
+TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
+{
+    // The signatures take most of the first bar.
+    Bars().GetSystem(0)->ResizeWithUndo(Edit(), Bars().GetSystem(0)->GetNominalWidth() * 2 / 3);
+    for (const double beat : {0, 1})
+        AddNote({0, 0, beat, 3});
+    for (const int bar : {0, 1}) {
+        for (const double share : {0.0, 0.5, 1.0}) {
+            SCOPED_TRACE(testing::Message() << share << " of the head in bar " << bar);
+            ShowScore();
+            const HitItem& head = *Stem(0, bar, 1).GetNote(0)->GetFirstHandleItem();
+            const auto x = static_cast<int32_t>(head.left + share * (head.right - head.left));
+            CheckRows({{"", [&] { Put({PaletteDynamicFf}, PointOn(LineOf(0, bar), x, HeightAt(-4))); },
+                        [&] {
+                            const CMeasureChunk* mark = Sign(0, bar, tags::Dynamic);
+                            EXPECT_NE(Measure(0, bar).GetDynamicAt(Event(0, bar, 0)), mark);
+                            EXPECT_EQ(Measure(0, bar).GetDynamicAt(Event(0, bar, 1)), mark);
+                        }}});
+        }
+    }
+}
+
 TEST_F(InsertToolTest, ADynamicReplacesAnotherAndGoesWithItsTwin)
 {
     Put({PaletteDynamicFf}, PointOf({0, 1, 1.5, -4}));

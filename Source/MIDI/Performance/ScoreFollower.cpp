@@ -256,6 +256,7 @@ void CMidi::AttachScore(CScore* score)
         drums.SetPan(std::min<uint32_t>(score->drumPan, MostMidiData));
         drums.SetVolume(std::min<uint32_t>(score->drumVolume, MostMidiData));
     }
+    score->UpdateLayout(); // It decides which signs stand at the head of a note.
     RegisterStructureChange();
     FlushChanges();
     if (GetNativeDevice(VstDevice) != nullptr)

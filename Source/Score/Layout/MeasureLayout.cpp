@@ -60,7 +60,7 @@ int32_t CMeasure::GetLayoutClearance() const { return HeadWidthAsPositions(rowLi
 
 int32_t CMeasure::GetNominalClearance() const
 {
-    return HeadWidthAsPositions(params[LineSpacing], GetSystemNominalWidth());
+    return HeadWidthAsPositions(params[LineSpacing], bar->GetRoomForNotes());
 }
 
 } // namespace vx

@@ -111,8 +111,7 @@ bool SystemLine::FinishLayout()
     for (const SystemColumn& column : columns) {
         changed |=
             column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.courtesyEnd;
-        column.bar->SetContentLeft(column.contentStart);
-        column.bar->SetContentRight(column.courtesyEnd);
+        column.bar->SetContentEnds(column.contentStart, column.courtesyEnd);
     }
     return changed;
 }
