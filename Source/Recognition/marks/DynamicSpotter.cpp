@@ -21,6 +21,7 @@ constexpr double FarthestLetter = 2;                // from one middle to the ne
 constexpr double WidestGap = 0.35;                  // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
+constexpr int FarthestMark = 10;                    // from the staff; letters beyond are those of a title
 
 constexpr float SureWeight = 1.6F, PossibleWeight = 0.8F; // about 1 for each window in which a letter was plain
 
@@ -204,6 +205,12 @@ bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
     return image.Rows({mark.left, mark.top - s, mark.right, mark.top}).min > 0;
 }
 
+bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
+{
+    const StaffSegment lines = staff.LinesAt(glyph.Center().x);
+    return std::max(lines.Top() - glyph.bottom, glyph.top - lines.Bottom()) > FarthestMark * staff.Space();
+}
+
 } // namespace
 
 void SpotDynamics(CLocMgrSet& set)
@@ -215,8 +222,9 @@ void SpotDynamics(CLocMgrSet& set)
         const int s = staff->context.Space();
         const auto isThere = [&](const CRect& mark) { return RectsOverlap(mark, glyph); };
         if (glyph.Height() < ShortestGlyph * s || glyph.Height() > TallestGlyph * s ||
-            glyph.Width() > WidestGlyph * s || std::any_of(seen.begin(), seen.end(), isThere) ||
-            set.LiesInSungWord(CRect(glyph).Center()) || set.trash.Overlaps(RectToXYWH(glyph)))
+            glyph.Width() > WidestGlyph * s || StandsFarFromStaff(staff->context, glyph) ||
+            std::any_of(seen.begin(), seen.end(), isThere) || set.LiesInSungWord(CRect(glyph).Center()) ||
+            set.trash.Overlaps(RectToXYWH(glyph)))
             continue;
         const DynamicSpotter::Mark mark = DynamicSpotter(staff->context, *set.engine).MarkAt(glyph);
         CDynamicSymbol* const kind = set.dynamics.Find(mark.letters);
