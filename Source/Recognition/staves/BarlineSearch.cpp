@@ -42,7 +42,31 @@ private:
                 barlines.onStaves[i] = ScanStaff(table[i]);
             AlignSystemBarlines(image, table, system, barlines.onStaves);
         }
+        else {
+            AddClosingLines(system);
+        }
         ClusterBarlineWidths(system, u, barlines.onStaves);
+    }
+
+    /// The lines that close a system may stop at the gaps that its other barlines cross. Without them, the barline
+    /// before the last bar would pass for the end.
+    void AddClosingLines(const StaffRange& system)
+    {
+        const auto isAtEnd = [](const StaffRecord& staff, const BarlineEntry& line) {
+            return staff.xEnd - line.x0 < 2 * staff.space;
+        };
+        BarlineTable closing(table.Count());
+        for (int i = system.first; i < system.end; ++i) {
+            if (const BarlineRow& row = barlines.onStaves[i]; !row.empty() && isAtEnd(table[i], row.back()))
+                return;
+            closing[i] = ScanStaff(table[i]);
+            closing[i].erase(closing[i].begin(),
+                             std::find_if(closing[i].begin(), closing[i].end(),
+                                          [&](const BarlineEntry& line) { return isAtEnd(table[i], line); }));
+        }
+        AlignSystemBarlines(image, table, system, closing);
+        for (int i = system.first; i < system.end; ++i)
+            barlines.onStaves[i].insert(barlines.onStaves[i].end(), closing[i].begin(), closing[i].end());
     }
 
     Rect16 StaffBand(const StaffRecord& staff) const

@@ -1,0 +1,37 @@
+#include "Recognition/staves/BarlineSearch.h"
+
+#include "Recognition/DrawnPage.h"
+#include "Recognition/staves/StaffDetector.h"
+#include "Recognition/staves/StaffGrouping.h"
+
+#include <gmock/gmock.h>
+
+namespace vx {
+namespace {
+
+TEST(BarlineSearch, FindsTheLinesThatCloseASystemWhenOnlyTheyStopAtItsGap)
+{
+    DrawnPage page(1800, 700);
+    for (const int x : {100, 600, 1100, 1500})
+        page.Fill({x, 199, x + 3, 481});
+    for (const int top : {200, 400}) {
+        page.Staff(100, 1700, top);
+        page.Fill({1679, top - 1, 1682, top + 81});
+        page.Fill({1690, top - 1, 1700, top + 81});
+    }
+    const CRunLengthImage& image = page.Runs();
+    CStaffDetector detector(image, StaffMetrics::Of(image));
+    StaffTable table;
+    ASSERT_TRUE(detector.Detect());
+    detector.FillStaffTable(table);
+    GroupStaves(image, table);
+    PageBarlines strokes = FindBarlines(image, table);
+    std::vector<BarlineStyle> styles;
+    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
+        styles.push_back(barline.style);
+    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::Single,
+                                             BarlineStyle::Final));
+}
+
+} // namespace
+} // namespace vx
