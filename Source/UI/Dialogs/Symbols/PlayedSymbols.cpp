@@ -38,10 +38,10 @@ constexpr int TempoLine = Row::InPercent | Row::HasName;
 // clang-format off
 const Row PlayedSymbols[] = {
     {tags::Dynamic,     AnyKind, DynamicTexts,     Row::Single,  10, 127, {}, {0, 85}, Row::HasName | Row::InPreferences},
-    {tags::Crescendo,   Louder,  CrescendoTexts,   Row::Rising,  10, 200, {CrescendoStart, 70},    {CrescendoEnd, 130},  DynamicWord},
-    {tags::Crescendo,   Softer,  DecrescendoTexts, Row::Falling, 10, 200, {DecrescendoStart, 130}, {DecrescendoEnd, 70}, DynamicWord},
-    {tags::Hairpin,     Louder,  HairpinTexts,     Row::Rising,  10, 200, {CrescendoStart, 70},    {CrescendoEnd, 130},  Hairpin},
-    {tags::Hairpin,     Softer,  HairpinTexts,     Row::Falling, 10, 200, {DecrescendoStart, 130}, {DecrescendoEnd, 70}, Hairpin},
+    {tags::Crescendo,   Louder,  CrescendoTexts,   Row::Rising,  10, 200, {CrescendoStart, 100},   {CrescendoEnd, 130},  DynamicWord},
+    {tags::Crescendo,   Softer,  DecrescendoTexts, Row::Falling, 10, 200, {DecrescendoStart, 100}, {DecrescendoEnd, 70}, DynamicWord},
+    {tags::Hairpin,     Louder,  HairpinTexts,     Row::Rising,  10, 200, {CrescendoStart, 100},   {CrescendoEnd, 130},  Hairpin},
+    {tags::Hairpin,     Softer,  HairpinTexts,     Row::Falling, 10, 200, {DecrescendoStart, 100}, {DecrescendoEnd, 70}, Hairpin},
     {tags::Accelerando, CAccelerandoChunkData::Accelerando, AccelerandoTexts, Row::Rising, 100, 400,
      {AccelerandoStart, 100}, {AccelerandoEnd, 150}, TempoLine},
     {tags::Accelerando, CAccelerandoChunkData::Decelerando, DecelerandoTexts, Row::Falling, 15, 100,
