@@ -10,6 +10,7 @@ class CDurationChunk;
 class CEditTransaction;
 class CRestChunk;
 class CStaff;
+class CSystem;
 class CSystemManager;
 class CVerticalEventChunk;
 
@@ -35,6 +36,16 @@ void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
 /// So many notes in the time of so many. They must be neighbours in one measure.
 void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
                        int normal);
+
+/// The end of a section, and a bar that may complete it: the upbeat with which that section began, or the next one
+/// does.
+struct SectionEnd
+{
+    CSystem* end;
+    CSystem* upbeat;
+};
+/// Sections end at repeat signs, at double and final barlines, and with the part.
+std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager);
 
 /// The number of a tuplet, or else something like a finger, with the ids of the chords and rests at it.
 struct DoubtfulNumber

@@ -149,8 +149,7 @@ public:
         }
     }
 
-    /// An upbeat is played as long as its notes are, and so is the bar that makes up for it: before a repeat sign or a
-    /// double barline, at the end of a section that begins with the upbeat, or at the end of the part.
+    /// An upbeat is played as long as its notes are, and so is the bar that makes up for it.
     void EndUpbeatsWithTheirNotes()
     {
         manager.UpdateTiming();
@@ -159,17 +158,8 @@ public:
         if (metre != nullptr && first.GetContentLength() <= metre->GetMeasureLength() / 2)
             EndWithNotes(first);
 
-        CSystem* sectionStart = &first;
-        for (const auto& bar : manager.GetSystems()) {
-            const CBarlineChunk& end = *bar->GetEndBarline();
-            CSystem* next = bar->GetNextSystem();
-            if (end.GetKind() <= CBarlineChunk::Single && next != nullptr)
-                continue;
-            for (CSystem* upbeat : {next != nullptr ? next : &first, sectionStart})
-                EndTogether(*bar, *upbeat);
-            if (end.GetStartingEndings() == 0) // A second ending still belongs to the section.
-                sectionStart = next;
-        }
+        for (const SectionEnd& section : FindSectionEnds(manager))
+            EndTogether(*section.end, *section.upbeat);
     }
 
     void UpdateVoicesFromFirstBar()
@@ -184,7 +174,7 @@ private:
     void EndTogether(CSystem& end, CSystem& upbeat)
     {
         const CTimeSignatureChunk* metre = end.GetTimeSignature().get();
-        const bool makeUpOne = metre != nullptr && &end != &upbeat && upbeat.GetTimeSignature().get() == metre &&
+        const bool makeUpOne = metre != nullptr && upbeat.GetTimeSignature().get() == metre &&
                                end.GetContentLength() > 0 && upbeat.GetContentLength() > 0 &&
                                end.GetContentLength() + upbeat.GetContentLength() == metre->GetMeasureLength();
         const bool endWasFree = !end.FollowsMetre();
@@ -340,6 +330,25 @@ private:
 };
 
 } // namespace
+
+std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
+{
+    std::vector<SectionEnd> sections;
+    CSystem* first = manager.GetFirstSystem();
+    CSystem* sectionStart = first;
+    for (const auto& bar : manager.GetSystems()) {
+        const CBarlineChunk& end = *bar->GetEndBarline();
+        CSystem* next = bar->GetNextSystem();
+        if (end.GetKind() <= CBarlineChunk::Single && next != nullptr)
+            continue;
+        for (CSystem* upbeat : {next != nullptr ? next : first, sectionStart})
+            if (upbeat != bar.get())
+                sections.push_back({bar.get(), upbeat});
+        if (end.GetStartingEndings() == 0) // A second ending still belongs to the section.
+            sectionStart = next;
+    }
+    return sections;
+}
 
 void CPart::FinishRecognition(CProgressInterface& progress)
 {

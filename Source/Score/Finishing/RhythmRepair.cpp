@@ -665,13 +665,17 @@ int32_t UsualLength(const CSystem& bar)
 }
 
 /// An upbeat is short, and so is each part of a bar that a repeat sign or the end of a line cuts in two.
-int32_t LengthOf(const CSystem& bar)
+int32_t LengthOf(const CSystem& bar, const std::vector<SectionEnd>& sections)
 {
     const int32_t metre = bar.GetTimeSignature()->GetMeasureLength(), usual = UsualLength(bar);
     const auto completes = [&](const CSystem* other) {
         return other != nullptr && UsualLength(*other) + usual == metre;
     };
+    const auto completesSection = [&](const SectionEnd& section) {
+        return (section.end == &bar && completes(section.upbeat)) || (section.upbeat == &bar && completes(section.end));
+    };
     const bool isCut = completes(bar.GetPrevSystem()) || completes(bar.GetNextSystem()) ||
+                       std::any_of(sections.begin(), sections.end(), completesSection) ||
                        (bar.GetPrevSystem() == nullptr && usual <= metre / 2);
     return usual > 0 && usual < metre && isCut ? usual : metre;
 }
@@ -718,9 +722,10 @@ bool RepairHands(std::array<MeasureRepair, 2> hands, int32_t length, int32_t hea
     return true;
 }
 
-void RepairBar(CEditTransaction& transaction, const CSystem& bar, const std::vector<DoubtfulNumber>& numbers)
+/// The length is the one that its measures should have.
+void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length,
+               const std::vector<DoubtfulNumber>& numbers)
 {
-    const int32_t length = LengthOf(bar);
     std::vector<CMeasure*> faulty;
     std::vector<TimedPlace> times;
     for (const auto& measure : bar.GetMeasures())
@@ -811,10 +816,11 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const 
         return own != votes.end() &&
                std::all_of(votes.begin(), votes.end(), [&](const auto& other) { return other.second <= own->second; });
     };
+    const std::vector<SectionEnd> sections = FindSectionEnds(manager);
     for (const auto& bar : manager.GetSystems())
         if (bar->GetTimeSignature() != nullptr && bar->FollowsMetre() && bar->GetMultiRestCount() == 0 &&
             isBelievable(*bar->GetTimeSignature()))
-            RepairBar(transaction, *bar, numbers);
+            RepairBar(transaction, *bar, LengthOf(*bar, sections), numbers);
     if (!ProgramSettings().GetBool(app_setting::OnlyTriplets))
         for (const auto& bar : manager.GetSystems())
             for (const auto& measure : bar->GetMeasures())
