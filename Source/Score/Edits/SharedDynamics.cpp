@@ -4,19 +4,33 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
-#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <tuple>
+#include <vector>
 
 namespace vx {
 
 namespace {
 
-bool IsBraced(const CMeasure& measure) { return (measure.GetStaff().GetBracketing() & bracketing::Brace.member) != 0; }
+/// The measures of the bar that stand under one brace with this one, which is among them. Ossias do not count.
+std::vector<CMeasure*> CollectBraced(const CMeasure& measure)
+{
+    std::vector<CMeasure*> braced;
+    for (const auto& other : measure.GetSystem().GetMeasures()) {
+        if (!other->GetStaff().IsOssia() && other->GetStaff().IsInGrandStaffWith(measure.GetStaff()))
+            braced.push_back(other.get());
+    }
+    return braced;
+}
+
+int ProgramOf(const CMeasure& measure) { return measure.GetStaff().GetInstrumentEntry().program; }
 
 bool HasBassClef(const CMeasure& measure)
 {
@@ -49,17 +63,25 @@ Chunk* FindChunkInLinkedStaves(const Chunk& model, Test accepts)
 
 CMeasure* FindGrandStaffPartner(const CMeasure& measure)
 {
-    const bool isLeftHand = HasBassClef(measure);
-    CMeasure* other = isLeftHand ? measure.GetPrevStaffMeasure() : measure.GetNextStaffMeasure();
-    const bool pairs = IsBraced(measure) && other != nullptr && IsBraced(*other) && HasBassClef(*other) != isLeftHand;
-    return pairs ? other : nullptr;
+    const std::vector<CMeasure*> braced = CollectBraced(measure);
+    const auto own = std::find(braced.begin(), braced.end(), &measure);
+    if (own == braced.end())
+        return nullptr;
+    const auto isPair = [&](const CMeasure& upper, const CMeasure& lower) {
+        return (!HasBassClef(upper) && HasBassClef(lower)) ||
+               (braced.size() == 2 && ProgramOf(upper) == ProgramOf(lower));
+    };
+    if (own != braced.begin() && isPair(**std::prev(own), measure))
+        return *std::prev(own);
+    const auto next = std::next(own);
+    return next != braced.end() && isPair(measure, **next) ? *next : nullptr;
 }
 
 void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark)
 {
     const bool standsHigh = mark.GetPitch() >= HeightAt(4);
     CMeasure* partner = FindGrandStaffPartner(*mark.GetMeasure());
-    if (partner == nullptr || standsHigh != HasBassClef(*mark.GetMeasure()))
+    if (partner == nullptr || standsHigh != (partner->GetStaff().GetIndex() < mark.GetStaff()->GetIndex()))
         return;
     CDynaSymbolChunk& twin = InsertDynamic(transaction, *partner, mark.GetKind(), mark.GetPosition());
     twin.SetPitchWithUndo(transaction, mark.GetPitch());

@@ -9,8 +9,9 @@ class CLongChunkData;
 class CMeasure;
 class CRelativeDynamicChunkData;
 
-/// Returns the measure of the other hand in the same bar, or null. A staff under a brace pairs with the one below it
-/// when that has a bass clef; one that has a bass clef itself pairs with the staff above, unless that has one too.
+/// Returns the measure of the other hand in the same bar, or null. The two staves under a brace are the hands of one
+/// player, whatever their clefs, unless they have different instruments. Of more staves, those two are where a bass
+/// clef comes below another one.
 CMeasure* FindGrandStaffPartner(const CMeasure& measure);
 
 /// Only a mark that stands between the two staves gets a twin.

@@ -294,9 +294,19 @@ private:
                 continue;
             upper.SetPanWithUndo(transaction, UpperPianoPan);
             lower.SetPanWithUndo(transaction, LowerPianoPan);
-            if (count == 2)
+            if (count == 2 && !AreDuet(upper, lower))
                 SetPianoBrace(upper, lower);
         }
+    }
+
+    /// Two staves without a brace whose lower one never has a bass clef are those of two players.
+    static bool AreDuet(const CStaff& upper, const CStaff& lower)
+    {
+        const auto isHigh = [](const CMeasure* measure) {
+            return measure->GetStartClef() != nullptr && measure->GetStartClef()->GetKind() != CClefChunk::Bass;
+        };
+        return !upper.IsInGrandStaffWith(lower) &&
+               std::all_of(lower.GetMeasures().begin(), lower.GetMeasures().end(), isHigh);
     }
 
     void SetPianoBrace(const CStaff& upper, const CStaff& lower)
