@@ -31,6 +31,7 @@
 #include <gmock/gmock.h>
 
 #include <memory>
+#include <numeric>
 #include <set>
 #include <tuple>
 
@@ -513,12 +514,48 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
 TEST_F(MusicXml, BothHandsOfAPianoFollowTheDynamics)
 {
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
-    const Text music = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
-                       Direction(Tag("dynamics", Tag("p")), upper) + Note("C5", 2, "half", upper) + Backup(2) +
-                       Note("C3", 2, "half", lower, 5);
-    ASSERT_TRUE(Import(Score({{music}})));
-    EXPECT_EQ(ListVelocities(0), ListVelocities(1));
-    EXPECT_NE(ListVelocities(0), std::vector{CNoteBaseChunk::DefaultVelocity + 0});
+    for (const Text& clefOfLeftHand : {Clef("F", 4, 2), Clef("G", 2, 2)}) {
+        const Text music = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + clefOfLeftHand) +
+                           Direction(Tag("dynamics", Tag("p")), upper) + Note("C5", 2, "half", upper) + Backup(2) +
+                           Note("C3", 2, "half", lower, 5);
+        ASSERT_TRUE(Import(Score({{music}})));
+        EXPECT_EQ(ListVelocities(0), ListVelocities(1));
+        EXPECT_NE(ListVelocities(0), std::vector{CNoteBaseChunk::DefaultVelocity + 0});
+    }
+}
+
+TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
+{
+    const auto slurred = [](const char* pitch, int hand, const char* end) {
+        return Note(pitch, 1, "quarter", Tag("staff", hand) + Notations(Tag(Text("slur type='") + end + "'")),
+                    4 * hand);
+    };
+    const auto rest = [](int hand) { return Note("r", 1, "quarter", Tag("staff", hand), 4 * hand); };
+    const Text piano = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2));
+    const std::pair<Measures, Text> rows[] = {
+        {{piano + slurred("C5", 1, "start") + rest(1) + Backup(2) + rest(2) + slurred("C3", 2, "stop")},
+         "1 start, 2 stop, "},
+        {{piano + rest(1) + slurred("C5", 1, "stop") + Backup(2) + slurred("C3", 2, "start") + rest(2)},
+         "1 stop, 2 start, "},
+        {{piano + rest(1) + slurred("C5", 1, "start") + Backup(2) + rest(2) + rest(2),
+          rest(1) + rest(1) + Backup(2) + slurred("C3", 2, "stop") + rest(2)},
+         "1 start, 2 stop, "},
+    };
+    for (const auto& [measures, ends] : rows) {
+        ASSERT_TRUE(Import(Score({measures})));
+        CVXXmlDocument file;
+        ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
+        std::set<Text> found; // of the hands
+        for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
+            for (const CVXXmlElement& note : measure) {
+                const CVXXmlElement* notations = note.FindChild("notations");
+                const CVXXmlElement* slur = notations == nullptr ? nullptr : notations->FindChild("slur");
+                if (slur != nullptr)
+                    found.insert(Text(note.GetChildText("staff")) + " " + Text(slur->GetAttribute("type")) + ", ");
+            }
+        }
+        EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends);
+    }
 }
 
 TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)

@@ -28,7 +28,7 @@ constexpr int LongestWordInBars = 4; // such as "cresc.", when the file does not
 bool ShowsAnything(const Voice& voice)
 {
     return std::any_of(voice.begin(), voice.end(),
-                       [](const Chord& chord) { return !chord.hidden && !chord.IsGrace(); });
+                       [](const Chord& chord) { return !chord.hidden && !chord.isGuest && !chord.IsGrace(); });
 }
 
 bool EndsLine(const CVXXmlElement& direction)
@@ -59,17 +59,12 @@ bool ShareTheirWords(const std::vector<const Chord*>& chords, const std::vector<
            std::all_of(chords.begin(), chords.end(), isSung);
 }
 
-bool ReachesFromStaff(const Chord& chord, int staff)
-{
-    return std::all_of(chord.heads.begin(), chord.heads.end(),
-                       [&](const Head& head) { return std::abs(head.staff - staff) <= 1; });
-}
-
 } // namespace
 
 void MusicXMLImporter::WriteMeasure()
 {
     AssignBeams();
+    BringSlursToOneStaff();
     PartWords();
     HoldSyllables();
     measure.tuplets = FindTuplets(measure.chords);
@@ -154,7 +149,7 @@ void MusicXMLImporter::AssignBeams()
         const int home = current.beams[open->second].staff;
         const bool suitsStaff = home == chord.staff || (!current.entry->staves[home].staff->IsTablature() &&
                                                         !current.entry->staves[chord.staff].staff->IsTablature());
-        if (!chord.IsRest() && chord.durationCode >= duration::Eighth && suitsStaff && ReachesFromStaff(chord, home)) {
+        if (!chord.IsRest() && chord.durationCode >= duration::Eighth && suitsStaff && chord.ReachesFrom(home)) {
             chord.beam = open->second;
             chord.staff = home;
         }
@@ -211,7 +206,7 @@ int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
         }
     }
     const auto suits = [&](int staff) {
-        return ReachesFromStaff(chord, staff) && !current.entry->staves[staff].staff->IsTablature();
+        return chord.ReachesFrom(staff) && !current.entry->staves[staff].staff->IsTablature();
     };
     const auto found = std::find_if(staves.begin(), staves.end(), suits);
     return staves.count(chord.staff) != 0 || found == staves.end() ? chord.staff : *found;

@@ -176,36 +176,59 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
 
 // Slurs
 
-/// The chords are in the order of the file, in which a slur from one voice to another may stop before it starts.
-void MusicXMLImporter::FinishSlurs(const std::vector<Chord*>& chords)
+OpenNumbers MusicXMLImporter::GetOpenSlurs() const
 {
-    std::array<const Chord*, SpannerNumbers> earlyStops = {};
-    for (const Chord* chord : chords) {
-        std::vector<SlurEnd> ends = chord->slurs;
-        std::stable_partition(ends.begin(), ends.end(), [](const SlurEnd& end) { return end.type == SlurEnd::Stop; });
-        for (const SlurEnd& end : ends) {
-            OpenSlur& open = current.slurs[end.number - 1];
-            const Chord*& earlyStop = earlyStops[end.number - 1];
-            if (end.type == SlurEnd::Start) {
-                open = {chord->written, chord->written->GetVoice(), end.below};
-                if (earlyStop != nullptr && earlyStop->onset > chord->onset)
-                    WriteSlur(std::exchange(open, {}), *earlyStop->written);
-                earlyStop = nullptr;
-            }
-            else if (open.first == nullptr) {
-                earlyStop = end.type == SlurEnd::Stop ? chord : earlyStop;
-            }
-            else if (end.type == SlurEnd::Stop) {
-                WriteSlur(std::exchange(open, {}), *chord->written);
-            }
-            else if (open.voice != chord->written->GetVoice()) {
-                open.voice = CLongChunkData::AllVoices;
-            }
-        }
+    OpenNumbers open = {};
+    std::transform(current.slurs.begin(), current.slurs.end(), open.begin(),
+                   [](const OpenSlur& slur) { return slur.first != nullptr; });
+    return open;
+}
+
+/// A slur belongs to one staff, and covers what that holds. So where it leads to another one, the chord at one of its
+/// ends changes over, and is only shown there. One that other notes depend on stays where it is.
+void MusicXMLImporter::BringSlursToOneStaff()
+{
+    std::vector<Chord*> chords;
+    for (Chord& chord : measure.chords) {
+        if (!chord.IsRest())
+            chords.push_back(&chord);
+    }
+    const auto mayGoTo = [&](int staff, const Chord& chord) {
+        const bool isTied = std::any_of(chord.heads.begin(), chord.heads.end(),
+                                        [](const Head& head) { return head.startsTie || head.stopsTie; });
+        return !chord.beam && !isTied && !chord.IsGrace() && !chord.timeModification.Scales() &&
+               chord.tremoloType.empty() && chord.slurs.size() == 1 && chord.ReachesFrom(staff) &&
+               !current.entry->staves[staff].staff->IsTablature();
+    };
+    for (const SlurSpan& slur : FindSlurs(chords, GetOpenSlurs())) {
+        if (slur.last == nullptr)
+            continue;
+        const int home = slur.first != nullptr ? slur.first->staff : current.slurs[slur.number - 1].staff;
+        if (home == slur.last->staff)
+            continue;
+        Chord* guest = mayGoTo(home, *slur.last)                                         ? slur.last
+                       : slur.first != nullptr && mayGoTo(slur.last->staff, *slur.first) ? slur.first
+                                                                                         : nullptr;
+        if (guest == nullptr)
+            continue;
+        guest->staff = guest == slur.last ? home : slur.last->staff;
+        guest->isGuest = true;
     }
 }
 
-/// A slur stays on the staff where it begins.
+void MusicXMLImporter::FinishSlurs(const std::vector<Chord*>& chords)
+{
+    for (const SlurSpan& slur : FindSlurs(chords, GetOpenSlurs())) {
+        OpenSlur& open = current.slurs[slur.number - 1];
+        if (slur.first != nullptr)
+            open = {slur.first->written, slur.first->staff, slur.first->written->GetVoice(), slur.below};
+        for (const Chord* chord : slur.passed)
+            open.voice = open.voice == chord->written->GetVoice() ? open.voice : CLongChunkData::AllVoices;
+        if (slur.last != nullptr)
+            WriteSlur(std::exchange(open, {}), *slur.last->written);
+    }
+}
+
 void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& last)
 {
     CMeasure& start = *open.first->GetMeasure();

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <set>
+#include <utility>
 
 namespace vx::musicxml {
 
@@ -140,6 +142,12 @@ private:
 
 } // namespace
 
+bool Chord::ReachesFrom(int otherStaff) const
+{
+    return std::all_of(heads.begin(), heads.end(),
+                       [&](const Head& head) { return std::abs(head.staff - otherStaff) <= 1; });
+}
+
 Ratio FindRatio(double written, double played)
 {
     const double wanted = played / written;
@@ -167,6 +175,43 @@ std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords)
     return tuplets;
 }
 
+std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNumbers& openBefore)
+{
+    constexpr size_t None = SIZE_MAX;
+    std::vector<SlurSpan> slurs;
+    std::array<size_t, SpannerNumbers> open = {}; // their indices
+    std::array<Chord*, SpannerNumbers> earlyStops = {};
+    for (size_t number = 0; number < open.size(); ++number) {
+        open[number] = openBefore[number] ? slurs.size() : None;
+        if (openBefore[number])
+            slurs.push_back({static_cast<int>(number) + 1});
+    }
+    for (Chord* chord : chords) {
+        std::vector<SlurEnd> ends = chord->slurs;
+        std::stable_partition(ends.begin(), ends.end(), [](const SlurEnd& end) { return end.type == SlurEnd::Stop; });
+        for (const SlurEnd& end : ends) {
+            size_t& current = open[end.number - 1];
+            Chord*& earlyStop = earlyStops[end.number - 1];
+            if (end.type == SlurEnd::Start) {
+                const bool hasEnded = earlyStop != nullptr && earlyStop->onset > chord->onset;
+                current = hasEnded ? None : slurs.size();
+                slurs.push_back({end.number, chord, hasEnded ? earlyStop : nullptr, end.below});
+                earlyStop = nullptr;
+            }
+            else if (current == None) {
+                earlyStop = end.type == SlurEnd::Stop ? chord : earlyStop;
+            }
+            else if (end.type == SlurEnd::Stop) {
+                slurs[std::exchange(current, None)].last = chord;
+            }
+            else {
+                slurs[current].passed.push_back(chord);
+            }
+        }
+    }
+    return slurs;
+}
+
 std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, Time measureLength)
 {
     // The voices of the file keep their order, but those that show nothing come last.
@@ -177,8 +222,10 @@ std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, T
     }
     const auto orderOf = [&](const Chord& chord) { return std::pair(shown.count(chord.voice) == 0, chord.voice); };
     std::map<std::pair<bool, int>, size_t> places;
-    for (const Chord& chord : chords)
-        places.emplace(orderOf(chord), 0);
+    for (const Chord& chord : chords) {
+        if (!chord.isGuest)
+            places.emplace(orderOf(chord), 0);
+    }
     size_t count = 0;
     for (auto& [order, place] : places)
         place = count++;
@@ -186,7 +233,7 @@ std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, T
     std::vector<VoiceInTheMaking> voices(mostVoices);
     std::vector<Chord*> leftOver;
     for (Chord& chord : chords) {
-        const size_t place = places[orderOf(chord)];
+        const size_t place = chord.isGuest ? mostVoices - 1 : places[orderOf(chord)];
         if (place < mostVoices && voices[place].HasRoomFor(chord))
             voices[place].Add(std::move(chord));
         else if (!chord.hidden || !chord.IsRest())

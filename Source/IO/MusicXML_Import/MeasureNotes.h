@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/ScoreUnits.h"
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -61,6 +62,8 @@ struct Head
     CNoteChunk* written = nullptr;
 };
 
+constexpr int SpannerNumbers = 6; ///< how many slurs or hairpins may be open at a time
+
 struct SlurEnd
 {
     enum Type
@@ -88,7 +91,8 @@ struct Chord
     Time onset = 0;
     Time length = 0; ///< 0 for grace notes.
     int voice = 1;
-    int staff = 0; ///< Whose measure holds it: all stems of a beam are in one.
+    int staff = 0;        ///< Whose measure holds it: all stems of a beam are in one.
+    bool isGuest = false; ///< A slur has brought it there from the staff that shows it.
     int32_t durationCode = 0;
     int32_t dots = 0;
     Ratio timeModification;
@@ -117,6 +121,7 @@ struct Chord
     Time GetEnd() const { return onset + length; }
     bool IsGrace() const { return grace != CVerticalEventChunk::NoGrace; }
     bool IsRest() const { return heads.empty(); }
+    bool ReachesFrom(int otherStaff) const; ///< All its heads are shown there or on a neighbour of that staff.
 };
 
 struct Tuplet
@@ -124,6 +129,20 @@ struct Tuplet
     Ratio ratio;
     bool hidden;
 };
+
+/// What one measure has of a slur.
+struct SlurSpan
+{
+    int number;
+    Chord* first = nullptr; ///< Null when it comes from an earlier measure.
+    Chord* last = nullptr;  ///< Null when it goes on in the next one.
+    std::optional<bool> below = std::nullopt;
+    std::vector<const Chord*> passed = {}; ///< Those at which the file says that it continues.
+};
+using OpenNumbers = std::array<bool, SpannerNumbers>;
+
+/// The chords are in the order of the file, in which a slur from one voice to another may stop before it starts.
+std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNumbers& openBefore);
 
 /// Gives each chord the tuplets that it stands in, and returns them all. None outlasts its measure.
 std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords);

@@ -94,6 +94,7 @@ private:
     struct OpenSlur
     {
         CDurationChunk* first = nullptr;
+        int staff = 0;
         int voice = CLongChunkData::AllVoices;
         std::optional<bool> below;
     };
@@ -192,6 +193,8 @@ private:
     void WriteTuplets(const Voice& voice);
     void WriteTuplet(const Chord& first, const Chord& last, musicxml::Tuplet tuplet);
     void WriteTies(const std::vector<Chord*>& chords, Time measureLength);
+    musicxml::OpenNumbers GetOpenSlurs() const;
+    void BringSlursToOneStaff();
     void FinishSlurs(const std::vector<Chord*>& chords);
     void WriteSlur(const OpenSlur& open, const CDurationChunk& last);
     void WriteBeams();

@@ -7,7 +7,6 @@ namespace vx::musicxml {
 constexpr int MostStaves = 100;
 constexpr int MostStrings = 15;
 constexpr int MostDots = 4;
-constexpr int SpannerNumbers = 6;
 
 /// Returns a note element as a chord of one head, or as a rest. Its times are left to the caller, and so is its value
 /// when the element names none.
