@@ -206,7 +206,7 @@ private:
             chord.DeleteWithUndo(transaction);
     }
 
-    /// Those of the old voice that the new one lacks.
+    /// Those of the old voice that the new one lacks for what comes there.
     std::vector<CTupletChunkData*> CollectTuplets() const
     {
         std::vector<CTupletChunkData*> tuplets;
@@ -224,7 +224,15 @@ private:
                        tuplet->GetStartMarker()->GetPosition() < other->GetEndMarker()->GetPosition();
             });
         };
-        tuplets.erase(std::remove_if(tuplets.begin(), tuplets.end(), isCovered), tuplets.end());
+        const auto isNeeded = [&](const CTupletChunkData* tuplet) {
+            const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
+            return std::any_of(members.begin(), members.end(), [&](const CDurationChunk* one) {
+                return Contains(leaving, one) || Contains(mirrored, one);
+            });
+        };
+        tuplets.erase(std::remove_if(tuplets.begin(), tuplets.end(),
+                                     [&](const auto* tuplet) { return isCovered(tuplet) || !isNeeded(tuplet); }),
+                      tuplets.end());
         return tuplets;
     }
 
