@@ -7,7 +7,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
-#include "MIDI/Transcription/GraceNotes.h"
+#include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Edits/UndoTexts.h"
@@ -150,8 +150,8 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track)
             note->SetDurations(span.end - span.start, span.end - span.start);
             copy.writtenVelocity = AsNote(event)->GetWrittenVelocity();
             const CNoteBaseChunk* head = AsNote(event)->GetNoteChunk();
-            if (head != nullptr && IsWholeChordSelected(*head->GetStem()))
-                note->SetGraceNotes(CopyGraceNotes(*head->GetStem()));
+            note->SetCopiedNotation(
+                CopyNotation(*AsNote(event), head != nullptr && IsWholeChordSelected(*head->GetStem())));
         }
         if (const CMidiInstrument* played = event->GetInstrument()) {
             copy.instrument = {{played->GetProgram(), played->GetPortIndex(), played->GetChannel(), played->IsDrum()},

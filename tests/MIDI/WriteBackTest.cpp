@@ -183,6 +183,43 @@ TEST_F(WriteBack, GraceNotesGoWhereTheirChordGoes)
     }
 }
 
+/// Signs and grace notes may belong to the later part of a note.
+TEST_F(WriteBack, WhatIsTiedWithinABarStaysSoWhenItIsPastedBack)
+{
+    Compose({"4:60~ 8:60 8:62 2:64 | 4:72~ 4:72 2:74 | 1:r | 1:r"});
+    AddHairpin(Event(0, 0, 1), Event(0, 0, 3));
+    AddGraceNotes(Event(0, 1, 1), {77});
+    const std::vector<int> before = {Note(60).GetVelocity(), Note(62).GetVelocity(), Note(64).GetVelocity()};
+    ASSERT_LT(before[2], before[1]);
+    const std::string music = ListShortScore(Manager(), 0);
+    const size_t steps = history.UndoCount();
+
+    Erase(0, 8 * Quarter - 1);
+    Paste({0, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(ListShortScore(Manager(), 0), music);
+    EXPECT_EQ(ListEvents(0, 1), "72 (77) 72 74");
+    EXPECT_EQ(std::vector<int>({Note(60).GetVelocity(), Note(62).GetVelocity(), Note(64).GetVelocity()}), before);
+
+    // Off the beat the ties would be others, but grace notes keep their place.
+    Paste({8 * Quarter + Quarter / 2, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(ListEvents(0, 2), "r 60 62 64");
+    EXPECT_EQ(ListEvents(0, 3), "64 72 (77) 72 74");
+    while (history.UndoCount() > steps)
+        history.Undo();
+
+    Place(Note(72), 5 * Quarter, Quarter);
+    EXPECT_EQ(ListEvents(0, 1), "r (77) 72 74") << "A shorter note takes them along.";
+}
+
+TEST_F(WriteBack, TwoNotesOfOneKeyInAChordStayTwo)
+{
+    Compose({"8t:72 4t:74+76 4:r 2:r"});
+    Note(76).SetPitchWithUndo(edit, 74);
+    ASSERT_EQ(Notes(1), "0+40:72 40+80:74 40+80:74");
+    Place(Note(72), 2 * Quarter, Quarter);
+    EXPECT_EQ(Notes(1), "40+80:74 40+80:74 240+120:72");
+}
+
 TEST_F(WriteBack, ANoteUnderAHairpinDoesNotWearOut)
 {
     Compose({"4:60 4:62 4:64 4:65 | 1:67"});
@@ -252,6 +289,8 @@ TEST_F(WriteBack, ANoteSoundsTheSameInAnotherVoice)
         {"2:r 2:74", 74, 3, "2:r 2:r & 2:r 2:74"},
         {"4:60 4:62 2:64", 62, 1, "4:60 4:r 2:64 & 4:r 4:62 2:r"},
         {"8t:60 8t:62 8t:64 2.:65", 60, 1, "8t:r 8t:62 8t:64 2.:65 & 8t:60 8t:r 8t:r 2.:r"},
+        {"8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 2:r & 4:r 4:50 2:r", 60, 1,
+         "8t:r 8t:62 8t:64 8t:65 8t:67 8t:69 2:r & 8t:60 8t:r 8t:r 4:50 2:r"},
         {"4:60+64 2.:62", 60, 2, "4:64 2.:62 & 4:60 2.:r"},
         {"4:60~ 4:60 2:64", 60, 1, "4:r 4:r 2:64 & 4:60~ 4:60 2:r"},
         {"4:60 4:62 2:64 & 1:r", 62, 1, "4:60 4:r 2:64 & 4:r 4:62 2:r"},
@@ -357,6 +396,7 @@ TEST_F(WriteBack, NoEditReachesNotesThatItIsNotAbout)
         for (CMidiTrackEvent* event : Track(track).CollectEvents())
             note = event->GetId() == edited->first ? AsNote(event) : note;
         ASSERT_NE(note, nullptr);
+        const std::string before = ListShortScore(Manager(), 0) + "\n" + ListShortScore(Manager(), 1);
         const int action = below(5);
         switch (action) {
         case 0:
@@ -393,6 +433,7 @@ TEST_F(WriteBack, NoEditReachesNotesThatItIsNotAbout)
                                   << " in track " << track << " changes " << lost.size() << " others, as key "
                                   << std::get<3>(lost.front()) << " at " << std::get<1>(lost.front()) << "+"
                                   << std::get<2>(lost.front()) << " with " << std::get<4>(lost.front()) << "\n"
+                                  << before << "\nbecomes\n"
                                   << ListShortScore(Manager(), 0) << "\n"
                                   << ListShortScore(Manager(), 1);
         ASSERT_NO_FATAL_FAILURE(CheckInvariants(midi));

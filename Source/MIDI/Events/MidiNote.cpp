@@ -85,7 +85,7 @@ CMidiNote::CMidiNote(int32_t id, int32_t key, int32_t velocity, int32_t offset, 
 CMidiNote::CMidiNote(const CMidiNote& other)
     : CMidiDurationEvent(other), key(other.key), velocity(other.velocity), originalVelocity(other.originalVelocity),
       offVelocity(other.offVelocity), originalOffVelocity(other.originalOffVelocity), voice(other.voice),
-      graceNotes(other.graceNotes)
+      copiedNotation(other.copiedNotation)
 {}
 
 CMidiNote::~CMidiNote()

@@ -10,7 +10,7 @@ namespace vx {
 
 class CMidiDurationEndEvent;
 class CNoteBaseChunk;
-struct CopiedGraceNotes;
+struct CopiedNotation;
 
 /// An event that lasts. While it is in a measure, an end event stands there at the time when it stops, so that whoever
 /// walks the events meets both in their order.
@@ -136,9 +136,9 @@ public:
     /// What notation needs to know: without the share that a hairpin has in how loud the note is.
     int32_t GetWrittenVelocity() const;
     bool IsGrace() const; ///< In a score. The MIDI views leave it to its chord.
-    /// Those that a copy has brought from its chord, to be written with it; see Transcription/GraceNotes.h.
-    const std::shared_ptr<const CopiedGraceNotes>& GetGraceNotes() const { return graceNotes; }
-    void SetGraceNotes(std::shared_ptr<const CopiedGraceNotes> copied) { graceNotes = std::move(copied); }
+    /// What a copy has brought from the score; see Transcription/CopiedNotation.h. Null for most notes.
+    const std::shared_ptr<const CopiedNotation>& GetCopiedNotation() const { return copiedNotation; }
+    void SetCopiedNotation(std::shared_ptr<const CopiedNotation> copied) { copiedNotation = std::move(copied); }
     int GetVoice() const { return voice; } ///< -1 for none
     void SetFallbackChunkValue(int newVoice) { voice = static_cast<int8_t>(newVoice); }
 
@@ -203,7 +203,7 @@ private:
     CMidiNote* prevOrnament = nullptr;
     CMidiNote* nextOrnament = nullptr;
     std::vector<CMidiNoteGroup*> groups;
-    std::shared_ptr<const CopiedGraceNotes> graceNotes;
+    std::shared_ptr<const CopiedNotation> copiedNotation;
 };
 
 /// Inserts a free note at an offset of the measure. Null when it is refused.

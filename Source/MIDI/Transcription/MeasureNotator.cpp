@@ -4,6 +4,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
+#include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -18,7 +19,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <utility>
 
 namespace vx {
@@ -201,8 +201,13 @@ void MeasureNotator::WriteVoice(int voice, rhythm::Time start, rhythm::Time end,
                                rhythm::WholeTime / 4.0 / source.GetMidi().GetDivision(),
                                {},
                                cuts};
-    for (const CMidiNote* note : notes)
+    for (const CMidiNote* note : notes) {
         passage.notes.push_back(SpanOf(*note));
+        const CMidiNote& whole = note->GetFirstTiedNote();
+        const int32_t start = whole.GetOriginalAbsoluteTime() - source.GetSystem().GetStartTime();
+        for (const double tie : FindTiesToKeep(whole))
+            passage.cuts.push_back(TimeOfTicks(start) + tie * rhythm::WholeTime / 4);
+    }
     // A clef comes before what begins at its time, and would be read earlier or later without that.
     for (const auto& [time, clef] : clefs) {
         const auto soundsOver = [at = time](const rhythm::Span& note) { return note.start < at && note.end > at; };
@@ -264,16 +269,23 @@ void MeasureNotator::WriteHeads(CStemChunk& stem, const Notes& notes)
 {
     const CStaff& staff = measure.GetStaff();
     NewChord chord = {&stem, {}};
-    std::set<int> keys;
+    std::map<int, std::pair<const CMidiNote*, CNoteChunk*>> headsOfKeys;
     for (const CMidiNote* note : notes) {
         const int key = KeyOf(*note);
         const bool hasPlace =
             !staff.IsPercussion() || staff.GetDrumSetMap().PositionForKey(measure.GetVisibleLineCount(), key) >= 0;
-        if (!hasPlace || !keys.insert(key).second)
+        if (!hasPlace)
             continue;
         const OldNotation* old = FindOldNotation(*note);
+        if (const auto same = headsOfKeys.find(key); same != headsOfKeys.end() && old == nullptr) {
+            // One head stands for both, and both may be tied to others. It looks and sounds as the first one does.
+            if (same->second.first->GetTimeOffset(ValueMode::Original) == note->GetTimeOffset(ValueMode::Original))
+                chord.heads.insert(chord.heads.begin(), {note, same->second.second});
+            continue;
+        }
         CNoteChunk& head = InsertNote(transaction, stem, old != nullptr ? old->position : NotePositionAt(4));
         chord.heads.emplace_back(note, &head);
+        headsOfKeys[key] = {note, &head};
         wantedKeys[&head] = key;
     }
     if (!chord.heads.empty())

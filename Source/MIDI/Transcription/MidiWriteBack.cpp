@@ -9,7 +9,7 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
-#include "MIDI/Transcription/GraceNotes.h"
+#include "MIDI/Transcription/CopiedNotation.h"
 #include "MIDI/Transcription/KeptSigns.h"
 #include "MIDI/Transcription/MeasureNotator.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
@@ -229,7 +229,8 @@ private:
             return there != nullptr && there->HoldsNotes() ? there : nullptr;
         const CDurationChunk* found = nullptr;
         for (const int32_t id : chord.noteIds) {
-            const CNoteChunk* head = links.oldNotations.at(id).successor;
+            const auto old = links.oldNotations.find(id);
+            const CNoteChunk* head = old != links.oldNotations.end() ? old->second.successor : nullptr;
             if (head != nullptr && (found == nullptr || head->GetVerticalEvent() == chord.event))
                 found = head->GetStem();
         }
@@ -354,6 +355,13 @@ private:
             if (note->GetPartner() != nullptr)
                 notes.push_back(static_cast<const CMidiNote*>(note->GetPartner()));
         }
+        // A note that only went on here may be written in one piece now.
+        for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
+            const CNoteBaseChunk* whole = note;
+            while (whole->GetPrevTiedNote() != nullptr)
+                whole = whole->GetPrevTiedNote();
+            chord.noteIds.push_back(whole->GetId());
+        }
         if (!chord.graceNotes.IsEmpty())
             gracedChords.push_back(std::move(chord));
     }
@@ -437,9 +445,27 @@ std::vector<CMidiMeasure*> CompleteWorkList(std::vector<CMidiMeasure*> waiting)
 void WriteCopiedGraceNotes(CEditTransaction& transaction, const NotationLinks& links)
 {
     for (const CMidiNote* note : links.writtenNotes) {
-        const CStemChunk& chord = *links.heads.at(note).first->GetStem();
-        if (note->GetGraceNotes() != nullptr && FindGraceNotes(chord).IsEmpty())
-            WriteGraceNotes(transaction, *note->GetGraceNotes(), chord);
+        const CMidiNote& whole = note->GetFirstTiedNote();
+        if (whole.GetCopiedNotation() == nullptr)
+            continue;
+        const auto [first, last] = links.heads.at(note);
+        const double start = MeasureNotator::SpanOf(*first->GetStem()).start;
+        const int32_t before = note->GetOriginalAbsoluteTime() - whole.GetOriginalAbsoluteTime();
+        const double quartersBefore = static_cast<double>(before) / note->GetMidi()->GetDivision();
+
+        // All are looked for before the first is written, which changes the times of the bar.
+        std::vector<std::pair<const CDurationChunk*, const CopiedGraceNotes*>> chords;
+        const CNoteBaseChunk* head = first;
+        do {
+            const double time = MeasureNotator::SpanOf(*head->GetStem()).start - start;
+            if (const CopiedGraceNotes* graceNotes =
+                    whole.GetCopiedNotation()->FindGraceNotesAt(quartersBefore + time * 4 / rhythm::WholeTime))
+                chords.emplace_back(head->GetStem(), graceNotes);
+        } while (std::exchange(head, head->GetNextTiedNote()) != last && head != nullptr);
+        for (const auto& [chord, graceNotes] : chords) {
+            if (FindGraceNotes(*chord).IsEmpty())
+                WriteGraceNotes(transaction, *graceNotes, *chord);
+        }
     }
 }
 

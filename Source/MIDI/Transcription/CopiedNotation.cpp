@@ -1,0 +1,62 @@
+#include "MIDI/Transcription/CopiedNotation.h"
+
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Midi.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr double SameTime = 1 / 64.0; // of a quarter
+
+double InQuarters(const CMidiNote& note, int32_t ticks)
+{
+    return static_cast<double>(ticks) / note.GetMidi()->GetDivision();
+}
+
+double PlaceInBar(const CMidiNote& note) { return InQuarters(note, note.GetTimeOffset(ValueMode::Original)); }
+
+} // namespace
+
+std::shared_ptr<const CopiedNotation> CopyNotation(const CMidiNote& note, bool withGraceNotes)
+{
+    CopiedNotation copied = {PlaceInBar(note), {}};
+    for (const CNoteBaseChunk* head = note.GetNoteChunk(); head != nullptr; head = head->GetNextTiedNote()) {
+        const auto* piece = static_cast<const CMidiNote*>(head->GetPartner());
+        if (piece == nullptr)
+            break;
+        const int32_t start = piece->GetOriginalAbsoluteTime() - note.GetOriginalAbsoluteTime();
+        copied.pieces.push_back({InQuarters(note, start), withGraceNotes ? CopyGraceNotes(*head->GetStem()) : nullptr});
+    }
+    return copied.pieces.empty() ? nullptr : std::make_shared<const CopiedNotation>(std::move(copied));
+}
+
+const CopiedGraceNotes* CopiedNotation::FindGraceNotesAt(double start) const
+{
+    const auto found = std::find_if(pieces.begin(), pieces.end(),
+                                    [&](const Piece& piece) { return std::abs(piece.start - start) < SameTime; });
+    return found == pieces.end() ? nullptr : found->graceNotes.get();
+}
+
+std::vector<double> FindTiesToKeep(const CMidiNote& note)
+{
+    std::vector<double> ties;
+    if (const CopiedNotation* copied = note.GetCopiedNotation().get()) {
+        const double moved = PlaceInBar(note) - copied->placeInBar;
+        const bool isOnSameBeat = std::abs(moved - std::round(moved)) < SameTime;
+        const double length = InQuarters(note, note.GetTiedDuration(ValueMode::Original));
+        for (const CopiedNotation::Piece& piece : copied->pieces) {
+            const bool isWithin = piece.start > SameTime && piece.start < length - SameTime;
+            if (isWithin && (isOnSameBeat || piece.graceNotes != nullptr))
+                ties.push_back(piece.start);
+        }
+    }
+    return ties;
+}
+
+} // namespace vx

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "MIDI/Transcription/GraceNotes.h"
+
+#include <memory>
+#include <vector>
+
+namespace vx {
+
+class CMidiNote;
+
+/// What a copied note remembers of a score, so that it can be written as it was. Times are in quarter notes.
+struct CopiedNotation
+{
+    /// The whole note, or a part of it that is tied to the one before.
+    struct Piece
+    {
+        double start; ///< From the start of the note.
+        std::shared_ptr<const CopiedGraceNotes> graceNotes;
+    };
+    double placeInBar;
+    std::vector<Piece> pieces;
+
+    /// Of the piece that begins so far behind the start. Null when there are none.
+    const CopiedGraceNotes* FindGraceNotesAt(double start) const;
+};
+
+/// Returns null for a note that stands in no score.
+std::shared_ptr<const CopiedNotation> CopyNotation(const CMidiNote& note, bool withGraceNotes);
+
+/// Where the note, which may have been pasted elsewhere since, has to be divided; from its start. That is wherever
+/// grace notes come between, and at all its ties where the beats lie as they did.
+std::vector<double> FindTiesToKeep(const CMidiNote& note);
+
+} // namespace vx
