@@ -13,6 +13,9 @@ constexpr double NearestMiddle = 0.2;    // of an accidental, before its head
 constexpr double FarthestMiddle = 2.0;   // another voice's head may stand between them
 constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
+constexpr double ShortestSharpStroke = 1.6;
+constexpr double WidestClefAndKey = 9;
+constexpr float LeastDisplacedWeight = 3.2F, LeastDisplacedSharpWeight = 1.8F;
 
 class AccidentalCheck
 {
@@ -28,8 +31,12 @@ public:
             Confirm(head);
             chordLeft = std::min(chordLeft, head.head.left);
         }
-        if (onlyConfirm)
+        if (onlyConfirm) {
+            for (AccidentalOfHead& head : heads)
+                if (head.code == AccidentalCode::None)
+                    SearchDisplaced(head);
             return;
+        }
         // Those of a chord stand in several columns: each one that is found lets the others be looked for farther left.
         for (int searched = chordLeft, edge = chordLeft; edge - Pixels(FarthestMiddle) < searched;) {
             const int from = edge - Pixels(FarthestMiddle);
@@ -69,6 +76,37 @@ private:
         for (int index = row.Count() - 1; index >= 0; --index)
             if (row[index].IsSure() && Take(head, row[index]))
                 return;
+    }
+
+    /// Old engravers punched many an accidental too high or too low. Only what nothing else has explained counts here.
+    void SearchDisplaced(AccidentalOfHead& head) const
+    {
+        const Span middles{head.head.left - Pixels(FarthestMiddle), head.head.left - Pixels(NearestMiddle)};
+        SpottedAccidental best;
+        for (const double offset : {0., -0.25, 0.25, -0.5, 0.5})
+            for (const SpottedAccidental& spotted : spotter.Along(head.head.Center().y + Pixels(offset), middles))
+                if (spotted.weight > best.weight && IsUnmistakable(spotted))
+                    best = spotted;
+        const bool mayBeOfKey = best.rect.left < staff.context.record->xStart + Pixels(WidestClefAndKey);
+        if (best.code != AccidentalCode::None && !mayBeOfKey)
+            Take(head, best);
+    }
+
+    /// Grace notes, rests and arpeggios resemble a natural or a flat more than a sharp, which ends soon above and
+    /// below.
+    bool IsUnmistakable(const SpottedAccidental& spotted) const
+    {
+        if (spotted.weight >= LeastDisplacedWeight || spotted.code != AccidentalCode::Sharp)
+            return spotted.weight >= LeastDisplacedWeight && spotted.code != AccidentalCode::DoubleSharp;
+        const CRunLengthImage& image = staff.owner.Image();
+        const CRect& rect = spotted.rect;
+        const int margin = Pixels(0.4);
+        const auto isClear = [&](int top) { // of all but staff lines
+            return image.ColumnProfile(image.Clipped({rect.left, top, rect.right, top + margin})).max < margin - 1;
+        };
+        return spotted.weight >= LeastDisplacedSharpWeight &&
+               image.ColumnProfile(image.Clipped(rect)).max >= Pixels(ShortestSharpStroke) &&
+               isClear(rect.top - margin) && isClear(rect.bottom);
     }
 
     bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
