@@ -71,16 +71,14 @@ QPixmap LoadSplashPicture()
         QStringLiteral(":/splash/FolioSplash_%1.png").arg(LanguageManager::GetLanguageCode(language).ToQString()));
 }
 
-/// The units, the paper and the dictionary of a new user who has chosen German.
+/// The units and the paper of a new user who has chosen German.
 void SetGermanHabits(IPropertiesOwner& settings, PropertyMap& pageMap)
 {
     using namespace app_setting;
-    constexpr int GermanDictionary = 1;
     settings.SetPageInt(PageUnits, Centimetres);
     pageMap.Set(ZoomCalibration, PropertyType::Double,
                 ConvertCalibration(settings.GetPageDouble(ZoomCalibration), Inches));
     settings.SetPageInt(DefaultPaper, PageFormat::A4);
-    settings.SetInt(Dictionary, GermanDictionary);
 }
 
 } // namespace

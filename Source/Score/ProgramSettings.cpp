@@ -152,7 +152,6 @@ constexpr SettingDefault RecognitionSettings[] = {
     {SuppressChordSymbols, false},
     {SuppressLyrics, false},
     {SuppressFingerings, false},
-    {Dictionary, 0},
     {TextEngine, 0},
     {RecognizeTuplets, true},
     {OnlyTriplets, true},
@@ -200,6 +199,7 @@ void DeclareMainMap(IPropertiesOwner& program, bool areKept)
     program.CreateMainMap(areKept);
     DeclareSettings(program, MainSettings, areKept);
     DeclareSettings(program, RecognitionSettings, false);
+    program.DeclareInt(Dictionary, false, GetUiLanguage() == UiLanguage::German ? 1 : 0);
     DeclareFluidSynthSettings(program, areKept);
     for (const uint32_t id : {PluginLibraryProperty, SelectedPluginsProperty})
         program.DeclareString(id, areKept, {});

@@ -49,6 +49,7 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
     Start();
     EXPECT_EQ(FirstMenu(), QStringLiteral("&Datei"));
     EXPECT_EQ(app->GetPageInt(app_setting::PageUnits), app_setting::Centimetres);
+    EXPECT_EQ(app->GetInt(app_setting::Dictionary), 1) << "not only in the first run";
     EXPECT_EQ(QDialogButtonBox(QDialogButtonBox::Cancel).buttons().front()->text().remove(u'&'),
               QStringLiteral("Abbrechen"));
     EXPECT_EQ(ActionOf(commands::Save).shortcut(), QKeySequence(Qt::CTRL | Qt::Key_S));
@@ -62,6 +63,7 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
     EXPECT_EQ(messages.size(), 1) << "that it takes a restart";
     Start();
     EXPECT_EQ(FirstMenu(), QStringLiteral("&File"));
+    EXPECT_EQ(app->GetInt(app_setting::Dictionary), 0);
 }
 
 TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)
