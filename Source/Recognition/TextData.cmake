@@ -6,6 +6,15 @@ file(COPY ${TESSERACT_DATA}/eng.traineddata ${TESSERACT_DATA}/deu.traineddata
 configure_file(/usr/share/doc/tesseract-ocr-eng/copyright
                "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/licences/Language data of tesseract.txt" COPYONLY)
 
-# The word lists are built in.
-qt5_add_big_resources(dictionary_objects ${PROJECT_SOURCE_DIR}/resources/dictionaries.qrc)
-target_sources(vx_recognition PRIVATE ${dictionary_objects})
+# The word lists, in the order in which they are searched. They are built in with the trained tables.
+set(word_lists)
+foreach(name en ger music)
+    set(list ${CMAKE_CURRENT_BINARY_DIR}/${name}.words)
+    add_custom_command(OUTPUT ${list}
+        COMMAND ${Python3_EXECUTABLE} ${PROJECT_SOURCE_DIR}/tools/dictionaries/sort-words
+                ${PROJECT_SOURCE_DIR}/resources/dictionaries/${name}.dic ${list}
+        DEPENDS ${PROJECT_SOURCE_DIR}/resources/dictionaries/${name}.dic
+                ${PROJECT_SOURCE_DIR}/tools/dictionaries/sort-words
+        COMMENT "Sorting the words of ${name}.dic" VERBATIM)
+    list(APPEND word_lists ${list})
+endforeach()

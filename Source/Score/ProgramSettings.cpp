@@ -147,22 +147,14 @@ constexpr SettingDefault MainSettings[] = {
 };
 
 constexpr SettingDefault RecognitionSettings[] = {
-    {RecognizeText, true},
-    {LyricsOutsideSystems, false},
-    {SuppressChordSymbols, false},
-    {SuppressLyrics, false},
-    {SuppressFingerings, false},
-    {TextEngine, 0},
-    {RecognizeTuplets, true},
-    {OnlyTriplets, true},
-    {RecognizePedals, false},
-    {RecognizeBowings, false},
-    {HymnalFonts, false},
-    {RecognizeOssias, false},
-    {RecognizeSpecialStaves, true},
-    {FourLinesArePercussion, false},
-    {JoinOffsetVoices, 1},
-    {PartLinking, 0},
+    {RecognizeText, true},          {LyricsOutsideSystems, false},
+    {SuppressChordSymbols, false},  {SuppressLyrics, false},
+    {SuppressFingerings, false},    {TextEngine, 0},
+    {RecognizeTuplets, true},       {OnlyTriplets, true},
+    {RecognizePedals, false},       {RecognizeBowings, false},
+    {HymnalFonts, false},           {RecognizeOssias, false},
+    {RecognizeSpecialStaves, true}, {FourLinesArePercussion, false},
+    {JoinOffsetVoices, 1},          {PartLinking, 0},
     {FretboardStrings, 6},
 };
 

@@ -28,13 +28,6 @@ void PagesWithTesseract(benchmark::State& state)
 }
 BENCHMARK(PagesWithTesseract)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
-void LoadGermanDictionary(benchmark::State& state)
-{
-    for (auto _ : state)
-        OcrWordCorrector().LoadDictionary(PROJECT_ROOT "/resources/dictionaries/ger.dic");
-}
-BENCHMARK(LoadGermanDictionary)->Unit(benchmark::kMillisecond);
-
 /// None of them is right, and some cannot be put right.
 void CorrectTwoThousandWords(benchmark::State& state)
 {

@@ -155,7 +155,7 @@ void LearnLeaves(const Samples& samples, const Lessons& lessons, OcrModels& mode
         std::vector<float> sides(samples.size());
         size_t negatives = 0;
         for (size_t n = 0; n < samples.size(); ++n) {
-            sides[n] = samples[n].label == leaf ? LeafWeight : arrivals[n] == leaf ? -1 : 0;
+            sides[n] = samples[n].label == leaf ? LeafWeight : arrivals[n] == leaf && !samples[n].IsJoined() ? -1 : 0;
             negatives += sides[n] < 0;
         }
         const Labels neighbours = LeavesBelow(ParentOf(leaf)->node);
@@ -169,6 +169,20 @@ void LearnLeaves(const Samples& samples, const Lessons& lessons, OcrModels& mode
     });
     for (size_t index = 0; index < leaves.size(); ++index)
         models.nodes[leaves[index]] = learned[index];
+}
+
+void LearnJoinedLetters(const Samples& samples, const Lessons& lessons, OcrModels& models)
+{
+    std::set<std::string> labels;
+    for (const Sample& sample : samples)
+        if (sample.IsJoined())
+            labels.insert(sample.label);
+    const std::vector<std::string> all(labels.begin(), labels.end());
+    const std::vector<SvmModel> learned = InParallel(all.size(), [&](size_t index) {
+        return lessons.Unscaled(lessons.Learn([&](size_t n) { return samples[n].label == all[index] ? 1 : -1; }));
+    });
+    for (size_t index = 0; index < all.size(); ++index)
+        models.joined[all[index]] = learned[index];
 }
 
 /// How far each feature can reach, by the way it is measured.
@@ -233,6 +247,7 @@ void LearnCharacters(const Samples& samples, OcrModels& models)
     const Lessons lessons(samples, FirstFeatures(FeatureCount));
     LearnBranches(samples, lessons, models);
     LearnLeaves(samples, lessons, models);
+    LearnJoinedLetters(samples, lessons, models);
 }
 
 DigitModel LearnDigits(const Samples& samples)

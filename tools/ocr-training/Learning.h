@@ -6,7 +6,7 @@
 
 namespace vx::training {
 
-/// Fills in the tree's nodes, the ranges of the classes and the italic model.
+/// Fills in the tree's nodes, the joined letters, the ranges of the classes and the italic model.
 void LearnCharacters(const Samples& samples, OcrModels& models);
 
 DigitModel LearnDigits(const Samples& samples);

@@ -84,7 +84,8 @@ std::ostream& operator<<(std::ostream& out, const Share& share)
 std::string Read(const OcrModels& models, const CSVM& tree, const Sample& sample)
 {
     const CVector features = sample.Vector();
-    const std::string label = tree.Classify(features);
+    const std::string joined = FindJoinedLetters(models, features);
+    const std::string label = joined.empty() ? tree.Classify(features) : joined;
     return label[0] == RejectMark || IsOutsideClassRange(models, features, label) ? "" : label;
 }
 
@@ -166,6 +167,12 @@ void WriteTables(const OcrModels& models, const std::string& folder, const std::
     for (const auto& [node, model] : models.nodes)
         characters.AddRow(node, model.rho, model.weights);
     characters.SaveAs(folder + "/characters.txt");
+
+    Table joined("Letters that are joined to one glyph, against all others: rho, and the weight of each feature.",
+                 remark);
+    for (const auto& [letters, model] : models.joined)
+        joined.AddRow(letters, model.rho, model.weights);
+    joined.SaveAs(folder + "/joined.txt");
 
     Table ranges("The width of each feature's range; then for each class its lowest and its highest values.", remark);
     ranges.AddRow("widths", models.rangeWidths);

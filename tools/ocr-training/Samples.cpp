@@ -36,7 +36,17 @@ constexpr char32_t MusicCodes = 0xF000, Sharp = 'r', Flat = 't', FilledHead = 'M
 constexpr std::string_view LooseSymbols =
     "DMO>@FGTUdefgvsuopqQSwx";              // heads, notes, flags, rests, naturals, clefs, marks
 constexpr double StaffSpace = 300.0 / 1760; // in its ems
-constexpr char AccidentalsFont[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+constexpr const char* AccidentalsFonts[] = {
+    "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
+    "/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf",
+    "/usr/share/fonts/truetype/freefont/FreeSans.ttf",
+    "/usr/share/fonts/truetype/freefont/FreeSerif.ttf",
+};
+
+// In the order of their characters, from U+FB00 on
+constexpr std::u32string_view JoinedLetters[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+constexpr char32_t FirstLigature = 0xFB00;
+constexpr char JoinedFlat[] = "A%"; // an "A" whose flat touches it
 
 constexpr size_t CommonLetterCount = 21; // of SmallLetters, which are ordered by how common they are
 
@@ -81,8 +91,11 @@ public:
         for (std::u32string_view group : {SmallLetters, Capitals, HasLiningFigures(face) ? Figures : U"", Signs})
             for (char32_t character : group)
                 PaintCharacter(character, group == SmallLetters || group == Capitals);
-        PaintAccidental("sf", random.Chance(0.7) ? MusicGlyph(Flat) : GlyphOf(AccidentalsFont, U'♭'));
-        PaintAccidental("sh", random.Chance(0.7) ? MusicGlyph(Sharp) : GlyphOf(AccidentalsFont, U'♯'));
+        PaintAccidental("sf", Accidental(Flat, U'♭'));
+        PaintAccidental("sh", Accidental(Sharp, U'♯'));
+        for (size_t i = 0; i < std::size(JoinedLetters); ++i)
+            PaintJoinedLetters(i);
+        PaintJoinedFlat();
         for (int i = 0; i < 4; ++i)
             PaintTouchingLetters();
         PaintHalfLetter();
@@ -150,9 +163,56 @@ private:
         Add(LargestBlob(print.Scan()).image, label);
     }
 
+    const Outline& Accidental(char32_t code, char32_t character)
+    {
+        return random.Chance(0.5) ? MusicGlyph(code) : GlyphOf(random.Pick(AccidentalsFonts), character);
+    }
+
+    /// As the font has them, or set so close that they touch.
+    void PaintJoinedLetters(size_t index)
+    {
+        const std::u32string_view letters = JoinedLetters[index];
+        Print print(size, random);
+        if (const Outline* const own = CharacterOutline(face.file, FirstLigature + char32_t(index));
+            own != nullptr && random.Chance(0.7)) {
+            print.Add(*own);
+        }
+        else {
+            double x = 0;
+            const double overlap = random.Between(0, 0.02);
+            for (const char32_t letter : letters) {
+                const Outline& glyph = GlyphOf(face.file, letter);
+                x = letter == letters[0] && x == 0 ? 0 : x - glyph.box.left - overlap;
+                print.Add(glyph, {x, 0});
+                x += glyph.box.right;
+            }
+        }
+        AddIfWhole(print, {letters.begin(), letters.end()});
+    }
+
+    void PaintJoinedFlat()
+    {
+        const Outline &letter = GlyphOf(face.file, U'A'), &flat = Accidental(Flat, U'♭');
+        const double scale = letter.box.Height() * random.Between(1, 1.2) / flat.box.Height();
+        const double x = letter.box.right - scale * flat.box.left - random.Between(0.01, 0.05);
+        Print print(size, random);
+        print.Add(letter);
+        print.Add(flat, {x, -scale * flat.box.bottom + random.Between(0, 0.02)}, scale);
+        AddIfWhole(print, JoinedFlat);
+    }
+
+    void AddIfWhole(const Print& print, const std::string& label)
+    {
+        const CImage scan = print.Scan();
+        const CBlob blob = LargestBlob(scan);
+        if (blob.width > WholeGlyphSize * size * print.Extent().Width() &&
+            blob.pixelCount >= WholeGlyphInk * CountInk(scan, InkBox(scan)))
+            Add(blob.image, label);
+    }
+
     void PaintTouchingLetters()
     {
-        static constexpr std::u32string_view Usual[] = {U"rn", U"ll", U"ff", U"fi", U"tt"};
+        static constexpr std::u32string_view Usual[] = {U"rn", U"ll", U"tt"};
         std::u32string pair(random.Pick(Usual));
         if (random.Chance(0.8)) {
             pair[0] = random.Pick(random.Chance(0.2) ? Capitals : SmallLetters.substr(0, CommonLetterCount));
@@ -162,9 +222,9 @@ private:
         Print print(size, random);
         print.Add(first);
         print.Add(second, {first.box.right - second.box.left - random.Between(0, face.italic ? 0.1 : 0.03), 0});
-        const CBlob blob = LargestBlob(print.Scan());
-        if (blob.width > WholeGlyphSize * size * print.Extent().Width())
-            Add(blob.image, BrokenText);
+        AddIfWhole(print, std::find(std::begin(JoinedLetters), std::end(JoinedLetters), pair) == std::end(JoinedLetters)
+                              ? BrokenText
+                              : std::string(pair.begin(), pair.end()));
     }
 
     void PaintHalfLetter()
@@ -344,6 +404,13 @@ Samples PaintAllFaces(int rounds, uint32_t seed, Paint paint)
 }
 
 } // namespace
+
+bool Sample::IsJoined() const
+{
+    return label == JoinedFlat || std::any_of(std::begin(JoinedLetters), std::end(JoinedLetters), [&](auto letters) {
+               return std::equal(label.begin(), label.end(), letters.begin(), letters.end());
+           });
+}
 
 CVector Sample::Vector() const
 {

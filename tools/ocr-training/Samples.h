@@ -23,6 +23,7 @@ struct Sample
     std::shared_ptr<const CImage> image; ///< ink is set
 
     bool IsCharacter() const { return label[0] != '('; }
+    bool IsJoined() const; ///< several letters that are one glyph
     CVector Vector() const;
 };
 using Samples = std::vector<Sample>;

@@ -93,6 +93,9 @@ void CLocMgrSet::DropMarksInText()
         texts.push_back(trash.GetAt(i).rect);
     for (const CEnding& ending : longSymbols.Endings())
         texts.push_back(ending.numbersRect);
+    for (const CDynamicSymbol* const dynamic : dynamics.all) // the "m" looks like a mordent
+        for (int i = 0; i < dynamic->GetCount(); ++i)
+            texts.push_back(dynamic->GetAt(i).rect);
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
             if (HasWord(word.Recognized) || (AreSurelyChords(line) && IsChordName(word.Recognized)))

@@ -261,7 +261,8 @@ void CCharRecognizer::MeasureFeatures()
 const SymbolResult& CCharRecognizer::ClassifyCharacter(const CRect& box)
 {
     MeasureFeatures();
-    const std::string label = tree.Classify(features);
+    const std::string joined = FindJoinedLetters(models, features);
+    const std::string label = joined.empty() ? tree.Classify(features) : joined;
     classified.rect = box;
     if (label[0] == RejectMark || IsOutsideClassRange(models, features, label)) {
         classified.Group = label[0] == RejectMark ? SymbolGroup::Rejected : SymbolGroup::OutOfRange;

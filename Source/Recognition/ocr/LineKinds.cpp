@@ -14,6 +14,11 @@ namespace {
 
 constexpr int FewestSyllablesOfVerse = 6, FewestSyllablesWithHyphen = 2;
 constexpr int ShortestWord = 3;
+constexpr const char* Digits = "0123456789";
+
+constexpr const char* ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.", "M.G.",
+                                           "M.S.", "N.C.", "V.S.", "a2",   "a 2",  "a3",   "1st",  "2nd",  "3rd"};
+constexpr const char* Numberings[] = {"No.", "Nr.", "Op.", "op."};
 
 bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
 
@@ -38,7 +43,9 @@ bool IsChordName(const CString& word)
 bool ReadsLikeChords(const LineResult& words)
 {
     const auto isName = [](const SymbolResult& word) { return IsChordName(word.Recognized); };
-    return std::count_if(words.begin(), words.end(), isName) > int(words.size()) / 2;
+    const bool hasBarNumber = !words.empty() && words[0].Recognized.LeadingRunIn(Digits) == words[0].Recognized;
+    const int others = int(words.size()) - hasBarNumber;
+    return std::count_if(words.begin(), words.end(), isName) > others / 2;
 }
 
 int CountSingable(const SymbolList& pieces)
@@ -73,6 +80,11 @@ bool ReadsLikeVerse(const LineResult& words)
 
 bool HasWord(const CString& text)
 {
+    const CString padded = " " + text + " ";
+    const auto isPart = [&](const char* direction) { return padded.Find(CString(" ") + direction + " ") >= 0; };
+    if (std::any_of(std::begin(ShortDirections), std::end(ShortDirections), isPart) ||
+        (text.FindAnyOf(Digits) > 0 && std::any_of(std::begin(Numberings), std::end(Numberings), isPart)))
+        return true;
     int letters = 0;
     for (const QChar character : text.ToQString())
         if ((letters = character.isLetter() ? letters + 1 : 0) == ShortestWord)

@@ -8,7 +8,7 @@ namespace vx {
 // digits, signs and a letter here and there.
 
 bool IsChordName(const CString& word);
-bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names
+bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside
 
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.
 int CountSingable(const SymbolList& pieces);
@@ -16,6 +16,7 @@ bool HasHyphenBetweenSyllables(const SymbolList& pieces);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
 bool ReadsLikeVerse(const LineResult& words);
 
-bool HasWord(const CString& text); ///< three letters in a row
+/// Three letters in a row, or one of the short directions that musicians know.
+bool HasWord(const CString& text);
 
 } // namespace vx

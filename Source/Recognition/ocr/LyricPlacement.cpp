@@ -35,7 +35,7 @@ public:
         if (event == nullptr && !isExtender)
             event = FindEventBeside(box, nextLeft);
         if (event != nullptr)
-            WriteSyllable(*event, piece.Recognized, separator);
+            WriteSyllable(*event, piece.WithSureMarks(), separator);
         else if (isExtender && last != nullptr)
             ExtendLastSyllable();
     }
@@ -113,6 +113,7 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
     const int characterWidth = word.rect.Width() / std::max(CountCharacters(rest), 1);
     SymbolResult piece = word;
     piece.rect.right = piece.rect.left;
+    const bool knowsSureness = word.SureLetters.GetLength() == rest.GetLength();
     while (!rest.IsEmpty()) {
         const bool isExtender = rest[0] == '_'; // a long one is read as several
         const CString run = isExtender ? rest.LeadingRunIn("_") : rest.LeadingRunNotIn(SyllableBreaks);
@@ -120,6 +121,9 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
         piece.Recognized = isExtender ? CString("_") : taken;
         piece.rect.left = piece.rect.right;
         piece.rect.right += CountCharacters(taken) * characterWidth;
+        if (knowsSureness)
+            piece.SureLetters = word.SureLetters.MidFrom(word.SureLetters.GetLength() - rest.GetLength())
+                                    .Left(piece.Recognized.GetLength());
         rest = rest.MidFrom(taken.GetLength());
         if (piece.Recognized != " " && piece.Recognized.LeadingRunIn(OcrMarks) != piece.Recognized)
             pieces.push_back(piece);

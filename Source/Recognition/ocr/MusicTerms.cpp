@@ -59,19 +59,27 @@ double CostOfReading(char read, char printed)
     return isLikely ? LikelyMistake : WrongLetter;
 }
 
-/// The cheapest way from the term to what was read, with letters lost, added and misread.
+/// Two letters that touch look like one.
+bool AreReadAsOne(std::string_view printed, char read)
+{
+    return (printed == "ll" && (read == 'n' || read == 'u' || read == 'h')) || (printed == "rn" && read == 'm') ||
+           (printed == "ri" && read == 'n') || (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
+}
+
+/// The cheapest way from the term to what was read, with letters lost, added, misread and joined.
 double Distance(std::string_view read, std::string_view term)
 {
     std::vector<double> row(term.size() + 1);
     std::iota(row.begin(), row.end(), 0);
     for (const char byte : read) {
         const double extra = IsLetter(byte) ? WrongLetter : LikelyMistake;
-        double diagonal = row[0];
+        const std::vector<double> before = row;
         row[0] += extra;
-        for (size_t i = 0; i < term.size(); ++i) {
-            const double misread = diagonal + CostOfReading(byte, term[i]);
-            diagonal = row[i + 1];
-            row[i + 1] = std::min({misread, row[i] + WrongLetter, diagonal + extra});
+        for (size_t i = 1; i <= term.size(); ++i) {
+            row[i] = std::min(
+                {before[i - 1] + CostOfReading(byte, term[i - 1]), row[i - 1] + WrongLetter, before[i] + extra});
+            if (i > 1 && AreReadAsOne(term.substr(i - 2, 2), byte))
+                row[i] = std::min(row[i], before[i - 2] + LikelyMistake);
         }
     }
     return row.back();
@@ -107,11 +115,17 @@ bool HasAccent(std::string_view word)
 
 bool IsInDictionary(const std::string& word)
 {
-    return GetWordCorrector(0)->Lookup(word, OcrWordCorrector::AnySyllables, false) != OcrWordCorrector::NotFound ||
-           GetWordCorrector(1)->Lookup(word, OcrWordCorrector::AnySyllables, false) != OcrWordCorrector::NotFound;
+    return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
 } // namespace
+
+bool IsMusicTerm(const CString& word)
+{
+    std::string term = word.ToStdString();
+    std::transform(term.begin(), term.end(), term.begin(), ToSmall);
+    return std::find(std::begin(Terms), std::end(Terms), term) != std::end(Terms);
+}
 
 void CorrectMusicTerm(CString& word, bool beginsLine)
 {

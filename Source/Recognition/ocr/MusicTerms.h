@@ -8,4 +8,6 @@ class CString;
 /// English or German dictionary stays as it is. An unreadable first letter is a capital at the beginning of a line.
 void CorrectMusicTerm(CString& word, bool beginsLine);
 
+bool IsMusicTerm(const CString& word);
+
 } // namespace vx

@@ -47,7 +47,7 @@ const Limit AlternativeMin{0.8F, {{'2', 0.38F}, {'8', 0.19F}, {'a', 0.31F}, {'c'
 const Limit RejectedMin{0.87F, {{'C', 0.57F}, {'F', 0.5F}, {'P', 0.64F}, {'a', 0.14F}, {'e', 0.82F}, {'f', 0.25F},
                                 {'n', 0.14F}, {'r', 0.4F}, {'s', 0.79F}, {'t', 0.25F}, {'-', 0.4F}, {'_', 0.4F}}};
 const Limit RejectedRunnerMax{0.02F, {{',', 0.18F}, {'.', 0.07F}, {'a', 0.1F}, {'f', 0.07F}, {'g', 0.24F}, {'n', 0.06F},
-                                      {'r', 0.19F}, {'s', 0.1F}, {'t', 0.13F}, {'-', 1}, {'_', 1}}};
+                                      {'r', 0.19F}, {'s', 0.1F}, {'t', 0.13F}, {'-', 1}, {'_', 1}, {'+', 0.1F}}};
 // ... to replace a character that we have accepted
 const Limit AcceptedMin{0.9999F, {{'1', 0.9975F}, {'8', 0.7051F}, {'B', 0.3845F}, {'I', 0.9983F}, {'N', 0.5785F},
                                   {'c', 0.7588F}, {'e', 0.752F}, {'f', 0.1259F}, {'h', 0.639F}, {'i', 0.2529F},
@@ -57,13 +57,16 @@ const Limit AcceptedRunnerMax{0.0007F, {{'1', 0.0037F}, {'8', 0.0539F}, {'B', 0.
                                         {'n', 0.3657F}, {'r', 0.0063F}, {'s', 0.0279F}, {'t', 0.043F}}};
 // clang-format on
 
+constexpr char UnknownToNetworks[] = {'%', '#', SharpSByte, '\0'}; // signs of chords, and the sharp s
+
 constexpr float AbsorbingMin = 0.9F; // to swallow all the pieces that we have read within its box
 
 constexpr float PieceAbsorbingMin = 0.12F;      // for the pieces that a glyph had to be cut into
 constexpr float GuessMin = 0.1F, GuessLead = 3; // of a guess; its lead is over the next candidate of another shape
+constexpr float SureMin = 0.9F;                 // of a letter that needs no dictionary
 constexpr int WidestNeighbour = 100;            // pixels; how far back a dot looks for the character that it belongs to
 
-bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"(),-.:;?_") >= 0; }
+bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"()+,-.:;?_") >= 0; }
 
 /// False for a sign that the network is not trusted with.
 bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
@@ -108,9 +111,8 @@ bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
 }
 
 /// One character for all that look alike: their line tells them apart later.
-char ShapeOf(int code)
+char ShapeOf(char character)
 {
-    const char character = NeuralClassText(code)[0];
     switch (character) {
     case '1':
     case 'I':
@@ -124,6 +126,18 @@ char ShapeOf(int code)
     }
 }
 
+char ShapeOf(int code) { return ShapeOf(NeuralClassText(code)[0]); }
+
+/// Whether the networks read the same, with or without the dots of an umlaut.
+bool IsSure(const ComplexSymbolData& symbol, const SymbolResult& result)
+{
+    const trevakin::RankedSymbol& best = symbol.ranking.front();
+    CString withDots = NeuralClassText(best.code);
+    AddUmlautDots(withDots);
+    return !result.IsRejected() && best.probability >= SureMin &&
+           (result.Recognized == withDots || ShapeOf(best.code) == ShapeOf(result.Recognized[0]));
+}
+
 bool IsGoodGuess(const ComplexSymbolData& symbol)
 {
     const trevakin::RankedSymbol& best = symbol.ranking.front();
@@ -132,6 +146,20 @@ bool IsGoodGuess(const ComplexSymbolData& symbol)
                      [&](const trevakin::RankedSymbol& other) { return ShapeOf(other.code) != ShapeOf(best.code); });
     return IsAlphanumeric(best.code) && best.probability > GuessMin &&
            (rival == symbol.ranking.end() || best.probability > GuessLead * rival->probability);
+}
+
+/// To the networks, these and letters that are joined are no characters, or look like others.
+bool IsUnknownToNetworks(const SymbolResult& result)
+{
+    return result.Group == SymbolGroup::Recognized &&
+           (result.Recognized.GetLength() > 1 || result.Recognized.FindAnyOf(UnknownToNetworks) >= 0);
+}
+
+/// As those of "V." and of a slanted "H.", which lie in the box of the letter.
+bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
+{
+    return dot.Recognized == "." && dot.rect.Center().x > letter.Center().x &&
+           dot.rect.bottom >= letter.bottom - dot.rect.Height() / 2;
 }
 
 /// Walks along both lists at once.
@@ -145,11 +173,18 @@ public:
         const trevakin::RankedSymbol& best = symbol.ranking.front();
         if (!FindCoveredResult(symbol)) {
             SymbolResult added = model;
-            if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol))
+            if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol)) {
+                added.isSure = IsSure(symbol, added);
                 symbols.insert(symbols.begin() + current, added);
+            }
             return;
         }
         SymbolResult& result = symbols[current];
+        if (IsUnknownToNetworks(result)) {
+            result.isSure = true;
+            model = result;
+            return;
+        }
         if (best.probability < KeepMin.For(best.code)) {
             if (isInPieces) // letters that touch: no character to the networks, but several to us
                 return;
@@ -163,6 +198,7 @@ public:
         else if (IsGoodGuess(symbol)) {
             result.Guess = CString(ShapeOf(best.code), 1);
         }
+        result.isSure = IsSure(symbol, result);
         model = result;
     }
 
@@ -189,8 +225,9 @@ private:
             if (!std::exchange(found, true)) {
                 current = index;
             }
-            else if (best.probability > (isCutOff ? pieceMin : AbsorbingMin) &&
-                     (IsAlphanumeric(best.code) ||
+            else if (best.probability > (isCutOff ? pieceMin : AbsorbingMin) && !IsUnknownToNetworks(symbols[index]) &&
+                     !IsDotBelowArm(symbols[index], window) &&
+                     (IsAlphanumeric(best.code) || best.code == trevakin::CodeOfCharacter('+') ||
                       (best.code == trevakin::SymbolCode::Colon && symbols[index].Recognized == "."))) {
                 symbols.erase(symbols.begin() + index--);
                 symbols[current].Group = SymbolGroup::Absorbing;
@@ -237,8 +274,8 @@ void RemoveStrayPunctuation(SymbolList& symbols)
             --other;
         for (; other < symbols.size() && symbols[other].rect.left < mark.rect.right; ++other) {
             const CRect& box = symbols[other].rect;
-            if (other != index && box.right > mark.rect.left && box.top < mark.rect.bottom &&
-                box.bottom > mark.rect.top)
+            if (other != index && !IsDotBelowArm(mark, box) && box.right > mark.rect.left &&
+                box.top < mark.rect.bottom && box.bottom > mark.rect.top)
                 return true;
         }
         return false;

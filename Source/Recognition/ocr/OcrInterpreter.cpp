@@ -21,13 +21,15 @@ namespace {
 // Cursors of the builder
 constexpr int OnLinesStaff = 0, OnMarksStaff = 1;
 
-constexpr int FewestChordsOnPage = 2; // a single one is a scrap that was read as a letter
-constexpr int LongestPhrase = 5;      // words of an expression
-constexpr int WidestGapInText = 2;    // heights of the line's tallest word
-constexpr int ShortestVerse = 6;      // characters, unless it has a hyphen or an extender
+constexpr int FewestChordsOnPage = 2;      // a single one is a scrap that was read as a letter
+constexpr int FewestChordsBesideWords = 5; // on the page, before a letter that stands among words is one more
+constexpr int LongestPhrase = 5;           // words of an expression
+constexpr int WidestGapInText = 2;         // heights of the line's tallest word
+constexpr int ShortestVerse = 6;           // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
+constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
@@ -75,16 +77,44 @@ CString CollectSungText(const std::vector<LineResult>& lines)
     return text;
 }
 
+bool IsOctaveLine(const CString& text)
+{
+    const ExpressionRow* const expression = LookupExpression(text);
+    return expression != nullptr && expression->kind == ExpressionRow::OctaveLine;
+}
+
+/// Some printers leave room before the "b9" of a chord. Without it, the name would be that of another chord.
+void JoinRaisedAlterations(LineResult& words)
+{
+    for (size_t i = 1; i < words.size();) {
+        SymbolResult &name = words[i - 1], &alteration = words[i];
+        const bool isBehindName = IsChordName(name.Recognized) && alteration.Recognized.FindAnyOf("%#") == 0 &&
+                                  alteration.rect.left - name.rect.right < name.rect.Height() / 2;
+        if (isBehindName && IsChordName(name.Recognized + alteration.Recognized)) {
+            name.Merge(alteration);
+            words.erase(words.begin() + long(i));
+        }
+        else {
+            ++i;
+        }
+    }
+}
+
+int DistanceBelow(const RecogStaff& staff, int y) { return y - staff.rect.bottom; }
+
 /// Neighbouring words of a line.
 struct Phrase
 {
     void Add(const SymbolResult& word)
     {
-        text += text.IsEmpty() ? word.Recognized : " " + word.Recognized;
+        const char* const separator = text.IsEmpty() ? "" : " ";
+        text += separator + word.Recognized;
+        marked += separator + word.WithSureMarks();
         box.UnionWith(word.rect);
     }
 
     CString text;
+    CString marked; ///< with marks behind the letters that are sure
     CRect box;
 };
 
@@ -92,15 +122,17 @@ struct Phrase
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
 {
-    hasChordSymbols = !symbols.options.suppressChordSymbols &&
-                      CountChordNames(lines) + symbols.guitarChords.GetCount() >= FewestChordsOnPage;
+    chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
     for (LineResult& words : lines) {
         const auto isNoWord = [&](const SymbolResult& word) {
             return symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
-        for (SymbolResult& word : words)
+        for (SymbolResult& word : words) {
             SimplifyTypography(word.Recognized);
+            if (word.Recognized == "l") // a stroke is no word, but "I" is one
+                word.Recognized = "I";
+        }
     }
     builder.TellLanguageBy(CollectSungText(lines));
     for (LineResult& words : lines) {
@@ -114,11 +146,12 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 
 void COcrInterpreter::InterpretLine(const Line& line)
 {
-    const bool hasChords = hasChordSymbols && InterpretChordSymbols(line);
+    const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
     const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
     if (!isSung) {
         for (SymbolResult& word : line.words)
-            CorrectMusicTerm(word.Recognized, &word == &line.words.front());
+            if (word.SureLetters.IsEmpty() || word.SureLetters.Find(" ") >= 0)
+                CorrectMusicTerm(word.Recognized, &word == &line.words.front());
         if (InterpretExpressionPhrases(line))
             return;
     }
@@ -130,20 +163,45 @@ void COcrInterpreter::InterpretLine(const Line& line)
 
 bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 {
-    if (!ReadsLikeChords(line.words) || !builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
+    if (!builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
         return false;
-    for (SymbolResult& word : line.words) {
-        CGuitarChunkData chord;
-        if (BelongsToDiagram(word)) {
-            word.bInserted = true;
-        }
-        else if (InterpretChordSuffix(word.Recognized, chord)) {
-            builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
-                                   symbols.options.chordNamesOnly ? NameOnly : AsInDocument);
-            word.bInserted = true;
-        }
+    if (!ReadsLikeChords(line.words)) {
+        FindChordsAmongWords(line);
+        return false;
     }
+    JoinRaisedAlterations(line.words);
+    for (SymbolResult& word : line.words)
+        if (BelongsToDiagram(word) || AddChordSymbol(word))
+            word.bInserted = true;
+        else // a text without its unread sign would look like another chord
+            for (const char mark : std::string_view(MarksOfLetters))
+                word.Recognized.ReplaceChar(mark, '?');
     return true;
+}
+
+bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
+{
+    CGuitarChunkData chord;
+    if (!InterpretChordSuffix(word.Recognized, chord))
+        return false;
+    builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
+                           symbols.options.chordNamesOnly ? NameOnly : AsInDocument);
+    return true;
+}
+
+/// Beside a direction, a chord stands far from its words.
+void COcrInterpreter::FindChordsAmongWords(const Line& line)
+{
+    if (chordCount < FewestChordsBesideWords || ReadsLikeVerse(line.words))
+        return;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        SymbolResult& word = line.words[i];
+        const int room = WidestGapInText * word.rect.Height();
+        const bool standsAlone = (i == 0 || word.rect.left - line.words[i - 1].rect.right > room) &&
+                                 (i + 1 == line.words.size() || line.words[i + 1].rect.left - word.rect.right > room);
+        if (standsAlone && AddChordSymbol(word))
+            word.bInserted = true;
+    }
 }
 
 /// A word above a diagram becomes its name; one that lies on it was none.
@@ -166,6 +224,10 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 continue;
             Phrase phrase;
             std::for_each(first, end, [&](const SymbolResult& word) { phrase.Add(word); });
+            const bool isBehindWord = start > 0 && HasWord(first[-1].Recognized) &&
+                                      first->rect.left - first[-1].rect.right < WidestGapInText * first->rect.Height();
+            if (isBehindWord && IsOctaveLine(phrase.text)) // "repeat 8va" is a direction
+                continue;
             if (InterpretExpression(phrase.text, phrase.box)) {
                 std::for_each(first, end, [](SymbolResult& word) { word.bInserted = true; });
                 used += length;
@@ -237,7 +299,10 @@ bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
 
 bool COcrInterpreter::InterpretLyrics(const Line& line)
 {
-    if (!StandsWhereLyricsDo(line) || IsTooShortForVerse(line.words))
+    if (!StandsWhereLyricsDo(line))
+        return false;
+    const bool isLone = IsLoneSyllable(line);
+    if (!isLone && IsTooShortForVerse(line.words))
         return false;
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
@@ -249,12 +314,34 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 
     // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
-    const bool isSung = sungStaves.count(staff) > 0 || HasHyphenBetweenSyllables(pieces);
-    if (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables))
+    const bool isSung =
+        HasHyphenBetweenSyllables(pieces) || (sungStaves.count(staff) > 0 && !StandsAboveNextStaff(line));
+    if (CountSingable(pieces) < (isLone ? 1 : isSung ? FewestSyllablesWhereSung : FewestSyllables))
         return false;
+    if (builder.CursorStaff(OnLinesStaff).lyricLineCount == 0)
+        sungStaves[staff] = DistanceBelow(builder.CursorStaff(OnLinesStaff), line.anchorY);
     PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
-    sungStaves.insert(staff);
     return true;
+}
+
+/// Nearer to the staff below than to what is above, as directions are.
+bool COcrInterpreter::StandsAboveNextStaff(const Line& line)
+{
+    const RecogStaff& above = builder.CursorStaff(OnLinesStaff);
+    const CRect box = BoundsOfLine(line.words);
+    const int gapAbove = box.top - (above.lyricLineCount > 0 ? above.lastLyricY + box.Height() : above.rect.bottom);
+    return builder.SetCursorToStaffBelow(OnMarksStaff, line.anchorY) &&
+           builder.CursorStaff(OnMarksStaff).rect.top - box.bottom < gapAbove;
+}
+
+bool COcrInterpreter::IsLoneSyllable(const Line& line)
+{
+    const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+    const auto sung = sungStaves.find(builder.CursorStaffIndex(OnLinesStaff));
+    return line.words.size() == 1 && sung != sungStaves.end() && !IsMusicTerm(line.words[0].Recognized) &&
+           !StandsAboveNextStaff(line) &&
+           (staff.lyricLineCount > 0 ||
+            std::abs(DistanceBelow(staff, line.anchorY) - sung->second) <= MostLyricShift * staff.Space());
 }
 
 // What is left
@@ -262,16 +349,19 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
 {
     const auto add = [&](Phrase phrase) {
-        phrase.text.ReplaceAll("~", "");
-        phrase.text.TrimStart();
-        phrase.text.TrimEnd();
+        for (CString* const text : {&phrase.text, &phrase.marked}) {
+            text->ReplaceAll("~", "");
+            text->TrimStart();
+            text->TrimEnd();
+        }
         // Among chords, a letter and a digit are a chord that has no form here.
-        const bool isText = HasWord(phrase.text) || (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
-                                                     CountLettersAndDigits(phrase.text) > 1);
+        const bool isText =
+            HasWord(phrase.text) || (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
+                                     (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
         if (InterpretExpression(phrase.text, phrase.box) || !isText)
             return;
         builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
-        builder.AddText(OnMarksStaff, phrase.box, phrase.text, line.fontHeight, IsItalicLine(line.words));
+        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, IsItalicLine(line.words));
     };
 
     int tallest = 0;

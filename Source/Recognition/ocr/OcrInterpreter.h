@@ -2,7 +2,7 @@
 
 #include "Recognition/ocr/OcrResults.h"
 
-#include <set>
+#include <map>
 
 namespace vx {
 
@@ -29,7 +29,9 @@ private:
     };
 
     void InterpretLine(const Line& line);
-    bool InterpretChordSymbols(const Line& line);             ///< false for a line of other words
+    bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
+    bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
+    void FindChordsAmongWords(const Line& line);
     bool InterpretExpressionPhrases(const Line& line);        ///< true when they are the whole line
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     void AddExpression(const ExpressionRow& expression, CRect box);
@@ -37,12 +39,15 @@ private:
     void InterpretTexts(const Line& line, bool amongChords);
 
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
+    bool StandsAboveNextStaff(const Line& line);
+    bool IsLoneSyllable(const Line& line); ///< what is left of a song for the last line; needs the same cursor
     bool BelongsToDiagram(SymbolResult& word);
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
-    bool hasChordSymbols = false; ///< on this page
-    std::set<int> sungStaves;     ///< those that have had lyrics, by their place in their system
+    int chordCount = 0; ///< on this page
+    /// The staves that have had lyrics, by their place in their system, with the distance of the last first verse.
+    std::map<int, int> sungStaves;
 };
 
 } // namespace vx

@@ -46,9 +46,15 @@ bool FitsLine(const SymbolResult& symbol, const TextLineState& line)
 bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
 {
     const CRect &box = symbol.rect, &last = line.rcLine;
-    return box.right > last.right && box.bottom >= last.top && box.top < last.top &&
-           box.Height() < HighestRaisedGlyph * last.Height() &&
-           (box.Height() < HighestLooseAccent || box.left - last.right < 2 * box.Width());
+    if (box.right <= last.right || box.top >= last.top)
+        return false;
+    // Close behind a small letter, it may stand as high as a tall one would reach.
+    const int gap = box.left - last.right, baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
+    if (2 * gap <= line.meanCharWidth && box.Height() < HighestRaisedGlyph * line.highHeight &&
+        box.bottom > baseline - line.highHeight)
+        return true;
+    return box.bottom >= last.top && box.Height() < HighestRaisedGlyph * last.Height() &&
+           (box.Height() < HighestLooseAccent || gap < 2 * box.Width());
 }
 
 int SharedRows(const SymbolResult& symbol, const TextLineState& line)
@@ -235,6 +241,7 @@ bool COcrLineAssembler::TryMergePair(SymbolResult& left, const SymbolResult& rig
     left.rect = both;
     left.Recognized = text;
     left.Alternative.Clear();
+    left.isSure = false;
     return true;
 }
 

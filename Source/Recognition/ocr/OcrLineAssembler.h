@@ -36,6 +36,7 @@ private:
 
     // OcrLineAssemblerWords.cpp
     void BuildWords();
+    TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end);

@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
+#include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
@@ -18,6 +19,11 @@ using Symbol = SymbolList::iterator;
 constexpr const char* TallLetters = "QWERTYUIOPASDFGHJKLZXCVBNMqtypdfghklb";
 constexpr const char* Descending = "qypjgf)(";
 constexpr const char* LikeTheirCapitals = "cosuvxzw";
+constexpr const char* OnBaseline = "abcdefhiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
+constexpr const char* AlwaysSmall = "aemnr";
+constexpr const char* AlwaysTall = "bdfhklABDEFGHIKLMNRTY";
+constexpr double SmallLetterShare = 0.7; // of the height of tall ones
+constexpr int WidestNeighbourhood = 6;   // mean heights of the line's characters
 constexpr const char* LikeComma = "'l9y5";
 constexpr const char* SmallMarks = "._-',";
 constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itself
@@ -25,13 +31,20 @@ constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itse
 // By the mean size of the line's characters
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
+constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
 
 constexpr double CommaDescent = 0.3; // of its height
 constexpr double WholeInk = 0.99;    // of all ink in its box; a glyph with less is worth a second look
 
 // A gap between these shares of the mean width cuts a word when it is so many times the usual gap.
-constexpr double NarrowestSpace = 0.3, WidestLetterGap = 0.8;
+constexpr double NarrowestSpace = 0.35, NarrowestSpaceBeforeCapital = 0.3, WidestLetterGap = 0.8;
+constexpr double NarrowestMean = 0.6; // of that of the line; "I'll" has nothing but strokes
 constexpr double SpaceBeforeCapital = 1.3, SpaceAtHyphen = 1.4, SpaceBeforeColon = 2.8, UsualSpace = 1.9;
+
+bool IsOneOf(const SymbolResult& symbol, const char* letters)
+{
+    return symbol.IsAccepted() && symbol.Recognized.GetLength() == 1 && ContainsAnyOf(symbol, letters);
+}
 
 bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
 {
@@ -41,7 +54,7 @@ bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
 
 bool IsUnderscore(const TextLineState& line, const CRect& dash)
 {
-    return line.baseX1 != 0 ? dash.bottom > BaselineAt(line, dash.Center().x) - dash.Height()
+    return line.baseX0 != 0 ? dash.bottom > BaselineAt(line, dash.Center().x) - dash.Height()
                             : dash.bottom > line.baseY0 - 3 * dash.Height();
 }
 
@@ -61,6 +74,12 @@ const char* SizeMark(const TextLineState& line, const SymbolResult& symbol)
     if (symbol.rect.Width() >= NarrowestWideGlyph * line.meanCharWidth)
         return "*";
     return IsBelowBaseline(line, symbol) ? "$" : IsCapitalHeight(line, symbol.rect) ? "^" : "@";
+}
+
+bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& glyph)
+{
+    return IsMarkOfLetter(glyph.Recognized[0]) && glyph.rect.Height() >= LowestUnreadLetter * line.meanCharHeight &&
+           glyph.rect.Height() <= HighestUnreadLetter * line.meanCharHeight;
 }
 
 bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
@@ -96,19 +115,22 @@ bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
 }
 
 /// The first character behind a gap that is wide among these; the end when there is none.
-Symbol FindSpace(Symbol first, Symbol end)
+Symbol FindSpace(const TextLineState& line, Symbol first, Symbol end)
 {
     if (end - first < 2)
         return end;
-    const double usualGap = UsualGap(first, end), width = MeanWidth(first, end);
+    const double usualGap = UsualGap(first, end),
+                 width = std::max(MeanWidth(first, end), NarrowestMean * line.meanCharWidth);
     Symbol before = first; // the one that reaches furthest
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const int gap = std::max(0, symbol->rect.left - before->rect.right);
-        const double space = BeginsAnew(*before, *symbol)                                   ? SpaceBeforeCapital
+        const bool beginsAnew = BeginsAnew(*before, *symbol);
+        const double space = beginsAnew                                                     ? SpaceBeforeCapital
                              : symbol->Recognized[0] == '-' || before->Recognized[0] == '-' ? SpaceAtHyphen
                              : ContainsAnyOf(*symbol, ":!")                                 ? SpaceBeforeColon
                                                                                             : UsualSpace;
-        if (gap >= NarrowestSpace * width && (gap > WidestLetterGap * width || gap > space * usualGap))
+        if (gap >= (beginsAnew ? NarrowestSpaceBeforeCapital : NarrowestSpace) * width &&
+            (gap > WidestLetterGap * width || gap > space * usualGap))
             return symbol;
         if (symbol->rect.right > before->rect.right)
             before = symbol;
@@ -116,17 +138,25 @@ Symbol FindSpace(Symbol first, Symbol end)
     return end;
 }
 
-/// Rejected characters are left out, except the first.
+/// A rejected glyph of the size of letters leaves its mark, others are left out, except the first.
 SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
 {
     SymbolResult word = *first;
+    const auto noteSureness = [&word](bool isSure) {
+        word.SureLetters += CString(isSure ? '!' : ' ', word.Recognized.GetLength() - word.SureLetters.GetLength());
+    };
+    noteSureness(first->isSure);
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
-        if (symbol->rect.right <= word.rect.right)
+        const bool isDotBelowArm = symbol->Recognized == "." && symbol->rect.left > symbol[-1].rect.Center().x;
+        if (symbol->rect.right <= word.rect.right && !isDotBelowArm)
             continue;
         if (symbol->IsAccepted())
             word.Merge(*symbol);
         else if (symbol->Alternative.FindAnyOf("l19y5") >= 0 && IsPlacedLikeComma(line, symbol->rect))
             word.AppendText(",", *symbol);
+        else if (CountLetters(word.Recognized) > 0 && HasSizeOfLetter(line, *symbol))
+            word.AppendText(symbol->Recognized, *symbol);
+        noteSureness(symbol->isSure);
     }
     return word;
 }
@@ -149,22 +179,70 @@ void ReadByCompany(CString& word)
     for (int i = 1; i + 1 < word.GetLength(); ++i)
         if (word[i] == '1' && IsLetter(word[i - 1]) && IsLetter(word[i + 1]))
             word = word.Left(i) + "l" + word.MidFrom(i + 1);
-    if (word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") < 0 && word.Find("ll") < 0)
+    const bool hasSmallLetter = word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") >= 0 || word.Find("ä") >= 0 ||
+                                word.Find("ö") >= 0 || word.Find("ü") >= 0 || word.Find("ß") >= 0;
+    if (!hasSmallLetter && word.Find("ll") < 0)
         word.ReplaceChar('l', 'I');
+    // No word begins with a small "l" before a consonant: "Ich", "I'll", but "l'amour".
+    const char second = word[1] == '\'' ? word[2] : word[1];
+    if (word[0] == 'l' && std::string_view("bcdfgkmnpqrstvwxz").find(second) != std::string_view::npos)
+        word = "I" + word.MidFrom(1);
+    if (word == "l'll")
+        word = "I'll";
 }
 
 } // namespace
 
 void COcrLineAssembler::BuildWords()
 {
-    for (SymbolResult& symbol : symbols) {
-        CorrectSymbolClass(LineOf(symbol), symbol);
+    for (SymbolResult& symbol : symbols)
         GermanLetterToUtf8(symbol.Recognized);
-    }
+    for (size_t i = 0; i < symbols.size(); ++i)
+        CorrectSymbolClass(LineAround(i), symbols[i]);
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
         SplitWords(first, end);
     }
+}
+
+/// The line of a character, as its nearest neighbours see it: what stands in one line may be of several sizes, and a
+/// little higher or lower.
+TextLineState COcrLineAssembler::LineAround(size_t index) const
+{
+    TextLineState line = LineOf(symbols[index]);
+    const int reach = WidestNeighbourhood * line.meanCharHeight;
+    const auto isNear = [&](size_t other) {
+        return other < symbols.size() && symbols[other].Line == line.nLine &&
+               std::abs(symbols[other].rect.Center().x - symbols[index].rect.Center().x) <= reach;
+    };
+    const auto find = [&](int step, const char* letters) {
+        size_t other = index + size_t(step);
+        while (isNear(other) && !IsOneOf(symbols[other], letters))
+            other += size_t(step);
+        return isNear(other) ? &symbols[other].rect : nullptr;
+    };
+    const CRect *const before = find(-1, OnBaseline), *const behind = find(1, OnBaseline);
+    if (const CRect* const first = before != nullptr ? before : behind) {
+        line.baseX0 = first->Center().x;
+        line.baseY0 = first->bottom;
+        line.baseX1 = 0;
+    }
+    if (before != nullptr && behind != nullptr) {
+        line.baseX1 = behind->Center().x;
+        line.baseY1 = behind->bottom;
+    }
+
+    // How high small and tall letters are, as far as a neighbour tells
+    const auto heightOf = [&](const char* letters) {
+        const CRect *const left = find(-1, letters), *const right = find(1, letters);
+        return left != nullptr ? left->Height() : right != nullptr ? right->Height() : 0;
+    };
+    if (const int small = heightOf(AlwaysSmall), tall = heightOf(AlwaysTall); small > 0 || tall > 0) {
+        line.lowHeight = small > 0 ? small : int(SmallLetterShare * tall);
+        line.highHeight = tall > 0 ? tall : int(small / SmallLetterShare);
+        line.capitalCount = 0;
+    }
+    return line;
 }
 
 void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol)
@@ -174,7 +252,7 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     if (text == "-" && IsUnderscore(line, box))
         text = "_";
     if (text == "." && !IsFullStop(line, box))
-        text = RejectMark;
+        symbol.Group = SymbolGroup::Rejected;
 
     if (symbol.IsRejected()) {
         text = SizeMark(line, symbol);
@@ -191,8 +269,12 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
             ReadAgain(symbol);
         if (text == "p" && line.nChar > 1 && !IsBelowBaseline(line, symbol))
             text = "P";
-        if (ContainsAnyOf(symbol, LikeTheirCapitals) && IsCapitalHeight(line, box))
-            text.ToUpper();
+        if (IsCapitalHeight(line, box)) {
+            if (ContainsAnyOf(symbol, LikeTheirCapitals))
+                text.ToUpper();
+            text.ReplaceAll("ö", "Ö");
+            text.ReplaceAll("ü", "Ü");
+        }
     }
 }
 
@@ -201,14 +283,17 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
 {
     if (WholeInk * recognizer.CountReferenceInk(symbol.rect) <= symbol.countBlack)
         return;
-    if (const CString text = recognizer.ReadReference(symbol.rect); !text.IsEmpty())
-        symbol.Recognized = text;
+    const CString text = recognizer.ReadReference(symbol.rect);
+    if (text.IsEmpty() || text == symbol.Recognized)
+        return;
+    symbol.Recognized = text;
+    symbol.isSure = false;
 }
 
 /// What counts as a wide gap is measured anew in each part.
 void COcrLineAssembler::SplitWords(Symbol first, Symbol end)
 {
-    for (Symbol space; (space = FindSpace(first, end)) != end; first = space)
+    for (Symbol space; (space = FindSpace(LineOf(*first), first, end)) != end; first = space)
         SplitWords(first, space);
     SymbolResult word = JoinWord(LineOf(*first), first, end);
     if (word.IsRejected())

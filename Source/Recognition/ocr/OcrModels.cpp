@@ -60,14 +60,22 @@ private:
     std::string_view rest, row;
 };
 
+std::map<std::string, SvmModel, std::less<>> ReadSvmModels(std::string_view table)
+{
+    std::map<std::string, SvmModel, std::less<>> models;
+    TableText text(table);
+    for (std::string name; !(name = text.NextRow()).empty();) {
+        text.Read(models[name].rho);
+        text.Read(models[name].weights);
+    }
+    return models;
+}
+
 OcrModels ReadModels()
 {
     OcrModels models;
-    TableText characters("characters");
-    for (std::string node; !(node = characters.NextRow()).empty();) {
-        characters.Read(models.nodes[node].rho);
-        characters.Read(models.nodes[node].weights);
-    }
+    models.nodes = ReadSvmModels("characters");
+    models.joined = ReadSvmModels("joined");
 
     TableText ranges("ranges");
     ranges.ReadRows(models.rangeWidths);

@@ -53,6 +53,7 @@ struct OcrModels
 {
     std::map<std::string, SvmModel, std::less<>> nodes;    ///< by the name of the node in the tree
     std::map<std::string, ClassRange, std::less<>> ranges; ///< by the label of the class
+    std::map<std::string, SvmModel, std::less<>> joined;   ///< by the letters that are joined
     FeatureRow rangeWidths{};                              ///< more than any two values of a feature can differ
     ItalicModel italic;
     DigitModel digits;

@@ -1,5 +1,6 @@
 #include "Recognition/ocr/OcrResults.h"
 
+#include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/TextLineState.h"
 
 #include <algorithm>
@@ -37,8 +38,22 @@ void SymbolResult::Merge(const SymbolResult& other)
 
 void SymbolResult::AppendText(const char* text, const SymbolResult& other)
 {
-    rect = {rect.left, std::min(rect.top, other.rect.top), other.rect.right, std::max(rect.bottom, other.rect.bottom)};
+    rect.UnionWith(other.rect);
     Recognized += text;
+}
+
+CString SymbolResult::WithSureMarks() const
+{
+    if (SureLetters.GetLength() != Recognized.GetLength())
+        return Recognized;
+    CString marked;
+    for (int i = 0; i < Recognized.GetLength(); ++i) {
+        marked += Recognized[i];
+        const bool endsCharacter = i + 1 == Recognized.GetLength() || (Recognized[i + 1] & 0xC0) != 0x80;
+        if (SureLetters[i] == '!' && endsCharacter && IsLetterByte(Recognized[i]))
+            marked += SureMark;
+    }
+    return marked;
 }
 
 void OcrResults::CompleteLines()

@@ -33,6 +33,9 @@ struct SymbolResult
     /// Takes in only the box of the character to its right, and that text in its place.
     void AppendText(const char* text, const SymbolResult& other);
 
+    /// The text of a word with a SureMark behind each sure letter.
+    CString WithSureMarks() const;
+
     CRect rect;
     CString Recognized = "*"; ///< "*" is a glyph that could not be read
     CString Alternative;      ///< the class that was rejected, or a reading that has been replaced
@@ -44,6 +47,8 @@ struct SymbolResult
     int Umlaut = -1;        ///< above 0: it has dots above it; 0: it is such dots, and no character; -1: not known
     bool bInserted = false; ///< a word that stands in the score already
     CString Guess{};        ///< of a rejected glyph: the networks' reading, which counts only beside other letters
+    bool isSure = false;    ///< a character that the networks read as we do
+    CString SureLetters{};  ///< of a word: "!" for each byte of sure characters, " " for others; empty when not known
 };
 
 constexpr int SortedLineBase = 100;

@@ -20,6 +20,7 @@ int CountBytes(std::string_view text, Test test)
 
 void ReplaceOcrMarks(CString& text, bool toBlank)
 {
+    text.ReplaceAll(CString(SureMark, 1), "");
     for (const char mark : std::string_view(OcrMarks))
         text.ReplaceChar(mark, '*');
     text.ReplaceAll("***", "*");

@@ -9,11 +9,23 @@ namespace vx {
 /// What our own engine writes for a glyph that it cannot read: a wide one, one of the size of small letters, a tall
 /// one, one that reaches below the baseline, and a narrow one.
 constexpr const char* OcrMarks = "*@^$~";
+constexpr const char* MarksOfLetters = "*@^$"; ///< a narrow glyph may be a speck
+inline bool IsMarkOfLetter(char byte) { return byte == '*' || byte == '@' || byte == '^' || byte == '$'; }
 
-/// Removes the marks, or makes a blank of each short run of them.
+/// Stands behind each letter that the engine is sure of, from the time when a word goes into the score until it is held
+/// against a dictionary.
+constexpr char SureMark = '\x01';
+
+/// Removes the marks of unread glyphs, or makes a blank of each short run of them. Those of sure letters always go.
 void ReplaceOcrMarks(CString& text, bool toBlank);
 /// Dashes, curly apostrophes and ligatures become what a typewriter has.
 void SimplifyTypography(CString& text);
+
+/// A letter of ASCII, or a part of any other character.
+inline bool IsLetterByte(char byte)
+{
+    return uint8_t(byte) >= 0x80 || (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z');
+}
 
 int CountCharacters(const char* text);
 int CountLetters(const char* text); ///< only those of ASCII

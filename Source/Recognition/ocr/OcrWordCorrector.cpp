@@ -2,19 +2,13 @@
 
 #include "Recognition/ocr/OcrTexts.h"
 
-#include <QFile>
-
 #include <algorithm>
-
-static void RegisterDictionaries() { Q_INIT_RESOURCE(dictionaries); }
 
 namespace vx {
 
 namespace {
 
 constexpr size_t Nowhere = std::string::npos;
-constexpr const char* CountedMarks = "*@^$"; // each stands for a letter
-constexpr size_t IndexedLetters = 4;         // of each word; more than can be marks, and few enough to load quickly
 constexpr int FewestUnresolvableMarks = 3;
 
 // Of the words of songs with four letters or more, a third are in the list of another language at the most, and in
@@ -48,11 +42,17 @@ std::string LettersForMark(char mark, bool capitals)
     }
 }
 
-bool IsCountedMark(char byte) { return byte == '*' || byte == '@' || byte == '^' || byte == '$'; }
-bool IsSmallLetter(char byte) { return byte >= 'a' && byte <= 'z'; }
-bool IsCapitalLetter(char byte) { return byte >= 'A' && byte <= 'Z'; }
-uint8_t AsSmallLetter(char byte) { return uint8_t(IsCapitalLetter(byte) ? byte - 'A' + 'a' : byte); }
 char AsCapitalLetter(char byte) { return IsSmallLetter(byte) ? char(byte - 'a' + 'A') : byte; }
+
+/// Bare strokes, which only their company tells apart.
+bool AreStrokes(std::string_view letters) { return letters.size() == 1 && letters.find_first_of("lI1") != Nowhere; }
+
+bool MayBeMisread(const ReadWord& word, size_t at, std::string_view read, std::string_view printed)
+{
+    const auto first = word.isSure.begin() + long(at), end = first + long(read.size());
+    const bool beginsCapitalInside = at > 0 && IsSmallLetter(word.letters[at - 1]) && IsCapitalLetter(printed[0]);
+    return !beginsCapitalInside && (std::find(first, end, false) != end || (AreStrokes(read) && AreStrokes(printed)));
+}
 
 bool IsWrittenInCapitals(const std::string& word)
 {
@@ -60,29 +60,32 @@ bool IsWrittenInCapitals(const std::string& word)
     return small == 0 || small < std::count_if(word.begin(), word.end(), IsCapitalLetter);
 }
 
-/// With one letter changed, nearly every foreign word would be some name or abbreviation.
-bool HasCapitalsOf(const std::string& read, const std::string& word)
+std::string WithoutSyllableMarks(std::string_view word)
 {
-    return std::equal(read.begin(), read.end(), word.begin(),
+    std::string plain(word);
+    plain.erase(std::remove(plain.begin(), plain.end(), '|'), plain.end());
+    return plain;
+}
+
+/// With one letter changed, nearly every foreign word would be some name or abbreviation.
+bool HasCapitalsOf(const std::string& read, std::string_view word)
+{
+    const std::string plain = WithoutSyllableMarks(word);
+    return std::equal(read.begin(), read.end(), plain.begin(),
                       [](char a, char b) { return !(IsSmallLetter(a) && IsCapitalLetter(b)); });
 }
 
-std::string WithoutSyllableMarks(std::string word)
+void AppendMarkVariants(ReadWord word, size_t from, std::vector<ReadWord>& variants)
 {
-    word.erase(std::remove(word.begin(), word.end(), '|'), word.end());
-    return word;
-}
-
-void AppendMarkVariants(std::string word, size_t from, std::vector<std::string>& variants)
-{
-    const size_t mark = word.find_first_of(CountedMarks, from);
+    const size_t mark = word.letters.find_first_of(MarksOfLetters, from);
     if (mark == Nowhere)
         return variants.push_back(word);
     AppendMarkVariants(word, mark + 1, variants);
-    AppendMarkVariants(word.erase(mark, 1), mark, variants);
+    word.Replace(mark, 1, "");
+    AppendMarkVariants(word, mark, variants);
 }
 
-/// Lets a function change each word of a text.
+/// Lets a function change each word of a text. Afterwards the sure letters have no marks.
 template <class Change>
 void ChangeWords(CString& whole, Change change)
 {
@@ -90,36 +93,46 @@ void ChangeWords(CString& whole, Change change)
     for (size_t start = 0; start < text.size(); ++start) {
         const int end = FindWordEnd(text, int(start));
         const size_t length = (end < 0 ? text.size() : end) - start;
-        std::string word = text.substr(start, length);
-        if (!word.empty())
+        ReadWord word = ReadWord::Of(std::string_view(text).substr(start, length));
+        if (!word.letters.empty())
             change(word);
-        text.replace(start, length, word);
-        start += word.size();
+        text.replace(start, length, word.letters);
+        start += word.letters.size();
     }
     whole = text;
-}
-
-OcrWordCorrector LoadBuiltInDictionary(const char* name)
-{
-    RegisterDictionaries();
-    OcrWordCorrector corrector;
-    corrector.LoadDictionary(CString(":/dictionaries/") + name);
-    return corrector;
 }
 
 } // namespace
 
 const OcrWordCorrector* GetWordCorrector(int index)
 {
-    if (index == 0) {
-        static const OcrWordCorrector english = LoadBuiltInDictionary("en.dic");
-        return &english;
-    }
-    if (index == 1) {
-        static const OcrWordCorrector german = LoadBuiltInDictionary("ger.dic");
-        return &german;
-    }
-    return nullptr;
+    static const OcrWordCorrector english(BuiltInWordList("en")), german(BuiltInWordList("ger"));
+    return index == 0 ? &english : index == 1 ? &german : nullptr;
+}
+
+ReadWord ReadWord::Of(std::string_view text)
+{
+    ReadWord word;
+    for (const char byte : text)
+        if (byte != SureMark) {
+            word.letters += byte;
+            word.isSure.push_back(false);
+        }
+        else { // all bytes of the character before it
+            for (size_t i = word.letters.size(); i-- > 0;) {
+                word.isSure[i] = true;
+                if ((word.letters[i] & 0xC0) != 0x80)
+                    break;
+            }
+        }
+    return word;
+}
+
+void ReadWord::Replace(size_t at, size_t count, std::string_view by)
+{
+    letters.replace(at, count, by);
+    const auto first = isSure.begin() + long(at);
+    isSure.insert(isSure.erase(first, first + long(count)), by.size(), false);
 }
 
 int FindWordEnd(const std::string& text, int from)
@@ -134,149 +147,109 @@ int FindWordEnd(const std::string& text, int from)
     return end == Nowhere ? -1 : int(end);
 }
 
-std::vector<std::string> MakeMarkVariants(const std::string& word)
+std::vector<ReadWord> MakeMarkVariants(const ReadWord& word)
 {
-    std::vector<std::string> variants;
+    std::vector<ReadWord> variants;
     AppendMarkVariants(word, 0, variants);
     return variants;
 }
 
-// The dictionary
-
-void OcrWordCorrector::LoadDictionary(const CString& path)
-{
-    QFile file(path.ToQString());
-    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    const char *start = bytes.begin(), *const end = bytes.end();
-    words.reserve(words.size() + bytes.count('\n'));
-    plainWords.reserve(words.capacity());
-    while (start < end) {
-        const char* const behind = std::find_if(start, end, [](char byte) { return uint8_t(byte) <= ' '; });
-        AddWord({start, size_t(behind - start)});
-        start = behind + 1;
-    }
-}
-
-void OcrWordCorrector::AddWord(std::string_view word)
-{
-    std::string plain = WithoutSyllableMarks(std::string(word));
-    if (plain.empty())
-        return;
-    if (letterIndex.size() <= plain.size())
-        letterIndex.resize(plain.size() + 1);
-    std::vector<WordsByLetter>& positions = letterIndex[plain.size()];
-    positions.resize(std::min(plain.size(), IndexedLetters));
-    for (size_t i = 0; i < positions.size(); ++i)
-        positions[i][AsSmallLetter(plain[i])].push_back(int(words.size()));
-    words.emplace_back(word);
-    plainWords.push_back(std::move(plain));
-}
-
-int OcrWordCorrector::Lookup(const std::string& text, int syllables, bool allowMarks,
-                             std::vector<int>* candidates) const
-{
-    if (text.size() >= letterIndex.size() || letterIndex[text.size()].empty() ||
-        (!allowMarks && text.find_first_of(OcrMarks) != Nowhere))
-        return NotFound;
-
-    // The rarest letter leaves the fewest words to compare.
-    const std::vector<int>* fewest = nullptr;
-    for (size_t i = 0; i < std::min(text.size(), IndexedLetters); ++i)
-        if (const std::vector<int>& ids = letterIndex[text.size()][i][AsSmallLetter(text[i])];
-            !IsCountedMark(text[i]) && (fewest == nullptr || ids.size() < fewest->size()))
-            fewest = &ids;
-    if (fewest == nullptr)
-        return NotFound;
-
-    const auto fits = [](char read, char printed) {
-        return AsSmallLetter(read) == AsSmallLetter(printed) || IsCountedMark(read);
-    };
-    std::vector<int> matches;
-    for (const int id : *fewest)
-        if (std::equal(text.begin(), text.end(), plainWords[id].begin(), fits) &&
-            (syllables <= 0 || int(words[id].size() - text.size()) + 1 == syllables))
-            matches.push_back(id);
-    if (matches.empty())
-        return NotFound;
-    if (candidates != nullptr)
-        *candidates = matches;
-    return text.find_first_of(CountedMarks) != Nowhere ? FoundButForMarks : matches.front();
-}
-
 // Correcting a word
 
-int OcrWordCorrector::FindCorrection(std::string& text, int syllables) const
+OcrWordCorrector::Matches OcrWordCorrector::Find(const std::string& letters, int syllables) const
 {
-    if (std::count_if(text.begin(), text.end(), IsCountedMark) >=
-        std::min(int(text.size()) / 2, FewestUnresolvableMarks))
-        return NotFound;
-    for (std::string& variant : MakeMarkVariants(text)) {
-        int id = Lookup(variant, syllables, true);
-        if (id == NotFound)
-            id = LookupConfusions(variant, syllables);
-        if (id == NotFound)
-            continue;
-        if (id == FoundButForMarks)
-            id = ResolveMarks(variant, syllables, IsWrittenInCapitals(variant));
-        if (id != NotFound)
-            text = variant;
-        return id;
-    }
-    return NotFound;
+    Matches matches = words.Find(letters);
+    if (syllables > 0)
+        matches.erase(std::remove_if(matches.begin(), matches.end(),
+                                     [&](std::string_view word) {
+                                         return std::count(word.begin(), word.end(), '|') + 1 != syllables;
+                                     }),
+                      matches.end());
+    return matches;
 }
 
-/// Tries one confusion at a time. The text becomes the first form that is found.
-int OcrWordCorrector::LookupConfusions(std::string& text, int syllables) const
+bool OcrWordCorrector::Knows(const std::string& word) const
+{
+    static const WordList music = BuiltInWordList("music");
+    return word.find_first_of(OcrMarks) == Nowhere && (!words.Find(word).empty() || !music.Find(word).empty());
+}
+
+OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const
+{
+    const std::string& letters = word.letters;
+    if (std::count_if(letters.begin(), letters.end(), IsMarkOfLetter) >=
+        std::min(int(letters.size()) / 2, FewestUnresolvableMarks))
+        return {};
+    for (ReadWord& variant : MakeMarkVariants(word)) {
+        Matches matches = Find(variant.letters, syllables);
+        if (matches.empty())
+            matches = FindConfusions(variant, syllables);
+        if (matches.empty())
+            continue;
+        if (variant.letters.find_first_of(MarksOfLetters) != Nowhere)
+            matches = ResolveMarks(variant, syllables, IsWrittenInCapitals(variant.letters));
+        if (!matches.empty())
+            word = variant;
+        return matches;
+    }
+    return {};
+}
+
+/// Tries one confusion at a time. The word becomes the first form that is found.
+OcrWordCorrector::Matches OcrWordCorrector::FindConfusions(ReadWord& word, int syllables) const
 {
     const auto end = std::end(OcrConfusionTable);
     for (auto first = std::begin(OcrConfusionTable); first != end;) {
         const std::string_view read = first->first;
         const auto behind = std::find_if(first, end, [&](const auto& row) { return row.first != read; });
-        for (size_t at = text.find(read); at != Nowhere; at = text.find(read, at + 1))
+        for (size_t at = word.letters.find(read); at != Nowhere; at = word.letters.find(read, at + 1))
             for (auto row = first; row != behind; ++row) {
-                const std::string changed = std::string(text).replace(at, read.size(), row->second);
-                std::vector<int> candidates;
-                const int id = Lookup(changed, syllables, true, &candidates);
-                if (std::any_of(candidates.begin(), candidates.end(),
-                                [&](int candidate) { return HasCapitalsOf(changed, plainWords[candidate]); }))
-                    return text = changed, id;
+                if (!MayBeMisread(word, at, read, row->second))
+                    continue;
+                ReadWord changed = word;
+                changed.Replace(at, read.size(), row->second);
+                const Matches matches = Find(changed.letters, syllables);
+                if (std::any_of(matches.begin(), matches.end(),
+                                [&](std::string_view match) { return HasCapitalsOf(changed.letters, match); }))
+                    return word = changed, matches;
             }
         first = behind;
     }
-    return NotFound;
+    return {};
 }
 
-/// Each mark was either a speck or a letter. The text stays as it is when no word comes of it.
-int OcrWordCorrector::ResolveMarks(std::string& text, int syllables, bool capitals) const
+/// Each mark was either a speck or a letter. The word stays as it is when nothing comes of it.
+OcrWordCorrector::Matches OcrWordCorrector::ResolveMarks(ReadWord& word, int syllables, bool capitals) const
 {
-    const size_t at = text.find_first_of(OcrMarks);
+    const size_t at = word.letters.find_first_of(OcrMarks);
     if (at == Nowhere)
-        return Lookup(text, syllables, false);
-    const auto resolveAs = [&](const std::string& letter) {
-        std::string changed = std::string(text).replace(at, 1, letter);
-        const int id = ResolveMarks(changed, syllables, capitals);
-        if (id != NotFound)
-            text = changed;
-        return id;
+        return Find(word.letters, syllables);
+    const auto resolveAs = [&](std::string_view letter) {
+        ReadWord changed = word;
+        changed.Replace(at, 1, letter);
+        const Matches matches = ResolveMarks(changed, syllables, capitals);
+        if (!matches.empty())
+            word = changed;
+        return matches;
     };
-    if (const int id = resolveAs(""); id != NotFound)
-        return id;
+    if (const Matches matches = resolveAs(""); !matches.empty())
+        return matches;
 
-    const char mark = text[at];
-    if (at == text.find_last_of(OcrMarks)) {
-        std::vector<int> candidates;
-        if (Lookup(text, syllables, true, &candidates) != FoundButForMarks)
-            return NotFound;
-        if (candidates.size() == 1) {
-            const char letter = plainWords[candidates[0]][at];
-            text[at] = capitals && (mark == '*' || mark == '^') ? AsCapitalLetter(letter) : letter;
-            return candidates[0];
+    const char mark = word.letters[at];
+    if (at == word.letters.find_last_of(OcrMarks)) {
+        const Matches matches = Find(word.letters, syllables);
+        if (matches.empty())
+            return {};
+        if (matches.size() == 1) {
+            const char letter = WithoutSyllableMarks(matches[0])[at];
+            word.letters[at] = capitals && (mark == '*' || mark == '^') ? AsCapitalLetter(letter) : letter;
+            return matches;
         }
     }
     for (const char letter : LettersForMark(mark, capitals))
-        if (const int id = resolveAs({letter}); id != NotFound)
-            return id;
-    return NotFound;
+        if (const Matches matches = resolveAs({&letter, 1}); !matches.empty())
+            return matches;
+    return {};
 }
 
 // Correcting texts
@@ -284,12 +257,12 @@ int OcrWordCorrector::ResolveMarks(std::string& text, int syllables, bool capita
 bool OcrWordCorrector::IsForeign(CString text) const
 {
     int telling = 0, known = 0;
-    ChangeWords(text, [&](const std::string& word) {
-        const std::string plain = WithoutSyllableMarks(word);
+    ChangeWords(text, [&](const ReadWord& word) {
+        const std::string plain = WithoutSyllableMarks(word.letters);
         if (CountCharacters(plain.c_str()) < ShortestTellingWord || plain.find_first_of(OcrMarks) != Nowhere)
             return;
         ++telling;
-        known += Lookup(plain, AnySyllables, false) != NotFound;
+        known += !words.Find(plain).empty();
     });
     return telling >= FewestTellingWords && known < FewestKnownWords * telling;
 }
@@ -297,27 +270,33 @@ bool OcrWordCorrector::IsForeign(CString text) const
 void OcrWordCorrector::CorrectWord(CString& text) const
 {
     text.ReplaceAll("''", "\"");
-    ChangeWords(text, [this](std::string& word) {
-        if (word.find_first_not_of("0123456789") != Nowhere)
+    ChangeWords(text, [this](ReadWord& word) {
+        if (word.letters.find_first_not_of("0123456789") != Nowhere && !Knows(word.letters))
             FindCorrection(word, AnySyllables);
     });
 }
 
 void OcrWordCorrector::CorrectText(CString& verse) const
 {
-    ChangeWords(verse, [this](std::string& word) {
+    ChangeWords(verse, [this](ReadWord& word) {
         // Singers divide words in other places than printers do, so any word of the dictionary is right as it is.
-        std::string plain = WithoutSyllableMarks(word);
-        const bool isWhole = word.front() != '|' && word.back() != '|';
-        if (!isWhole || Lookup(plain, AnySyllables, false) != NotFound)
+        ReadWord plain = word;
+        for (size_t at; (at = plain.letters.find('|')) != Nowhere;)
+            plain.Replace(at, 1, "");
+        const bool isWhole = word.letters.front() != '|' && word.letters.back() != '|';
+        if (!isWhole || Knows(plain.letters))
             return;
-        const int syllables = int(word.size() - plain.size()) + 1;
-        std::vector<int> forms;
-        if (FindCorrection(plain, syllables) == NotFound || Lookup(plain, syllables, false, &forms) == NotFound)
+        const Matches forms = FindCorrection(plain, int(word.letters.size() - plain.letters.size()) + 1);
+        if (forms.empty())
             return;
         // Names come first in the list: "moon" is not to become "Moon".
-        const auto same = std::find_if(forms.begin(), forms.end(), [&](int id) { return plainWords[id] == plain; });
-        word = words[same != forms.end() ? *same : forms.front()];
+        const auto same = std::find_if(forms.begin(), forms.end(), [&](std::string_view form) {
+            return WithoutSyllableMarks(form) == plain.letters;
+        });
+        const bool hasCapital = IsCapitalLetter(plain.letters.front());
+        word.letters = same != forms.end() ? *same : forms.front();
+        if (hasCapital)
+            word.letters.front() = AsCapitalLetter(word.letters.front());
     });
 }
 

@@ -35,12 +35,24 @@ const SvmBranch* FindSvmBranch(std::string_view node)
     return branch == SvmBranches.end() ? nullptr : &*branch;
 }
 
-bool SvmDecision(const SvmModel& model, const CVector& features)
+double SvmScore(const SvmModel& model, const CVector& features)
 {
     double sum = 0;
     for (int i = 0; i < GlyphFeatureExtractor::FeatureCount; ++i)
         sum += model.weights[i] * features.GetAt(i);
-    return sum - model.rho > 0;
+    return sum - model.rho;
+}
+
+std::string FindJoinedLetters(const OcrModels& models, const CVector& features)
+{
+    std::string likeliest;
+    double highest = 0;
+    for (const auto& [letters, model] : models.joined)
+        if (const double score = SvmScore(model, features); score > highest) {
+            highest = score;
+            likeliest = letters;
+        }
+    return likeliest;
 }
 
 CSVM::CSVM(const OcrModels& models, std::string_view node) : name(node), model(models.nodes.at(name))
@@ -51,7 +63,7 @@ CSVM::CSVM(const OcrModels& models, std::string_view node) : name(node), model(m
     }
 }
 
-bool CSVM::Decide(const CVector& features) const { return SvmDecision(model, features); }
+bool CSVM::Decide(const CVector& features) const { return SvmScore(model, features) > 0; }
 
 std::string CSVM::Classify(const CVector& features) const
 {

@@ -40,8 +40,12 @@ private:
 
 CSVM BuildSvmTree(const OcrModels& models);
 
-/// Whether the glyph lies on the model's first side; not when it lies exactly between the two.
-bool SvmDecision(const SvmModel& model, const CVector& features);
+/// Above 0 for a glyph on the model's first side.
+double SvmScore(const SvmModel& model, const CVector& features);
+
+/// The letters of a glyph that has several, such as the "fi" of many fonts; empty for all others. The tree takes such a
+/// glyph for a single letter, so this has to be asked first.
+std::string FindJoinedLetters(const OcrModels& models, const CVector& features);
 
 /// Whether the glyph is unlike all those that the class was learned from. The sharp s has no such limits.
 bool IsOutsideClassRange(const OcrModels& models, const CVector& features, std::string_view label);

@@ -31,6 +31,7 @@ constexpr int WhiteFrame = 5; // pixels; the library overlooks what touches the 
 
 // Per cent. Scraps of music are read as letters too, but with less.
 constexpr double LeastMeanConfidence = 58, LeastLoneConfidence = 75;
+constexpr double LeastSureConfidence = 90; // of a word that needs no dictionary
 
 std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::OcrEngineMode mode)
 {
@@ -191,6 +192,8 @@ void RecognitionAPI::CollectWordsAndSymbols(OcrResults& target, tesseract::Resul
         result.iItalic *= result.Recognized.GetLength();
         result.Recognized.TrimStart();
         result.Recognized.TrimEnd();
+        if (word.Confidence(RIL_WORD) >= LeastSureConfidence)
+            result.SureLetters = CString('!', result.Recognized.GetLength());
         if (!result.Recognized.IsEmpty())
             target.words.push_back(result);
         AppendWordSymbols(target, line, word);

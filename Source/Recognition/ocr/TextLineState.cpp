@@ -21,11 +21,14 @@ constexpr int TallestSpeck = 4;       // does not enter the mean size
 constexpr int TallestUnclustered = 7; // does not enter the heights of letters
 constexpr int ShortestDescender = 5;
 
-constexpr double LeastStrokeSlimness = 1.5; // height to width, of a comma or an apostrophe
-constexpr double TallestStrokeShare = 0.8;  // of the mean height
+constexpr double LeastStrokeSlimness = 1.5;    // height to width, of a comma or an apostrophe
+constexpr double TallestStrokeShare = 0.8;     // of the mean height
+constexpr double TallestDigitLikeStroke = 0.5; // a higher one is the raised number of a chord
 constexpr int CapitalsToRelyOn = 5;
 constexpr double LeastCapitalShare = 0.9; // of their mean height
 constexpr double LeastClusterRatio = 1.2; // below it, both clusters are letters of one kind
+
+bool IsSureDigit(const SymbolResult& symbol) { return symbol.IsAccepted() && ContainsAnyOf(symbol, "234567890"); }
 
 void AddToCluster(int& mean, int& count, int height)
 {
@@ -142,7 +145,8 @@ void AddSymbolToLine(TextLineState& line, SymbolResult& symbol)
         line.group = symbol.Group;
 
     const CRect& box = symbol.rect;
-    if (box.Height() >= LeastStrokeSlimness * box.Width() && box.Height() <= TallestStrokeShare * line.meanCharHeight) {
+    const double tallest = IsSureDigit(symbol) ? TallestDigitLikeStroke : TallestStrokeShare;
+    if (box.Height() >= LeastStrokeSlimness * box.Width() && box.Height() <= tallest * line.meanCharHeight) {
         const auto isNearer = [&](int edge) {
             return std::abs(box.Center().y - edge) < std::abs(box.Center().y - line.rcLine.Center().y);
         };

@@ -31,7 +31,7 @@ constexpr struct
     const char *answer, *letter;
 } Confirmations[] = {
     {"a", "ä"}, {"&", "ä"}, {"o", "ö"}, {"0", "ö"}, {"O", "ö"}, {"Q", "ö"},
-    {"U", "Ü"}, {"u", "ü"}, {"m", "ü"}, {"£", "ü"}, {"B", "ß"},
+    {"U", "ü"}, {"u", "ü"}, {"m", "ü"}, {"£", "ü"}, {"B", "ß"},
 };
 
 /// Above, between and below the staves.

@@ -169,6 +169,19 @@ TEST_F(Interpreter, ChordsNeedAMajorityAndGetTheirDiagrams)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A tale", "1.1 of old", "1.1 A5"));
 }
 
+TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
+{
+    Print(60, "C | | | G%7");
+    Print(140, "17 | Dm | A | | F#@"); // an unread sign behind the name
+    Print(200, "17 | | F");
+    Print(300, "R.H. | | | | No. 5 | | x.y.");
+    Print(360, "a2");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, testing::UnorderedElementsAre("1.1 C", "1.1 Gb7", "1.1 Dm", "1.1 A", "2.1 F"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
+}
+
 TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
 {
     set.dynamics.p.AddRect(0, {FirstNote, 300, FirstNote + 24, 330});
@@ -185,7 +198,7 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
 
 TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
 {
-    dictionary.AddWord("heav|en");
+    dictionary = OcrWordCorrector(WordList("heav|en\n"));
     Print(320, "My | spi - | rit | finds | so | fine | a | ho*me");
     Print(380, "hcav - - | | en _ | | to the | sk~y ___________ | | 4");
     const WordListing score = Interpret();
@@ -197,8 +210,7 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
 
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 {
-    dictionary.AddWord("and");
-    dictionary.AddWord("Grass");
+    dictionary = OcrWordCorrector(WordList("and\nGrass\n"));
     Print(60, "Der Gruss");
     Print(320, "Dann | wan - | dert | leise | durch | Wald | und | Felder");
     const WordListing score = Interpret();

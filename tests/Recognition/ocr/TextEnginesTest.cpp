@@ -165,6 +165,23 @@ TEST_P(WordsPage, MostIsReadThroughNoiseAndSkew)
 INSTANTIATE_TEST_SUITE_P(Engines, WordsPage, testing::Values(TextEngineKind::Own, TextEngineKind::Tesseract),
                          [](const auto& test) { return test.param == TextEngineKind::Own ? "Own" : "Tesseract"; });
 
+TEST_F(TextEngine, ASongIsReadAsItIsPrinted)
+{
+    Choose(TextEngineKind::Own);
+    ProgramSettings().SetBool(app_setting::LyricsOutsideSystems, true);
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {TestPageFile("songbook")}}}}).score);
+    ProgramSettings().SetBool(app_setting::LyricsOutsideSystems, false);
+
+    EXPECT_THAT(score.verses,
+                ElementsAre("1: Off to the fif- | ty of- fi- cers' | af- fairs, flow- | ers and fluf- fy | "
+                            "white flocks on the | cliff, auld lang syne, | we'll be safe- ly | "
+                            "back a- gain at | home."));
+    EXPECT_THAT(score.chords, ElementsAre("1.1 Bb", "1.1 Eb7", "1.2 F#m", "1.2 AbM7", "1.3 C#m7", "1.4 Eb/G", "1.5 F",
+                                          "1.6 Db", "1.6 Bbm7", "1.7 G7(b9)", "1.8 C", "1.9 F"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 con moto", "1.1 The Cliffs of Fluffy Fields",
+                                                           "1.4 Arr. J. Griffiths", "1.6 L.H.", "1.7 molto"));
+}
+
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
 {
     ProgramSettings().SetBool(app_setting::RecognizeText, false);

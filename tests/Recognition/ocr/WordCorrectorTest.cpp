@@ -7,14 +7,8 @@
 namespace vx {
 namespace {
 
-OcrWordCorrector SmallDictionary()
-{
-    OcrWordCorrector dictionary;
-    for (const char* word :
-         {"Barth", "Moon", "and", "ball", "bell", "city", "eity", "hel|lo", "mod|ern", "moon", "schön"})
-        dictionary.AddWord(word);
-    return dictionary;
-}
+const OcrWordCorrector
+    SmallDictionary(WordList("and\nball\nBarth\nbell\ncity\neity\nhel|lo\nmod|ern\nMoon\nmoon\nschön\n"));
 
 TEST(WordCorrector, FreeTextKeepsItsCapitals)
 {
@@ -26,13 +20,12 @@ TEST(WordCorrector, FreeTextKeepsItsCapitals)
         {"h@l@o", "h@l@o"},               // too many marks for its length
         {"mo@e@n sch@n", "modern sch@n"}, // half a character is no letter
         {"a* l", "a* l"},
-        {"''und''", "\"and\""},
+        {"''bcll''", "\"bell\""},
         {"Bartn bartn", "Barth bartn"}, // no name is made of a word
     };
-    const OcrWordCorrector dictionary = SmallDictionary();
     for (const auto& [read, meant] : cases) {
         CString text = read;
-        dictionary.CorrectWord(text);
+        SmallDictionary.CorrectWord(text);
         EXPECT_STREQ(text, meant);
     }
 }
@@ -40,17 +33,47 @@ TEST(WordCorrector, FreeTextKeepsItsCapitals)
 TEST(WordCorrector, LyricsTakeTheDictionarysFormAndKeepTheirSyllables)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"Hcl|lo, mo|dem ", "hel|lo, mod|ern "},
+        {"Hcl|lo, mo|dem ", "Hel|lo, mod|ern "},
         {"hcllo bc|ll ", "hcllo bc|ll "},
         {"ci|ty ", "ci|ty "},
         {"m@on M@on ", "moon Moon "},
         {"and hcllo|", "and hcllo|"},
     };
-    const OcrWordCorrector dictionary = SmallDictionary();
     for (const auto& [read, meant] : cases) {
         CString verse = read;
-        dictionary.CorrectText(verse);
+        SmallDictionary.CorrectText(verse);
         EXPECT_STREQ(verse, meant);
+    }
+}
+
+TEST(WordCorrector, LettersThatAreSureStayAndNoCapitalGetsIntoAWord)
+{
+    // "!" stands behind a letter that is sure.
+    const std::pair<const char*, const char*> cases[] = {
+        {"b!c!l!l!", "bcll"}, // no word, but printed so
+        {"b!cl!l!", "bell"},
+        {"B!a!r!t!n", "Barth"},
+        {"s!c!h!ö!n! s!c!hö!n!", "schön schön"},
+    };
+    for (const auto& [read, meant] : cases) {
+        CString text = read;
+        text.ReplaceChar('!', SureMark);
+        SmallDictionary.CorrectWord(text);
+        EXPECT_STREQ(text, meant);
+    }
+}
+
+TEST(WordCorrector, ListsAreSearchedWhereTheyStand)
+{
+    const WordList list("A\na\nab\nAb|ba\nabbot\nabet\nB\nbet\nbö|se\n");
+    using testing::ElementsAre;
+    EXPECT_THAT(list.Find("a"), ElementsAre("A", "a"));
+    EXPECT_THAT(list.Find("ABBA"), ElementsAre("Ab|ba"));
+    EXPECT_THAT(list.Find("ab@*"), ElementsAre("Ab|ba", "abet"));
+    EXPECT_THAT(list.Find("*et"), ElementsAre("bet"));
+    EXPECT_THAT(list.Find("böse"), ElementsAre("bö|se"));
+    for (const char* const missing : {"", "abb", "abbots", "c", "0", "b~t"}) {
+        EXPECT_THAT(list.Find(missing), testing::IsEmpty()) << missing;
     }
 }
 
@@ -60,7 +83,10 @@ TEST(WordCorrector, FindsEndsOfWordsAndVariantsOfMarks)
     EXPECT_EQ(FindWordEnd("a)b c", 0), 3);
     EXPECT_EQ(FindWordEnd("f(x", 0), -1);
     EXPECT_EQ(FindWordEnd("x (y", 2), 2);
-    EXPECT_THAT(MakeMarkVariants("a*b@c"), testing::ElementsAre("a*b@c", "a*bc", "ab@c", "abc"));
+    std::vector<std::string> variants;
+    for (const ReadWord& variant : MakeMarkVariants(ReadWord::Of("a*b@c")))
+        variants.push_back(variant.letters);
+    EXPECT_THAT(variants, testing::ElementsAre("a*b@c", "a*bc", "ab@c", "abc"));
 
     CString blanked = "a~b*@^*c$d", removed = blanked;
     ReplaceOcrMarks(blanked, true);
@@ -72,13 +98,14 @@ TEST(WordCorrector, FindsEndsOfWordsAndVariantsOfMarks)
 TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
 {
     CString english = "mcadow wh@sper Evcning", german = "Grüßc Schwest@r", unchanged = english;
-    OcrWordCorrector missing;
-    missing.LoadDictionary(":/dictionaries/none.dic");
-    missing.CorrectWord(unchanged);
+    OcrWordCorrector(BuiltInWordList("none")).CorrectWord(unchanged);
     EXPECT_EQ(unchanged, english);
 
     GetWordCorrector(0)->CorrectWord(english);
     GetWordCorrector(1)->CorrectWord(german);
+    CString title = "Clair de Lune, molto rit.";
+    GetWordCorrector(0)->CorrectWord(title);
+    EXPECT_STREQ(title, "Clair de Lune, molto rit.") << "all musicians know these words";
     EXPECT_STREQ(english, "meadow whisper Evening");
     EXPECT_STREQ(german, "Grüße Schwester");
     EXPECT_EQ(GetWordCorrector(2), nullptr);
