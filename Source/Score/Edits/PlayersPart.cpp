@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
@@ -14,6 +15,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -21,6 +23,14 @@
 namespace vx {
 
 namespace {
+
+/// Whether it stands high above the line that opens the part or a movement.
+bool IsTitle(const CTextChunk& text)
+{
+    const SystemLine* line = text.GetPart()->FindSystemLineOfBar(text.GetMeasure()->GetSystem());
+    return text.StandsInHeader() && line != nullptr &&
+           (line->FirstBar().IsFirstInPart() || BeginsMovement(line->FirstBar()));
+}
 
 bool ConcernsAll(const CMeasureChunk& chunk)
 {
@@ -31,7 +41,7 @@ bool ConcernsAll(const CMeasureChunk& chunk)
     case tags::Rehearsal:
         return true;
     case tags::Text:
-        return static_cast<const CTextChunk&>(chunk).StandsInHeader();
+        return IsTitle(static_cast<const CTextChunk&>(chunk));
     default:
         return false;
     }

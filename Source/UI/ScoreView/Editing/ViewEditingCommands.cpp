@@ -13,7 +13,10 @@
 #include "UI/Dialogs/Layout/ENFSpacingDlg.h"
 #include "UI/Dialogs/Layout/RelinkDlg.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 namespace vx {
@@ -91,7 +94,10 @@ void ShowSystemManager(ScoreContext& editing, bool superSystem)
             const EditLevel step(withoutHistory, undo::SystemManagerChanges);
             dialog.GetChoices().ApplyToCopy(withoutHistory, *copy->GetScore().GetParts().front());
         }
-        copy->FindMainScoreView()->ShowEditedScore();
+        CVexmora4View& view = *copy->FindMainScoreView();
+        if (!HasPageImages(copy->GetScore()))
+            view.GetSplitter().ShowPanes(CEMFSplitter::Panes::ScoreOnly);
+        view.ShowEditedScore();
     }
 }
 
