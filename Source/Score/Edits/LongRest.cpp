@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -42,6 +43,27 @@ bool HasOnlyRests(const CSystem& bar)
            });
 }
 
+/// The bars that stay share the room of those that go, so that the lines keep their breaks. Few of them would be drawn
+/// out too far: bars of the next line join them.
+void SpreadOverLines(CEditTransaction& transaction, const CPart& part, int firstGoing, int lastGoing)
+{
+    constexpr int LeastShare = 3; // of the line
+    for (const SystemLine* line : part.CollectLines()) {
+        std::vector<CSystem*> staying;
+        int64_t width = 0;
+        for (CSystem* bar : line->GetBars()) {
+            if (bar->GetIndex() < firstGoing || bar->GetIndex() > lastGoing) {
+                staying.push_back(bar);
+                width += bar->GetNominalWidth();
+            }
+        }
+        if (staying.size() == line->GetColumns().size() || width * LeastShare < line->GetNominalWidth())
+            continue;
+        for (CSystem* bar : staying)
+            bar->ResizeWithUndo(transaction, int32_t(bar->GetNominalWidth() * line->GetNominalWidth() / width));
+    }
+}
+
 } // namespace
 
 int CountBarsForRest(const CSystem& bar, int32_t count)
@@ -64,6 +86,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
     const int taken = CountBarsForRest(bar, count);
+    SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     bar.SetMultiRestWithUndo(transaction, count);

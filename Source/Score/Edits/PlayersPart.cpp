@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffObstacles.h"
@@ -59,17 +60,28 @@ bool HasSame(const CMeasure& measure, const CMeasureChunk& sign)
     });
 }
 
+/// A text hangs down from its height, and other signs stand on theirs.
+int32_t FindDepth(const CMeasureChunk& sign)
+{
+    constexpr double InLayoutUnits = 100;
+    const auto* text = dynamic_cast<const CTextChunk*>(&sign);
+    if (text == nullptr)
+        return 0;
+    const CMeasure& measure = *sign.GetMeasure();
+    const CTextDataDrawer drawer(text->GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
+    return drawer.GetHeight() * Steps(2) / std::max(measure.GetParam(CMeasure::LineSpacing), 1);
+}
+
 /// The other staff may have had lower notes there.
 void LiftAboveNotes(CEditTransaction& transaction, CMeasureChunk& sign)
 {
-    constexpr int32_t Depth = Steps(4); // by which a text hangs down from its height
     const CMeasure& measure = *sign.GetMeasure();
-    int32_t needed = sign.GetPitch();
+    const int32_t depth = FindDepth(sign);
+    int32_t needed = std::max(sign.GetPitch(), ExtentOfLines(measure).top + GapBetweenSigns + depth);
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (!chunk->IsHidden() && std::abs(event->GetPosition() - sign.GetPosition()) < MeasureWidth / 4)
-                needed = std::max(needed, ExtentOf(*chunk).top + GapBetweenSigns +
-                                              (dynamic_cast<const CTextChunk*>(&sign) != nullptr ? Depth : 0));
+                needed = std::max(needed, ExtentOf(*chunk).top + GapBetweenSigns + depth);
         }
     }
     if (needed != sign.GetPitch())
