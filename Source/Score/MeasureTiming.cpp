@@ -359,13 +359,19 @@ void CSystem::UpdateTiming()
 void CSystem::CheckLengths()
 {
     std::vector<CMeasure*> present;
+    int32_t longest = 0;
     contentLength = 0;
     for (const auto& measure : measures) {
         if (measure == nullptr)
             continue;
         present.push_back(measure.get());
-        contentLength = std::max(contentLength, measure->GetContentLength());
+        longest = std::max(longest, measure->GetContentLength());
+        // One whole rest lasts as long as the bar does, whatever that is.
+        if (measure->GetWholeMeasureRest() == nullptr)
+            contentLength = std::max(contentLength, measure->GetContentLength());
     }
+    if (contentLength == 0)
+        contentLength = longest;
 
     // Without a metre the staves can only be held against each other, and nobody knows which of them is wrong.
     const bool hasMetre = timeSignature != nullptr && FollowsMetre();

@@ -1,5 +1,7 @@
 // Undoable edits that cut bars, join them, and move their measures from staff to staff.
 
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
@@ -16,6 +18,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <limits>
@@ -183,6 +186,55 @@ void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothF
         bar.SetParamWithUndo(transaction, CSystem::FollowMetre, follows);
 }
 
+int32_t PlayedLengthOf(const CSystem& bar)
+{
+    return bar.FollowsMetre() ? bar.GetMeasures().front()->GetMeasureLength() : bar.GetContentLength();
+}
+
+/// Both parts of a bar in which a staff rests get a whole rest there.
+void RestInBothParts(CEditTransaction& transaction, const std::vector<int>& restingStaves, const CSystem& left,
+                     const CSystem& right)
+{
+    for (const int staff : restingStaves) {
+        for (const CSystem* bar : {&left, &right}) {
+            CMeasure& measure = *bar->GetMeasure(staff);
+            if (const CRestChunk* rest = measure.GetWholeMeasureRest())
+                rest->GetVerticalEvent()->SetPositionWithUndo(transaction, MeasureWidth / 2);
+            else if (measure.CountVerticalEvents() == 0)
+                measure.InsertWholeRest(transaction);
+        }
+    }
+}
+
+/// Before two bars are joined: a whole rest that lasted as long as one of them is written out beside notes of the other
+/// one, and one is enough where a staff rests in both.
+void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const CSystem& second)
+{
+    const auto writeOut = [&](const CSystem& bar, CMeasure& measure) {
+        const int32_t length = PlayedLengthOf(bar);
+        const std::vector<RestValue> values = SplitIntoRests(0, length);
+        if (length == WholeNote || values.empty())
+            return;
+        measure.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
+        for (const RestValue& value : values) {
+            const auto position = static_cast<int32_t>(int64_t{value.start} * MeasureWidth / length);
+            InsertRest(transaction, InsertVerticalEvent(transaction, measure, std::max(position, 1)), 0,
+                       value.durationCode);
+        }
+    };
+    for (const auto& measure : first.GetMeasures()) {
+        CMeasure& other = *second.GetMeasure(measure->GetStaffIndex());
+        const bool rests = measure->GetWholeMeasureRest() != nullptr;
+        const bool otherRests = other.GetWholeMeasureRest() != nullptr;
+        if (rests && otherRests)
+            other.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
+        else if (rests && other.CountVerticalEvents() > 0)
+            writeOut(first, *measure);
+        else if (otherRests && measure->CountVerticalEvents() > 0)
+            writeOut(second, other);
+    }
+}
+
 void RecreateSpanners(CEditTransaction& transaction, const CSystemManager& manager)
 {
     for (const auto& staff : manager.GetStaves())
@@ -202,6 +254,11 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     const int32_t length = contentLength;
     const bool endsWithNotes =
         params[FollowMetre] == 0 || (timeSignature != nullptr && length == timeSignature->GetMeasureLength());
+    std::vector<int> restingStaves;
+    for (const auto& measure : measures) {
+        if (measure->GetWholeMeasureRest() != nullptr)
+            restingStaves.push_back(measure->GetStaffIndex());
+    }
     CSystem& right = *manager->InsertSystemWithUndo(transaction, index + 1, true);
     {
         const CSystemManager::UpdatePause pause(*manager);
@@ -216,6 +273,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
             SetMultiRestWithUndo(transaction, 0);
         }
     }
+    RestInBothParts(transaction, restingStaves, *this, right);
     pitches.LookInto(right);
     pitches.WriteAccidentals(transaction);
     if (endsWithNotes)
@@ -248,6 +306,8 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
         pitches.Remember(*bar);
     const bool bothFollowMetre =
         first.GetParam(CSystem::FollowMetre) != 0 && second.GetParam(CSystem::FollowMetre) != 0;
+    if (!keepPositions)
+        WriteOutBarRests(transaction, first, second);
     bool isJoined = false;
     {
         const CSystemManager::UpdatePause pause(first.GetManager());

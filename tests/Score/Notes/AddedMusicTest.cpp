@@ -171,21 +171,32 @@ TEST_F(AddedMusicTest, BarlinesChangeNeitherPitchNorTime)
     for (const int place : {0, 4, 8, 12})
         Chord({0, 1, place}, Quarter, {1}); // F
     Chord({0, 2, 0}, Quarter, {1});
+    Rest({1, 0, 7}, Whole); // The left hand plays from the second bar on.
+    Chord({1, 1, 0}, Whole, {1});
+    const auto leftHandIsRight = [&](int bar) { return !Measure(1, bar).HasDurationError(); };
     CheckEach({
         {"put one into a full bar", [&] { CutInTheMiddle(0); },
          [&] {
              EXPECT_EQ(Keys(0, 1), (std::vector{66, 69}));
              EXPECT_EQ(Lengths(), (std::vector{2, 2, 4}));
+             EXPECT_TRUE(leftHandIsRight(0) && leftHandIsRight(1));
          }},
         {"and take it out again", [&] { CutInTheMiddle(0), JoinWithNext(0); },
          [&] {
              EXPECT_EQ(Keys(0, 0), (std::vector{66, 67, 66, 69}));
              EXPECT_EQ(Lengths(), (std::vector{4, 4, 4}));
+             EXPECT_TRUE(leftHandIsRight(0));
          }},
         {"take one out between full bars", [&] { JoinWithNext(0); },
          [&] {
              EXPECT_EQ(Keys(0, 0), (std::vector{66, 67, 66, 69, 65, 65, 65, 65}));
              EXPECT_EQ(Lengths(), (std::vector{8, 4, 4}));
+             EXPECT_TRUE(leftHandIsRight(0));
+         }},
+        {"take one out behind half a bar", [&] { CutInTheMiddle(0), JoinWithNext(1); },
+         [&] {
+             EXPECT_EQ(Lengths(), (std::vector{2, 6, 4}));
+             EXPECT_TRUE(leftHandIsRight(1));
          }},
         {"a bar that is not full goes by the metre", [&] { JoinWithNext(2), CutInTheMiddle(2); },
          [&] {
