@@ -48,11 +48,13 @@ void CMeasure::CollectSpanners(std::vector<CLongChunkData*>& found) const
         for (const CDurationChunk* chunk = nullptr; (chunk = event.NextVoiceChunk(chunk)) != nullptr;) {
             add(chunk->GetBeam());
             add(chunk->GetTwoStemData());
+            for (const CNoteBaseChunk* note = nullptr; (note = chunk->GetNextNote(note)) != nullptr;) {
+                add(note->GetIncomingTie());
+                add(note->GetOutgoingTie());
+            }
             if (chunk->tag != tags::Stem)
                 continue;
             for (const auto& note : static_cast<const CStemChunk*>(chunk)->GetNotes()) {
-                add(note->GetIncomingTie());
-                add(note->GetOutgoingTie());
                 add(note->GetIncomingGlissando());
                 add(note->GetOutgoingGlissando());
             }

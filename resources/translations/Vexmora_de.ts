@@ -12940,8 +12940,8 @@ Bilddokument</translation>
         <translation>(Datei beschädigt)</translation>
     </message>
     <message>
-        <source>A tablature has no ties. Its notes can be joined by a slur</source>
-        <translation>Eine Tabulatur hat keine Haltebögen. Ein Bindebogen kann ihre Noten verbinden</translation>
+        <source>A number is tied to the same one of the next chord. Others can be joined by a slur</source>
+        <translation>Ein Haltebogen verbindet eine Zahl mit der gleichen im nächsten Akkord. Andere verbindet ein Bindebogen</translation>
     </message>
     <message>
         <source>Choose a symbol first, or hold Shift to drag one</source>

@@ -41,7 +41,7 @@ public:
     }
 
     double Of(const CDurationChunk& chunk) const { return Of(chunk, chunk.GetRecogRect()); }
-    double Of(const CNoteChunk& note) const { return Of(*note.GetStem(), note.GetRecogRect()); }
+    double Of(const CNoteBaseChunk& note) const { return Of(*note.GetStem(), note.GetRecogRect()); }
     double StartOf(const CSystem& bar) const { return At(bar, RectOf(bar).left); }
     double EndOf(const CSystem& bar) const { return At(bar, RectOf(bar).right); }
 
@@ -66,7 +66,7 @@ std::optional<SpannerWord> WordOf(const CLongChunkData& spanner, const PagePlace
     const int staff = spanner.GetStaff()->GetIndex();
     if (const auto* tie = dynamic_cast<const CTieChunkData*>(&spanner); tie != nullptr && tie->IsComplete())
         return {{"tie", staff, places.Of(*tie->GetStartNote()), places.Of(*tie->GetEndNote()),
-                 tie->GetStartNote()->GetPosition() - NotePositionAt(4)}};
+                 tie->GetStartPosition() - NotePositionAt(4)}};
     if (spanner.IsHidden() || spanner.GetCovered().empty())
         return std::nullopt;
     const double from = places.Of(*spanner.GetCovered().front()), to = places.Of(*spanner.GetCovered().back());

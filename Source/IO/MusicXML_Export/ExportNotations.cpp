@@ -49,7 +49,7 @@ bool IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other)
     return chunk.GetMeasure() == other.GetMeasure() && chunk.GetVoice() < other.GetVoice();
 }
 
-bool StopsFirst(const CNoteChunk& last, const CNoteChunk* first)
+bool StopsFirst(const CNoteBaseChunk& last, const CNoteBaseChunk* first)
 {
     return first != nullptr && IsWrittenBefore(*last.GetStem(), *first->GetStem());
 }

@@ -189,8 +189,8 @@ public:
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
     {
         const CTieChunkData& tie = GetTie();
-        const int32_t start = HeightBeside(*tie.GetStartNote());
-        const int32_t end = HeightBeside(*tie.GetEndNote());
+        const int32_t start = HeightBeside(tie.GetStartPosition());
+        const int32_t end = HeightBeside(tie.GetEndPosition());
         const int32_t bend = tie.ArcHeight(unit, tie.GetTotalLength());
         const auto [lower, upper] = std::minmax({start, start + bend, end + bend, end});
         AddBand(items, x, unit, flags, lower, upper);
@@ -218,15 +218,15 @@ public:
 
         // The items reach from stem to stem; the arc keeps clear of a head that lies between them.
         const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
-        int32_t right = last.right - (endsHere ? inset(tie.GetEndNote()->IsLeftOfStem()) : 0);
-        const int32_t left = startsHere ? first.left + inset(!tie.GetStartNote()->IsLeftOfStem())
+        int32_t right = last.right - (endsHere ? inset(LiesLeftOfStem(*tie.GetEndNote())) : 0);
+        const int32_t left = startsHere ? first.left + inset(!LiesLeftOfStem(*tie.GetStartNote()))
                                         : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
         if (const int32_t end = last.right - RoomOfAccidentals(unit); endsHere && end > left + unit)
             right = std::min(right, end);
         const int32_t length = std::max(right - left, 0);
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
-        const int32_t start = HeightBeside(*tie.GetStartNote());
-        const int32_t end = HeightBeside(*tie.GetEndNote());
+        const int32_t start = HeightBeside(tie.GetStartPosition());
+        const int32_t end = HeightBeside(tie.GetEndPosition());
         return {CPoint(left, start), CPoint(left + length / 3, start + bend),
                 CPoint(left + length - length / 3, end + bend), CPoint(left + length, end)};
     }
@@ -234,11 +234,17 @@ public:
 private:
     const CTieChunkData& GetTie() const { return static_cast<const CTieChunkData&>(GetData()); }
 
+    /// The numbers of a tablature do, too.
+    static bool LiesLeftOfStem(const CNoteBaseChunk& note)
+    {
+        return note.tag != tags::Note || static_cast<const CNoteChunk&>(note).IsLeftOfStem();
+    }
+
     /// A tie ends before the accidentals that the other notes have where it arrives. Returns their room from the stem.
     int32_t RoomOfAccidentals(int32_t unit) const
     {
-        const CNoteChunk& end = *GetTie().GetEndNote();
-        const int32_t arrives = end.GetPosition() + (GetTie().IsBelow() ? -1 : 1);
+        const CNoteBaseChunk& end = *GetTie().GetEndNote();
+        const int32_t arrives = GetTie().GetEndPosition() + (GetTie().IsBelow() ? -1 : 1);
         int32_t quarters = 0;
         for (const CStemChunk* stem : end.GetVerticalEvent()->CollectStems()) {
             for (const auto& note : stem->GetNotes()) {
@@ -254,10 +260,10 @@ private:
                HeadWidth(unit, false) * quarters / HeadQuarters + unit / 4;
     }
 
-    int32_t HeightBeside(const CNoteChunk& note) const
+    int32_t HeightBeside(int32_t notePosition) const
     {
         constexpr int32_t Distance = HeightOfStep * 9 / 8;
-        return note.GetPosition() * HeightOfStep + (GetTie().IsBelow() ? -Distance : Distance);
+        return notePosition * HeightOfStep + (GetTie().IsBelow() ? -Distance : Distance);
     }
 
     static int32_t ContentLeft(const HitItem& piece)

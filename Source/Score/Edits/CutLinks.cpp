@@ -24,6 +24,8 @@ std::vector<CLongChunkData*> SpannersAt(CScoreObject& object)
     if (const auto* note = dynamic_cast<CNoteChunk*>(&object))
         return {note->GetIncomingTie(), note->GetOutgoingTie(), note->GetIncomingGlissando(),
                 note->GetOutgoingGlissando()};
+    if (const auto* number = dynamic_cast<CNoteBaseChunk*>(&object))
+        return {number->GetIncomingTie(), number->GetOutgoingTie()};
     if (const auto* stem = dynamic_cast<CStemChunk*>(&object))
         return {stem->GetBeam(), stem->GetTremoloData()};
     if (const auto* chunk = dynamic_cast<CDurationChunk*>(&object))

@@ -70,7 +70,7 @@ std::vector<CNoteChunk*> CollectNotesAround(const std::vector<CNoteChunk*>& chai
     return notes;
 }
 
-CLongChunkData* JoinNotes(CEditTransaction& transaction, RecordTag tag, CNoteChunk& start, CNoteChunk& end)
+CLongChunkData* JoinNotes(CEditTransaction& transaction, RecordTag tag, CNoteBaseChunk& start, CNoteBaseChunk& end)
 {
     CLongChunkData* spanner = CLongChunkData::CreateWithUndo(transaction, start.GetMeasure()->GetStaff(), tag);
     spanner->AssociateWithUndo(transaction, start);
@@ -208,7 +208,7 @@ void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
         return;
     std::vector<std::pair<CNoteChunk*, int>> alterations;
     for (CNoteChunk* note : CollectNotesAround(chain)) {
-        if (note->incomingTie == nullptr && note != chain.front())
+        if (note->GetIncomingTie() == nullptr && note != chain.front())
             alterations.emplace_back(note, note->ComputeAlteration());
     }
 
@@ -228,7 +228,8 @@ void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
 
 // Ties and glissandi
 
-CTieChunkData* CNoteChunk::CreateTieTo(CEditTransaction& transaction, CNoteChunk& target, bool hidden, bool below)
+CTieChunkData* CNoteBaseChunk::CreateTieTo(CEditTransaction& transaction, CNoteBaseChunk& target, bool hidden,
+                                           bool below)
 {
     const bool runsForward = GetVerticalEvent()->GetBarPositionKey() < target.GetVerticalEvent()->GetBarPositionKey();
     if (outgoingTie != nullptr || target.incomingTie != nullptr || !runsForward)

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -71,13 +72,16 @@ public:
             CTabulatureStemChunk& stem =
                 *GetOrInsertTabStem(transaction, *chord.event, chord.voice, chord.durationCode);
             for (const Sound& sound : chord.sounds) {
-                if (CTabulatureNoteChunk* note = InsertFret(stem, sound.key))
+                if (CTabulatureNoteChunk* note = InsertFret(stem, sound.key)) {
                     note->SetVelocityWithUndo(transaction, sound.velocity);
+                    written[sound.id] = {&stem, note->GetId()};
+                }
             }
             chord.event->RelayoutTablature(transaction);
             Finish(stem, chord);
         }
         JoinBeams();
+        TieNotes();
     }
 
     void WriteAsNotes()
@@ -90,12 +94,14 @@ public:
                 CNoteChunk& note = InsertNote(transaction, stem, NotePositionAt(0));
                 note.SetMidiKeyWithUndo(transaction, sound.key);
                 note.SetVelocityWithUndo(transaction, sound.velocity);
+                written[sound.id] = {&stem, note.GetId()};
             }
             if (chord.voice == 1)
                 stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
             Finish(stem, chord);
         }
         JoinBeams();
+        TieNotes();
         for (CStemChunk* stem : stems) {
             if (stem->GetMeasure()->CountUsedVoices() == 1)
                 stem->TurnToUsualSide(transaction);
@@ -109,6 +115,17 @@ private:
     {
         int key;
         int32_t velocity;
+        int32_t id;
+        int32_t tiedTo; ///< the id of the note that it led to, or 0
+        bool tieIsBelow;
+    };
+    struct WrittenNote
+    {
+        CDurationChunk* stem;
+        int32_t id;
+
+        /// Null when there was no string left for it.
+        CNoteBaseChunk* Find() const { return static_cast<CNoteBaseChunk*>(stem->FindChild(id)); }
     };
     struct Chord
     {
@@ -130,8 +147,12 @@ private:
                        stem.IsHidden(),
                        stem.HasBeam() ? stem.GetBeam()->GetId() : 0,
                        {}};
-        for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note))
-            chord.sounds.push_back({note->GetMidiKey(), note->GetStoredVelocity()});
+        for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
+            const CNoteBaseChunk* tied = note->GetNextTiedNote();
+            chord.sounds.push_back({note->GetMidiKey(), note->GetStoredVelocity(), note->GetId(),
+                                    tied == nullptr ? 0 : tied->GetId(),
+                                    tied != nullptr && note->GetOutgoingTie()->IsBelow()});
+        }
         chords.push_back(std::move(chord));
     }
 
@@ -156,6 +177,27 @@ private:
             beams[chord.beamId].push_back(&stem);
     }
 
+    /// A tied number stands on the string of the one before it, when that is free.
+    void TieNotes()
+    {
+        for (const Chord& chord : chords) {
+            for (const Sound& sound : chord.sounds) {
+                const auto from = written.find(sound.id);
+                const auto to = written.find(sound.tiedTo);
+                CNoteBaseChunk* note = from == written.end() ? nullptr : from->second.Find();
+                CNoteBaseChunk* next = to == written.end() ? nullptr : to->second.Find();
+                if (note == nullptr || next == nullptr)
+                    continue;
+                if (auto* number = dynamic_cast<CTabulatureNoteChunk*>(next)) {
+                    const auto& before = static_cast<CTabulatureNoteChunk&>(*note);
+                    if (!number->GetStem()->HasNoteOnString(before.GetString()))
+                        number->PlaceWithUndo(transaction, before.GetString(), before.GetFret());
+                }
+                note->CreateTieTo(transaction, *next, false, sound.tieIsBelow);
+            }
+        }
+    }
+
     void JoinBeams()
     {
         for (const auto& [id, stems] : beams) {
@@ -172,6 +214,7 @@ private:
     CStaff& staff;
     std::vector<Chord> chords;
     std::map<int32_t, std::vector<CDurationChunk*>> beams; ///< the new stems, by the id of the beam that they had
+    std::map<int32_t, WrittenNote> written;                ///< by the ids that the notes had
 };
 
 /// The lines stand around the middle line. To or from a tablature the staff stays as high as it is.

@@ -281,8 +281,8 @@ void CStemChunk::RelinkTies(CEditTransaction& transaction)
     const auto relink = [&](CTieChunkData* tie) {
         if (tie == nullptr || !tie->IsComplete())
             return;
-        CNoteChunk& start = *tie->GetStartNote();
-        const CNoteChunk& end = *tie->GetEndNote();
+        auto& start = static_cast<CNoteChunk&>(*tie->GetStartNote());
+        const CNoteBaseChunk& end = *tie->GetEndNote();
         const CDurationChunk* next = FindVoiceNeighbour(*start.GetStem(), start.GetVoice(), true);
         const int64_t endPlace = end.GetVerticalEvent()->GetBarPositionKey();
         const bool skipsNothing = next == nullptr || next->GetVerticalEvent()->GetBarPositionKey() >= endPlace;

@@ -248,7 +248,8 @@ private:
         std::vector<Half> halves;
         for (const auto& spanner : staff.GetSpanners())
             if (auto* tie = dynamic_cast<CTieChunkData*>(spanner.get()); tie != nullptr && !tie->IsComplete())
-                halves.push_back({tie, tie->GetStartNote(), tie->GetEndNote(), tie->IsBelow()});
+                halves.push_back({tie, dynamic_cast<CNoteChunk*>(tie->GetStartNote()),
+                                  dynamic_cast<CNoteChunk*>(tie->GetEndNote()), tie->IsBelow()});
         for (const Half& half : halves)
             staff.RemoveLongChunkData(*half.tie);
         for (const Half& half : halves)

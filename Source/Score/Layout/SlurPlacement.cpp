@@ -143,11 +143,13 @@ void LeaveStaffLine(ArcPoints& points, Extent lines)
 /// Among other voices a tie bends away from them.
 void TurnTiesOutside(const CStaff& staff)
 {
+    if (staff.IsTablature())
+        return;
     for (const auto& spanner : staff.GetSpanners()) {
         auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
         if (tie == nullptr || !tie->IsComplete())
             continue;
-        const CStemChunk& stem = *tie->GetStartNote()->GetStem();
+        const auto& stem = static_cast<const CStemChunk&>(*tie->GetStartNote()->GetStem());
         const bool hasStem = stem.GetDurationCode() >= duration::Half;
         if (stem.GetNotes().size() == 1 && SharesMeasure(stem))
             tie->SetProperty(CTieChunkData::Below, hasStem ? stem.IsStemDown() : stem.GetVoice() % 2 != 0);
@@ -219,7 +221,7 @@ private:
             if (tie == nullptr || tie->IsHidden() || !tie->IsComplete() ||
                 !tie->GetStartNote()->GetStem()->IsAllOnOwnStaff())
                 continue;
-            const int32_t height = tie->GetStartNote()->GetPosition() * HeightOfStep + Steps(tie->IsBelow() ? -1 : 1);
+            const int32_t height = tie->GetStartPosition() * HeightOfStep + Steps(tie->IsBelow() ? -1 : 1);
             for (const Stretch& stretch : FindStretches(*tie, lineOfBar)) {
                 const auto third = static_cast<int32_t>(stretch.length / 3);
                 const int32_t bend =

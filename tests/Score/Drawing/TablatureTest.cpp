@@ -164,7 +164,7 @@ TEST_F(TablatureTest, OctaveLinesTiesTripletsAndVoicesKeepTheirKeysThereAndBack)
     const auto lastChord = [&] { return Measure(1, 2).CollectVerticalEvents().back()->GetVoiceChunk(0); };
     lastChord()->HideWithUndo(edit, true);
     const auto soundsAsBefore = [&] {
-        EXPECT_EQ(ListShortScore(Manager(), 1), "8t:65 8t:66 8t:65 4:r 2:68 & 1:56 | 2:68 2:67 | 2:84 4:85 4:84");
+        EXPECT_EQ(ListShortScore(Manager(), 1), "8t:65 8t:66 8t:65 4:r 2:68~ & 1:56 | 2:68 2:67 | 2:84 4:85 4:84");
         EXPECT_TRUE(lastChord()->IsHidden());
     };
     CheckInTurn({

@@ -1,9 +1,11 @@
 // What is added to a score, or taken out of it, leaves the notes around it as they were.
 
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ScoreFiles.h"
 
 namespace vx {
 namespace {
@@ -122,6 +124,43 @@ TEST_F(AddedMusicTest, StavesThatChangePlacesInSomeBarsKeepTheirPitches)
              reorder({&Bar(2), &Bar(3), &Bar(4), &Bar(5)});
          },
          check(2, 5)},
+    });
+}
+
+TEST_F(AddedMusicTest, TiesStayWhenTheirStaffBecomesATablatureAndBack)
+{
+    Chord({0, 0, 12}, Quarter, {2, 4});
+    Chord({0, 1, 0}, Quarter, {2, 4});
+    Note({0, 0, 12}).TieToNextWithUndo(edit, false);
+    const auto tied = [&](CScore& where) {
+        std::vector<int> keys;
+        const CMeasure& measure = *where.GetParts().front()->GetSystemManager().GetSystem(0)->GetMeasure(0);
+        for (const CNoteBaseChunk* note : measure.CollectVerticalEvents().back()->CollectNotes()) {
+            if (const CNoteBaseChunk* next = note->GetNextTiedNote()) {
+                EXPECT_EQ(next->GetPrevTiedNote(), note);
+                keys.push_back(next->GetMidiKey());
+            }
+        }
+        return keys;
+    };
+    const std::vector<int> onlyG = {67};
+    ASSERT_EQ(tied(score), onlyG);
+    const auto toTablature = [&] { Staff(0).ConvertToTablatureWithUndo(edit, 6, {}, true); };
+    CheckEach({
+        {"a tablature", toTablature,
+         [&] {
+             EXPECT_EQ(tied(score), onlyG);
+             EXPECT_EQ(tied(LoadScore(Store()).document->GetScore()), onlyG);
+         }},
+        {"a number that is changed is struck",
+         [&] {
+             toTablature();
+             for (CNoteBaseChunk* note : Measure(0, 1).CollectVerticalEvents().front()->CollectNotes())
+                 static_cast<CTabulatureNoteChunk*>(note)->TypeTabDigit(edit, 9);
+         },
+         [&] { EXPECT_EQ(tied(score), std::vector<int>()); }},
+        {"and back", [&] { toTablature(), Staff(0).ConvertFromTablatureWithUndo(edit); },
+         [&] { EXPECT_EQ(tied(score), onlyG); }},
     });
 }
 

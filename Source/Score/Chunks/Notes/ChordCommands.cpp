@@ -234,10 +234,10 @@ bool CNoteChunk::IsCommandEnabled(const HitItem& item, const ToolQuery& tool) co
          (command == PaletteGlissando && outgoingGlissando == nullptr && FindGlissTarget() != nullptr) ||
          (command == PaletteArpeggio && GetVerticalEvent()->GetArpeggio() == nullptr)))
         return true;
-    if (tool.HasAny(editmode::Delete) &&
-        (IsAccidentalCommand(command) || command == PaletteCluster ||
-         (command == 0 && item.Has(HitItem::AccidentalArea)) || (command == PaletteTie && outgoingTie != nullptr) ||
-         (command == PaletteGlissando && outgoingGlissando != nullptr)))
+    if (tool.HasAny(editmode::Delete) && (IsAccidentalCommand(command) || command == PaletteCluster ||
+                                          (command == 0 && item.Has(HitItem::AccidentalArea)) ||
+                                          (command == PaletteTie && GetOutgoingTie() != nullptr) ||
+                                          (command == PaletteGlissando && outgoingGlissando != nullptr)))
         return true;
     return tool.HasAny(editmode::Properties) || tool.TogglesHidden();
 }
@@ -294,6 +294,9 @@ bool CTabulatureStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& too
 bool CTabulatureNoteChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
     const bool isNoteTool = IsNoteCommand(tool.command) || tool.command == PaletteCluster;
+    if (tool.command == PaletteTie && ((tool.HasAny(editmode::Insert) && FindTieTarget() != nullptr) ||
+                                       (tool.HasAny(editmode::Delete) && GetOutgoingTie() != nullptr)))
+        return true;
     return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::ChangeVoice) ||
            (tool.HasAny(editmode::Insert) && (isNoteTool || CoversTablature(tool.command))) ||
            (tool.HasAny(editmode::Delete) && (isNoteTool || tool.command == 0));

@@ -3,12 +3,31 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
 #include <cstdint>
 
 namespace vx {
+
+CNoteBaseChunk::~CNoteBaseChunk()
+{
+    for (CTieChunkData* tie : {incomingTie, outgoingTie}) {
+        if (tie != nullptr)
+            tie->RemoveNote(*this);
+    }
+}
+
+CNoteBaseChunk* CNoteBaseChunk::GetNextTiedNote() const
+{
+    return outgoingTie == nullptr ? nullptr : outgoingTie->GetEndNote();
+}
+
+CNoteBaseChunk* CNoteBaseChunk::GetPrevTiedNote() const
+{
+    return incomingTie == nullptr ? nullptr : incomingTie->GetStartNote();
+}
 
 CVerticalEventChunk* CNoteBaseChunk::GetVerticalEvent() const
 {

@@ -9,6 +9,7 @@ namespace vx {
 
 class CDurationChunk;
 class CMeasure;
+class CTieChunkData;
 class CVerticalEventChunk;
 
 /// One end of a tie or slur that was recognised on a page image.
@@ -26,6 +27,7 @@ public:
     static constexpr int32_t DefaultVelocity = 85;
 
     using CChunk::CChunk;
+    ~CNoteBaseChunk() override;
 
     // Where it stands; null while it is at no stem
     CDurationChunk* GetStem() const { return stem; }
@@ -40,8 +42,14 @@ public:
     int32_t GetVelocity() const;                   ///< As it is played, under the dynamic mark in force.
     int32_t GetStoredVelocity() const { return velocity; }
     void SetStoredVelocity(int32_t value);
-    virtual CNoteBaseChunk* GetNextTiedNote() const { return nullptr; }
-    virtual CNoteBaseChunk* GetPrevTiedNote() const { return nullptr; }
+
+    // Ties. Only they call the setters.
+    CTieChunkData* GetIncomingTie() const { return incomingTie; }
+    CTieChunkData* GetOutgoingTie() const { return outgoingTie; }
+    void SetIncomingTie(CTieChunkData* tie) { incomingTie = tie; }
+    void SetOutgoingTie(CTieChunkData* tie) { outgoingTie = tie; }
+    virtual CNoteBaseChunk* GetNextTiedNote() const; ///< that sounds as one with it
+    virtual CNoteBaseChunk* GetPrevTiedNote() const;
 
     /// Numbered values, for operations. One that a kind of note lacks reads as 0.
     enum Param
@@ -67,6 +75,8 @@ public:
     /// Stores the velocity that is played as the given one under the dynamic mark in force.
     void SetRelativeVelocityWithUndo(CEditTransaction& transaction, int32_t played);
     virtual void SetMidiKeyWithUndo(CEditTransaction&, int /*key*/) {}
+    /// Returns null when one of the notes is tied on that side already, or when the target is no later note.
+    CTieChunkData* CreateTieTo(CEditTransaction& transaction, CNoteBaseChunk& target, bool hidden, bool below);
 
     bool IsHighlighted() const override;
     bool IsHidden() const override; ///< A note is hidden with its stem.
@@ -81,6 +91,8 @@ private:
     int32_t GetDynamicVelocity() const;
 
     CDurationChunk* stem = nullptr;
+    CTieChunkData* incomingTie = nullptr;
+    CTieChunkData* outgoingTie = nullptr;
 };
 
 } // namespace vx

@@ -15,10 +15,6 @@ namespace vx {
 
 CNoteChunk::~CNoteChunk()
 {
-    for (CTieChunkData* tie : {incomingTie, outgoingTie}) {
-        if (tie != nullptr)
-            tie->RemoveNote(*this);
-    }
     for (CGlissChunkData* glissando : {incomingGlissando, outgoingGlissando}) {
         if (glissando != nullptr)
             glissando->RemoveNote(*this);
@@ -100,16 +96,13 @@ CNoteChunk::AccidentalExtents CNoteChunk::GetAccidentalExtents() const
 
 // Ties and glissandi
 
-CNoteChunk* CNoteChunk::GetNextTiedNote() const { return outgoingTie == nullptr ? nullptr : outgoingTie->GetEndNote(); }
+CNoteChunk* CNoteChunk::GetNextTiedNote() const { return static_cast<CNoteChunk*>(CNoteBaseChunk::GetNextTiedNote()); }
 
-CNoteChunk* CNoteChunk::GetPrevTiedNote() const
-{
-    return incomingTie == nullptr ? nullptr : incomingTie->GetStartNote();
-}
+CNoteChunk* CNoteChunk::GetPrevTiedNote() const { return static_cast<CNoteChunk*>(CNoteBaseChunk::GetPrevTiedNote()); }
 
 const CNoteChunk& CNoteChunk::GetFirstOfChain() const
 {
-    return GetPrevTiedNote() == nullptr ? *this : incomingTie->GetFirstOfChain();
+    return GetPrevTiedNote() == nullptr ? *this : static_cast<const CNoteChunk&>(GetIncomingTie()->GetFirstOfChain());
 }
 
 std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()
@@ -136,7 +129,7 @@ CNoteChunk* CNoteChunk::FindTieTarget() const
             targetPlace = same->GetVerticalEvent()->GetBarPositionKey();
         }
     }
-    return target != nullptr && target->incomingTie == nullptr ? target : nullptr;
+    return target != nullptr && target->GetIncomingTie() == nullptr ? target : nullptr;
 }
 
 CNoteChunk* CNoteChunk::FindTieSource() const
@@ -147,7 +140,7 @@ CNoteChunk* CNoteChunk::FindTieSource() const
         return nullptr;
     for (const CStemChunk* stem : before->CollectStems()) {
         if (CNoteChunk* same = stem->FindNoteAt(position))
-            return same->outgoingTie == nullptr ? same : nullptr;
+            return same->GetOutgoingTie() == nullptr ? same : nullptr;
     }
     return nullptr;
 }
@@ -188,8 +181,8 @@ void CNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     stream.Write<int8_t>(static_cast<int8_t>(ComputeAlteration()));
     stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKey()));
     stream.Write<uint16_t>(4);
-    writeId(incomingTie);
-    writeId(outgoingTie);
+    writeId(GetIncomingTie());
+    writeId(GetOutgoingTie());
     writeId(incomingGlissando);
     writeId(outgoingGlissando);
     stream.Write<uint8_t>(static_cast<uint8_t>(velocity));

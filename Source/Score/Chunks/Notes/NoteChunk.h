@@ -69,12 +69,8 @@ public:
     };
     AccidentalExtents GetAccidentalExtents() const;
 
-    // What ends at the note and what begins there. Only ties and glissandi call the setters.
+    // What ends at the note and what begins there. Only glissandi call the setters.
 
-    CTieChunkData* GetIncomingTie() const { return incomingTie; }
-    CTieChunkData* GetOutgoingTie() const { return outgoingTie; }
-    void SetIncomingTie(CTieChunkData* tie) { incomingTie = tie; }
-    void SetOutgoingTie(CTieChunkData* tie) { outgoingTie = tie; }
     CGlissChunkData* GetIncomingGlissando() const { return incomingGlissando; }
     CGlissChunkData* GetOutgoingGlissando() const { return outgoingGlissando; }
     void SetIncomingGlissando(CGlissChunkData* glissando) { incomingGlissando = glissando; }
@@ -87,7 +83,7 @@ public:
     CNoteChunk* FindTieTarget() const;
     CNoteChunk* FindTieSource() const;
     CNoteChunk* FindGlissTarget() const;
-    bool CanTie() const { return outgoingTie == nullptr && FindTieTarget() != nullptr; }
+    bool CanTie() const { return GetOutgoingTie() == nullptr && FindTieTarget() != nullptr; }
 
     // Edits: Edits/NoteEdits.cpp
 
@@ -104,7 +100,6 @@ public:
     void ChangeStemWithUndo(CEditTransaction& transaction, CStemChunk& target);
 
     // These return null when one of the notes is tied on that side already, or when there is no later note to tie to.
-    CTieChunkData* CreateTieTo(CEditTransaction& transaction, CNoteChunk& target, bool hidden, bool below);
     CTieChunkData* TieToNext(CEditTransaction& transaction, CNoteChunk& target, bool hidden); ///< Chooses the side.
     CTieChunkData* TieToNextWithUndo(CEditTransaction& transaction, bool hidden);
     CTieChunkData* TieToTargetWithUndo(CEditTransaction& transaction, bool hidden, bool below);
@@ -150,8 +145,6 @@ private:
     int8_t storedAlteration = 0;
     bool leftOfStem = true;
     int32_t accidentalX = 0;
-    CTieChunkData* incomingTie = nullptr;
-    CTieChunkData* outgoingTie = nullptr;
     CGlissChunkData* incomingGlissando = nullptr;
     CGlissChunkData* outgoingGlissando = nullptr;
 };

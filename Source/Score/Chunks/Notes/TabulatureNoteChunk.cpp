@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Measure.h"
 
@@ -25,6 +26,30 @@ int CTabulatureNoteChunk::GetMidiKey() const
     constexpr int HighestKey = 127;
     const CMeasure* measure = GetMeasure();
     return measure != nullptr ? std::min(measure->GetTabStringPitch(string) + fret, HighestKey) : storedKey;
+}
+
+static CTabulatureNoteChunk* SameKey(const CTabulatureNoteChunk& note, CNoteBaseChunk* tied)
+{
+    return tied != nullptr && tied->GetMidiKey() == note.GetMidiKey() ? static_cast<CTabulatureNoteChunk*>(tied)
+                                                                      : nullptr;
+}
+
+CTabulatureNoteChunk* CTabulatureNoteChunk::GetNextTiedNote() const
+{
+    return SameKey(*this, CNoteBaseChunk::GetNextTiedNote());
+}
+
+CTabulatureNoteChunk* CTabulatureNoteChunk::GetPrevTiedNote() const
+{
+    return SameKey(*this, CNoteBaseChunk::GetPrevTiedNote());
+}
+
+CTabulatureNoteChunk* CTabulatureNoteChunk::FindTieTarget() const
+{
+    const auto* next = dynamic_cast<CTabulatureStemChunk*>(FindVoiceNeighbour(*GetStem(), GetVoice(), true));
+    CTabulatureNoteChunk* note = next == nullptr ? nullptr : next->FindNoteOnString(string);
+    const bool isFree = note != nullptr && GetOutgoingTie() == nullptr && note->GetIncomingTie() == nullptr;
+    return isFree && note->fret == fret ? note : nullptr;
 }
 
 int32_t CTabulatureNoteChunk::GetParam(Param param) const

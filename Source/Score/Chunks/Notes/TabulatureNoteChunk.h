@@ -23,6 +23,12 @@ public:
     void SetFret(int newFret);
     int32_t GetPosition() const; ///< Returns the note position of its string's line.
     int GetMidiKey() const override;
+    // A number that has been changed is struck, whatever it was tied to.
+    CTabulatureNoteChunk* GetNextTiedNote() const override;
+    CTabulatureNoteChunk* GetPrevTiedNote() const override;
+    /// Returns the same number on the same string in the next chord; null when that is not there, or one is tied
+    /// already.
+    CTabulatureNoteChunk* FindTieTarget() const;
 
     /// While the user types its fret, the note stands in a box.
     enum Typing

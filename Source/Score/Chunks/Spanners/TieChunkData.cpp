@@ -4,6 +4,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
@@ -12,7 +13,7 @@
 namespace vx {
 
 /// Ties that all run forward cannot close to a ring.
-static bool ComesBefore(const CNoteChunk& first, const CNoteChunk& second)
+static bool ComesBefore(const CNoteBaseChunk& first, const CNoteBaseChunk& second)
 {
     const CVerticalEventChunk& a = *first.GetStem()->GetVerticalEvent();
     const CVerticalEventChunk& b = *second.GetStem()->GetVerticalEvent();
@@ -32,7 +33,7 @@ CTieChunkData::~CTieChunkData()
         endNote->SetIncomingTie(nullptr);
 }
 
-const CNoteChunk& CTieChunkData::GetFirstOfChain() const
+const CNoteBaseChunk& CTieChunkData::GetFirstOfChain() const
 {
     const CTieChunkData* earliest = this;
     while (earliest->firstOfChain == nullptr && earliest->startNote->GetPrevTiedNote() != nullptr)
@@ -54,7 +55,7 @@ void CTieChunkData::ForgetFirstOfChain()
     } while (tie != nullptr && tie->firstOfChain != nullptr);
 }
 
-void CTieChunkData::AddNote(CNoteChunk& note)
+void CTieChunkData::AddNote(CNoteBaseChunk& note)
 {
     if (startNote == nullptr) {
         startNote = &note;
@@ -66,14 +67,14 @@ void CTieChunkData::AddNote(CNoteChunk& note)
     ForgetFirstOfChain();
 }
 
-void CTieChunkData::SetEndNote(CNoteChunk& note)
+void CTieChunkData::SetEndNote(CNoteBaseChunk& note)
 {
     endNote = &note;
     note.SetIncomingTie(this);
     ForgetFirstOfChain();
 }
 
-void CTieChunkData::RemoveNote(CNoteChunk& note)
+void CTieChunkData::RemoveNote(CNoteBaseChunk& note)
 {
     ForgetFirstOfChain();
     if (startNote == &note) {
@@ -88,8 +89,10 @@ void CTieChunkData::RemoveNote(CNoteChunk& note)
 
 bool CTieChunkData::AssociateChunk(CChunk& note)
 {
-    auto* head = dynamic_cast<CNoteChunk*>(&note);
+    auto* head = dynamic_cast<CNoteBaseChunk*>(&note);
+    const CNoteBaseChunk* other = startNote != nullptr ? startNote : endNote;
     if (head == nullptr || (startNote != nullptr && endNote != nullptr) ||
+        (other != nullptr && other->tag != head->tag) ||
         (startNote == nullptr ? head->GetOutgoingTie() : head->GetIncomingTie()) != nullptr)
         return false;
     AddNote(*head);
@@ -100,13 +103,23 @@ bool CTieChunkData::DeassociateChunk(CChunk& note)
 {
     if (&note != startNote && &note != endNote)
         return false;
-    RemoveNote(static_cast<CNoteChunk&>(note));
+    RemoveNote(static_cast<CNoteBaseChunk&>(note));
     return true;
 }
 
+static int32_t PositionOf(const CNoteBaseChunk& note)
+{
+    return note.tag == tags::Note ? static_cast<const CNoteChunk&>(note).GetPosition()
+                                  : static_cast<const CTabulatureNoteChunk&>(note).GetPosition();
+}
+
+int32_t CTieChunkData::GetStartPosition() const { return PositionOf(*startNote); }
+
+int32_t CTieChunkData::GetEndPosition() const { return PositionOf(*endNote); }
+
 bool CTieChunkData::IsSamePitch() const
 {
-    return startNote != nullptr && endNote != nullptr && startNote->GetPosition() == endNote->GetPosition();
+    return startNote != nullptr && endNote != nullptr && GetStartPosition() == GetEndPosition();
 }
 
 int32_t CTieChunkData::ArcHeight(int32_t staffSpace, int32_t length) const
@@ -122,7 +135,7 @@ int32_t CTieChunkData::ArcHeight(int32_t staffSpace, int32_t length) const
 bool CTieChunkData::IsHidden() const
 {
     return CArcChunkData::IsHidden() || startNote == nullptr || endNote == nullptr || startNote->IsHidden() ||
-           endNote->IsHidden();
+           endNote->IsHidden() || startNote->GetNextTiedNote() != endNote;
 }
 
 void CTieChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
@@ -158,10 +171,10 @@ void CTieChunkData::ReadBody(CEnfInStream& stream)
 
 void CTieChunkData::ResolveLinks(LoadedObjects& loaded)
 {
-    auto* start = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[0]);
-    auto* end = loaded.Find<CNoteChunk>(GetLinks(ChunkIds)[1]);
+    auto* start = loaded.Find<CNoteBaseChunk>(GetLinks(ChunkIds)[0]);
+    auto* end = loaded.Find<CNoteBaseChunk>(GetLinks(ChunkIds)[1]);
     const bool isSound = start != nullptr && end != nullptr && start->GetOutgoingTie() == nullptr &&
-                         end->GetIncomingTie() == nullptr && ComesBefore(*start, *end);
+                         end->GetIncomingTie() == nullptr && start->tag == end->tag && ComesBefore(*start, *end);
     if (!isSound && !loaded.IsFromUndo())
         return;
     startNote = start;

@@ -4,9 +4,10 @@
 
 namespace vx {
 
-class CNoteChunk;
+class CNoteBaseChunk;
 
-/// Two notes of the same pitch that sound as one. It has no markers: it hangs on its notes, which know it.
+/// Two notes of the same pitch that sound as one, on a tablature two equal numbers on one string. It has no markers: it
+/// hangs on its notes, which know it.
 class CTieChunkData : public CArcChunkData
 {
 public:
@@ -14,19 +15,21 @@ public:
     ~CTieChunkData() override;
 
     /// Returns null while it is being made, or after its note was removed.
-    CNoteChunk* GetStartNote() const { return startNote; }
-    CNoteChunk* GetEndNote() const { return endNote; }
+    CNoteBaseChunk* GetStartNote() const { return startNote; }
+    CNoteBaseChunk* GetEndNote() const { return endNote; }
     /// Returns the note where its chain of ties begins, without walking the whole chain each time. The tie must have
     /// its start note.
-    const CNoteChunk& GetFirstOfChain() const;
-    void AddNote(CNoteChunk& note);    ///< The first note begins the tie, the next one ends it.
-    void SetEndNote(CNoteChunk& note); ///< Also without a start, as for a tie that comes from the page before.
-    void RemoveNote(CNoteChunk& note);
+    const CNoteBaseChunk& GetFirstOfChain() const;
+    int32_t GetStartPosition() const; ///< the note position of its first note, which must be there
+    int32_t GetEndPosition() const;
+    void AddNote(CNoteBaseChunk& note);    ///< The first note begins the tie, the next one ends it.
+    void SetEndNote(CNoteBaseChunk& note); ///< Also without a start, as for a tie that comes from the page before.
+    void RemoveNote(CNoteBaseChunk& note);
     bool IsBelow() const { return below; }
     bool IsSamePitch() const; ///< Whether both notes are there, on the same position.
     /// Returns how far the control points of an arc of this length lie from its ends, as a height: below 0 downwards.
     int32_t ArcHeight(int32_t staffSpace, int32_t length) const;
-    bool IsHidden() const override; ///< Also with one of its notes.
+    bool IsHidden() const override; ///< Also with one of its notes, and between numbers that no longer sound alike.
 
     enum Property
     {
@@ -53,10 +56,10 @@ protected:
 private:
     void ForgetFirstOfChain();
 
-    CNoteChunk* startNote = nullptr;
-    CNoteChunk* endNote = nullptr;
+    CNoteBaseChunk* startNote = nullptr;
+    CNoteBaseChunk* endNote = nullptr;
     /// Null until somebody asks. When a tie knows it, so do all earlier ties of the chain.
-    mutable const CNoteChunk* firstOfChain = nullptr;
+    mutable const CNoteBaseChunk* firstOfChain = nullptr;
     bool below = true;
 };
 

@@ -525,7 +525,9 @@ void OldSymbolConverter::BeginTie(const OldEnfRecord& record)
 void OldSymbolConverter::EndTie(const OldEnfRecord& record)
 {
     CTieChunkData* tie = Find(ties, record.link);
-    const auto placeOf = [](const CNoteChunk& head) { return head.GetStem()->GetVerticalEvent()->GetBarPositionKey(); };
+    const auto placeOf = [](const CNoteBaseChunk& head) {
+        return head.GetStem()->GetVerticalEvent()->GetBarPositionKey();
+    };
     if (tie != nullptr && note != nullptr && placeOf(*tie->GetStartNote()) < placeOf(*note) &&
         tie->AssociateChunk(*note))
         tie->Refresh();

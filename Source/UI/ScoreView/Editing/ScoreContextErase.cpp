@@ -5,6 +5,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -58,6 +59,8 @@ public:
             EraseSignForWholeBar();
         else if (auto* note = Clicked<CNoteChunk>(); note != nullptr && tool != 0)
             EraseFromNote(*note);
+        else if (auto* number = Clicked<CTabulatureNoteChunk>(); number != nullptr && tool == PaletteTie)
+            EraseTie(*number->GetOutgoingTie());
         else if (auto* chordOrRest = Clicked<CDurationChunk>())
             EraseFromChordOrRest(*chordOrRest);
         else if (auto* barline = Clicked<CBarlineChunk>())

@@ -356,8 +356,10 @@ private:
         else if (note != nullptr)
             note->TieToTargetWithUndo(transaction, hidden,
                                       (StepOf(note->GetPosition()) <= StepOf(NotePositionAt(4))) == leftButton);
+        else if (auto* number = Clicked<CTabulatureNoteChunk>(); number != nullptr && tool == PaletteTie)
+            number->CreateTieTo(transaction, *number->FindTieTarget(), hidden, !leftButton);
         else if (line.GetStaff().IsTablature() && tool != PaletteGlissando)
-            Tell(QObject::tr("A tablature has no ties. Its notes can be joined by a slur"));
+            Tell(QObject::tr("A number is tied to the same one of the next chord. Others can be joined by a slur"));
     }
 
     // Barlines and whole bars
