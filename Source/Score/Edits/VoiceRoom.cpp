@@ -1,5 +1,6 @@
 #include "Score/Edits/VoiceRoom.h"
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -303,6 +304,18 @@ private:
     const CVerticalEventChunk* awaiting = nullptr; ///< It gets the new chord.
 };
 
+/// Where nothing is left to be seen, nothing is sung or spread either.
+void ClearSilentEvent(CEditTransaction& transaction, CVerticalEventChunk& event)
+{
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    if (!std::all_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return IsHiddenRest(*chunk); }))
+        return;
+    for (auto verse = static_cast<int>(event.GetLyrics().size()) - 1; verse >= 0; --verse)
+        event.SetLyricWithUndo(transaction, verse, {});
+    if (event.GetArpeggio() != nullptr)
+        event.GetArpeggio()->DeleteWithUndo(transaction);
+}
+
 /// Deletes one chunk, and has a hidden rest of its value stay when told so.
 void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime)
 {
@@ -315,6 +328,7 @@ void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime
         CRestChunk& rest = *InsertRest(transaction, event, voice, durationCode);
         rest.ChangeDots(transaction, dots, false);
         rest.HideWithUndo(transaction, true);
+        ClearSilentEvent(transaction, event);
     }
     else if (!event.IsNonEmpty()) {
         event.DeleteWithUndo(transaction);

@@ -117,7 +117,9 @@ TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
         {"take out one of the upper notes",
          [&] {
              Write(0, 0, {Quarter, Eighth, Eighth, Half}), Write(1, 0, {Half, Quarter, Quarter});
+             Event({0, 0, 4}).SetLyricTextWithUndo(edit, 0, "la", ' ');
              Delete(Stem({0, 0, 4}));
+             EXPECT_TRUE(Event({0, 0, 4}).GetLyrics().empty());
          },
          expect("0+4 0+8 6+2 8+4 8+8 12+4")},
         {"take out the lower voice",
