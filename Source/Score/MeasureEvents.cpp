@@ -65,8 +65,10 @@ CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
     const int64_t ahead = after == nullptr ? INT32_MAX : int64_t{after->GetPosition()} - position;
     if (behind + ahead < head || head > MeasureWidth) // The bar has not been laid out yet.
         return nullptr;
-    const bool isOfNext = 2 * ahead <= behind; // More signs begin behind the start of their head than before it.
-    return (isOfNext ? ahead : behind) <= head ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
+    // More signs begin behind the start of their head than before it, and some only at its end.
+    const bool isOfNext = 2 * ahead <= behind;
+    const bool standsAtHead = isOfNext ? ahead <= head : behind <= head * 3 / 2;
+    return standsAtHead ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
 }
 
 CVerticalEventChunk* CMeasure::FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const

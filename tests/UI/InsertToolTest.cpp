@@ -208,7 +208,7 @@ TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
     for (const double beat : {0, 1})
         AddNote({0, 0, beat, 3});
     for (const int bar : {0, 1}) {
-        for (const double share : {0.0, 0.5, 1.0}) {
+        for (const double share : {0.0, 0.5, 1.0, 1.3}) { // Nobody clicks to the pixel.
             SCOPED_TRACE(testing::Message() << share << " of the head in bar " << bar);
             ShowScore();
             const HitItem& head = *Stem(0, bar, 1).GetNote(0)->GetFirstHandleItem();

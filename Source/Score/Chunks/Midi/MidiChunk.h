@@ -37,6 +37,7 @@ public:
     void ChangeVoice(CEditTransaction& transaction, int voice) override;
 
     int32_t GetTime() const override { return data.time; }
+    bool CountsWithNotes() const override { return false; }
     int GetVoice() const override { return data.voice; }
     void ReadBody(CEnfInStream& stream) override;
 
