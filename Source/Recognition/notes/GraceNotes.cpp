@@ -19,6 +19,11 @@ constexpr int Clearance = 5;          // columns between a grace note and what b
 constexpr double SmallHeadInk = 0.72; // of that of a usual head
 constexpr double FullHeadInk = 0.82;  // between the two, the shape of the whole note decides
 // In spaces
+constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallHead = 0.85, LongestInHead = 1.8;
+constexpr double WidestSmallHead = 0.8, WidestTinyHead = 0.6; // of a usual one
+constexpr double LeastSmallHeadInk = 0.7;                     // of the box
+constexpr double NarrowestStep = 0.5, WidestStep = 2.5, LongestBeamedStem = 4.8;
+constexpr int LeastBeamPercent = 85;
 constexpr double ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
 /// The box around a short stroke in the darkest column of an area, and around the head at its foot; empty without one.
@@ -99,6 +104,96 @@ int PositionOfHead(const CRect& head, const StaveParams& staff)
     return position;
 }
 
+/// A small filled head left of the lower end of a stroke; empty without one.
+CRect FindSmallHead(const CRect& stroke, const StaveParams& staff)
+{
+    const int space = staff.Space(), longest = int(LongestInHead * space);
+    const int lineHeight = staff.LineSum() / std::max(staff.LineCount(), 1) + 1;
+    const auto inkAt = [&](int y) { // 0 on paper and on staff lines
+        const Run run = staff.image->RowRunAt(stroke.left - 1, y);
+        return run.black && stroke.left - run.start <= longest ? stroke.left - run.start : 0;
+    };
+    const int top = stroke.bottom - space, bottom = stroke.bottom + space / 3;
+    const double usual = staff.filledHeadWidth.Mean();
+    int widest = 0, widerRows = 0;
+    for (int y = top; y < bottom; ++y)
+        if (const int width = inkAt(y); width > WidestSmallHead * usual)
+            ++widerRows;
+        else
+            widest = std::max(widest, width);
+    // A ledger line may go through it. Then only a tiny one is surely no full head.
+    if (widest < NarrowestSmallHead * space || widerRows > lineHeight ||
+        (widerRows > 0 && widest > WidestTinyHead * usual))
+        return {};
+
+    const auto isInHead = [&](int y) { return 2 * inkAt(y) >= widest && inkAt(y) <= widest; };
+    int middle = top;
+    while (middle < bottom && inkAt(middle) != widest)
+        ++middle;
+    const auto extent = [&](int dy) {
+        int end = middle, gap = 0;
+        for (int y = middle + dy; gap <= lineHeight && std::abs(y - middle) <= space; y += dy)
+            if (isInHead(y))
+                end = y, gap = 0;
+            else
+                ++gap;
+        return end;
+    };
+    const CRect head(stroke.left - widest, extent(-1), stroke.left, extent(1) + 1);
+    const bool isHead = head.Height() >= LowestSmallHead * space && head.Height() <= HighestSmallHead * space &&
+                        staff.image->BlackCount(head) >= LeastSmallHeadInk * head.Width() * head.Height();
+    return isHead ? head : CRect();
+}
+
+struct SmallNote
+{
+    CRect stroke, head;
+};
+
+/// Whether a beam joins the upper ends of two strokes.
+bool AreBeamed(const CRect& left, const CRect& right, const StaveParams& staff)
+{
+    const int space = staff.Space(), width = right.left - left.right;
+    if (width < NarrowestStep * space || width > WidestStep * space || std::abs(left.top - right.top) > space)
+        return false;
+    int joined = 0;
+    for (int x = left.right; x < right.left; ++x) {
+        const int y = left.top + (right.top - left.top) * (x - left.right) / width;
+        joined += staff.image->BlackCount(CRect(x, y - space / 6, x + 1, y + space / 3)) >= std::max(space / 8, 2);
+    }
+    return 100 * joined >= LeastBeamPercent * width;
+}
+
+/// Small notes under a beam, whose strokes may have been taken for those of full ones.
+std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
+{
+    const int space = staff.context.Space();
+    const auto isOfAccidental = [&](const CRect& head) {
+        CRect signature = head;
+        return staff.owner.keySignatures.HasIntersecting(signature) ||
+               std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+                   return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                       return note.HasAccidental() && RectsOverlap(note.accRect, head);
+                   });
+               });
+    };
+    std::vector<SmallNote> small, beamed;
+    for (const XYWHRect& candidate : staff.candidateRects)
+        if (const CRect stroke = RectFromXYWH(candidate);
+            stroke.Height() >= ShortestStem * space && stroke.Height() <= LongestBeamedStem * space)
+            if (const CRect head = FindSmallHead(stroke, staff.context); !head.IsEmpty() && !isOfAccidental(head))
+                small.push_back({stroke, head});
+    for (const SmallNote& note : small) {
+        const auto isNeighbour = [&](const SmallNote& other) {
+            return AreBeamed(note.stroke, other.stroke, staff.context) ||
+                   AreBeamed(other.stroke, note.stroke, staff.context);
+        };
+        if (std::any_of(small.begin(), small.end(), isNeighbour))
+            beamed.push_back(note);
+    }
+    return beamed;
+}
+
 /// The median ink of the filled heads; 0 without any.
 int UsualHeadInk(const StaffLocData& staff)
 {
@@ -123,6 +218,15 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
     const auto isFullSize = [&](const CLocStem& stem) {
         return !isSmall(stem, FullHeadInk) && (stem.filledHeads || stem.notes.Count() > 1);
     };
+
+    for (const SmallNote& note : FindBeamedSmallNotes(staff)) {
+        const auto isHere = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stroke); };
+        const auto taken = std::find_if(staff.stems.begin(), staff.stems.end(), isHere);
+        set.graceNotes.AddGroup(staff.staffIndex, BoundsOf(note.stroke, note.head),
+                                PositionOfHead(note.head, staff.context));
+        if (taken != staff.stems.end())
+            set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
+    }
 
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)

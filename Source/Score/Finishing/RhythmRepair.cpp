@@ -668,6 +668,12 @@ int32_t UsualLength(const CSystem& bar)
 int32_t LengthOf(const CSystem& bar, const std::vector<SectionEnd>& sections)
 {
     const int32_t metre = bar.GetTimeSignature()->GetMeasureLength(), usual = UsualLength(bar);
+    const auto isWhole = [=](const auto& measure) {
+        return CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr &&
+               measure->GetContentLength() == metre;
+    };
+    if (std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), isWhole))
+        return metre;
     const auto completes = [&](const CSystem* other) {
         return other != nullptr && UsualLength(*other) + usual == metre;
     };

@@ -241,6 +241,14 @@ TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
     EXPECT_EQ(found, "5SC");
 }
 
+TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
+{
+    const auto found = AfterReading(TestPage("small-beams"), [](const CPageRecognizer& recognizer) {
+        return recognizer.Symbols().graceNotes.GetCount();
+    });
+    EXPECT_EQ(found, 14);
+}
+
 TEST_F(NotePages, AnOssiaLeavesItsSystemWholeAndKeysChangeBehindIt)
 {
     EXPECT_EQ(Read("ossias").BarsText(), Expected("ossias").BarsText());
