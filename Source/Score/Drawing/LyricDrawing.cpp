@@ -59,29 +59,41 @@ private:
     void DrawColumn(size_t column) const
     {
         const LyricSyllable syllable = SyllableAt(column);
+        const size_t next = NextSyllable(column);
         const bool isLast = column + 1 == items.size();
-        if (syllable.text == Extender)
-            DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column) - GapBehindExtender));
-        else
+        // An extender over several notes is one line, up to the last of them.
+        if (syllable.text != Extender)
             DrawText(XAt(column), syllable.text);
+        else if (next == items.size() || SyllableAt(next).text != Extender)
+            DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column, next) - GapBehindExtender));
 
-        const bool hyphenShowsAnyway = !isLast && (syllable.text == Hyphen || SyllableAt(column + 1).text == Hyphen);
-        const bool hasRoomForHyphen = isLast || EndOfGap(column) - StartOfGap(column) > LeastRoomOfHyphen;
+        const bool hyphenShowsAnyway =
+            next < items.size() && (syllable.text == Hyphen || SyllableAt(next).text == Hyphen);
+        const bool hasRoomForHyphen = isLast || EndOfGap(column, next) - StartOfGap(column) > LeastRoomOfHyphen;
         if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway &&
             hasRoomForHyphen) {
-            const int32_t middle = (StartOfGap(column) + EndOfGap(column)) / 2;
+            const int32_t middle = (StartOfGap(column) + EndOfGap(column, next)) / 2;
             DrawText(isLast ? std::max(middle, StartOfGap(column) + MiddleOfClosingHyphen) : middle, Hyphen);
         }
         if (syllable.separator == LyricSyllable::Extender && isLast)
-            DrawExtender(StartOfGap(column), EndOfGap(column));
+            DrawExtender(StartOfGap(column), EndOfGap(column, next));
     }
 
-    // The room behind a column: up to the next one, or half of the way to the end of the line
-    int32_t StartOfGap(size_t column) const { return XAt(column) + HalfWidthAt(column); }
-    int32_t EndOfGap(size_t column) const
+    /// Returns the next column that has a syllable, or the end.
+    size_t NextSyllable(size_t column) const
     {
-        if (column + 1 < items.size())
-            return XAt(column + 1) - HalfWidthAt(column + 1);
+        do
+            ++column;
+        while (column < items.size() && SyllableAt(column).IsEmpty());
+        return column;
+    }
+
+    // The room behind a column: up to the next syllable, or half of the way to the end of the line
+    int32_t StartOfGap(size_t column) const { return XAt(column) + HalfWidthAt(column); }
+    int32_t EndOfGap(size_t column, size_t next) const
+    {
+        if (next < items.size())
+            return XAt(next) - HalfWidthAt(next);
         return (XAt(column) + line.LastMeasure().GetDrawnX() + line.LastMeasure().GetSystemWidth()) / 2;
     }
 
@@ -89,7 +101,7 @@ private:
     int32_t StartOfExtender(size_t column) const
     {
         for (size_t before = column; before-- > 0;) {
-            if (!SyllableAt(before).IsEmpty())
+            if (!SyllableAt(before).IsEmpty() && SyllableAt(before).text != Extender)
                 return StartOfGap(before);
         }
         return XAt(0) / 2;
