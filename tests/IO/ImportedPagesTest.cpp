@@ -4,9 +4,11 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -21,6 +23,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 
 namespace vx {
@@ -102,6 +105,39 @@ TEST_F(ImportedPages, AHairpinAmongStemsBetweenTwoStavesStandsUnderTheLowerOne)
     ASSERT_EQ(spanners.size(), 1U);
     EXPECT_EQ(spanners.front()->GetBasePitch() & HeightFlags, HeightFromStaffBelow);
     EXPECT_LT(StepOf(spanners.front()->GetBasePitch() / HeightOfStep), ReferenceStep);
+}
+
+TEST_F(ImportedPages, TheSlurOfAnInnerVoiceLiesAtItsStems)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    Import({Start(1, Time("4", 4)) + Note("C6", 4, "whole") + Backup(4) + Note("E4", 1, "quarter", "", 2) +
+            Note("F4", 1, "quarter", slur("start"), 2) + Note("G4", 1, "quarter", "", 2) +
+            Note("E4", 1, "quarter", slur("stop"), 2)});
+    const auto& spanners = Part().GetSystemManager().GetStaff(0)->GetSpanners();
+    ASSERT_EQ(spanners.size(), 1U);
+    const auto& points = static_cast<CSlurChunkData&>(*spanners.front()).GetPoints();
+    EXPECT_LT(points[CSlurChunkData::Start].y, HeightAt(0)) << "over the whole note it would belong to nobody";
+    EXPECT_LT(points[CSlurChunkData::FirstControl].y, 0);
+}
+
+TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherVoice)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='below' type='" + type + "'")); };
+    const auto leftHand = [](const Text& pitch, int staff, const Text& beam, const Text& more = "") {
+        return Note(pitch, 1, "eighth", Tag("staff", staff) + Beam(beam) + more, 2);
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+            Note("C6", 4, "half", Tag("staff", 1)) + Backup(4) + leftHand("D3", 2, "begin") +
+            leftHand("G3", 2, "continue") + leftHand("E4", 1, "continue") + leftHand("G4", 1, "end", slur("stop")) +
+            Backup(4) + Note("C3", 4, "half", Tag("stem", "down") + Tag("staff", 2) + slur("start"), 3)});
+    const auto& spanners = Part().GetSystemManager().GetStaff(1)->GetSpanners();
+    const auto found =
+        std::find_if(spanners.begin(), spanners.end(), [](const auto& spanner) { return spanner->tag == tags::Slur; });
+    ASSERT_NE(found, spanners.end());
+    const auto& arc = static_cast<CSlurChunkData&>(**found);
+    constexpr int32_t Near = 4; // steps
+    const int32_t head = arc.GetCovered().front()->GetBottomNotePosition();
+    EXPECT_GT(arc.GetPoints()[CSlurChunkData::Start].y, (head - Near) * HeightOfStep);
 }
 
 } // namespace

@@ -85,17 +85,25 @@ std::vector<Stretch> FindStretches(const CLongChunkData& arc, const std::vector<
 
 bool HasNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chunk.IsHidden(); }
 
-/// Returns whether the slur lies between its notes and those that another voice has at the same time.
+/// Returns whether the slur lies between its notes and those that sound in another voice meanwhile.
 bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
 {
     const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const auto isBeyond = [&](const CDurationChunk& stem, const CDurationChunk& other) {
+        const bool sounds = other.GetStartTime() <= stem.GetStartTime() &&
+                            stem.GetStartTime() < other.GetStartTime() + other.GetLength(true);
+        return sounds && other.GetVoice() != stem.GetVoice() && HasNotes(other) && other.IsAllOnOwnStaff() &&
+               (below ? other.GetTopNotePosition() < stem.GetBottomNotePosition()
+                      : other.GetBottomNotePosition() > stem.GetTopNotePosition());
+    };
     return std::any_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
-        const std::vector<CDurationChunk*> voices = stem->GetVerticalEvent()->CollectVoices();
-        return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
-            return other != stem && HasNotes(*other) && other->IsAllOnOwnStaff() &&
-                   (below ? other->GetTopNotePosition() < stem->GetBottomNotePosition()
-                          : other->GetBottomNotePosition() > stem->GetTopNotePosition());
-        });
+        for (const CVerticalEventChunk* event : stem->GetMeasure()->CollectVerticalEvents()) {
+            for (const CDurationChunk* other : event->CollectVoices()) {
+                if (isBeyond(*stem, *other))
+                    return true;
+            }
+        }
+        return false;
     });
 }
 
@@ -397,6 +405,7 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
     };
     const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
     const Stretch& stretch = stretches.front();
+    // The other voices at its two ends are no obstacles: it would have to pass under their stems.
     std::vector<SlurObstacle> obstacles;
     // Of one over the end of a line, the other end would be on another system.
     for (const ArcPiece& piece : stretches.size() == 1 ? stretch.pieces : std::vector<ArcPiece>()) {
@@ -405,10 +414,10 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
             obstacles.push_back({piece.from + x - piece.startX, static_cast<double>(height)});
         };
         for (const CDurationChunk* stem : stems) {
-            if (stem->GetMeasure() != piece.measure || stem == stems.front())
+            if (stem->GetMeasure() != piece.measure || stem->GetVerticalEvent() == stems.front()->GetVerticalEvent())
                 continue;
             const int32_t x = stem->GetVerticalEvent()->GetLinearX();
-            if (stem != stems.back())
+            if (stem->GetVerticalEvent() != stems.back()->GetVerticalEvent())
                 add(x + head / 2.0, reachOf(*stem));
             for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
                 const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();

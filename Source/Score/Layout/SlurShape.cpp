@@ -77,7 +77,8 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
     const double rise = endHeight - startHeight;
     double firstBend = UsualSlurBend(length, staffSpace) + std::max(rise, 0.0) / 2;
     double secondBend = UsualSlurBend(length, staffSpace) + std::max(-rise, 0.0) / 2;
-    const double strongest = StrongestBend + std::abs(rise) / 2;
+    const double strongestFirst = StrongestBend + std::max(rise, 0.0) / 2;
+    const double strongestSecond = StrongestBend + std::max(-rise, 0.0) / 2;
     const auto lackingAt = [&](const Constraint& constraint) {
         const Weights& w = constraint.weights;
         return constraint.height - (w.start + w.first) * startHeight - (w.second + w.end) * endHeight -
@@ -89,8 +90,8 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
             const Weights& w = constraint.weights;
             const double push = lackingAt(constraint) / (w.first * w.first + w.second * w.second);
             if (push > 0) {
-                firstBend = std::min(firstBend + push * w.first, strongest);
-                secondBend = std::min(secondBend + push * w.second, strongest);
+                firstBend = std::min(firstBend + push * w.first, strongestFirst);
+                secondBend = std::min(secondBend + push * w.second, strongestSecond);
             }
         }
     }
