@@ -140,5 +140,25 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherV
     EXPECT_GT(arc.GetPoints()[CSlurChunkData::Start].y, (head - Near) * HeightOfStep);
 }
 
+TEST_F(ImportedPages, LinesStandNearerWhereHighAndLowNotesDoNotMeet)
+{
+    constexpr int BarCount = 100;
+    const auto countLines = [&](const Text& bar) {
+        Measures measures(BarCount, bar);
+        measures.front() = Start(1, Time("4", 4)) + bar;
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        const auto& pages = own.GetScore().GetParts().front()->GetPages();
+        for (const auto& page : pages)
+            EXPECT_EQ(page->GetLines().front()->GetSpaceBeforeLine(), 0) << "nothing is above the first line";
+        return pages.front()->GetLines().size();
+    };
+    const size_t meeting =
+        countLines(Note("C7", 2, "half") + Note("+C3", 2, "half") + Note("C7", 2, "half") + Note("+C3", 2, "half"));
+    const size_t apart = countLines(Note("C7", 2, "half") + Note("C3", 2, "half"));
+    EXPECT_GT(apart, meeting);
+}
+
 } // namespace
 } // namespace vx

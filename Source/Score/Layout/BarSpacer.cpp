@@ -197,7 +197,14 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
 class BarSpacer
 {
 public:
-    explicit BarSpacer(CSystem& bar) : bar(bar), width(FindWidth(bar))
+    /// Before the lines are chosen, those that are there from an earlier layout say nothing.
+    enum Lines
+    {
+        AreChosen,
+        AreOpen
+    };
+
+    explicit BarSpacer(CSystem& bar, Lines lines = AreChosen) : bar(bar), lines(lines), width(FindWidth(bar))
     {
         for (const auto& measure : bar.GetMeasures()) {
             if (!measure->GetStaff().IsOssia())
@@ -366,7 +373,7 @@ private:
 
     bool OpensLine() const
     {
-        const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+        const SystemLine* line = lines == AreOpen ? nullptr : bar.GetPart().FindSystemLineOfBar(bar);
         return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
     }
 
@@ -551,6 +558,7 @@ private:
     }
 
     CSystem& bar;
+    const Lines lines;
     double width;                    ///< that its notes have
     std::vector<CMeasure*> measures; ///< without those of ossias
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
@@ -584,7 +592,10 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
 
 } // namespace
 
-BarSprings FindNaturalSprings(CSystem& bar, bool withTexts) { return BarSpacer(bar).MakeNaturalSprings(withTexts); }
+BarSprings FindNaturalSprings(CSystem& bar, bool withTexts)
+{
+    return BarSpacer(bar, BarSpacer::AreOpen).MakeNaturalSprings(withTexts);
+}
 
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
 {

@@ -361,7 +361,7 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
 {
     for (const auto& line : page.GetLines()) {
         if (!line->IsFirstOnPage())
-            line->FirstBar().SetParam(CSystem::TopOffset, gaps.betweenLines);
+            line->FirstBar().SetParam(CSystem::TopOffset, line->GetSpaceBeforeLine() + gaps.betweenLines);
         for (const auto& staffLine : line->GetStaffLines()) {
             const int32_t space = staffLine->GetSpaceAbove() + gaps.betweenStaves;
             for (CMeasure* measure : staffLine->GetMeasures()) {

@@ -13,6 +13,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/DynamicsPlacement.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
@@ -25,6 +26,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 namespace vx {
@@ -366,6 +368,94 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
     }
 }
 
+// Systems under each other
+
+/// How far the contents of a line reach beyond its outermost staff, in layout units, from the left margin to the right.
+using Skyline = std::array<int32_t, 256>;
+
+Skyline FindSkyline(const SystemLine& line, const StaffLine& staffLine, const StaffObstacles& obstacles, bool below)
+{
+    constexpr int32_t Aside = 2; // staff spaces that a sign keeps free to its left and its right
+    const int32_t aside = Aside * staffLine.GetStaffSpace();
+    const int64_t width = std::max(line.GetLeftIndent() + staffLine.GetWidth(), 1);
+    Skyline skyline = {};
+    const auto last = static_cast<int64_t>(skyline.size()) - 1;
+    const auto columnAt = [&](int64_t x) {
+        return static_cast<size_t>(std::clamp<int64_t>(x * last / width, 0, last));
+    };
+    int32_t left = line.GetLeftIndent();
+    for (const CMeasure* measure : staffLine.GetMeasures()) {
+        const StaffObstacles::Profile profile = obstacles.GetProfile(*measure, below);
+        const auto count = static_cast<int64_t>(profile.size());
+        for (int64_t i = 0; i < count; ++i) {
+            const int64_t from = left + measure->GetContentLeft() + measure->GetContentWidth() * i / count;
+            const auto reach =
+                static_cast<int32_t>(int64_t{profile[static_cast<size_t>(i)]} * staffLine.GetStaffSpace() / Steps(2));
+            const size_t end = columnAt(from + measure->GetContentWidth() / count + aside);
+            for (size_t column = columnAt(from - aside); column <= end; ++column)
+                skyline[column] = std::max(skyline[column], reach);
+        }
+        left += measure->GetSystemWidth();
+    }
+    return skyline;
+}
+
+/// Returns how much nearer two lines may stand, because what is high in one does not meet what is low in the other.
+int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles)
+{
+    constexpr int32_t Most = 8; // staff spaces
+    const StaffLine& above = *upper.GetStaffLines().back();
+    const StaffLine& below = *lower.GetStaffLines().front();
+    const bool hasEndings =
+        std::any_of(below.GetMeasures().begin(), below.GetMeasures().end(), [](const CMeasure* measure) {
+            return measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0;
+        });
+    if (hasEndings)
+        return 0;
+    const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
+    const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);
+    const int32_t space = std::max(above.GetStaffSpace(), below.GetStaffSpace());
+    int32_t needed = 2 * space * LeastSpace / Steps(2);
+    for (size_t i = 0; i < down.size(); ++i)
+        needed = std::max(needed, down[i] + up[i] + 2 * space * GapBetweenSigns / Steps(2));
+    const int32_t taken =
+        above.FirstMeasure().GetParam(CMeasure::SpaceBelow) + below.FirstMeasure().GetParam(CMeasure::SpaceAbove);
+    return std::clamp(taken - needed, 0, Most * space);
+}
+
+/// Returns the height that the line will have with the spaces that its staves have been given.
+int64_t FindNewHeight(const SystemLine& line)
+{
+    int64_t height = 2 * line.FirstBar().GetParam(CSystem::LineSpacing);
+    for (const auto& staffLine : line.GetStaffLines()) {
+        const CMeasure& measure = staffLine->FirstMeasure();
+        height +=
+            staffLine->GetHeight() + measure.GetParam(CMeasure::SpaceAbove) + measure.GetParam(CMeasure::SpaceBelow);
+    }
+    return height;
+}
+
+/// Brings the lines of a page together in the same way. The one that will open a page keeps its full height.
+void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
+                  const std::vector<StaffObstacles>& obstacles)
+{
+    const auto& pages = part.GetPages();
+    size_t page = 0;
+    int64_t used = 0;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        CSystem& bar = lines[i]->FirstBar();
+        const int32_t overlap = i == 0 ? 0 : FindOverlap(*lines[i - 1], *lines[i], obstacles);
+        const int64_t height = FindNewHeight(*lines[i]);
+        const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
+        const bool opensPage = i == 0 || bar.HasForcedBreak() || used + height - overlap > room;
+        if (i != 0)
+            bar.SetParam(CSystem::TopOffset, opensPage ? 0 : -overlap);
+        if (opensPage && i != 0)
+            page = std::min(page + 1, pages.size() - 1);
+        used = opensPage ? height : used + height - overlap;
+    }
+}
+
 } // namespace
 
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
@@ -398,6 +488,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
         if (manager.GetStaffCount() > 1 && bar->GetParam(CSystem::LineSpacing) == 0)
             bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
+    CloseUpLines(part, lines, obstacles);
 }
 
 void MakeRoomForNotes(CEditTransaction& transaction, CPart& part)
