@@ -50,3 +50,14 @@ check_formatting() {
     echo "These files are not formatted; \"tools/format all\" mends them." >&2
     return 1
 }
+
+# Texts that were added without their translation would go missing in silence.
+check_translations() {
+    local before
+    before=$(cat resources/translations/*.ts)
+    tools/update-translations &>build/translations.log
+    [ "$before" = "$(cat resources/translations/*.ts)" ] && ! grep -q 'type="unfinished"' resources/translations/*.ts && return
+    cat build/translations.log >&2
+    echo "The texts have changed: translate those that are new in resources/translations, and commit the files." >&2
+    return 1
+}

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/MacPreferences.h"
+#include "Framework/Platform/Log.h"
 
 namespace vx {
 
@@ -12,8 +13,13 @@ CPropertyItem& PropertyMap::Add(std::unique_ptr<CPropertyItem> item)
 {
     const ChangeLock lock(mutex);
     const uint32_t id = item->id;
-    return *items.emplace(id, std::move(item)).first->second;
+    const auto [place, isNew] = items.emplace(id, std::move(item));
+    if (!isNew)
+        VX_LOG(Warning) << "Two settings have the number " << id;
+    return *place->second;
 }
+
+void PropertyMap::TellOfMissing(uint32_t id) { VX_LOG(Warning) << "This map has no such setting: " << id; }
 
 CPropertyItem* PropertyMap::Find(uint32_t id) const
 {
@@ -25,7 +31,7 @@ void PropertyMap::Set(uint32_t id, PropertyType type, PropertyValue value)
 {
     CPropertyItem* item = Find(id);
     if (item == nullptr || item->type != type)
-        return;
+        return TellOfMissing(id);
     {
         const ChangeLock lock(mutex);
         item->value = std::move(value);

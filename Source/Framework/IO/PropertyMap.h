@@ -30,7 +30,10 @@ public:
     {
         const std::shared_lock<std::shared_mutex> lock(mutex);
         const CPropertyItem* item = Find(id);
-        return item != nullptr && item->type == type ? std::optional<T>(std::get<T>(item->value)) : std::nullopt;
+        if (item != nullptr && item->type == type)
+            return std::get<T>(item->value);
+        TellOfMissing(id);
+        return {};
     }
 
     /// Does nothing when there is no setting of just this type.
@@ -48,6 +51,8 @@ public:
     void ReadList(CEnfInStream& stream);
 
 private:
+    static void TellOfMissing(uint32_t id);
+
     const bool persists;
     std::map<uint32_t, std::unique_ptr<CPropertyItem>> items;
     mutable std::shared_mutex mutex; ///< guards the values

@@ -1,14 +1,20 @@
 // The order in which the symbols of a page go into its score.
 
+#include "Framework/Platform/Log.h"
 #include "Recognition/localisation/LocMgrSet.h"
+
+#include <algorithm>
+#include <set>
 
 namespace vx {
 
 void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
 {
-    const auto write = [&](std::initializer_list<CLocMgr*> kinds) {
+    std::set<const CLocMgr*> known = {&texts, &guitarChords, &guitarBoxes, &trash}; // written with the words, or never
+    const auto write = [&](const std::initializer_list<CLocMgr*> kinds) {
         for (CLocMgr* kind : kinds)
             kind->EmitAll(builder, cursor);
+        known.insert(kinds.begin(), kinds.end());
     };
 
     // Barlines split the bars, and all positions count from behind the signatures and clefs.
@@ -17,12 +23,15 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     write({&rests, &pedalPed, &pedalStar});
     arpeggios.AttachToChords(builder, cursor);
     for (CDynamicSymbol* mark : dynamics.all)
-        mark->EmitAll(builder, cursor);
+        write({mark});
     longSymbols.HandOverAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
     write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,
            &fingerings});
+
+    if (!std::all_of(managers.begin(), managers.end(), [&](const CLocMgr* kind) { return known.count(kind) != 0; }))
+        VX_LOG(Error) << "A kind of symbol is erased from the page and never written";
 }
 
 } // namespace vx

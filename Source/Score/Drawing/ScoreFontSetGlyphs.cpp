@@ -76,6 +76,7 @@ constexpr ArticulationGlyphs articulations[] = {
     {0x79, 0x79, 0},                // turn
     {0x7C, 0x7A, 0},                // fermata
 };
+static_assert(std::size(articulations) == size_t(Articulation::Fermata) + 1);
 
 struct ClefGlyphs
 {

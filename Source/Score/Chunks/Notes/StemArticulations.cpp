@@ -6,8 +6,20 @@
 #include "Score/ProgramSettings.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
+namespace {
+
+using Marks = StemArticulations;
+
+/// Whatever stands above or below its chord, in the order of the files.
+constexpr int8_t Marks::*Sides[] = {&Marks::staccato, &Marks::accent,  &Marks::softAccent,      &Marks::turn,
+                                    &Marks::tenuto,   &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
+
+static_assert(sizeof(Marks) == std::size(Sides) + 7, "A new mark needs its place in Sides or in Without, Read and Write.");
+
+} // namespace
 
 StemArticulations StemArticulations::FromSettings()
 {
@@ -68,9 +80,7 @@ StemArticulations StemArticulations::Without(ArticulationKind kind) const
     // Whatever the kind sets on a bare chord is cleared on this one.
     const StemArticulations own = StemArticulations().With(kind, true);
     StemArticulations marks = *this;
-    using Marks = StemArticulations;
-    for (const auto side : {&Marks::staccato, &Marks::accent, &Marks::softAccent, &Marks::turn, &Marks::tenuto,
-                            &Marks::mordent, &Marks::invertedMordent, &Marks::bowing})
+    for (const auto side : Sides)
         marks.*side = own.*side != 0 ? 0 : marks.*side;
     for (const auto count : {&Marks::tremoloStrokes, &Marks::sforzato})
         marks.*count = own.*count != 0 ? 0 : marks.*count;
@@ -80,10 +90,9 @@ StemArticulations StemArticulations::Without(ArticulationKind kind) const
 StemArticulations StemArticulations::WithoutSide(bool above) const
 {
     StemArticulations marks = *this;
-    for (int8_t* side : {&marks.staccato, &marks.accent, &marks.softAccent, &marks.turn, &marks.tenuto, &marks.mordent,
-                         &marks.invertedMordent, &marks.bowing}) {
-        if ((*side < 0) == above)
-            *side = 0;
+    for (const auto side : Sides) {
+        if ((marks.*side < 0) == above)
+            marks.*side = 0;
     }
     if (above)
         marks.sforzato = 0;
@@ -92,22 +101,23 @@ StemArticulations StemArticulations::WithoutSide(bool above) const
 
 bool StemArticulations::HasMarkAbove() const
 {
-    return std::min({staccato, accent, softAccent, turn, tenuto, mordent, invertedMordent, bowing}) < 0 ||
-           sforzato != 0;
+    return sforzato != 0 ||
+           std::any_of(std::begin(Sides), std::end(Sides), [this](const auto side) { return this->*side < 0; });
 }
 
 bool StemArticulations::HasMarkBelow() const
 {
-    return std::max({staccato, accent, softAccent, turn, tenuto, mordent, invertedMordent, bowing}) > 0;
+    return std::any_of(std::begin(Sides), std::end(Sides), [this](const auto side) { return this->*side > 0; });
 }
 
 void StemArticulations::Read(CEnfInStream& stream)
 {
     const uint16_t version = stream.GetVersion();
-    for (int8_t* side : {&staccato, &accent, &softAccent, &turn, &tenuto, &mordent, &invertedMordent})
-        *side = stream.Read<int8_t>();
-    tremoloStrokes = stream.Read<uint8_t>();
-    bowing = stream.Read<int8_t>();
+    for (const auto side : Sides) {
+        if (side == &Marks::bowing)
+            tremoloStrokes = stream.Read<uint8_t>();
+        this->*side = stream.Read<int8_t>();
+    }
     if (version >= 513)
         sforzato = stream.Read<uint8_t>();
     accentPercent = stream.Read<uint8_t>();
@@ -121,10 +131,11 @@ void StemArticulations::Read(CEnfInStream& stream)
 
 void StemArticulations::Write(CEnfOutStream& stream) const
 {
-    for (const int8_t side : {staccato, accent, softAccent, turn, tenuto, mordent, invertedMordent})
-        stream.Write<int8_t>(side);
-    stream.Write<uint8_t>(tremoloStrokes);
-    stream.Write<int8_t>(bowing);
+    for (const auto side : Sides) {
+        if (side == &Marks::bowing)
+            stream.Write<uint8_t>(tremoloStrokes);
+        stream.Write<int8_t>(this->*side);
+    }
     stream.Write<uint8_t>(sforzato);
     stream.Write<uint8_t>(accentPercent);
     stream.Write<uint8_t>(staccatoPercent);
