@@ -32,8 +32,6 @@ void RecoveryChain::Offer()
     files.clear();
 }
 
-CString RecoveryChain::GetRecoveryPath() const { return files.front()->GetPath(); }
-
 void RecoveryChain::PostRecoveryStep()
 {
     if (HasRecoveryFiles())
@@ -42,9 +40,10 @@ void RecoveryChain::PostRecoveryStep()
 
 void RecoveryChain::RecoverNextFile()
 {
-    auto* document = static_cast<CVexmora4Doc*>(TheApp().NewDocument(window_kind::Score, mode::Recovery));
     std::unique_ptr<AutosaveFile> file = std::move(files.front());
     files.erase(files.begin());
+    const auto retrieve = [&file](CVexmora4Doc& document) { return document.Retrieve(file->GetPath()); };
+    auto* document = static_cast<CVexmora4Doc*>(TheApp().NewDocument(window_kind::Score, retrieve));
     if (document != nullptr) {
         document->GetAutosave().TakePlaceOf(std::move(file));
         SuggestSaving(*document);

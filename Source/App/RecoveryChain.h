@@ -22,8 +22,6 @@ public:
     /// Asks whether the user wants them. If he does not, the first is deleted, and the next start offers the others.
     void Offer();
 
-    CString GetRecoveryPath() const; ///< What the new document is to read while mode::Recovery is set.
-
 private:
     void RecoverNextFile();
     void PostRecoveryStep();

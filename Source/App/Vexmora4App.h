@@ -4,8 +4,8 @@
 #include "App/LanguageManager.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Framework/Threads/WinApp.h"
-#include "MIDI/Drums/DrumData.h"
 
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -45,7 +45,6 @@ public:
     CMainFrame* GetFrame() const { return frame.get(); }
     ScoreClipboard& GetScoreClipboard(); ///< All scores share it.
     MidiClipboard& GetMidiClipboard();
-    const RecoveryChain& GetRecoveryChain() const { return *recovery; }
 
     // Windows and documents. Kinds are bits of window_kind::.
 
@@ -62,7 +61,6 @@ public:
     uint32_t modeFlags = 0;        ///< Bits of mode::.
     bool TakeMode(uint32_t bits);  ///< Returns whether one of them was set, and clears them.
     CString recognitionStartImage; ///< The next recognition dialog begins with the pages of this file.
-    CDrumData drumPattern;         ///< What the next document in mode::DrumMidi begins with.
     bool isBusy = false;           ///< While it is set, views leave all documents alone.
 
     // Open requests: Vexmora4AppOpen.cpp
@@ -76,7 +74,11 @@ public:
 
     static void RegisterCommands();
     void OnFileNew() override;
-    CDocument* NewDocument(uint32_t kind, uint32_t modeBits); ///< Null when none came of it.
+    /// Puts music into a new document. Returns false when none came of it.
+    using FillDocument = std::function<bool(CVexmora4Doc&)>;
+    /// Returns null when no document came of it. Without a way to fill it, the user is asked what score he wants.
+    CDocument* NewDocument(uint32_t kind, FillDocument fill = {});
+    FillDocument TakeFill() { return std::exchange(fillNext, {}); } ///< For the new document.
     bool RecogniseImageFile(const CString& path); ///< The user may add other files. Returns whether a score came of it.
     void OnFileOpen() override;
     void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
@@ -88,6 +90,8 @@ private:
         CDocTemplate* docTemplate;
         const RuntimeClassRecord* viewClass;
     };
+
+    FillDocument fillNext; ///< While NewDocument makes the document.
 
     void HandleResetToFactorySettings();
     void SetUpLanguage(QSplashScreen& splash);

@@ -3,6 +3,7 @@
 #include "App/MainFrame.h"
 #include "App/Manuals.h"
 #include "App/Vexmora4App.h"
+#include "App/Vexmora4Doc.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
@@ -53,9 +54,11 @@ void CVexmora4App::RegisterCommands()
         CommandTarget::Application,
         {
             {commands::New, &App::OnFileNew},
-            {commands::NewMidiFile, [](App* app) { app->NewDocument(window_kind::MidiOverview, mode::NewMidi); },
+            {commands::NewMidiFile,
+             [](App* app) { app->NewDocument(window_kind::MidiOverview, &CVexmora4Doc::NewMidiDocument); },
              needsWindow(window_kind::MidiOverview)},
-            {commands::Recognition, [](App* app) { app->NewDocument(window_kind::Score, mode::Recognize); }},
+            {commands::Recognition,
+             [](App* app) { app->NewDocument(window_kind::Score, &CVexmora4Doc::NewScoreFromPages); }},
             {commands::Open, &App::OnFileOpen},
             {commands::BrowseForScore, [](App* app) { app->OpenWithFilter(OpenAnyFile); }},
             {commands::OpenImage, [](App* app) { app->OpenWithFilter(OpenImageFile); }},
@@ -81,20 +84,20 @@ void CVexmora4App::RegisterCommands()
         });
 }
 
-void CVexmora4App::OnFileNew() { NewDocument(window_kind::Score, 0); }
+void CVexmora4App::OnFileNew() { NewDocument(window_kind::Score); }
 
-CDocument* CVexmora4App::NewDocument(uint32_t kind, uint32_t modeBits)
+CDocument* CVexmora4App::NewDocument(uint32_t kind, FillDocument fill)
 {
-    modeFlags |= modeBits;
+    fillNext = std::move(fill);
     CDocument* document = GetTemplateByMask(kind)->OpenDocumentFile({}, true);
-    TakeMode(modeBits); // also when no document came to take them
+    fillNext = {}; // also when no document came to take it
     return document;
 }
 
 bool CVexmora4App::RecogniseImageFile(const CString& path)
 {
     recognitionStartImage = path;
-    return NewDocument(window_kind::Score, mode::Recognize) != nullptr;
+    return NewDocument(window_kind::Score, &CVexmora4Doc::NewScoreFromPages) != nullptr;
 }
 
 void CVexmora4App::OnFileOpen()

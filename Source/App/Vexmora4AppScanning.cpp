@@ -131,7 +131,7 @@ void CVexmora4App::SaveScannedPagesAndRecognise(ImageList& pages)
 void CVexmora4App::OpenScannedPagesInImageEditor(ImageList& pages)
 {
     while (!pages.empty()) {
-        auto* document = static_cast<CImageDoc*>(NewDocument(window_kind::Image, 0));
+        auto* document = static_cast<CImageDoc*>(NewDocument(window_kind::Image));
         if (document == nullptr)
             return;
         const auto rest = pages.begin() + std::min(int(pages.size()), CImageDoc::MaxPages);

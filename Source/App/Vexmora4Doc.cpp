@@ -2,7 +2,6 @@
 
 #include "App/AutosaveCounter.h"
 #include "App/PlaybackWindows.h"
-#include "App/RecoveryChain.h"
 #include "App/Vexmora4App.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
@@ -18,15 +17,11 @@
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
-#include <QScopedValueRollback>
-
 #include <algorithm>
 
 namespace vx {
 
 namespace {
-
-const MidiToScoreConverter* activeConverter = nullptr; // while the score document that it fills is made
 
 CEnfOutStream WriteSettings(const IPropertiesOwner& document)
 {
@@ -118,8 +113,13 @@ void CVexmora4Doc::OnMidiToNotation()
         return;
     GetMidi().StopPlayback();
     const MidiToScoreConverter converter(GetMidi(), dialog.options);
-    const QScopedValueRollback<const MidiToScoreConverter*> active(activeConverter, &converter);
-    TheApp().NewDocument(window_kind::Score, mode::FromMidi);
+    TheApp().NewDocument(window_kind::Score, [&converter](CVexmora4Doc& document) {
+        if (!converter.Run(document))
+            return false;
+        document.SetModified(true);
+        document.BecomeScoreDocument();
+        return true;
+    });
 }
 
 void CVexmora4Doc::BecomeScoreDocument()
@@ -136,38 +136,21 @@ bool CVexmora4Doc::OnNewDocument()
     if (!CDocument::OnNewDocument())
         return false;
     PlaybackWindows::Welcome(*this, true);
-    if (TheApp().TakeMode(mode::Recovery))
-        return Retrieve(TheApp().GetRecoveryChain().GetRecoveryPath());
-    if (TheApp().TakeMode(mode::NewMidi))
-        return NewMidiDocument();
-    if (TheApp().TakeMode(mode::Recognize)) {
-        if (!RecognizeIntoDocument())
-            return false;
-        ResetEditingOptions();
-        return true;
-    }
-    if (TheApp().TakeMode(mode::DrumMidi))
-        return NewDrumPatternDocument();
-    if (TheApp().TakeMode(mode::FromMidi))
-        return NewScoreFromMidi();
-    if (TheApp().TakeMode(mode::FromScoreStructure))
-        return NewScoreFromStructure();
-    return NewScore();
+    const CVexmora4App::FillDocument fill = TheApp().TakeFill();
+    return fill ? fill(*this) : NewScore(false);
 }
 
-bool CVexmora4Doc::NewScoreFromMidi()
+bool CVexmora4Doc::NewScoreFromPages()
 {
-    if (!activeConverter->Run(*this))
+    if (!RecognizeIntoDocument())
         return false;
-    SetModified(true);
-    BecomeScoreDocument();
+    ResetEditingOptions();
     return true;
 }
 
-bool CVexmora4Doc::NewScore()
+bool CVexmora4Doc::NewScore(bool isDrumPattern)
 {
     CNewEmfDlg dialog;
-    const bool isDrumPattern = TheApp().TakeMode(mode::DrumTemplate);
     if (isDrumPattern)
         dialog.params.nSystemType = dialog.templates.Find("IDR_ST_SYSTEM_DRUM");
     else if (dialog.RunModal() != answer::Ok)

@@ -72,9 +72,14 @@ public:
     void OnCloseDocument() override;
     static void RegisterPerformanceCommands(); ///< Vexmora4DocPerformance.cpp
 
-    // New documents. The application's mode flags say what kind.
+    // New documents. Whoever asks the application for one says how it is filled, mostly with one of these.
 
     bool OnNewDocument() override;
+    bool NewScore(bool isDrumPattern); ///< Asks the user what it is to be, unless it is one for a drum pattern.
+    bool NewScoreFromPages();          ///< Asks for the pages and recognises them.
+    bool NewMidiDocument();
+    bool Retrieve(const CString& autosavePath);
+    void BecomeScoreDocument();       ///< When the score is complete.
     static void EditScoreStructure(); ///< Makes new scores out of the open ones: Vexmora4DocStructure.cpp.
     bool InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart);
 
@@ -110,14 +115,8 @@ private:
     // Vexmora4DocPerformance.cpp
     void OnCreateDrumTrack();
     void EditDrumTrack();
-    bool NewDrumPatternDocument();
+    bool NewDrumPatternDocument(const CDrumData& pattern);
 
-    void BecomeScoreDocument(); ///< When the score is complete.
-    bool NewScore();
-    bool NewScoreFromMidi();
-    bool NewScoreFromStructure();
-    bool NewMidiDocument();
-    bool Retrieve(const CString& autosavePath);
     bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp
 
     bool OpenEnf(const CString& filePath);

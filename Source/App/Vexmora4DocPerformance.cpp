@@ -82,20 +82,21 @@ void CVexmora4Doc::EditDrumTrack()
         NotifyAllViews(nullptr);
         break;
     case CSelectAutoDrumPtrn::NewPattern:
-        TheApp().NewDocument(window_kind::Score, mode::DrumTemplate);
+        TheApp().NewDocument(window_kind::Score, [](CVexmora4Doc& document) { return document.NewScore(true); });
         break;
     case CSelectAutoDrumPtrn::ModifyPattern:
-        TheApp().drumPattern = dialog.currentPattern;
-        TheApp().NewDocument(window_kind::MidiOverview, mode::DrumMidi);
+        TheApp().NewDocument(window_kind::MidiOverview, [&dialog](CVexmora4Doc& document) {
+            return document.NewDrumPatternDocument(dialog.currentPattern);
+        });
         break;
     }
 }
 
-bool CVexmora4Doc::NewDrumPatternDocument()
+bool CVexmora4Doc::NewDrumPatternDocument(const CDrumData& pattern)
 {
     if (!NewMidiDocument())
         return false;
-    drumPattern = TheApp().drumPattern;
+    drumPattern = pattern;
     FillFromDrumPattern(*GetMidi().GetPart(0)->GetTrack(1), drumPattern);
     return true;
 }

@@ -16,15 +16,6 @@ namespace {
 
 using StructureResult = CScoreStructure4::Result;
 
-/// What the new document is to become, while it is made.
-struct StructureOrder
-{
-    CScoreStructure4& structure;
-    const CScrStrucDoc& record;
-    StructureResult result = StructureResult::Failed;
-};
-StructureOrder* currentOrder = nullptr;
-
 /// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
 QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 {
@@ -32,11 +23,18 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
     CScoreStructure4 structure;
     QStringList failed;
     for (const CScrStrucDoc& record : records) {
-        StructureOrder order = {structure, record};
-        const QScopedValueRollback<StructureOrder*> current(currentOrder, &order);
-        if (TheApp().NewDocument(window_kind::Score, mode::FromScoreStructure) != nullptr)
+        StructureResult result = StructureResult::Failed;
+        const auto fill = [&](CVexmora4Doc& document) {
+            result = structure.FillNewDocument(document, record);
+            if (result != StructureResult::Built)
+                return false;
+            document.BecomeScoreDocument();
+            document.SetModified(true);
+            return true;
+        };
+        if (TheApp().NewDocument(window_kind::Score, fill) != nullptr)
             continue;
-        if (order.result == StructureResult::Cancelled)
+        if (result == StructureResult::Cancelled)
             break;
         failed.append(record.name.ToQString());
     }
@@ -62,16 +60,6 @@ void CVexmora4Doc::EditScoreStructure()
     if (!failed.isEmpty())
         MessageBoxText(CString(QObject::tr("These scores could not be made:\n%1").arg(failed.join(QLatin1Char('\n')))),
                        box::Warning);
-}
-
-bool CVexmora4Doc::NewScoreFromStructure()
-{
-    currentOrder->result = currentOrder->structure.FillNewDocument(*this, currentOrder->record);
-    if (currentOrder->result != StructureResult::Built)
-        return false;
-    BecomeScoreDocument();
-    SetModified(true);
-    return true;
 }
 
 } // namespace vx

@@ -62,37 +62,46 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         std::function<void()> run;
     };
     const Pass passes[] = {
+        // All others ask it what is text.
         {"text", [&] { symbols.ReadText(); }},
         {"wavy lines", [&] { FindArpeggios(symbols); }},
         {"notes in text", [&] { HideNotesInText(symbols); }},
+        // Clefs need the wavy lines; signatures stand behind clefs.
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
         {"dynamics", [&] { ClassifyPageObjects(symbols), SpotDynamics(symbols); }},
         {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
+        // Stems keep away from the signatures and the dynamics.
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
+        // These need the stems, and take back those that were strokes of a sign.
         {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},
         {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
         {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
+        // These need the last of the stems; heads also need the beams.
         {"beam traces", [&] { symbols.TraceAllEndStrokes(); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
         {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
+        // These need the heads.
         {"upright rests", [&] { FindUprightRests(symbols); }},
         {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
         {"barlines", [&] { symbols.barlines.Complete(); }},
         {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
         {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
+        // This needs all that has been located. What follows reads the erased page.
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
+        // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
+        // These take back what the text explains.
         {"marks in text", [&] { symbols.DropMarksInText(); }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},

@@ -133,7 +133,6 @@ TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
     EXPECT_THAT(messages, ElementsAre(QStringLiteral("Recognition failed for page blank.tif, p. 1")));
     EXPECT_EQ(CountWindows(), 0);
     EXPECT_EQ(app->CountDocuments(window_kind::Score), 0);
-    EXPECT_EQ(app->modeFlags & mode::Recognize, 0u);
 }
 
 TEST_F(RecognitionTest, AQuickClickRemovesNoPagesWhileTheyAreGrouped)

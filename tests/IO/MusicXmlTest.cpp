@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
@@ -15,6 +16,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -574,6 +576,29 @@ TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
         EXPECT_THAT(file, testing::HasSubstr(element));
         EXPECT_THAT(file, testing::HasSubstr("<accidental-mark>sharp"));
     }
+}
+
+/// Goes through all kinds that there are, so that a new one is not forgotten.
+TEST_F(MusicXml, EveryMarkOfAChordIsDrawnStoredAndWritten)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole")}})));
+    auto& stem = *Manager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems().front();
+    const auto store = [](const StemArticulations& marks) {
+        CEnfOutStream stream;
+        marks.Write(stream);
+        return stream.GetBytes();
+    };
+    const StemArticulations none = stem.GetArticulations();
+    const auto show = [&] { return PagePrinter(document->GetScore(), 100).Render(0); };
+    const Text plainFile = Export();
+    const QImage plainPage = show();
+    int kind = 1;
+    for (; store(none.With(ArticulationKind(kind), true)) != store(none); ++kind) {
+        stem.SetArticulations(none.With(ArticulationKind(kind), true));
+        EXPECT_NE(Export(), plainFile) << kind;
+        EXPECT_NE(show(), plainPage) << kind;
+    }
+    EXPECT_GT(kind, int(ArticulationKind::InvertedMordent));
 }
 
 TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)

@@ -130,7 +130,7 @@ TEST_F(ScoreStructureDialog, ASourceInTheMiddleOfAnEditIsNamedAndTheOtherIsBuilt
     Use({Ok, Press(QDialogButtonBox::Ok)});
     EXPECT_EQ(messages, QStringList(QStringLiteral("These scores could not be made:\nedited")));
     EXPECT_EQ(CountWindows(), 3);
-    EXPECT_FALSE(app->isBusy || app->TakeMode(mode::FromScoreStructure));
+    EXPECT_FALSE(app->isBusy);
 }
 
 } // namespace

@@ -14,6 +14,9 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Measure.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace vx {
 
 namespace {
@@ -38,8 +41,8 @@ bool HasOrnaments(const CStemChunk& stem)
 
 bool HasArticulations(const CStemChunk& stem)
 {
-    const StemArticulations& marks = stem.GetArticulations();
-    return marks.staccato != 0 || marks.accent != 0 || marks.softAccent != 0 || marks.tenuto != 0;
+    return std::any_of(std::begin(musicxml::Articulations), std::end(musicxml::Articulations),
+                       [&](const auto& row) { return stem.GetArticulations().*row.side != 0; });
 }
 
 /// The voices of a measure are written one after the other, so a spanner from a later one to an earlier one is ended

@@ -4,15 +4,51 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkedSpannerOperations.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 
 namespace vx {
+
+namespace {
+
+/// Tells the function where the shorter slurs under this one pass through the measure.
+void CollectInnerSlurs(const CSlurChunkData& outer, const CMeasure& measure, bool below,
+                       const std::function<void(int32_t, int32_t)>& add)
+{
+    const std::vector<CDurationChunk*>& stems = outer.GetCovered();
+    const auto covers = [&](const CDurationChunk* stem) {
+        return std::find(stems.begin(), stems.end(), stem) != stems.end();
+    };
+    for (const auto& spanner : measure.GetStaff().GetSpanners()) {
+        const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
+        if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty() ||
+            slur->GetCovered().size() >= stems.size() ||
+            (slur->GetPoints()[CSlurChunkData::FirstControl].y < 0) != below || !covers(slur->GetCovered().front()) ||
+            !covers(slur->GetCovered().back()))
+            continue;
+        for (const auto& piece : slur->GetPieces()) {
+            const CLongChunk::Extent& stretch = piece->GetExtent();
+            for (const int quarter : {1, 2, 3}) {
+                const int32_t x = stretch.startX + (stretch.endX - stretch.startX) * quarter / 4;
+                const double height =
+                    SlurHeightAt(slur->GetPoints(), slur->GetTotalLength(), stretch.lengthBefore + x - stretch.startX);
+                if (piece->GetMeasure() == &measure)
+                    add(x, int32_t(height) + (below ? -HeightOfStep : HeightOfStep));
+            }
+        }
+    }
+}
+
+} // namespace
 
 CSlurChunkData& CreateSlur(CEditTransaction& transaction, MeasurePosition start, MeasurePosition end)
 {
@@ -53,7 +89,11 @@ void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
     const auto heightAt = [&](const CDurationChunk* stem) {
         const CVerticalEventChunk& event = *stem->GetVerticalEvent();
         // A beam from a file may lack the flag of its staff, which a slur gets whenever it is read, as by an undo.
-        return CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
+        const int32_t height = CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
+        if (!stem->IsAllOnOwnStaff())
+            return height;
+        const int32_t beyondMarks = ExtentOf(*stem).On(below) + (below ? -HeightOfStep : HeightOfStep);
+        return below ? std::min(height, beyondMarks) : std::max(height, beyondMarks);
     };
     SetDirection(transaction, !below);
     SetEndHeight(transaction, true, heightAt(GetCovered().front()));
@@ -62,26 +102,21 @@ void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
     BendOverNotes(transaction, below);
 }
 
-/// The usual shape suits a few notes. Over a phrase the slur bends as far as its length and its chords ask for.
+/// The usual shape suits a few notes. Over a phrase, marks or another slur it bends as far as these ask for.
 void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
 {
-    constexpr int32_t Distance = HeightOfStep * 5 / 4;
     constexpr int32_t LongSlur = 20; // staff spaces
+    if (!std::all_of(GetCovered().begin(), GetCovered().end(), [](auto* stem) { return stem->IsAllOnOwnStaff(); }))
+        return; // The distance between two staves is unknown here.
     LayoutPieces();
     std::vector<SlurObstacle> obstacles;
     for (const auto& piece : GetPieces()) {
         const CLongChunk::Extent& stretch = piece->GetExtent();
-        for (const CDurationChunk* stem : GetCovered()) {
-            const CVerticalEventChunk& event = *stem->GetVerticalEvent();
-            const int32_t height = CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
-            if ((height & HeightFlags) != (points[Start].y & HeightFlags) ||
-                (height & HeightFlags) != (points[End].y & HeightFlags))
-                return; // The distance between two staves is unknown here.
-            if (stem->GetMeasure() == piece->GetMeasure() && stem != GetCovered().front() &&
-                stem != GetCovered().back())
-                obstacles.push_back({static_cast<double>(stretch.lengthBefore + event.GetLinearX() - stretch.startX),
-                                     static_cast<double>(height)});
-        }
+        const auto add = [&](int32_t x, int32_t height) {
+            obstacles.push_back({double(stretch.lengthBefore + x - stretch.startX), double(height)});
+        };
+        CollectSlurObstacles(*this, *piece->GetMeasure(), below, add);
+        CollectInnerSlurs(*this, *piece->GetMeasure(), below, add);
     }
     const int32_t space = GetCovered().front()->GetMeasure()->GetRowLineSpacing();
     if (GetTotalLength() < LongSlur * space && ClearsObstacles(points, GetTotalLength(), below, obstacles))

@@ -307,33 +307,16 @@ private:
     {
         std::vector<SlurObstacle> obstacles;
         const int outwards = below ? -1 : 1;
-        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
         for (const ArcPiece& piece : stretch.pieces) {
-            const auto add = [&](int32_t x, int32_t height, int32_t distance) {
+            const auto add = [&](int32_t x, int32_t height) {
                 const double inPiece = x - piece.startX;
                 if (inPiece > 0 && inPiece < piece.length)
-                    obstacles.push_back({piece.from + inPiece, static_cast<double>(height + outwards * distance)});
+                    obstacles.push_back({piece.from + inPiece, static_cast<double>(height)});
             };
-            const int32_t head = HeadWidth(piece.measure->GetRowLineSpacing(), false);
-            for (const CDurationChunk* stem : stems) {
-                if (stem->GetMeasure() != piece.measure)
-                    continue;
-                const int32_t x = stem->GetVerticalEvent()->GetLinearX();
-                if (stem != stems.front() && stem != stems.back())
-                    add(x + head / 2, ExtentOf(*stem).On(below), Distance);
-                if (stem == stems.front() || !stem->IsAllOnOwnStaff())
-                    continue;
-                for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
-                    const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
-                    const int32_t reach = below ? -sign.below : sign.above;
-                    if (sign.width != 0)
-                        add(x + head * (2 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
-                            (note->GetPosition() + reach) * HeightOfStep, DistanceOfSigns);
-                }
-            }
+            CollectSlurObstacles(slur, *piece.measure, below, add);
             for (const PointOfArc& point : pointsOfArcs[piece.measure->GetIndex()]) {
                 if (point.below == below)
-                    add(point.x, point.height, DistanceOfArcs);
+                    add(point.x, point.height + outwards * DistanceOfArcs);
             }
         }
         return obstacles;
@@ -438,6 +421,30 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
 }
 
 } // namespace
+
+void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
+                          const std::function<void(int32_t, int32_t)>& add)
+{
+    const int outwards = below ? -1 : 1;
+    const int32_t head = HeadWidth(measure.GetRowLineSpacing(), false);
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    for (const CDurationChunk* stem : stems) {
+        if (stem->GetMeasure() != &measure)
+            continue;
+        const int32_t x = stem->GetVerticalEvent()->GetLinearX();
+        if (stem != stems.front() && stem != stems.back())
+            add(x + head / 2, ExtentOf(*stem).On(below) + outwards * Distance);
+        if (stem == stems.front() || !stem->IsAllOnOwnStaff())
+            continue;
+        for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
+            const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
+            const int32_t reach = below ? -sign.below : sign.above;
+            if (sign.width != 0)
+                add(x + head * (2 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
+                    (note->GetPosition() + reach) * HeightOfStep + outwards * DistanceOfSigns);
+        }
+    }
+}
 
 std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,
                                    int32_t length)

@@ -22,6 +22,11 @@ class SystemLine;
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
                 const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom);
 
+/// Tells the function what a slur has to pass over in one of the bars that it crosses: the x in the bar and the height,
+/// with the distance that it keeps, of its chords with their marks, and of their accidentals.
+void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
+                          const std::function<void(int32_t, int32_t)>& add);
+
 /// Returns the points of a slur in a line that it crosses from end to end, in bars that are so long together: it is
 /// nearly level, beyond all its notes there.
 std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,

@@ -17,7 +17,8 @@ using Marks = StemArticulations;
 constexpr int8_t Marks::*Sides[] = {&Marks::staccato, &Marks::accent,  &Marks::softAccent,      &Marks::turn,
                                     &Marks::tenuto,   &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
 
-static_assert(sizeof(Marks) == std::size(Sides) + 7, "A new mark needs its place in Sides or in Without, Read and Write.");
+static_assert(sizeof(Marks) == std::size(Sides) + 7,
+              "A new mark needs its place in Sides or in Without, Read and Write.");
 
 } // namespace
 

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Edits/UndoTexts.h"
@@ -112,19 +113,20 @@ std::optional<CJumpChunk::Kind> JumpOf(CommandId command)
 
 std::optional<SimpleSymbol> SimpleSymbolOf(CommandId command)
 {
+    using Dynamic = CDynaSymbolChunk;
     using Tempo = CTempoSymbolChunk;
     static constexpr std::pair<CommandId, SimpleSymbol> Symbols[] = {
-        {PaletteDynamicPppp, {tags::Dynamic, 13, undo::InsertDynamicPppp}},
-        {PaletteDynamicPpp, {tags::Dynamic, 3, undo::InsertDynamicPpp}},
-        {PaletteDynamicPp, {tags::Dynamic, 4, undo::InsertDynamicPp}},
-        {PaletteDynamicP, {tags::Dynamic, 5, undo::InsertDynamicP}},
-        {PaletteDynamicMp, {tags::Dynamic, 6, undo::InsertDynamicMp}},
-        {PaletteDynamicMf, {tags::Dynamic, 7, undo::InsertDynamicMf}},
-        {PaletteDynamicF, {tags::Dynamic, 8, undo::InsertDynamicF}},
-        {PaletteDynamicFf, {tags::Dynamic, 9, undo::InsertDynamicFf}},
-        {PaletteDynamicFff, {tags::Dynamic, 10, undo::InsertDynamicFff}},
-        {PaletteDynamicFfff, {tags::Dynamic, 14, undo::InsertDynamicFfff}},
-        {PaletteDynamicFp, {tags::Dynamic, 15, undo::InsertDynamicFp}},
+        {PaletteDynamicPppp, {tags::Dynamic, Dynamic::Pppp, undo::InsertDynamicPppp}},
+        {PaletteDynamicPpp, {tags::Dynamic, Dynamic::Ppp, undo::InsertDynamicPpp}},
+        {PaletteDynamicPp, {tags::Dynamic, Dynamic::Pp, undo::InsertDynamicPp}},
+        {PaletteDynamicP, {tags::Dynamic, Dynamic::P, undo::InsertDynamicP}},
+        {PaletteDynamicMp, {tags::Dynamic, Dynamic::Mp, undo::InsertDynamicMp}},
+        {PaletteDynamicMf, {tags::Dynamic, Dynamic::Mf, undo::InsertDynamicMf}},
+        {PaletteDynamicF, {tags::Dynamic, Dynamic::F, undo::InsertDynamicF}},
+        {PaletteDynamicFf, {tags::Dynamic, Dynamic::Ff, undo::InsertDynamicFf}},
+        {PaletteDynamicFff, {tags::Dynamic, Dynamic::Fff, undo::InsertDynamicFff}},
+        {PaletteDynamicFfff, {tags::Dynamic, Dynamic::Ffff, undo::InsertDynamicFfff}},
+        {PaletteDynamicFp, {tags::Dynamic, Dynamic::Fp, undo::InsertDynamicFp}},
         {PaletteLento, {tags::TempoSymbol, Tempo::Lento, undo::InsertLento}},
         {PaletteLargo, {tags::TempoSymbol, Tempo::Largo, undo::InsertLargo}},
         {PaletteAdagio, {tags::TempoSymbol, Tempo::Adagio, undo::InsertAdagio}},
