@@ -12,6 +12,8 @@
 #include <random>
 #include <thread>
 
+#include <unistd.h>
+
 namespace vx {
 
 class Recovery : public ProgramTest
@@ -46,7 +48,12 @@ protected:
         Settle();
     }
 
-    static void Die(QWidget&) { std::raise(SIGKILL); }
+    /// Between writing a new file and removing the old one both would be offered.
+    static void Die(QWidget&)
+    {
+        WaitForAutosaves();
+        std::raise(SIGKILL);
+    }
 
     void ChangeThreeScoresAndDie()
     {
@@ -120,8 +127,14 @@ TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
 TEST_F(Recovery, WhoeverIsKilledWhileSavingHasWholeFiles)
 {
     const CString score = MakeScore("a.enf"), xml = PathOf("a.xml"), midi = PathOf("a.mid");
+    // A copy of this process may inherit a lock of GLib's that nobody is left to open: then it never starts.
+    constexpr int NeverStarted = 7;
+    constexpr unsigned LongestStart = 30; // seconds
     const auto saveForEver = [&](std::chrono::microseconds untilKilled) {
+        std::signal(SIGALRM, [](int) { _exit(NeverStarted); });
+        alarm(LongestStart);
         Start();
+        alarm(0);
         app->SetPageInt(app_setting::AutosaveRule, app_setting::AutosaveByActions);
         app->SetPageInt(app_setting::AutosaveActions, 1);
         CVexmora4Doc& document = *Open(score);
@@ -141,7 +154,14 @@ TEST_F(Recovery, WhoeverIsKilledWhileSavingHasWholeFiles)
     std::mt19937 random(std::random_device{}());
     for (int kills = std::max(qEnvironmentVariableIntValue("KILLS"), 4); kills > 0; --kills) {
         const std::chrono::microseconds wait(random() % 100'000);
-        EXPECT_EXIT(saveForEver(wait), testing::KilledBySignal(SIGKILL), "");
+        bool hasStarted = true;
+        const auto wasKilled = [&](int status) {
+            hasStarted = !testing::ExitedWithCode(NeverStarted)(status);
+            return !hasStarted || testing::KilledBySignal(SIGKILL)(status);
+        };
+        EXPECT_EXIT(saveForEver(wait), wasKilled, "");
+        if (!hasStarted)
+            continue;
         replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
         RunUntilAnswered();
         ASSERT_THAT(ListTempos(), testing::ElementsAre(testing::AllOf(testing::Ge(60), testing::Le(160))));

@@ -5,6 +5,9 @@
 #include <QProxyStyle>
 #include <QStyleOptionGroupBox>
 
+#include <map>
+#include <utility>
+
 namespace vx {
 
 /// Draws widgets as the desktop does. Only the titles of group boxes get all the room that they need: Qt's own style
@@ -60,7 +63,7 @@ public:
         case SP_TitleBarMinButton:
         case SP_TitleBarNormalButton:
         case SP_TitleBarCloseButton:
-            return InTextColour(QProxyStyle::standardIcon(kind, option, widget));
+            return InTextColour(kind, option, widget);
         default:
             return QProxyStyle::standardIcon(kind, option, widget);
         }
@@ -69,14 +72,22 @@ public:
 private:
     /// The arrows behind which a bar has more buttons, and those that the menu bar has for a document that fills the
     /// main window, are as dark in Qt's pictures as a dark bar.
-    static QIcon InTextColour(const QIcon& icon)
+    QIcon InTextColour(StandardPixmap kind, const QStyleOption* option, const QWidget* widget) const
     {
-        QPixmap picture = icon.pixmap(icon.availableSizes().value(0, {16, 16}));
-        QPainter painter(&picture);
-        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
-        painter.fillRect(picture.rect(), QGuiApplication::palette().color(QPalette::ButtonText));
-        return picture;
+        const QColor colour = QGuiApplication::palette().color(QPalette::ButtonText);
+        QIcon& icon = inTextColour[{kind, colour.rgb()}];
+        if (icon.isNull()) {
+            const QIcon original = QProxyStyle::standardIcon(kind, option, widget);
+            QPixmap picture = original.pixmap(original.availableSizes().value(0, {16, 16}));
+            QPainter painter(&picture);
+            painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+            painter.fillRect(picture.rect(), colour);
+            icon = picture;
+        }
+        return icon;
     }
+
+    mutable std::map<std::pair<StandardPixmap, QRgb>, QIcon> inTextColour; // Every window would add its own.
 };
 
 } // namespace vx

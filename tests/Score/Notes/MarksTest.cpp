@@ -6,6 +6,8 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
@@ -67,6 +69,25 @@ TEST_F(MarksTest, ASlurBendsMoreAtTheEndThatLiesInside)
         EXPECT_EQ(slur.GetPoints()[2].y, row.secondBend) << bar;
         ++bar;
     }
+}
+
+TEST_F(MarksTest, ASlurClearsTheMarksAndTheSlurUnderIt)
+{
+    for (int i = 0; i < 4; ++i)
+        Chord({0, 0, 4 * i}, Quarter, {7}, Down);
+    for (const auto kind : {ArticulationKind::Staccato, ArticulationKind::Accent, ArticulationKind::Turn})
+        Stem({0, 0, 4}).ApplyArticulationCommand(edit, kind, true);
+    const auto place = [&](At first, At last) -> const CSlurChunkData& {
+        CSlurChunkData& slur = CreateSlur(edit, Before(first), After(last));
+        slur.PlaceSlur(edit, false);
+        return slur;
+    };
+    const auto heightAt = [](const CSlurChunkData& slur, double share) {
+        return SlurHeightAt(slur.GetPoints(), slur.GetTotalLength(), slur.GetTotalLength() * share);
+    };
+    const CSlurChunkData& inner = place({0, 0, 4}, {0, 0, 8});
+    EXPECT_GT(heightAt(inner, 0), ExtentOf(Stem({0, 0, 4})).top);
+    EXPECT_GT(heightAt(place({0, 0, 0}, {0, 0, 12}), 0.5), heightAt(inner, 0.5));
 }
 
 TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
