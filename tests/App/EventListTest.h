@@ -20,7 +20,6 @@ protected:
     void SetUp() override
     {
         Start();
-        app->SetPageInt(app_setting::VelocityFormat, 1);
         app->GetFrame()->GetWidget()->resize(1100, 700);
     }
 
