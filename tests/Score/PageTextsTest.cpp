@@ -70,10 +70,12 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                 [&] {
                     DocumentPageSetup centred = Part().pageSetup;
                     centred.mode = DocumentPageSetup::CenterOnPage;
-                    centred.centerPaper = PageFormat::A4;
                     Part().SetPageSetupWithUndo(edit, centred, true);
                 },
-                [&] { EXPECT_EQ(Paginate(), "2 2 | 2 2"); }}});
+                [&] {
+                    EXPECT_EQ(Part().pageSetup.centerPaper, PageFormat::A4);
+                    EXPECT_EQ(Paginate(), "2 2 | 2 2");
+                }}});
 }
 
 } // namespace

@@ -70,7 +70,7 @@ std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(co
     std::vector<PlacedText> found;
     for (size_t column = 0; staffLine != nullptr && column < staffLine->GetMeasures().size(); ++column) {
         for (const auto& chunk : staffLine->GetMeasures()[column]->GetChunks()) {
-            if (chunk->tag != tags::Text)
+            if (chunk->tag != tags::Text || chunk->IsHidden())
                 continue;
             auto& text = static_cast<CTextChunk&>(*chunk);
             const PlacedText placed = {&text, FindBox(*staffLine, column, text)};

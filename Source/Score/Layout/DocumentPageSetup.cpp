@@ -122,6 +122,10 @@ void DocumentPageSetup::SetTemplate(Template slot, const PageFormat& format)
 
 void DocumentPageSetup::AddRecognizedPage(PageFormat format)
 {
+    if (const std::optional<int32_t> paper = FindPaperOfSize(format.width, format.height); paper && pages.empty()) {
+        centerPaper = *paper;
+        centerOrientation = format.width > format.height ? PageFormat::Landscape : PageFormat::Portrait;
+    }
     format.name.Format("Recognized page %i", static_cast<int>(pages.size()) + 1);
     pages.push_back(std::move(format));
 }
