@@ -13,6 +13,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/MultiRestReader.h"
+#include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/UprightRests.h"
 #include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/SignatureScans.h"
@@ -95,6 +96,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         // This needs all that has been located. What follows reads the erased page.
         {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
+        {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},

@@ -2,6 +2,7 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
 #include "Recognition/rests/UprightRests.h"
 
@@ -40,6 +41,26 @@ TEST_F(LooseGlyphs, PiecesOfOneRestBecomeOne)
     ASSERT_EQ(set.rests.GetCount(), 3);
     EXPECT_EQ(set.rests.GetAt(0).rect, CRect(200, 110, 222, 170));
     EXPECT_EQ(set.rests.GetAt(2).rect, CRect(400, 121, 428, 131));
+}
+
+TEST_F(LooseGlyphs, LikeTheRestsOfTheirPageAreRestsToo)
+{
+    const auto draw = [&](int x, int y, int step) { // a zigzag, as no test of shapes knows it
+        for (int row = 0; row < 50; ++row)
+            page.Fill({CPoint(x + row / step % 2 * 5 + std::abs(row % (2 * step) - step), y + row), CSize(7, 1)});
+        return CRect(x, y, x + 25, y + 50);
+    };
+    for (const int x : {100, 200, 300})
+        set.rests.AddRest(0, draw(x, 113, 12), RestKind::Quarter);
+    const CRect same = draw(500, 114, 12), other = draw(600, 113, 7);
+    page.Runs();
+    std::vector<XYWHRect> glyphs;
+    for (const CRect& glyph : {same, other})
+        glyphs.push_back(RectToXYWH(glyph));
+    FindRepeatedRests(set, glyphs);
+    ASSERT_EQ(set.rests.GetCount(), 4);
+    EXPECT_TRUE(MostlyOverlaps(set.rests.GetAt(3).rect, same));
+    EXPECT_EQ(glyphs.size(), 1u);
 }
 
 TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
