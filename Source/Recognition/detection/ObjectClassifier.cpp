@@ -126,8 +126,28 @@ bool CObjectClassifier::TakeRest(const CRect& rect, int staff)
         rest = taller;
         flag->consumed = true;
     }
-    set.rests.AddRest(staff, rest.rect, rest.kind);
+    set.rests.AddRest(staff, rest.rect, KindByPrintedLines(rest, staff));
     return true;
+}
+
+/// The block of a whole rest hangs from a line, that of a half rest sits on one. A thick one nearly reaches the other
+/// line, too, and only the printed page shows the paper between them.
+int CObjectClassifier::KindByPrintedLines(const FoundRest& rest, int staff) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    const CPoint middle = rest.rect.Center();
+    const StaffSegment lines = context.LinesAt(middle.x);
+    if (rest.kind > RestKind::Half || lines.lineCount != 5 || middle.y <= lines.lineY[1] || middle.y >= lines.lineY[2])
+        return rest.kind;
+    int hanging = 0, sitting = 0, nearerAbove = 0; // columns
+    for (int x = rest.rect.left; x < rest.rect.right; ++x)
+        if (const Run run = set.UnerasedImage().ColumnRunAt(x, middle.y); run.black) {
+            const int above = run.start - lines.lineY[1], below = lines.lineY[2] - run.end;
+            hanging += above <= 0, sitting += below < 0;
+            nearerAbove += (above < below) - (below < above);
+        }
+    const int lead = hanging != sitting ? hanging - sitting : nearerAbove;
+    return lead == 0 ? rest.kind : lead > 0 ? int(RestKind::Whole) : int(RestKind::Half);
 }
 
 bool CObjectClassifier::TakeWholeNotes(const CRect& rect, int staff)
@@ -225,7 +245,7 @@ void CObjectClassifier::AskNetworks()
         const int staff = NearestStaff(rect);
         const FoundRest rest = CShapeAnalyzer(set.StaffData(staff).context, rect).RestByNetwork(set);
         if (rest)
-            set.rests.AddRest(staff, rest.rect, rest.kind, rest.code);
+            set.rests.AddRest(staff, rest.rect, KindByPrintedLines(rest, staff), rest.code);
         return bool(rest);
     });
 

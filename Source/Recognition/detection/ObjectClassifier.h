@@ -35,6 +35,7 @@ private:
     int NearestStaff(const CRect& rect) const;
     bool ClassifyCandidate(CRect& rect);
     bool TakeRest(const CRect& rect, int staff);
+    int KindByPrintedLines(const FoundRest& rest, int staff) const;
     bool TakeWholeNotes(const CRect& rect, int staff);
     bool TakeArpeggio(CRect rect, int staff);
     bool TakeMeasureRepeat(const CRect& rect, int staff);

@@ -66,7 +66,7 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
     for (const StemlessHead& head : heads) {
         if (chord.HasPosition(head.position) || chord.notes.IsFull())
             continue;
-        if (!HasAllLedgerLines(head, set.StaffData(staff).context))
+        if (!HasAllLedgerLines(head, set.StaffData(staff).context) || IsLetter(head, staff))
             continue;
         chord.AddStemlessNote(head.position, head.rect);
         if (const int count = LedgerLinesFor(head, set.StaffData(staff).context); count > 0) {
@@ -74,6 +74,21 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
             chord.ledgerRect.UnionWith(head.rect);
         }
     }
+}
+
+/// Thick letters such as an "e" seem to have all the ledger lines that they need. Where no verse is read, such as above
+/// a staff, a note with its fingers may pass for a word; but the next letter follows a letter closely.
+bool StemlessNoteCollector::IsLetter(const StemlessHead& head, int staff) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    const StaffSegment lines = context.LinesAt(head.rect.Center().x);
+    const CPoint middle = head.rect.Center();
+    if (middle.y >= lines.Top() && middle.y <= lines.Bottom())
+        return false;
+    const int space = context.Space();
+    const CRect behind(head.rect.right + space / 2, head.rect.top, head.rect.right + space, head.rect.bottom);
+    return set.LiesInSungWord(middle) ||
+           (set.LiesInWord(head.rect) && set.UnerasedImage().BlackCount(set.UnerasedImage().Clipped(behind)) > 0);
 }
 
 void StemlessNoteCollector::Finish()

@@ -32,6 +32,7 @@ public:
     void Finish();
 
 private:
+    bool IsLetter(const StemlessHead& head, int staff) const;
     void Complete(CLocStem& chord, StaffLocData& staff);
 
     CLocMgrSet& set;

@@ -2,6 +2,8 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
 #include "Recognition/rests/UprightRests.h"
@@ -61,6 +63,29 @@ TEST_F(LooseGlyphs, LikeTheRestsOfTheirPageAreRestsToo)
     ASSERT_EQ(set.rests.GetCount(), 4);
     EXPECT_TRUE(MostlyOverlaps(set.rests.GetAt(3).rect, same));
     EXPECT_EQ(glyphs.size(), 1u);
+}
+
+TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
+{
+    page.Fill({200, 118, 228, 137});
+    page.Fill({300, 124, 328, 141});
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    for (const int offset : {-2, 0, 2}) {
+        StaffTable traced = table;
+        for (int i = 0; i < 2; ++i)
+            for (int& y : traced.staves[0].segments[i].lineY)
+                y += offset;
+        CLocMgrSet found(page.Runs(), traced);
+        found.engine = &engine;
+        found.SetUpStaffGeometry();
+        found.EraseLocatedSymbols();
+        found.ResolveSymbolConflicts();
+        ASSERT_EQ(found.rests.GetCount(), 2) << offset;
+        EXPECT_EQ(found.rests.GetAt(0).value, RestKind::Whole) << offset;
+        EXPECT_EQ(found.rests.GetAt(1).value, RestKind::Half) << offset;
+    }
 }
 
 TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
