@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <iterator>
 
 using namespace vx;
 
@@ -27,12 +28,25 @@ namespace {
 // In the table of built-in instruments
 constexpr int32_t NylonGuitar = 9;
 constexpr int32_t Drums = 68;
+constexpr int32_t Singers[] = {60, 66}; // a voice, and a choir that has its words between two staves
 
 constexpr int32_t GuitarStrings = 6;
 constexpr int32_t MostPadding = 1800; // layout units above and below a line
 constexpr int32_t SpareHeight = 3000; // left at the foot of the page, for other paper and margins
 
 int32_t FromTenthsOfPoint(int32_t tenths) { return tenths * 127 / 10; }
+
+/// Returns the room below a staff, in tenths of a point. Between a singer and the next staff two verses have room.
+int32_t RoomBelow(const SystemTemplateStaff& row)
+{
+    constexpr int32_t TwoVerses = 230;
+    constexpr int32_t NotesOfNextStaff = 125;
+    const int32_t usual = row.nSpacing / 2;
+    if (std::find(std::begin(Singers), std::end(Singers), row.nInstrument) == std::end(Singers))
+        return usual;
+    const int32_t toFirstVerse = row.nLineSpacing * (HeightAt(0) - CMeasure::DefaultBasePosition) / (2 * HeightOfStep);
+    return std::max(toFirstVerse + TwoVerses + NotesOfNextStaff - usual, usual);
+}
 
 NewScoreParams ParamsOf(const SystemLayout& layout, int templateIndex)
 {
@@ -56,7 +70,7 @@ void ShapeStaff(CEditTransaction& transaction, CStaff& staff, const SystemTempla
 
     // Fret numbers need more room than note heads.
     const int32_t staffSpace = FromTenthsOfPoint(row.nLineSpacing) * (isTablature ? 3 : 2) / 2;
-    staff.SetMeasureSizes(transaction, FromTenthsOfPoint(rowAbove.nSpacing) / 2, FromTenthsOfPoint(row.nSpacing) / 2,
+    staff.SetMeasureSizes(transaction, FromTenthsOfPoint(rowAbove.nSpacing) / 2, FromTenthsOfPoint(RoomBelow(row)),
                           staffSpace);
 
     CMeasure& first = *staff.GetMeasure(0);

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
 #include "Score/Templates/NewScoreParams.h"
@@ -77,6 +78,21 @@ TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
     EXPECT_EQ(SaveScore(again).size(), Store().size());
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplateFiles, testing::Range(0, CustomTemplate));
+
+class TemplatesForSingers : public TemplatesTest, public testing::WithParamInterface<const char*>
+{};
+
+TEST_P(TemplatesForSingers, HaveRoomForTwoVerses)
+{
+    ASSERT_TRUE(Create(list.Find(GetParam())));
+    const CMeasure& singer = Measure(0, 0);
+    const int32_t space = singer.GetParam(CMeasure::LineSpacing);
+    const int32_t toFirstVerse = space * (HeightAt(0) - singer.GetParam(CMeasure::BasePosition)) / (2 * HeightOfStep);
+    const int32_t verse = CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+    const int32_t room = singer.GetParam(CMeasure::SpaceBelow) + Measure(1, 0).GetParam(CMeasure::SpaceAbove);
+    EXPECT_GT(room, toFirstVerse + 2 * verse + space) << "and for a note above the next staff";
+}
+INSTANTIATE_TEST_SUITE_P(All, TemplatesForSingers, testing::Values("IDR_ST_SYSTEM_VOCAL_PIANO", "IDR_ST_SYSTEM_SA_TB"));
 
 TEST_F(TemplatesTest, APageThatHoldsMoreLinesGetsThemBeforeTheEnd)
 {
