@@ -120,6 +120,19 @@ TEST_F(ImportedPages, TheSlurOfAnInnerVoiceLiesAtItsStems)
     EXPECT_LT(points[CSlurChunkData::FirstControl].y, 0);
 }
 
+TEST_F(ImportedPages, ASlurOverAPhraseKeepsClearOfItsWords)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur type='" + type + "'")); };
+    Import({Start(1, Time("4", 4)) + Note("F4", 1, "quarter", Lyric(1, "single", "one") + slur("start")) +
+            Note("G4", 1, "quarter", Lyric(1, "single", "phrase") + slur("stop")) +
+            Note("F4", 1, "quarter", Lyric(1, "single", "held") + slur("start")) +
+            Note("G4", 1, "quarter", slur("stop"))});
+    std::vector<bool> below;
+    for (const auto& slur : Part().GetSystemManager().GetStaff(0)->GetSpanners())
+        below.push_back(static_cast<CSlurChunkData&>(*slur).GetPoints()[CSlurChunkData::FirstControl].y < 0);
+    EXPECT_EQ(below, (std::vector<bool>{false, true}));
+}
+
 TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherVoice)
 {
     const auto slur = [](const Text& type) { return Notations(Tag("slur placement='below' type='" + type + "'")); };

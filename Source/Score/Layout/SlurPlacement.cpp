@@ -112,7 +112,19 @@ bool LeadsToOtherStaff(const CSlurChunkData& slur)
     return !slur.GetCovered().front()->IsAllOnOwnStaff() || !slur.GetCovered().back()->IsAllOnOwnStaff();
 }
 
-/// Alone on its staff it lies at the heads, among other voices at the stems. One between two staves lies above.
+/// Returns whether new syllables are sung under the slur, so that it would run into the words.
+bool SpansWords(const CSlurChunkData& slur)
+{
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    return std::any_of(stems.begin() + 1, stems.end(), [](const CDurationChunk* stem) {
+        const std::vector<LyricSyllable>& verses = stem->GetVerticalEvent()->GetLyrics();
+        return std::any_of(verses.begin(), verses.end(),
+                           [](const LyricSyllable& syllable) { return !syllable.IsEmpty() && syllable.text != "_"; });
+    });
+}
+
+/// Alone on its staff it lies at the heads, among other voices at the stems. One between two staves lies above, and so
+/// does one over a phrase that is sung.
 bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
 {
     if (LeadsToOtherStaff(slur))
@@ -124,6 +136,8 @@ bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
         return told->second;
     if (isShared)
         return stems.front()->IsStemDown();
+    if (SpansWords(slur))
+        return false;
     return stems.front()->GetGraceKind() != 0 ||
            std::none_of(stems.begin(), stems.end(),
                         [](const CDurationChunk* stem) { return stem->IsStemDown() && stem->GetGraceKind() == 0; });
