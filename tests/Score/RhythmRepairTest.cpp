@@ -54,6 +54,12 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
         {"a speck was taken for a dot", "4:72 4:74 8:72 8:74 4:71", [&] { ChunkAt(1).ChangeDots(edit, 1, false); }},
         {"a flag is missing", "4:72 8:74 8:76 4:72 4:71",
          [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter); }},
+        {"a line of a beam was invented", "8:72 8:74 8:76 8:77 8:76 8:74 8:72 8:71",
+         [&] {
+             Measure(0, 1).AutoBeam(edit);
+             for (size_t i = 0; i < 8; ++i)
+                 ChunkAt(i).SetDurationCodeWithUndo(edit, duration::Sixteenth);
+         }},
         {"half a rest", "2:72 2:r", [&] { ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Whole); }},
         {"two notes that stand close are taken for a chord of two voices", "4:72 4:74 4:72 4:71",
          [&] {

@@ -27,7 +27,7 @@ namespace {
 // What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
 // invented.
 constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
-              InventedFlag = 6, WrongBeam = 5, WrongFill = 9;
+              InventedFlag = 6, WrongBeam = 5, MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
 constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
@@ -189,6 +189,10 @@ public:
         for (size_t group = 0; group < groups.size(); ++group)
             if (group < read.size() && !rhythm.tuplets[group])
                 read[group]->DeleteWithUndo(transaction);
+            else if (rhythm.tuplets[group] && IsMiscountedBeam(groups[group]))
+                for (CDurationChunk* chunk : members[group])
+                    chunk->SetDurationCodeWithUndo(transaction, chunk->GetDurationCode() + groups[group].actual -
+                                                                    groups[group].normal);
             else if (group >= read.size() && rhythm.tuplets[group])
                 AddUnmarkedTuplet(transaction, members[group], groups[group].actual, groups[group].normal);
         for (CDurationChunk* speck : specks)
@@ -324,8 +328,24 @@ private:
                     AddGroups(notes, size, {int(size), int(size) / 3 * 2, UnmarkedTuplet, 0});
                 else if (isCompound && notes.size() % 2 == 0)
                     AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
+                else if (notes.size() > 1 && (first->GetDurationCode() > duration::Eighth || IsTooLong()))
+                    AddGroups(notes, notes.size(), MiscountedBeam());
             }
     }
+
+    /// All notes of a beam are half or twice as long when one of its lines was overlooked or invented. That is likely
+    /// where the whole measure is half or twice as long as it should be, and then for all its beams.
+    RhythmGroup MiscountedBeam() const
+    {
+        const int32_t content = measure.GetContentLength();
+        const bool isFirst = std::none_of(groups.begin(), groups.end(), IsMiscountedBeam);
+        const int cost = 2 * content != length && content != 2 * length ? MiscountedLines
+                         : isFirst                                      ? WrongBeam
+                                                                        : FurtherBeam;
+        return IsTooLong() ? RhythmGroup{2, 1, cost, 0} : RhythmGroup{1, 2, cost, 0};
+    }
+    bool IsTooLong() const { return measure.GetContentLength() > length; }
+    static bool IsMiscountedBeam(const RhythmGroup& group) { return std::min(group.actual, group.normal) == 1; }
 
     std::vector<CDurationChunk*> EqualNotesFrom(CDurationChunk& first) const
     {
