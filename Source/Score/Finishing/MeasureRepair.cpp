@@ -1,0 +1,665 @@
+// What each symbol of a measure may have been as well, and what it costs to believe that.
+
+#include "Score/Finishing/MeasureRepair.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/ProgramSettings.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+// What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
+// invented.
+constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
+              InventedFlag = 6, WrongBeam = 5, MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
+constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
+constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, IgnoredNumber = 1, InventedTuplet = 4;
+constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
+constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
+
+constexpr int32_t TimeTolerance = DurationLength(duration::HundredTwentyEighth, 0) / 2;
+
+/// Those that begin at one column of the page.
+struct Column
+{
+    CVerticalEventChunk* event;
+    std::vector<CDurationChunk*> chunks;
+    CRect rect;
+    int32_t position;
+    bool wasJoined; ///< with the column before
+};
+
+bool IsWholeRest(const CDurationChunk* chunk)
+{
+    return chunk->tag == tags::Rest && chunk->GetDurationCode() == duration::Whole;
+}
+
+bool IsPlaced(const CDurationChunk& chunk) { return !chunk.GetRecogRect().rect.IsEmpty(); }
+
+/// Which voices of a measure are free at a time.
+class VoicesInUse
+{
+public:
+    /// One that ends then, if possible; -1 when there is none.
+    int Choose(int32_t time, const CDurationChunk& chunk) const
+    {
+        if (const int voice = BoundVoice(chunk); voice >= 0)
+            return voice;
+        if (const CDurationChunk* tied = chunk.GetTiedStem(false))
+            if (const int voice = VoiceOf(*tied); ends[voice] <= time + TimeTolerance)
+                return voice;
+        for (int voice = 0; voice < int(ends.size()); ++voice)
+            if (std::abs(ends[voice] - time) <= TimeTolerance)
+                return voice;
+        for (int voice = 0; voice < int(ends.size()); ++voice)
+            if (ends[voice] <= time)
+                return voice;
+        return -1;
+    }
+
+    /// That of the notes behind it, or else one that nobody else will want.
+    int ChooseForSilence(int32_t time, const CDurationChunk& followedBy) const
+    {
+        if (const int voice = BoundVoice(followedBy); voice >= 0 && ends[voice] <= time + TimeTolerance)
+            return voice;
+        for (int voice = int(ends.size()); --voice >= 0;)
+            if (ends[voice] <= time + TimeTolerance)
+                return voice;
+        return -1;
+    }
+
+    void Take(int voice, const CDurationChunk& chunk, int32_t time)
+    {
+        chosen[&chunk] = voice;
+        ends[voice] = time + chunk.GetLength(true);
+    }
+
+private:
+    /// A beam stays in the voice in which it begins.
+    static int BoundVoice(const CDurationChunk& chunk)
+    {
+        return chunk.HasBeam() && !chunk.IsBeamStart() ? chunk.GetPermanentVoice() : -1;
+    }
+
+    int VoiceOf(const CDurationChunk& earlier) const
+    {
+        const auto found = chosen.find(&earlier);
+        return found == chosen.end() ? earlier.GetVoice() : found->second;
+    }
+
+    std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
+    std::map<const CDurationChunk*, int> chosen;
+};
+
+} // namespace
+
+/// Whether the notes last as long as so many of one plain value.
+bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number)
+{
+    int32_t sum = 0;
+    for (const CDurationChunk* note : notes)
+        sum += DurationLength(note->GetDurationCode(), note->GetDots());
+    for (int32_t code = duration::Half; code <= duration::HundredTwentyEighth; ++code)
+        if (sum == number * DurationLength(code, 0))
+            return true;
+    return false;
+}
+
+class MeasureRepair::Search
+{
+public:
+    /// The times are those of the other staves.
+    Search(CEditTransaction& transaction, CMeasure& measure, int32_t length, const std::vector<TimedPlace>& others,
+           const std::vector<DoubtfulNumber>& numbers)
+        : transaction(transaction), measure(measure), length(length), others(others), numbers(numbers),
+          headWidth(measure.GetNominalClearance())
+    {}
+
+    /// Finds what its symbols may be. False where that makes no sense.
+    bool Read()
+    {
+        if (!CollectColumns())
+            return false;
+        CollectTuplets();
+        if (ProgramSettings().GetBool(app_setting::RecognizeTuplets)) {
+            CollectNumberedNotes();
+            CollectEqualNotes();
+        }
+        CollectMoments();
+        return true;
+    }
+
+    HandToRead AsHand() const { return {moments, groups}; }
+
+    /// Returns nothing where no rhythm makes sense.
+    std::optional<Rhythm> Find()
+    {
+        if (!Read())
+            return std::nullopt;
+        return FindRhythm(moments, groups, length);
+    }
+
+    void Apply(const Rhythm& rhythm)
+    {
+        std::vector<CDurationChunk*> specks;
+        for (size_t i = columns.size(); i-- > 0;) {
+            const Rhythm::Moment& moment = rhythm.moments[i];
+            for (size_t n = 0; n < moment.values.size(); ++n)
+                if (const RhythmValue& value = moments[i].sounds[n].values[moment.values[n]]; value.length > 0)
+                    SetValue(*columns[i].chunks[n], value);
+                else
+                    specks.push_back(columns[i].chunks[n]);
+            if (moment.values.empty() && columns[i].chunks[0]->tag != tags::Rest)
+                MakeGraceNote(*columns[i].chunks[0]);
+            else if (moment.values.empty() && !IsWholeRest(columns[i].chunks[0]))
+                specks.push_back(columns[i].chunks[0]);
+            else if (columns[i].wasJoined && !moment.joins)
+                Separate(i);
+            else if (!columns[i].wasJoined && moment.joins)
+                JoinWithPrevious(i);
+        }
+        CVerticalEventChunk* before = nullptr;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            if (rhythm.moments[i].silence > 0)
+                FillSilence(before ? *before : InsertVerticalEvent(transaction, measure, 0), rhythm.moments[i],
+                            columns[i]);
+            before = rhythm.moments[i].values.empty() ? before : columns[i].event;
+        }
+        for (size_t group = 0; group < groups.size(); ++group)
+            if (group < read.size() && !rhythm.tuplets[group])
+                read[group]->DeleteWithUndo(transaction);
+            else if (rhythm.tuplets[group] && IsMiscountedBeam(groups[group]))
+                for (CDurationChunk* chunk : members[group])
+                    chunk->SetDurationCodeWithUndo(transaction, chunk->GetDurationCode() + groups[group].actual -
+                                                                    groups[group].normal);
+            else if (group >= read.size() && rhythm.tuplets[group])
+                AddUnmarkedTuplet(transaction, members[group], groups[group].actual, groups[group].normal);
+        for (CDurationChunk* speck : specks)
+            speck->DeleteWithUndo(transaction);
+        measure.DeleteEmptyVerticalEvents(transaction);
+        UpdateVoices();
+        if (!rhythm.lacksNote && !IsTimedAs(rhythm))
+            FixVoices(rhythm);
+    }
+
+private:
+    // What was read
+
+    bool CollectColumns()
+    {
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            if (event->IsGrace())
+                continue;
+            std::vector<CDurationChunk*> chunks = event->CollectVoices();
+            if (!std::all_of(chunks.begin(), chunks.end(), [](auto* chunk) {
+                    return IsPlaced(*chunk) && !chunk->IsTremoloPart() && chunk->GetTuplet(1) == nullptr;
+                }))
+                return false;
+            // A whole rest says that the other voice is silent.
+            if (chunks.size() > 1)
+                chunks.erase(std::remove_if(chunks.begin(), chunks.end(), IsWholeRest), chunks.end());
+            std::stable_sort(chunks.begin(), chunks.end(), [](const auto* a, const auto* b) {
+                return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
+            });
+            for (CDurationChunk* chunk : chunks)
+                AddToColumns(*event, *chunk);
+        }
+        return columns.size() > 1;
+    }
+
+    void AddToColumns(CVerticalEventChunk& event, CDurationChunk& chunk)
+    {
+        const CRect rect = chunk.GetRecogRect().rect;
+        const bool isFirst = columns.empty() || columns.back().event != &event;
+        if (!isFirst && rect.left < columns.back().rect.right - rect.Width() / 4) {
+            columns.back().chunks.push_back(&chunk);
+            columns.back().rect.UnionWith(rect);
+            return;
+        }
+        const int32_t position =
+            isFirst ? event.GetPosition()
+                    : columns.back().position + (rect.left - columns.back().rect.left) * headWidth / rect.Width();
+        columns.push_back({&event, {&chunk}, rect, position, !isFirst});
+    }
+
+    /// Those that were read may be fingers, or belong to another voice.
+    void CollectTuplets()
+    {
+        for (const Column& column : columns)
+            for (CDurationChunk* chunk : column.chunks)
+                if (CTupletChunkData* tuplet = chunk->GetTuplet(0)) {
+                    const auto known = std::find(read.begin(), read.end(), tuplet);
+                    groupOf[chunk] = int(known - read.begin());
+                    if (known == read.end()) {
+                        read.push_back(tuplet);
+                        groups.push_back({tuplet->GetActualCount(), tuplet->GetNormalCount(), 0, InventedTuplet});
+                        members.emplace_back();
+                    }
+                    members[groupOf[chunk]].push_back(chunk);
+                }
+        // One that does not hold as many notes as its number says has been read in the wrong place, and goes.
+        for (size_t group = 0; group < read.size(); ++group)
+            if (!HoldsSoMany(members[group], groups[group].actual))
+                for (const CDurationChunk* chunk : std::exchange(members[group], {}))
+                    groupOf.erase(chunk);
+    }
+
+    /// Where a number stands that may be that of a tuplet.
+    void CollectNumberedNotes()
+    {
+        for (const DoubtfulNumber& number : numbers) {
+            std::vector<CDurationChunk*> notes;
+            size_t first = 0;
+            for (size_t index = 0; index < columns.size(); ++index)
+                for (CDurationChunk* chunk : columns[index].chunks)
+                    if (std::count(number.chunks.begin(), number.chunks.end(), chunk->GetId()) > 0 &&
+                        !groupOf.count(chunk)) {
+                        first = notes.empty() ? index : first;
+                        notes.push_back(chunk);
+                    }
+            if (notes.size() < 2)
+                continue;
+            // A 6 is easily taken for a 5 when the first of its notes is a rest.
+            int value = number.value;
+            if (value == 5 && notes.size() == 5)
+                if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
+                    notes.insert(notes.begin(), rest), value = 6;
+            if (const int normal = NormalCount(value); normal > 0 && HoldsSoMany(notes, value))
+                AddGroups(notes, notes.size(), {value, normal, 0, IgnoredNumber});
+        }
+    }
+
+    /// The usual one for a number in this metre; 0 when it makes no sense there.
+    int NormalCount(int number) const
+    {
+        int normal = IsCompound() ? 3 : 2;
+        if (IsCompound() && number == 3)
+            return 0;
+        while (2 * normal < number)
+            normal *= 2;
+        return number > normal || IsCompound() ? normal : 0;
+    }
+
+    bool IsCompound() const
+    {
+        const int32_t beats = measure.GetTimeSignature()->GetSignature().numerator;
+        return beats % 3 == 0 && beats > 3;
+    }
+
+    /// Where the number of a tuplet may be missing: at equal notes under a beam, and the rest that may stand before
+    /// them.
+    void CollectEqualNotes()
+    {
+        const bool isCompound = IsCompound();
+        for (size_t index = 0; index < columns.size(); ++index)
+            for (CDurationChunk* first : columns[index].chunks) {
+                if (groupOf.count(first) || first->GetDurationCode() < duration::Eighth || first->GetDots() > 0 ||
+                    first->tag == tags::Rest)
+                    continue;
+                std::vector<CDurationChunk*> notes = EqualNotesFrom(*first);
+                if (notes.size() % 3 == 2 || (isCompound && notes.size() == 1))
+                    if (CDurationChunk* rest = RestBefore(index, first->GetDurationCode()))
+                        notes.insert(notes.begin(), rest);
+                if (notes.empty())
+                    continue;
+                const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
+                if (!isCompound && size > 0)
+                    AddGroups(notes, size, {int(size), int(size) / 3 * 2, UnmarkedTuplet, 0});
+                else if (isCompound && notes.size() % 2 == 0)
+                    AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
+                else if (notes.size() > 1 && (first->GetDurationCode() > duration::Eighth || IsTooLong()))
+                    AddGroups(notes, notes.size(), MiscountedBeam());
+            }
+    }
+
+    /// All notes of a beam are half or twice as long when one of its lines was overlooked or invented. That is likely
+    /// where the whole measure is half or twice as long as it should be, and then for all its beams.
+    RhythmGroup MiscountedBeam() const
+    {
+        const int32_t content = measure.GetContentLength();
+        const bool isFirst = std::none_of(groups.begin(), groups.end(), IsMiscountedBeam);
+        const int cost = 2 * content != length && content != 2 * length ? MiscountedLines
+                         : isFirst                                      ? WrongBeam
+                                                                        : FurtherBeam;
+        return IsTooLong() ? RhythmGroup{2, 1, cost, 0} : RhythmGroup{1, 2, cost, 0};
+    }
+    bool IsTooLong() const { return measure.GetContentLength() > length; }
+    static bool IsMiscountedBeam(const RhythmGroup& group) { return std::min(group.actual, group.normal) == 1; }
+
+    std::vector<CDurationChunk*> EqualNotesFrom(CDurationChunk& first) const
+    {
+        if (!first.HasBeam())
+            return {&first};
+        const std::vector<CDurationChunk*>& stems = first.GetBeam()->GetStems();
+        const auto differs = [&](const CDurationChunk* note) {
+            return note->GetDots() > 0 || note->GetDurationCode() != first.GetDurationCode() ||
+                   note->GetMeasure() != &measure || groupOf.count(note) > 0;
+        };
+        const auto begin = std::find(stems.begin(), stems.end(), &first);
+        if (begin != stems.begin() && !differs(begin[-1]))
+            return {}; // They have been looked at together.
+        return {begin, std::find_if(begin, stems.end(), differs)};
+    }
+
+    CDurationChunk* RestBefore(size_t index, int32_t code) const
+    {
+        for (CDurationChunk* chunk : index > 0 ? columns[index - 1].chunks : std::vector<CDurationChunk*>())
+            if (chunk->tag == tags::Rest && chunk->GetDurationCode() == code && !groupOf.count(chunk))
+                return chunk;
+        return nullptr;
+    }
+
+    void AddGroups(const std::vector<CDurationChunk*>& notes, size_t size, const RhythmGroup& group)
+    {
+        for (size_t i = 0; i < notes.size(); ++i) {
+            if (i % size == 0) {
+                groups.push_back(group), members.emplace_back();
+                // One that follows others is hardly ever marked.
+                if (i > 0)
+                    groups.back().costOfTuplet = std::min(group.costOfTuplet, FurtherTuplet);
+            }
+            members.back().push_back(notes[i]);
+            groupOf[notes[i]] = int(groups.size()) - 1;
+        }
+    }
+
+    void CollectMoments()
+    {
+        std::set<int> opened;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const Column& column = columns[i];
+            RhythmMoment moment;
+            moment.position = column.position;
+            LookAtOtherStaves(moment);
+            for (const CDurationChunk* chunk : column.chunks) {
+                RhythmSound sound;
+                sound.values = ValuesOf(*chunk);
+                sound.costOfGap = GoesOver(*chunk) || (i > 0 && GoesOver(*columns[i - 1].chunks[0])) ? 0
+                                  : LacksFirstNote(*chunk)                                           ? ShortBeam
+                                                                                                     : SilentHand;
+                if (const auto group = groupOf.find(chunk); group != groupOf.end()) {
+                    sound.group = group->second;
+                    sound.opensGroup = opened.insert(sound.group).second;
+                }
+                moment.sounds.push_back(sound);
+            }
+            if (column.wasJoined)
+                moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
+            else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
+                moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
+            moment.costOfEntry = LacksFirstNote(*column.chunks[0])             ? ShortBeam
+                                 : i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice
+                                                                               : SilentVoice;
+            if (column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest)
+                moment.costOfNothing = IsWholeRest(column.chunks[0]) ? 0 : InventedRest;
+            else if (MayBeSmall(i, moment.earliest == moment.latest))
+                moment.costOfNothing = SmallNote;
+            moments.push_back(moment);
+        }
+    }
+
+    /// Whether a beam would end on a beat if it had one note more: a long note of another voice stands for its first.
+    bool LacksFirstNote(const CDurationChunk& chunk) const
+    {
+        if (!chunk.IsBeamStart())
+            return false;
+        int32_t sum = 0;
+        for (const CDurationChunk* stem : chunk.GetBeam()->GetStems())
+            sum += DurationLength(stem->GetDurationCode(), stem->GetDots());
+        const int32_t beat =
+            measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator * (IsCompound() ? 3 : 1);
+        return sum % beat != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % beat == 0;
+    }
+
+    /// Whether its voice has notes on the other staff, too.
+    bool GoesOver(const CDurationChunk& chunk) const
+    {
+        const auto isElsewhere = [&](const CDurationChunk* stem) { return stem->GetMeasure() != &measure; };
+        return chunk.HasBeam() &&
+               std::any_of(chunk.GetBeam()->GetStems().begin(), chunk.GetBeam()->GetStems().end(), isElsewhere);
+    }
+
+    /// A dot may stand between the chords of two voices.
+    int CostOfJoining(const Column& column, const Column& before) const
+    {
+        const int32_t distance = column.position - before.position;
+        return distance < headWidth ? TogetherAfterAll
+               : distance < 3 * headWidth && before.chunks[0]->GetDots() > 0 && TurnsAway(column, before)
+                   ? TogetherBehindDot
+                   : RhythmMoment::Never;
+    }
+
+    /// Whether the stems show that another voice enters.
+    static bool TurnsAway(const Column& column, const Column& before)
+    {
+        const CDurationChunk &chunk = *column.chunks[0], &other = *before.chunks[0];
+        return chunk.tag != tags::Rest && other.tag != tags::Rest && chunk.IsStemDown() != other.IsStemDown();
+    }
+
+    /// Whether a column may be a grace note: one that stands close before the next chord or the barline. If another
+    /// staff has a note there, only a short stem can tell.
+    bool MayBeSmall(size_t index, bool isDated) const
+    {
+        const Column& column = columns[index];
+        const int32_t next = index + 1 < columns.size() ? columns[index + 1].position : MeasureWidth;
+        const CDurationChunk& chunk = *column.chunks[0];
+        return column.event->CountVoices() == 1 && chunk.GetFirstNote() == chunk.GetLastNote() && !chunk.HasBeam() &&
+               chunk.GetDurationCode() >= duration::Half && chunk.GetDots() == 0 &&
+               next - column.position < 3 * headWidth &&
+               (!isDated || std::abs(chunk.GetSignedLength()) < 7 * HeightOfStep);
+    }
+
+    static std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk)
+    {
+        const int32_t code = chunk.GetDurationCode(), dots = chunk.GetDots();
+        std::vector<RhythmValue> values;
+        const auto add = [&](int32_t otherCode, int32_t otherDots, int cost) {
+            if (otherCode <= duration::HundredTwentyEighth)
+                values.push_back({otherCode, otherDots, DurationLength(otherCode, otherDots), cost});
+        };
+        add(code, dots, 0);
+        const bool isRest = chunk.tag == tags::Rest;
+        add(code, dots > 0 ? 0 : 1,
+            dots > 0          ? InventedDot
+            : isRest          ? MissedDotOfRest
+            : chunk.HasBeam() ? MissedDotInBeam
+                              : MissedDot);
+        if (isRest) {
+            if (code <= duration::Half)
+                add(code == duration::Half ? duration::Whole : duration::Half, dots, WrongBlockRest);
+            if (code >= duration::Quarter)
+                add(code + 1, dots, WrongRest);
+            if (code > duration::Quarter)
+                add(code - 1, dots, WrongRest);
+            if (chunk.GetVerticalEvent()->CountVoices() > 1)
+                values.push_back({code, dots, 0, InventedRest});
+        }
+        else if (chunk.HasBeam()) {
+            add(code + 1, dots, WrongBeam);
+            if (code > duration::Eighth)
+                add(code - 1, dots, WrongBeam);
+        }
+        else if (code >= duration::Quarter) {
+            add(code + 1, dots, MissedFlag);
+            if (code == duration::Quarter)
+                add(duration::Sixteenth, dots, MissedFlags);
+            add(code - 1, dots, code == duration::Quarter ? WrongFill : InventedFlag);
+        }
+        else if (code == duration::Half) {
+            add(duration::Quarter, dots, WrongFill);
+        }
+        return values;
+    }
+
+    void LookAtOtherStaves(RhythmMoment& moment) const
+    {
+        // Heads a step apart stand on both sides of their stem, so that a chord may begin a head farther left.
+        const int32_t near = headWidth / 2, unsure = 3 * headWidth / 2;
+        for (const TimedPlace& other : others) {
+            const int32_t distance = other.position - moment.position;
+            if (std::abs(distance) <= near) {
+                moment.earliest = moment.latest = other.time;
+                return;
+            }
+            if (distance < -unsure)
+                moment.earliest = std::max(moment.earliest, other.time + 1);
+            else if (distance > unsure)
+                moment.latest = std::min(moment.latest, other.time - 1);
+        }
+    }
+
+    // What it becomes
+
+    bool IsTimedAs(const Rhythm& rhythm) const
+    {
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (const CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
+                if (std::abs(chunk->GetStartTime() - rhythm.moments[i].time) > TimeTolerance)
+                    return false;
+        return true;
+    }
+
+    /// A voice that still sounds delays what is put into it.
+    void FixVoices(const Rhythm& rhythm)
+    {
+        std::vector<Silence> chunks = silences;
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
+                chunks.push_back({chunk, rhythm.moments[i].time, nullptr});
+        std::stable_sort(chunks.begin(), chunks.end(), [](auto& a, auto& b) { return a.time < b.time; });
+
+        VoicesInUse voices;
+        for (const auto& [chunk, time, followedBy] : chunks) {
+            const int voice =
+                followedBy != nullptr ? voices.ChooseForSilence(time, *followedBy) : voices.Choose(time, *chunk);
+            if (voice < 0)
+                return;
+            chunk->ChangePermanentVoice(transaction, voice);
+            voices.Take(voice, *chunk, time);
+        }
+        UpdateVoices();
+    }
+
+    std::vector<CDurationChunk*> ChunksThatRemain(const Rhythm& rhythm, size_t index) const
+    {
+        std::vector<CDurationChunk*> chunks;
+        const std::vector<int>& values = rhythm.moments[index].values;
+        for (size_t n = 0; n < values.size(); ++n)
+            if (moments[index].sounds[n].values[values[n]].length > 0)
+                chunks.push_back(columns[index].chunks[n]);
+        return chunks;
+    }
+
+    /// With hidden rests that lead from the event to the column.
+    void FillSilence(CVerticalEventChunk& event, const Rhythm::Moment& moment, const Column& next)
+    {
+        const int32_t begin = moment.time - moment.silence, from = event.GetPosition();
+        if (moment.silence % DurationLength(duration::HundredTwentyEighth, 0) != 0)
+            return;
+        CVerticalEventChunk* place = &event;
+        for (int32_t time = begin; time < moment.time;) {
+            CRestChunk* rest = InsertHiddenRest(transaction, *place, moment.time - time);
+            if (rest == nullptr)
+                return;
+            silences.push_back({rest, time, next.chunks[0]});
+            time += rest->GetLength(true);
+            if (time < moment.time)
+                place = &InsertVerticalEvent(
+                    transaction, measure,
+                    from + int32_t(int64_t{next.position - from} * (time - begin) / moment.silence));
+        }
+    }
+
+    void UpdateVoices()
+    {
+        measure.UpdateTiming();
+        measure.AssignVoicesAnew(transaction);
+        measure.UpdateTiming();
+    }
+
+    void SetValue(CDurationChunk& chunk, const RhythmValue& value)
+    {
+        if (value.code != chunk.GetDurationCode())
+            chunk.SetDurationCodeWithUndo(transaction, value.code);
+        if (value.dots != chunk.GetDots())
+            chunk.ChangeDots(transaction, value.dots, false);
+    }
+
+    void MakeGraceNote(CDurationChunk& chunk)
+    {
+        chunk.SetDurationCodeWithUndo(transaction, duration::Eighth);
+        chunk.GetVerticalEvent()->SetGraceWithUndo(transaction, CVerticalEventChunk::Acciaccatura);
+    }
+
+    void JoinWithPrevious(size_t index)
+    {
+        CVerticalEventChunk &old = *columns[index].event, &previous = *columns[index - 1].event;
+        old.MergeVoicesInto(transaction, previous);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            columns[i].event = &previous;
+    }
+
+    /// The column and those behind it that are in its event get one of their own.
+    void Separate(size_t index)
+    {
+        CVerticalEventChunk& old = *columns[index].event;
+        const CVerticalEventChunk* next = old.NextVerticalEvent(true, false);
+        const int32_t limit = next != nullptr ? next->GetPosition() : MeasureWidth;
+        const int32_t position = std::min(columns[index].position, (old.GetPosition() + limit) / 2);
+        CVerticalEventChunk& own = InsertVerticalEvent(transaction, measure, position);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            for (CDurationChunk* chunk : columns[i].chunks)
+                chunk->MoveToVerticalEventWithUndo(transaction, own);
+        for (size_t i = index; i < columns.size() && columns[i].event == &old; ++i)
+            columns[i].event = &own;
+        own.NudgeSpannerEnds(transaction);
+        old.NudgeSpannerEnds(transaction);
+    }
+
+    CEditTransaction& transaction;
+    CMeasure& measure;
+    const int32_t length;
+    const std::vector<TimedPlace>& others;
+    const std::vector<DoubtfulNumber>& numbers;
+    const int32_t headWidth; ///< as a difference of positions
+    std::vector<Column> columns;
+    /// A rest that was put in, with what comes behind it.
+    struct Silence
+    {
+        CDurationChunk* rest;
+        int32_t time;
+        const CDurationChunk* followedBy;
+    };
+    std::vector<Silence> silences;
+    std::vector<CTupletChunkData*> read;
+    std::vector<std::vector<CDurationChunk*>> members; ///< by group; those of the read tuplets come first
+    std::map<const CDurationChunk*, int> groupOf;
+    std::vector<RhythmGroup> groups;
+    std::vector<RhythmMoment> moments;
+};
+
+MeasureRepair::MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
+                             const std::vector<TimedPlace>& others, const std::vector<DoubtfulNumber>& numbers)
+    : search(std::make_unique<Search>(transaction, measure, length, others, numbers))
+{}
+MeasureRepair::MeasureRepair(MeasureRepair&&) noexcept = default;
+MeasureRepair::~MeasureRepair() = default;
+
+bool MeasureRepair::Read() { return search->Read(); }
+HandToRead MeasureRepair::AsHand() const { return search->AsHand(); }
+std::optional<Rhythm> MeasureRepair::Find() { return search->Find(); }
+void MeasureRepair::Apply(const Rhythm& rhythm) { search->Apply(rhythm); }
+
+} // namespace vx

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/RhythmSearch.h"
+
+#include <memory>
+
+namespace vx {
+
+class CMeasure;
+
+struct TimedPlace
+{
+    int32_t position;
+    int32_t time;
+};
+
+/// Whether the notes last as long as so many of one plain value.
+bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number);
+
+/// Finds the rhythm of a measure that was misread, and puts it in.
+class MeasureRepair
+{
+public:
+    /// The times are those of the other staves.
+    MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
+                  const std::vector<TimedPlace>& others, const std::vector<DoubtfulNumber>& numbers);
+    MeasureRepair(MeasureRepair&&) noexcept;
+    ~MeasureRepair();
+
+    /// Finds what its symbols may be. False where that makes no sense.
+    bool Read();
+    HandToRead AsHand() const; ///< what has been read
+
+    std::optional<Rhythm> Find(); ///< reads, too; nothing where no rhythm makes sense
+    void Apply(const Rhythm& rhythm);
+
+private:
+    class Search;
+    std::unique_ptr<Search> search;
+};
+
+} // namespace vx
