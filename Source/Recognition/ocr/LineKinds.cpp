@@ -16,9 +16,9 @@ constexpr int FewestSyllablesOfVerse = 6, FewestSyllablesWithHyphen = 2;
 constexpr int ShortestWord = 3;
 constexpr const char* Digits = "0123456789";
 
-constexpr const char* ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.", "M.G.",
-                                           "M.S.", "N.C.", "V.S.", "a2",   "a 2",  "a3",   "1st",  "2nd",  "3rd"};
-constexpr const char* Numberings[] = {"No.", "Nr.", "Op.", "op."};
+constexpr std::string_view ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.", "M.G.",
+                                                "M.S.", "N.C.", "V.S.", "a2",   "a3",   "1st",  "2nd",  "3rd"};
+constexpr std::string_view Numberings[] = {"No.", "Nr.", "Op.", "op."};
 
 bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
 
@@ -30,6 +30,21 @@ bool IsSingable(const SymbolList& pieces, size_t i)
         text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 || text.Find("ü") >= 0;
     return hasVowel && (CountLetters(text) > 1 || IsHyphenAt(pieces, i + 1)) &&
            CountLetters(text) == CountLettersAndDigits(text);
+}
+
+bool IsShortDirection(std::string_view text)
+{
+    const auto isOneOf = [](std::string_view word, const auto& words) {
+        return std::find(std::begin(words), std::end(words), word) != std::end(words);
+    };
+    const bool hasNumber = text.find_first_of(Digits) != text.npos;
+    while (!text.empty()) {
+        const std::string_view word = text.substr(0, text.find(' '));
+        if (isOneOf(word, ShortDirections) || (hasNumber && isOneOf(word, Numberings)))
+            return true;
+        text.remove_prefix(std::min(text.size(), word.size() + 1));
+    }
+    return false;
 }
 
 } // namespace
@@ -80,16 +95,11 @@ bool ReadsLikeVerse(const LineResult& words)
 
 bool HasWord(const CString& text)
 {
-    const CString padded = " " + text + " ";
-    const auto isPart = [&](const char* direction) { return padded.Find(CString(" ") + direction + " ") >= 0; };
-    if (std::any_of(std::begin(ShortDirections), std::end(ShortDirections), isPart) ||
-        (text.FindAnyOf(Digits) > 0 && std::any_of(std::begin(Numberings), std::end(Numberings), isPart)))
-        return true;
     int letters = 0;
     for (const QChar character : text.ToQString())
         if ((letters = character.isLetter() ? letters + 1 : 0) == ShortestWord)
             return true;
-    return false;
+    return text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(std::string_view(text));
 }
 
 } // namespace vx

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdio>
+#include <cstdlib>
 #include <string_view>
 #include <tuple>
 #include <utility>
@@ -180,7 +182,8 @@ public:
             return;
         }
         SymbolResult& result = symbols[current];
-        if (IsUnknownToNetworks(result)) {
+        const bool isSurelyDigit = trevakin::IsDigitCode(best.code) && best.probability > SureMin;
+        if (IsUnknownToNetworks(result) && !isSurelyDigit) {
             result.isSure = true;
             model = result;
             return;
@@ -191,6 +194,9 @@ public:
             if (result.Group == SymbolGroup::Recognized)
                 result.Alternative = std::exchange(result.Recognized, "*");
             result.Group = SymbolGroup::Rejected;
+        }
+        else if (isSurelyDigit && IsUnknownToNetworks(result)) { // a "3" looks like a sharp s
+            ApplyNeuralSymbol(result, symbol);
         }
         else if (Overrules(symbol, result)) {
             ApplyNeuralSymbol(result, symbol);
@@ -251,6 +257,12 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
 {
     if (symbols.empty())
         return;
+    for (const auto& s : textSymbols) {
+        fprintf(stderr, "NN %d %d %d %d:", s->x, s->y, s->width, s->height);
+        for (auto& c : s->ranking)
+            fprintf(stderr, " %s/%d %.3f", (const char*)NeuralClassText(c.code), c.code, c.probability);
+        fprintf(stderr, "\n");
+    }
     Overlay overlay(symbols);
     for (const auto& symbol : textSymbols)
         if (symbol->Area() >= LeastBlobArea &&

@@ -100,6 +100,36 @@ void JoinRaisedAlterations(LineResult& words)
     }
 }
 
+/// Where the first of several chord names ends that were printed without room between them; 0 when they are none.
+int FindNextChordName(const CString& text)
+{
+    for (int i = 2; i < text.GetLength(); ++i)
+        if (std::string_view("ABCDEFG").find(text[i]) != std::string_view::npos && text[i - 1] != '/' &&
+            IsChordName(text.Left(i)) && (IsChordName(text.MidFrom(i)) || FindNextChordName(text.MidFrom(i)) > 0))
+            return i;
+    return 0;
+}
+
+void SeparateChordNames(LineResult& words)
+{
+    for (size_t i = 0; i < words.size(); ++i) {
+        const int end = IsChordName(words[i].Recognized) ? 0 : FindNextChordName(words[i].Recognized);
+        if (end == 0)
+            continue;
+        SymbolResult next = words[i];
+        words[i].rect.right = next.rect.left += end * next.rect.Width() / next.Recognized.GetLength();
+        words[i].Recognized = next.Recognized.Left(end);
+        next.Recognized = next.Recognized.MidFrom(end);
+        words.insert(words.begin() + long(i) + 1, next);
+    }
+}
+
+/// It stands before its staves; the parts have their names from elsewhere.
+bool IsInstrumentName(const CRect& system, const CRect& text)
+{
+    return text.right <= system.left && text.Center().y > system.top && text.Center().y < system.bottom;
+}
+
 int DistanceBelow(const RecogStaff& staff, int y) { return y - staff.rect.bottom; }
 
 /// Neighbouring words of a line.
@@ -170,6 +200,7 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
         return false;
     }
     JoinRaisedAlterations(line.words);
+    SeparateChordNames(line.words);
     for (SymbolResult& word : line.words)
         if (BelongsToDiagram(word) || AddChordSymbol(word))
             word.bInserted = true;
@@ -302,7 +333,8 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!StandsWhereLyricsDo(line))
         return false;
     const bool isLone = IsLoneSyllable(line);
-    if (!isLone && IsTooShortForVerse(line.words))
+    const auto isTerm = [](const SymbolResult& word) { return IsMusicTerm(word.Recognized); };
+    if ((!isLone && IsTooShortForVerse(line.words)) || std::all_of(line.words.begin(), line.words.end(), isTerm))
         return false;
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
@@ -361,6 +393,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
         if (InterpretExpression(phrase.text, phrase.box) || !isText)
             return;
         builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
+        if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
+            return;
         builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, IsItalicLine(line.words));
     };
 

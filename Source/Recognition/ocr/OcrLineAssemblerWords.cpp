@@ -19,9 +19,9 @@ using Symbol = SymbolList::iterator;
 constexpr const char* TallLetters = "QWERTYUIOPASDFGHJKLZXCVBNMqtypdfghklb";
 constexpr const char* Descending = "qypjgf)(";
 constexpr const char* LikeTheirCapitals = "cosuvxzw";
-constexpr const char* OnBaseline = "abcdefhiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
+constexpr const char* OnBaseline = "abcdehiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
 constexpr const char* AlwaysSmall = "aemnr";
-constexpr const char* AlwaysTall = "bdfhklABDEFGHIKLMNRTY";
+constexpr const char* AlwaysTall = "bdhklABDEFGHIKLMNRTY";
 constexpr double SmallLetterShare = 0.7; // of the height of tall ones
 constexpr int WidestNeighbourhood = 6;   // mean heights of the line's characters
 constexpr const char* LikeComma = "'l9y5";
@@ -33,8 +33,9 @@ constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
 constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
 
-constexpr double CommaDescent = 0.3; // of its height
-constexpr double WholeInk = 0.99;    // of all ink in its box; a glyph with less is worth a second look
+constexpr double HighestExtender = 0.2; // of the height of small letters, above the baseline
+constexpr double CommaDescent = 0.3;    // of its height
+constexpr double WholeInk = 0.99;       // of all ink in its box; a glyph with less is worth a second look
 
 // A gap between these shares of the mean width cuts a word when it is so many times the usual gap.
 constexpr double NarrowestSpace = 0.35, NarrowestSpaceBeforeCapital = 0.3, WidestLetterGap = 0.8;
@@ -54,8 +55,11 @@ bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
 
 bool IsUnderscore(const TextLineState& line, const CRect& dash)
 {
-    return line.baseX0 != 0 ? dash.bottom > BaselineAt(line, dash.Center().x) - dash.Height()
-                            : dash.bottom > line.baseY0 - 3 * dash.Height();
+    if (line.baseX0 == 0)
+        return dash.bottom > line.baseY0 - 3 * dash.Height();
+    // A hyphen may be as heavy as it stands high.
+    const double highest = std::min(double(dash.Height()), HighestExtender * line.lowHeight);
+    return dash.bottom > BaselineAt(line, dash.Center().x) - highest;
 }
 
 bool IsFullStop(const TextLineState& line, const CRect& dot)
@@ -172,7 +176,8 @@ void ReadByCompany(CString& word)
     if (isNumber)
         word.ReplaceChar('o', '0');
     if (isNumber || word.FindAnyOf("234567890") >= 0) {
-        word.ReplaceChar('O', '0');
+        if (word.FindAnyOf("p") != 1) // "Op.9"
+            word.ReplaceChar('O', '0');
         word.ReplaceChar('l', '1');
         word.ReplaceChar('I', '1');
     }

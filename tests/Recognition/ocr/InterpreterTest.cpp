@@ -171,14 +171,15 @@ TEST_F(Interpreter, ChordsNeedAMajorityAndGetTheirDiagrams)
 
 TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
 {
-    Print(60, "C | | | G%7");
+    Print(60, "C | | | G%7 | | E%m7A%maj7");
     Print(140, "17 | Dm | A | | F#@"); // an unread sign behind the name
     Print(200, "17 | | F");
     Print(300, "R.H. | | | | No. 5 | | x.y.");
     Print(360, "a2");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.chords, testing::UnorderedElementsAre("1.1 C", "1.1 Gb7", "1.1 Dm", "1.1 A", "2.1 F"));
+    EXPECT_THAT(score.chords,
+                testing::UnorderedElementsAre("1.1 C", "1.1 Gb7", "1.2 Ebm7", "1.2 AbM7", "1.1 Dm", "1.1 A", "2.1 F"));
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
 }
 

@@ -50,6 +50,7 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"sing, it's done.", "sing' it's done.", "sing, it's done.|"},
         {"the ` end", "the . end", "the end|"},
         {"Bar 20 II all l", "Bar 2o Il all l", "Bar 20 II all l|"},
+        {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"den Haus o Flub", "den H\x8Aus \x9A Flu\xA7", "den Häus ö Fluß|"},
         {". - - .", ". - - .", ""},
