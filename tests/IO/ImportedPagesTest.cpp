@@ -133,6 +133,19 @@ TEST_F(ImportedPages, ASlurOverAPhraseKeepsClearOfItsWords)
     EXPECT_EQ(below, (std::vector<bool>{false, true}));
 }
 
+TEST_F(ImportedPages, ABeamCoversNoHeadOfALowerVoice)
+{
+    const Text down = Tag("stem", "down");
+    Import({Start(2, Time("1", 4)) + Note("C5", 1, "eighth", down + Beam("begin"), 1) +
+            Note("B4", 1, "eighth", down + Beam("end"), 1) + Backup(2) + Note("E4", 2, "quarter", down, 2)});
+    const std::vector<CVerticalEventChunk*> events =
+        Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents();
+    ASSERT_EQ(events.size(), 2U);
+    EXPECT_FALSE(events[1]->CollectVoices().front()->IsStemDown());
+    for (const CDurationChunk* voice : events[0]->CollectVoices())
+        EXPECT_EQ(voice->IsStemDown(), voice->GetVoice() == 1);
+}
+
 TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherVoice)
 {
     const auto slur = [](const Text& type) { return Notations(Tag("slur placement='below' type='" + type + "'")); };

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/ScorePage.h"
@@ -123,6 +124,34 @@ void PlaceRests(const CMeasure& measure)
                                          : std::min(NotePositionAt(2), (lowest - Clearance) & ~1);
             static_cast<CRestChunk*>(chunk)->SetPitch(position);
         }
+    }
+}
+
+// Beams
+
+/// Returns whether a beam under these notes would cover the head of a lower voice.
+bool CoversLowerVoice(const CBeamChunkData& beam)
+{
+    constexpr int32_t ReachOfBeam = 8; // steps from the notes
+    if (!beam.IsStemDown() || beam.IsGrace() || beam.IsOnTablature())
+        return false;
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    return std::any_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
+        const std::vector<CDurationChunk*> voices = stem->GetVerticalEvent()->CollectVoices();
+        return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
+            const int32_t distance = stem->GetBottomNotePosition() - other->GetTopNotePosition();
+            return other != stem && other->HoldsNotes() && !other->IsHidden() && stem->IsAllOnOwnStaff() &&
+                   other->IsAllOnOwnStaff() && other->IsStemDown() && distance > 0 && distance <= ReachOfBeam;
+        });
+    });
+}
+
+void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& staff)
+{
+    for (const auto& spanner : staff.GetSpanners()) {
+        auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
+        if (beam != nullptr && CoversLowerVoice(*beam))
+            beam->FlipWithUndo(transaction);
     }
 }
 
@@ -409,6 +438,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
         for (const auto& staff : manager.GetStaves()) {
             for (const CMeasure* measure : staff->GetMeasures())
                 PlaceRests(*measure);
+            TurnBeamsAwayFromLowerVoices(transaction, *staff);
         }
     }
     const auto layOut = [&] {
