@@ -71,6 +71,7 @@ TEST(MusicTerms, AreWrittenAsMusiciansDo)
         {"espressionc", "espressione"},
         {"AndantW.", "Andante."},
         {"(Andantc)", "(Andante)"},
+        {"Anegro", "Allegro"}, // letters that touch
         // Words of their own
         {"Allegretto", "Allegretto"},
         {"Senate", "Senate"},
