@@ -81,7 +81,11 @@ bool CTuplet::JoinHalves(const CTuplet& other, const StaffGauge& gauge)
         whole.SetLeftPart(other.leftPart);
     else
         whole.SetRightPart(other.rightPart);
-    const std::optional<LocatedNumber> found = ReadTupletNumber(gauge, whole.GapRect(0));
+    // Halves that were found beside a number know it.
+    const std::optional<LocatedNumber> found =
+        other.kind == Bracket && kind == Bracket && other.numberRect == numberRect
+            ? LocatedNumber{number, numberRect}
+            : ReadTupletNumber(gauge, whole.GapRect(0));
     if (!found)
         return false;
     *this = whole;

@@ -15,8 +15,8 @@ namespace vx {
 namespace {
 
 constexpr int MostBeamLevels = 5;
-constexpr double ShortestBracketSeed = 1.5, HookZone = 0.3; // widths of a head
-constexpr double ThickestBracket = 0.6, LongestHook = 1.5;  // spaces
+constexpr double ShortestBracketSeed = 1, SureBracketSeed = 1.5, HookZone = 0.3; // widths of a head
+constexpr double ThickestBracket = 0.6, LongestHook = 1.5;                       // spaces
 constexpr double ShortestHook = 0.4;
 constexpr double ThickestHalf = 0.8; // beams
 
@@ -176,6 +176,9 @@ void CLongSymbolRecognizer::FindBracket(const StaffGauge& staff, const CRect& se
     if (seed.Width() < ShortestBracketSeed * staff.noteWidth)
         return;
     const ArcSegment line = ExtendBracketLine(staff, seed);
+    // Over two notes the halves are as short as the strokes of letters and accents, but then they are not longer.
+    if (seed.Width() < SureBracketSeed * staff.noteWidth && line.to.x - line.from.x > SureBracketSeed * staff.noteWidth)
+        return;
     const VerticalStroke left = HookAt(staff, line, -1), right = HookAt(staff, line, 1);
     const VerticalStroke& hook = left.extent > right.extent ? left : right;
     if (hook.extent < ShortestHook * staff.space || hook.extent > LongestHook * staff.space || IsCrossed(staff, line))
