@@ -13,10 +13,10 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double LowestHead = 0.5, HighestHead = 1.5;    // the ink of a single one in a column
-constexpr double ClearlyOff = 0.3;                       // its middle from that of its position
-constexpr double NearestLine = 0.85, FarthestLine = 1.5; // from one ledger line to the next
-constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;    // the middle of a head from the last ledger line before it
+constexpr double LowestHead = 0.5, HighestHead = 1.5;     // the ink of a single one in a column
+constexpr double ClearlyOff = 0.3;                        // its middle from that of its position
+constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger line to the next
+constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
 constexpr double LooseBeyondLine = 0.6, MostBeyondLine = 1.1;
 
 class HeadGauge
