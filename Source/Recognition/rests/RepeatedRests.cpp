@@ -9,13 +9,31 @@ namespace {
 
 constexpr size_t LeastOnPage = 3, MostModels = 8; // of one kind
 constexpr double LeastLikeness = 0.84;            // the ink that two rests share, of all that they have
+constexpr double LeastRoughLikeness = 0.4;        // near the best place
 // In spaces
 constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 3.5;
+
+/// A piece of the page, a byte for each pixel: rests are compared in many places.
+struct Picture
+{
+    Picture(const CRunLengthImage& image, const CRect& area) : area(area), ink(area.Width() * area.Height())
+    {
+        for (int y = area.top; y < area.bottom; ++y)
+            image.ForEachBlackRunOfRow(y, area.left, area.right, [&](const Run& run) {
+                std::fill(At(std::max(run.start, area.left), y), At(std::min(run.end, area.right) - 1, y) + 1, 1);
+            });
+    }
+    std::uint8_t* At(int x, int y) { return &ink[(y - area.top) * area.Width() + x - area.left]; }
+    const std::uint8_t* At(int x, int y) const { return &ink[(y - area.top) * area.Width() + x - area.left]; }
+
+    CRect area;
+    std::vector<std::uint8_t> ink;
+};
 
 /// A found rest, with its place on the lines of its staff.
 struct Model
 {
-    CRect rect;
+    Picture picture;
     int kind;
     int fromTopLine;
 };
@@ -31,34 +49,41 @@ public:
     /// The likeness of the best fit with the glyph, and where the rest would then be.
     std::pair<double, CRect> Compare(const Model& model, const CRect& glyph) const
     {
+        const int slack = std::max(s / 6, 1);
+        const CSize size(model.picture.area.Width(), model.picture.area.Height());
+        const CPoint usual(glyph.Center().x - size.cx / 2, lines.Top() + model.fromTopLine);
+        CRect around(usual, size);
+        around.Grow(3 * slack, 2 * slack);
+        if (!image.IsOnPage(around))
+            return {};
+        const Picture page(image, around);
         std::pair<double, CRect> best;
-        const int slack = std::max(s / 6, 1), width = model.rect.Width();
-        for (int dy = -slack; dy <= slack; ++dy)
-            for (int dx = -2 * slack; dx <= 2 * slack; ++dx) {
-                const CPoint corner(glyph.Center().x - width / 2 + dx, lines.Top() + model.fromTopLine + dy);
-                const CRect place(corner, CSize(width, model.rect.Height()));
-                if (const double likeness = LikenessAt(model.rect, place); likeness > best.first)
-                    best = {likeness, place};
-            }
+        const auto tryFrom = [&](CPoint middle, int reachX, int reachY, int step) {
+            for (int dy = -reachY; dy <= reachY; dy += step)
+                for (int dx = -reachX; dx <= reachX; dx += step) {
+                    const CRect place(CPoint(middle.x + dx, middle.y + dy), size);
+                    if (const double likeness = LikenessAt(model.picture, page, place); likeness > best.first)
+                        best = {likeness, place};
+                }
+        };
+        tryFrom(usual, 2 * slack, slack, slack);
+        if (best.first >= LeastRoughLikeness)
+            tryFrom(CPoint(best.second.left, best.second.top), slack, slack, 1);
         return best;
     }
 
 private:
-    double LikenessAt(const CRect& model, const CRect& place) const
+    double LikenessAt(const Picture& model, const Picture& page, const CRect& place) const
     {
-        if (!image.IsOnPage(place))
-            return 0;
         int both = 0, any = 0;
-        for (int row = 0; row < model.Height(); ++row) {
+        for (int row = 0; row < place.Height(); ++row) {
             const int y = place.top + row;
             if (std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
                             [&](int line) { return std::abs(y - line) <= halfLine; }))
                 continue;
-            for (int column = 0; column < model.Width(); ++column) {
-                const bool a = image.IsBlack(model.left + column, model.top + row),
-                           b = image.IsBlack(place.left + column, y);
-                both += a && b, any += a || b;
-            }
+            const std::uint8_t *a = model.At(model.area.left, model.area.top + row), *b = page.At(place.left, y);
+            for (int column = 0; column < place.Width(); ++column)
+                both += a[column] & b[column], any += a[column] | b[column];
         }
         return any == 0 ? 0 : both / double(any);
     }
@@ -77,7 +102,8 @@ std::vector<Model> ModelsOf(const CLocMgrSet& set)
             if (const CLocMgr::TLocMgrData& rest = set.rests.GetAt(i); rest.value == kind) {
                 const StaffSegment lines = set.StaffData(rest.staff).context.LinesAt(rest.rect.Center().x);
                 if (lines.lineCount == 5 && rest.rect.Center().y > lines.Top() && rest.rect.Center().y < lines.Bottom())
-                    ofKind.push_back({rest.rect, kind, rest.rect.top - lines.Top()});
+                    ofKind.push_back({Picture(set.UnerasedImage(), set.UnerasedImage().Clipped(rest.rect)), kind,
+                                      rest.rect.top - lines.Top()});
             }
         if (ofKind.size() >= LeastOnPage)
             for (size_t i = 0; i < std::min(ofKind.size(), MostModels); ++i)
