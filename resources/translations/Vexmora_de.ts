@@ -13012,14 +13012,16 @@ In diesem Format speichern?</translation>
         <translation>Neben die Seiten lässt sich nichts setzen</translation>
     </message>
     <message>
-        <source>This is the scanned page: click into the score</source>
-        <translation>Das ist die gescannte Seite: Klicken Sie in die Partitur</translation>
         <source>Empty measures that it takes in: %1</source>
         <translation>Leere Takte, die darin aufgehen: %1</translation>
     </message>
     <message>
         <source>Empty measures that it takes in: up to %1</source>
         <translation>Leere Takte, die darin aufgehen: bis zu %1</translation>
+    </message>
+    <message>
+        <source>This is the scanned page: click into the score</source>
+        <translation type="unfinished"></translation>
     </message>
 </context>
 <context>
