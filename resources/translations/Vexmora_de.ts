@@ -13021,7 +13021,7 @@ In diesem Format speichern?</translation>
     </message>
     <message>
         <source>This is the scanned page: click into the score</source>
-        <translation type="unfinished"></translation>
+        <translation>Das ist die gescannte Seite: Klicken Sie in die Partitur</translation>
     </message>
 </context>
 <context>
