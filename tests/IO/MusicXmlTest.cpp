@@ -150,7 +150,9 @@ protected:
                     addSound(element, offset);
                 for (const CVXXmlElement& type : element) {
                     for (const CVXXmlElement& sign : type) {
-                        if (type.name == "direction-type")
+                        if (sign.name == "words" && sign.text == " ") // which nobody sees
+                            addSound(*element.FindChild("sound"), offset);
+                        else if (type.name == "direction-type")
                             add(offset, sign.name == "dynamics"                 ? Text(sign.firstChild->name)
                                         : sign.name == "words"                  ? sign.text
                                         : sign.FindAttribute("type") != nullptr ? Text(sign.GetAttribute("type"))
@@ -576,6 +578,19 @@ TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
         EXPECT_THAT(file, testing::HasSubstr(element));
         EXPECT_THAT(file, testing::HasSubstr("<accidental-mark>sharp"));
     }
+}
+
+/// Other programs would show one for each note.
+TEST_F(MusicXml, TheMarksOfAChordAreWrittenOnce)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole") + Note("E5", 4, "whole", Tag("chord"))}})));
+    auto& stem = *Manager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems().front();
+    ASSERT_EQ(stem.GetNotes().size(), 2);
+    stem.SetArticulations(stem.GetArticulations().With(ArticulationKind::Staccato, true));
+    const Text file = Export();
+    EXPECT_EQ(file.find("<staccato"), file.rfind("<staccato"));
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(Export().find("<staccato"), file.find("<staccato"));
 }
 
 /// Goes through all kinds that there are, so that a new one is not forgotten.

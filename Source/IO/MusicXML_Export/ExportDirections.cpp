@@ -92,7 +92,10 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
 {
     if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
-        WriteSound("tempo", tempo->GetTempo());
+        // Some programs print a metronome mark for a sound that stands alone.
+        WriteDirectionStart(nullptr);
+        xml.WriteTextElement("words", " ");
+        WriteDirectionEnd({}, "tempo", tempo->GetTempo());
     }
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);

@@ -59,17 +59,19 @@ bool StopsFirst(const CNoteBaseChunk& last, const CNoteBaseChunk* first)
 
 } // namespace
 
-/// A rest has no note. Slurs and tuplets stand only at the first note of a chord.
+/// A rest has no note. What belongs to a whole chord stands only at its first note, since other programs would show it
+/// once for each.
 void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first)
 {
     const auto* head = dynamic_cast<const CNoteChunk*>(note);
     const CStemChunk* stem = head == nullptr ? nullptr : head->GetStem();
-    const bool ornaments = stem != nullptr && HasOrnaments(*stem);
-    const bool technical = stem != nullptr ? stem->GetArticulations().bowing != 0 : note != nullptr;
-    const bool articulations = stem != nullptr && HasArticulations(*stem);
+    const bool ornaments = first && stem != nullptr && HasOrnaments(*stem);
+    const bool technical = stem != nullptr ? first && stem->GetArticulations().bowing != 0 : note != nullptr;
+    const bool articulations = first && stem != nullptr && HasArticulations(*stem);
+    const bool fermata = first && chunk.GetFermata() != 0;
     const bool arpeggio = head != nullptr && head->IsInArpeggio();
-    if (!ornaments && !technical && !articulations && !arpeggio && chunk.GetFermata() == 0 &&
-        chunk.GetTuplet(0) == nullptr && (head == nullptr || !HasArcs(*head)))
+    if (!ornaments && !technical && !articulations && !arpeggio && !fermata && chunk.GetTuplet(0) == nullptr &&
+        (head == nullptr || !HasArcs(*head)))
         return;
 
     xml.Open("notations");
@@ -84,12 +86,12 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
     if (head != nullptr)
         WriteGlissando(*head);
     if (ornaments)
-        WriteOrnaments(*stem, first);
+        WriteOrnaments(*stem);
     if (technical)
         WriteTechnical(*note);
     if (articulations)
         WriteArticulations(*stem);
-    if (chunk.GetFermata() != 0)
+    if (fermata)
         xml.WriteEmptyElement("fermata", {{"type", chunk.GetFermata() < 0 ? "upright" : "inverted"}});
     if (arpeggio) {
         const bool down = chunk.GetVerticalEvent()->GetArpeggio()->GetKind() == CArpeggioChunk::WithArrow;
@@ -164,12 +166,12 @@ void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurati
 
 // Ornaments
 
-void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem, bool first)
+void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem)
 {
     const StemArticulations& marks = stem.GetArticulations();
     xml.Open("ornaments");
     for (const CLongChunkData* trill : stem.GetSpanners(tags::Trill))
-        WriteTrill(*trill, stem, first);
+        WriteTrill(*trill, stem);
     if (marks.turn != 0) {
         xml.WriteEmptyElement("turn", {{"placement", PlacementOfSide(marks.turn)}});
         WriteAccidentalMark(marks.upperAccidental, "above");
@@ -191,8 +193,7 @@ void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem, bool first)
     xml.EndElement();
 }
 
-/// A chord has one wavy line, which stands at its first note.
-void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk& stem, bool first)
+void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk& stem)
 {
     const bool starts = trill.GetCovered().front() == &stem;
     const bool stops = trill.GetCovered().back() == &stem;
@@ -200,7 +201,7 @@ void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk&
         xml.WriteEmptyElement("trill-mark");
         WriteAccidentalMark(static_cast<const CTrillChunkData&>(trill).GetAccidental(), "above");
     }
-    if (!first || (starts && stops))
+    if (starts && stops)
         return;
     SpannerNumberPool& pool = current.trills;
     const int32_t id = trill.GetId();

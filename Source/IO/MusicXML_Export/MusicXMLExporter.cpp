@@ -30,6 +30,7 @@
 #include <QDate>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <functional>
 #include <string_view>
@@ -248,8 +249,8 @@ void MusicXMLExporter::WriteVoiceInstruments(ExportPart& part)
         xml.Open("midi-instrument", {{"id", part.instrumentIds[instrument]}});
         xml.WriteIntElement("midi-channel", instrument->GetChannel() + 1);
         xml.WriteIntElement("midi-program", instrument->GetProgram() + 1);
-        xml.WriteIntElement("volume", int64_t{instrument->GetVolume()} * 100 / 127);
-        xml.WriteIntElement("pan", static_cast<int64_t>((instrument->GetPan() - MiddlePan) * 90 / MiddlePan));
+        xml.WriteIntElement("volume", std::lround(instrument->GetVolume() * 100 / 127.0));
+        xml.WriteIntElement("pan", std::lround((instrument->GetPan() - MiddlePan) * 90 / MiddlePan));
         xml.EndElement();
     }
 }

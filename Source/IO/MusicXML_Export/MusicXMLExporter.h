@@ -162,8 +162,8 @@ private:
     void WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem);
     void WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk);
     void WriteGlissando(const CNoteChunk& head);
-    void WriteOrnaments(const CStemChunk& stem, bool first);
-    void WriteTrill(const CLongChunkData& trill, const CStemChunk& stem, bool first);
+    void WriteOrnaments(const CStemChunk& stem);
+    void WriteTrill(const CLongChunkData& trill, const CStemChunk& stem);
     void WriteAccidentalMark(uint8_t accidental, const char* placement);
     void WriteTechnical(const CNoteBaseChunk& note);
     void WriteArticulations(const CStemChunk& stem);

@@ -210,9 +210,9 @@ void MusicXMLImporter::ReadMidiInstrument(const CVXXmlElement& element, MusicXML
     record.channel = ReadNumber(element.GetChildText("midi-channel"), 1, 16).value_or(1) - 1;
     record.program = ReadNumber(element.GetChildText("midi-program"), 1, HighestMidiValue + 1).value_or(1) - 1;
     if (const auto percent = ReadLimitedNumber(element.GetChildText("volume"), 0, 100))
-        record.volume = *percent * HighestMidiValue / 100;
+        record.volume = static_cast<int>(std::lround(*percent * HighestMidiValue / 100.0));
     if (const auto degrees = ReadLimitedNumber(element.GetChildText("pan"), -90, 90))
-        record.pan = static_cast<int>(*degrees * MiddlePan / 90 + MiddlePan);
+        record.pan = static_cast<int>(std::lround(*degrees * MiddlePan / 90 + MiddlePan));
 }
 
 // Staves and bars
