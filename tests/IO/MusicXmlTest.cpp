@@ -580,6 +580,15 @@ TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
     }
 }
 
+TEST_F(MusicXml, TheDefaultTempoIsHeardElsewhereToo)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole")}})));
+    document->GetScore().SetDefaultTempo({duration::Half, 0, 35});
+    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 70)");
+    ASSERT_TRUE(Import(Export()));
+    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 70)") << "the second time";
+}
+
 /// Other programs would show one for each note.
 TEST_F(MusicXml, TheMarksOfAChordAreWrittenOnce)
 {

@@ -92,10 +92,7 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
 {
     if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
-        // Some programs print a metronome mark for a sound that stands alone.
-        WriteDirectionStart(nullptr);
-        xml.WriteTextElement("words", " ");
-        WriteDirectionEnd({}, "tempo", tempo->GetTempo());
+        WriteSilentTempo(tempo->GetTempo());
     }
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
@@ -103,6 +100,14 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
         if (twin == nullptr || twin->IsHidden())
             WriteSound("dynamics", PercentOfForte(mark.GetVolume()));
     }
+}
+
+/// Some programs print a metronome mark for a sound that stands alone.
+void MusicXMLExporter::WriteSilentTempo(int quarters)
+{
+    WriteDirectionStart(nullptr);
+    xml.WriteTextElement("words", " ");
+    WriteDirectionEnd({}, "tempo", quarters);
 }
 
 void MusicXMLExporter::WriteSound(const char* name, int value)

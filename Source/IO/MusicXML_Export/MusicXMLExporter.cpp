@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -316,6 +317,8 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
                 WriteInitialAttributes(bar);
             WriteAttributeChanges(bar);
             WriteLeftBarline(*bar.GetStartBarline());
+            if (bar.IsFirstInPart())
+                WriteDefaultTempo(measures);
             for (staffIndex = 0; staffIndex < GetStaffCount(); ++staffIndex)
                 WriteStaffContents(*measures[staffIndex]);
         }
@@ -326,6 +329,24 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
             WriteRightBarline(*bar.GetEndBarline());
         xml.EndElement();
     }
+}
+
+/// It holds until the first mark. Programs that are told none take one of their own.
+void MusicXMLExporter::WriteDefaultTempo(const std::vector<const CMeasure*>& firstMeasures)
+{
+    const DefaultTempo& tempo = score.GetDefaultTempo();
+    const auto beginsWithMark = [](const CMeasure* measure) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        const auto& chunks = measure->GetChunks();
+        return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+            return dynamic_cast<const ITempoChange*>(chunk.get()) != nullptr &&
+                   (events.empty() || measure->FindEventOfSign(chunk->GetPosition()) == events.front());
+        });
+    };
+    const int32_t quarters = UnitBpmToQuarter(tempo.beatsPerMinute, tempo.beatUnit, tempo.dots);
+    if (quarters != DefaultTempo().beatsPerMinute &&
+        std::none_of(firstMeasures.begin(), firstMeasures.end(), beginsWithMark))
+        WriteSilentTempo(quarters);
 }
 
 /// The voices come one after the other, so that other programs find each of them whole. The signs at an event stand

@@ -185,6 +185,8 @@ private:
     // Directions and chord symbols: ExportDirections.cpp
     void WriteDirection(const CMeasureChunk& chunk);
     void WriteHiddenSign(const CMeasureChunk& chunk);
+    void WriteDefaultTempo(const std::vector<const CMeasure*>& firstMeasures);
+    void WriteSilentTempo(int quarters);
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
