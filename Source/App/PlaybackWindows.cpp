@@ -9,6 +9,7 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
+#include "UI/Console/Mixer.h"
 #include "UI/Console/ToolWindow.h"
 #include "UI/Jukebox/Jukebox.h"
 #include "UI/Ribbon/BlueTabBar.h"
@@ -159,6 +160,8 @@ void PlaybackWindows::CatchUp()
         rangeDialog.FollowMeasureCount();
     // A fade-out has left the faders low. After it, they stand where the music begins.
     const bool wasRewound = (what & PlayState) != 0 && !music->GetMidi().IsPlaybackIdle();
+    if (wasRewound && !music->GetMidi().IsPlaying())
+        mixer::ReadStartLevels(music->GetMidi()); // also for a console that is not shown
     if ((what & Edit) != 0 || wasRewound)
         midiConsole.RefreshAfterEdit();
     else

@@ -103,7 +103,7 @@ void CMidiInstrument::SetName(const CString& newName)
 
 void CMidiInstrument::SetPan(int32_t value)
 {
-    pan = value;
+    pan = ownPan = value;
     panSet = true;
     TellChange();
     if (IsRegistered())
@@ -112,7 +112,7 @@ void CMidiInstrument::SetPan(int32_t value)
 
 void CMidiInstrument::SetVolume(int32_t value)
 {
-    volume = value;
+    volume = ownVolume = value;
     volumeSet = true;
     TellChange();
     if (IsRegistered())

@@ -83,6 +83,8 @@ public:
     int32_t GetVolume() const { return volume; }
     bool IsVolumeSet() const { return volumeSet; }
     void SetVolume(int32_t value);
+    int32_t GetOwnPan() const { return ownPan; } ///< whatever the music has set while it played
+    int32_t GetOwnVolume() const { return ownVolume; }
     bool GetMute() const { return muted; } ///< its own switch, whoever plays solo
     void SetMute(bool on);                 ///< of all instruments on its port and channel
     bool IsSolo() const;
@@ -137,6 +139,8 @@ private:
     int32_t transposition = StaffTransposition;
     int32_t pan = 64;
     int32_t volume = 100;
+    int32_t ownPan = 64;
+    int32_t ownVolume = 100;
     bool muted = false;
     bool panSet = false;
     bool volumeSet = false;

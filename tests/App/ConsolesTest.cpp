@@ -292,19 +292,23 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
 
 TEST_F(Consoles, AfterAFadeOutTheFadersStandWhereTheMusicBegins)
 {
-    MidiComposer file;
-    file.Track()
-        .Track()
-        .At(0, {0xB0, controller::Volume, 120})
-        .Note(0, 1920, 60)
-        .At(480, {0xB0, controller::Volume, 6});
-    const MidiBytes bytes = file.Finish();
-    Open(MakeFile("fading.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())}));
-    Play();
-    timer->Pass(Bar);
-    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 6);
-    Run(commands::Stop);
-    EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 120);
+    for (const int start : {0, 120}) {
+        MidiComposer file;
+        file.Track().Track();
+        if (start != 0)
+            file.At(0, {0xB0, controller::Volume, uint8_t(start)});
+        file.Note(0, 1920, 60).At(480, {0xB0, controller::Volume, 6}).At(480, {0xC0, 19});
+        const MidiBytes bytes = file.Finish();
+        const CString name = start == 0 ? "quiet.mid" : "loud.mid";
+        Open(MakeFile(name, {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())}));
+        Play();
+        timer->Pass(Bar);
+        EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), 6);
+        EXPECT_EQ(Strips().at(0)->GetChannel().instrument->GetCurrentProgram(), 19);
+        Run(commands::Stop);
+        EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), start == 0 ? 100 : start);
+        EXPECT_EQ(Strips().at(0)->GetChannel().instrument->GetCurrentProgram(), 0);
+    }
 }
 
 TEST_F(Consoles, EachOfTwentyEightInstrumentsAnswersOnItsOwnChannel)

@@ -257,12 +257,6 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
 {
     if (symbols.empty())
         return;
-    for (const auto& s : textSymbols) {
-        fprintf(stderr, "NN %d %d %d %d:", s->x, s->y, s->width, s->height);
-        for (auto& c : s->ranking)
-            fprintf(stderr, " %s/%d %.3f", (const char*)NeuralClassText(c.code), c.code, c.probability);
-        fprintf(stderr, "\n");
-    }
     Overlay overlay(symbols);
     for (const auto& symbol : textSymbols)
         if (symbol->Area() >= LeastBlobArea &&

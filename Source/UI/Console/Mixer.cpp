@@ -93,8 +93,18 @@ int FindStartLevel(const Channel& channel, Fader fader)
     const CMidiTrackEvent* event = channel.track->FindLastEventBefore(1, status::ControlChange, ControllerOf(fader));
     while (event != nullptr && event->GetInstrument() != channel.instrument)
         event = channel.track->FindPreviousEvent(event, status::ControlChange, ControllerOf(fader));
-    return event != nullptr ? static_cast<const CMidiControlEvent*>(event)->GetDataByte()
-                            : GetLevel(*channel.instrument, fader);
+    if (event != nullptr)
+        return static_cast<const CMidiControlEvent*>(event)->GetDataByte();
+    return fader == Fader::Volume ? channel.instrument->GetOwnVolume() : channel.instrument->GetOwnPan();
+}
+
+int FindStartProgram(const Channel& channel)
+{
+    const CMidiTrackEvent* event = channel.track->FindLastEventBefore(1, status::ProgramChange, 0);
+    while (event != nullptr && event->GetInstrument() != channel.instrument)
+        event = channel.track->FindPreviousEvent(event, status::ProgramChange, 0);
+    const auto* change = static_cast<const CMidiProgramChange*>(event);
+    return change == nullptr || change->FollowsInstrument() ? channel.instrument->GetProgram() : change->GetProgram();
 }
 
 void WriteOwnLevel(CMidiInstrument& instrument, Fader fader)
@@ -200,9 +210,9 @@ void WriteLevel(CMidiInstrument& instrument, Fader fader, int before)
 void ReadStartLevels(const CMidi& midi)
 {
     for (const Channel& channel : ListChannels(midi))
-        channel.instrument->ReadFromOutput(
-            {uint8_t(channel.instrument->GetCurrentProgram()), FindStartLevel(channel, Fader::Balance),
-             FindStartLevel(channel, Fader::Volume), channel.instrument->GetTranspose()});
+        channel.instrument->ReadFromOutput({uint8_t(FindStartProgram(channel)), FindStartLevel(channel, Fader::Balance),
+                                            FindStartLevel(channel, Fader::Volume),
+                                            channel.instrument->GetTranspose()});
 }
 
 void SetMute(CMidiInstrument& instrument, bool on)
