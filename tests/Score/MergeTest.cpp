@@ -227,8 +227,23 @@ TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
          }},
     });
     CopyBars(3, 4, {0, 1});
-    CheckEach(
-        {{"plain bars onto the section", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }}});
+    CheckEach({
+        {"plain bars onto the section", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }},
+        {"in place of its end", [&] { PasteBars(2, false, true); }, [&] { EXPECT_EQ(PlayedBars(), "123456"); }},
+    });
+}
+
+TEST_F(MergeTest, ABarlineThroughAHeldNoteBringsNoSilence)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
+    WriteShortScore(edit, Manager(), 1, "1:48");
+    const int32_t third = Measure(0, 0).CollectVerticalEvents().at(2)->GetLinearX() - 1;
+    CheckEach({{"cut", [&] { Bar(0).SplitWithUndo(edit, third); },
+                [&] {
+                    EXPECT_EQ(Bars(0, 0, 2), "4:60 4:62! | 4:64 4:65") << "the held note is marked";
+                    for (const int bar : {0, 1})
+                        EXPECT_EQ(Bar(bar).GetParam(CSystem::FollowMetre), 0) << "it lasts as long as its notes";
+                }}});
 }
 
 TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)

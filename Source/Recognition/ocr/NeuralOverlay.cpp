@@ -8,8 +8,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdio>
-#include <cstdlib>
 #include <string_view>
 #include <tuple>
 #include <utility>

@@ -164,11 +164,12 @@ void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, con
     }
 }
 
-/// Two parts of a bar that added up, or that lasted as long as its notes, do so each for itself.
+/// Two parts of a bar that added up, or that lasted as long as its notes, do so each for itself. One with a note that
+/// was held over the new barline is too long until the user shortens it.
 void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem& left, CSystem& right)
 {
     if (left.GetContentLength() == 0 || right.GetContentLength() == 0 ||
-        left.GetContentLength() + right.GetContentLength() != lengthBefore)
+        left.GetContentLength() + right.GetContentLength() < lengthBefore)
         return;
     for (CSystem* bar : {&left, &right})
         bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);

@@ -329,6 +329,7 @@ private:
     }
 
     /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
+    /// Where the copy takes the place of other bars, its inner barlines take that of theirs.
     void PasteBarlines(int firstIndex)
     {
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
@@ -337,6 +338,10 @@ private:
         startSigns.WriteTo(transaction, start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
+            if (options.replaceContent && bar->GetNextSystem() != nullptr) {
+                PasteBarline(transaction, *bar->GetEndBarline(), end);
+                continue;
+            }
             BarlineSigns signs(end);
             signs.AddEndOf(*bar->GetEndBarline());
             if (bar->GetNextSystem() != nullptr)
