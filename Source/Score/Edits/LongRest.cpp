@@ -89,7 +89,9 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
-    bar.SetMultiRestWithUndo(transaction, count);
+    // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
+    const bool isStopped = taken != 0 && bar.GetNextSystem() != nullptr;
+    bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
     texts.PutBack(transaction, part);
     part.Relayout();
     return taken;

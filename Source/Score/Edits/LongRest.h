@@ -12,7 +12,7 @@ class CSystem;
 int CountBarsForRest(const CSystem& bar, int32_t count);
 
 /// Makes the bar a rest of so many bars. The empty ones behind it become part of that, so that the music keeps its
-/// length. Returns how many those are. Paginates the part.
+/// length; where a sign ends them sooner, the rest is shorter. Returns how many those are. Paginates the part.
 int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count);
 
 } // namespace vx
