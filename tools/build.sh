@@ -55,6 +55,7 @@ check_formatting() {
 check_translations() {
     local before
     before=$(cat resources/translations/*.ts)
+    mkdir -p build
     tools/update-translations &>build/translations.log
     [ "$before" = "$(cat resources/translations/*.ts)" ] && ! grep -q 'type="unfinished"' resources/translations/*.ts && return
     cat build/translations.log >&2
