@@ -220,6 +220,7 @@ TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
     CheckEach({
         {"before a barline", [&] { PasteBars(5, true); }, [&] { EXPECT_EQ(PlayedBars(), "123234567678"); }},
         {"behind one", [&] { PasteBars(5, true, false, false); }, [&] { EXPECT_EQ(PlayedBars(), "123234567678"); }},
+        {"in place of its end", [&] { PasteBars(2, false, true); }, [&] { EXPECT_EQ(PlayedBars(), "12343456"); }},
         {"onto itself", [&] { PasteBars(1, false, true); },
          [&] {
              EXPECT_EQ(PlayedBars(), "12323456");
@@ -229,7 +230,7 @@ TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
     CopyBars(3, 4, {0, 1});
     CheckEach({
         {"plain bars onto the section", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }},
-        {"in place of its end", [&] { PasteBars(2, false, true); }, [&] { EXPECT_EQ(PlayedBars(), "123456"); }},
+        {"in place of its end", [&] { PasteBars(2, false, true); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }},
     });
 }
 

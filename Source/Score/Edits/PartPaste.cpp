@@ -329,16 +329,22 @@ private:
     }
 
     /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
-    /// Where the copy takes the place of other bars, its inner barlines take that of theirs.
+    /// Where a copy with repeats of its own takes the place of other bars, its inner barlines take that of theirs.
     void PasteBarlines(int firstIndex)
     {
+        const auto& bars = source.GetSystems();
+        const bool bringsRepeats =
+            options.replaceContent && (source.GetFirstSystem()->GetStartBarline()->OpensRepeat() ||
+                                       std::any_of(bars.begin(), bars.end(), [](const auto& bar) {
+                                           return bar->GetEndBarline()->GetKind() >= CBarlineChunk::StartRepeat;
+                                       }));
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
         startSigns.WriteTo(transaction, start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
-            if (options.replaceContent && bar->GetNextSystem() != nullptr) {
+            if (bringsRepeats && bar->GetNextSystem() != nullptr) {
                 PasteBarline(transaction, *bar->GetEndBarline(), end);
                 continue;
             }
