@@ -19,6 +19,7 @@
 #include "MIDI/MidiTrack.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -249,7 +250,9 @@ std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeAutosave()
     std::function<void()> compose = [&] { contents = ComposeScore(); };
     for (CView* view : GetViews())
         if (auto* scoreView = DynamicDowncast<CVexmora4View>(view); scoreView && scoreView->IsTyping())
-            compose = [scoreView, inner = std::move(compose)] { scoreView->GetContext()->RunWithTypedText(inner); };
+            compose = [scoreView, inner = std::move(compose)] {
+                scoreView->GetContext()->GetTyping().RunWithTypedText(inner);
+            };
     compose();
     return contents;
 }

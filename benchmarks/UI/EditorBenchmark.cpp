@@ -15,6 +15,7 @@
 #include "Score/Operations/UndoHistory.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -89,7 +90,7 @@ void TypeALetterAndTakeItBack(benchmark::State& state)
     Hold(editmode::Insert, commands::PaletteText);
     Mouse(QEvent::MouseButtonPress, {600, 90}, Qt::LeftButton);
     Mouse(QEvent::MouseButtonRelease, {600, 90});
-    if (!View().GetContext()->IsEditingText())
+    if (!View().GetContext()->GetTyping().IsEditingText())
         return state.SkipWithError("no text was begun");
     for (auto _ : state) {
         View().OnChar('a', 1, 0);
@@ -97,7 +98,7 @@ void TypeALetterAndTakeItBack(benchmark::State& state)
         View().OnKeyDown(VirtualKeyBack, 1, 0);
         Settle();
     }
-    View().GetContext()->EndTyping();
+    View().GetContext()->GetTyping().End();
 }
 BENCHMARK(TypeALetterAndTakeItBack)->Unit(benchmark::kMillisecond);
 
@@ -184,12 +185,13 @@ void TypeLyrics(benchmark::State& state)
     const bool timesSyllables = state.range(0) != 0;
     View().ScrollToPosition({});
     Hold(editmode::Insert, commands::PaletteLyric);
-    for (int x = 400; x < 900 && !View().GetContext()->IsEditingText(); x += 5) {
+    for (int x = 400; x < 900 && !View().GetContext()->GetTyping().IsEditingText(); x += 5) {
         Mouse(QEvent::MouseButtonPress, {x, 300}, Qt::LeftButton);
         Mouse(QEvent::MouseButtonRelease, {x, 300});
     }
     for (auto _ : state) {
-        if (!View().GetContext()->OnChar('a') || (timesSyllables && !View().GetContext()->OnChar(' ')))
+        if (!View().GetContext()->GetTyping().OnChar('a') ||
+            (timesSyllables && !View().GetContext()->GetTyping().OnChar(' ')))
             return state.SkipWithError("no editor is open");
         Settle();
     }

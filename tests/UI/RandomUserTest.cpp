@@ -2,6 +2,7 @@
 
 #include "MIDI/Playback/MidiOutputManager.h"
 #include "UI/EditingTest.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 
 #include <random>
 
@@ -108,7 +109,7 @@ private:
             Choose({symbol});
             const bool rightOpensMenu = PaletteManager::Instance().GetCurrentTool() == 0;
             Drag(Below(5) == 0 && !rightOpensMenu ? Qt::RightButton : Qt::LeftButton);
-            if (Context().IsTyping())
+            if (Context().GetTyping().IsActive())
                 Type("1a-2_");
         }
         else if (kind < 7) {

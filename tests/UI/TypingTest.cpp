@@ -3,6 +3,7 @@
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
@@ -44,7 +45,7 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     PressKey(Qt::Key_Escape);
     EXPECT_EQ(Verse(0), "Glo-ri-a .");
     EXPECT_EQ(History().UndoCount(), steps + 3);
-    EXPECT_FALSE(Context().IsEditingText());
+    EXPECT_FALSE(Context().GetTyping().IsEditingText());
 }
 
 TEST_F(TypingTest, WhatIsBeingTypedIsAutosavedAndGoesOn)
@@ -103,7 +104,7 @@ TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
     Type("new");
     for (int verse = 1; verse < 10; ++verse)
         PressKey(Qt::Key_Return);
-    EXPECT_FALSE(Context().IsEditingText()) << "there is no eleventh verse";
+    EXPECT_FALSE(Context().GetTyping().IsEditingText()) << "there is no eleventh verse";
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "A___men! .|new ...|two --..");
 }
 
@@ -147,11 +148,11 @@ TEST_F(TypingTest, AClickGoesFromOneTextToTheNextAndLettersRunNoCommands)
     Choose({PaletteLyric});
     ClickAt(PointOf({0, 1, 0.4, -9}));
     Type("la");
-    EXPECT_TRUE(Context().IsEditingText());
+    EXPECT_TRUE(Context().GetTyping().IsEditingText());
     const size_t steps = History().UndoCount();
     ClickAt(PointOf({0, 4, 1, -9}));
     EXPECT_EQ(Verse(0), "la ...");
-    EXPECT_FALSE(Context().IsEditingText());
+    EXPECT_FALSE(Context().GetTyping().IsEditingText());
     Type("s");
     EXPECT_FALSE(Palette().HasMode(editmode::StemsReversed));
     EXPECT_EQ(History().UndoCount(), steps + 1);
@@ -173,11 +174,11 @@ TEST_F(TypingTest, LettersRunNoCommandsInAWindowWhoseBarWasClickedMeanwhile)
     frame.GetMdiArea()->setActiveSubWindow(windows.first());
     Choose({PaletteText});
     ClickAt(PointOf({0, 0, 1, 14}));
-    ASSERT_TRUE(Context().IsEditingText());
+    ASSERT_TRUE(Context().GetTyping().IsEditingText());
 
     QWidget console(&frame, Qt::Tool);
     QTest::keyClick(&console, Qt::Key_S);
-    EXPECT_TRUE(Context().IsEditingText());
+    EXPECT_TRUE(Context().GetTyping().IsEditingText());
 
     QTest::mouseClick(frame.windowHandle(), Qt::LeftButton, {}, windows.last()->mapTo(&frame, QPoint(80, 8)));
     Settle();
@@ -213,7 +214,7 @@ TEST_F(TypingTest, ATitleIsEditedInItsDialogAndNothingIsPutBesideThePages)
     for (const CommandId symbol : {PaletteText, PaletteLyric, PaletteDynamicF}) {
         Choose({symbol});
         ClickAt(onPage(format.width + 900, format.height / 4));
-        EXPECT_FALSE(Context().IsEditingText());
+        EXPECT_FALSE(Context().GetTyping().IsEditingText());
     }
     EXPECT_EQ(History().UndoCount(), steps + 1);
 }
@@ -258,7 +259,7 @@ TEST_F(TypingTest, TheEditorClosesWhenItsNoteIsTakenAway)
     Type("la");
     Event(0, 1, 0).DeleteWithUndo(Edit());
     ShowScore();
-    EXPECT_FALSE(Context().IsEditingText());
+    EXPECT_FALSE(Context().GetTyping().IsEditingText());
 }
 
 TEST_F(TypingTest, DigitsBecomeTheFretOfANewNote)
@@ -273,7 +274,7 @@ TEST_F(TypingTest, DigitsBecomeTheFretOfANewNote)
     EXPECT_EQ(Fret(), 23);
     PressKey(Qt::Key_Backspace);
     PressKey(Qt::Key_Return);
-    EXPECT_TRUE(Fret() == 2 && !Context().IsTyping());
+    EXPECT_TRUE(Fret() == 2 && !Context().GetTyping().IsActive());
     EXPECT_EQ(Event(1, 0, 0).CollectNotes().at(0)->GetMidiKey(), 64);
 }
 

@@ -8,7 +8,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "UI/Palettes/PaletteManager.h"
-#include "UI/ScoreView/TextEditor.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ auto* ClampedEntry(const List& list, int& index)
 
 ScoreContext::ScoreContext(CScore& score, CEditTransaction& transaction, CVexmora4View& view)
     : score(score), transaction(transaction), view(view), palette(PaletteManager::Instance()),
-      drawContext(score.textStyles), noteCursor(drawContext)
+      drawContext(score.textStyles), noteCursor(drawContext), typing(std::make_unique<ScoreTyping>(*this))
 {
     drawContext.SetDocument(&score.GetDocument());
 }
@@ -66,7 +66,7 @@ void ScoreContext::Resync()
     FindCurrentPlace();
     hotItem = {};
     noteCursor.Hide();
-    PlaceTextEditor();
+    typing->PlaceEditor();
     DropPicture();
 }
 

@@ -8,7 +8,6 @@
 #include "Score/Layout/PaintItem.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "UI/Palettes/RecentSymbolList.h"
-#include "UI/ScoreView/Editing/TypingState.h"
 #include "UI/ScoreView/NotationPicture.h"
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreSelection.h"
@@ -29,8 +28,6 @@ class CSimpleMeasureChunk;
 class CStemChunk;
 class CTabulatureNoteChunk;
 class CTabulatureStemChunk;
-class CTextChunk;
-class CTextEditor;
 class CTupletChunkData;
 class CVerticalEventChunk;
 class CVexmora4View;
@@ -38,11 +35,11 @@ class DocumentPageSetup;
 class DrumSetMap;
 class PaletteManager;
 class ScoreRuler;
+class ScoreTyping;
 class SystemLine;
 struct ScoreFormat;
 struct StaffChanges;
 struct SystemStaffItem;
-struct TextData;
 struct ToolQuery;
 struct UnifyOptions;
 
@@ -69,6 +66,8 @@ public:
     CVexmora4View& GetView() const { return view; }
     CScore& GetScore() const { return score; }
     CEditTransaction& GetTransaction() const { return transaction; }
+    ScoreDrawContext& GetDrawContext() { return drawContext; }
+    ScoreTyping& GetTyping() const { return *typing; }
 
     // Keeping in step with the layout: ScoreContext.cpp
 
@@ -112,6 +111,8 @@ public:
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
     int NotePositionUnder(const ViewPosition& position, bool allowNeighbour = false);
     int HeightUnder(const ViewPosition& position, bool allowNeighbour = false);
+    /// On the current staff line. Beside it, nothing or, with `clamp`, a position beyond its outer measure.
+    std::optional<MeasurePosition> FindPlaceAt(int32_t x, bool clamp = false) const;
 
     CSize GetPageSize() const;    ///< Of the current page, in layout units.
     CPoint GetPageOrigin() const; ///< In layout units.
@@ -234,28 +235,18 @@ public:
     void EditPercussionMap();
     const CStaff* FindPercussionStaff() const; ///< The first of the current part, or null.
 
-    // Typing: Editing/ScoreContextTyping.cpp. The keys return whether they were used.
-
-    bool IsEditingText() const { return textEditor != nullptr; }
-    bool IsTyping() const { return IsEditingText() || FindFretNote() != nullptr; }
-    bool IgnoresLetters() const { return typing.lettersAreIdle; } ///< They are no commands either.
-    void IgnoreLetters() { typing.lettersAreIdle = true; }        ///< Until the next click or Esc.
-    void RefuseClick(const QString& reason); ///< Letters that are typed now were meant for what it should have opened.
-    bool OnChar(char32_t character);
-    bool OnEditKey(uint32_t virtualKey, bool shift);
-    void PasteIntoTextEditor();
-    void CloseTextEditor(bool relayout); ///< Takes the text into the score.
-    void EndTyping();                    ///< Of a text or of a fret.
-    /// Runs the action on the score as it would be if the typing ended now. The editor stays open, and the score is as
-    /// it was afterwards.
-    void RunWithTypedText(const std::function<void()>& action);
-
     // The clipboard: Editing/ScoreContextClipboard.cpp. While a text is typed, copying and cutting concern that.
 
     void CopyToClipboard();
     void CutToClipboard(); ///< Deletes nothing that the clipboard has not taken.
     void DeleteSelection();
     void PasteAtClick(const ViewPosition& position, bool replace); ///< Whole bars on a barline, else at the position.
+
+    // What follows an edit of notes: Editing/ScoreContextNotes.cpp
+
+    void AutoSpace(CSystem& bar); ///< These two do what the user has switched on.
+    void AutoBeamAndSpace(CMeasure& measure);
+    void PlayPreview(const CNoteBaseChunk& note);
 
     // All that is selected: Editing/ScoreContextPasses.cpp
 
@@ -381,8 +372,6 @@ private:
         int32_t code; ///< A duration code.
         int32_t dots;
     };
-    void AutoSpace(CSystem& bar); ///< These two do what the user has switched on.
-    void AutoBeamAndSpace(CMeasure& measure);
     void AddNoteHead(CStemChunk& stem, int32_t position);
     void InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem);
     void InsertRestInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice);
@@ -395,11 +384,8 @@ private:
     void ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip);
     void ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value);
     void DeleteNote(CDurationChunk& chordOrRest); ///< The last one takes its event along.
-    void PlayPreview(const CNoteBaseChunk& note);
 
     // Editing/ScoreContextSigns.cpp
-    /// On the current staff line. Beside it, nothing or, with `clamp`, a position beyond its outer measure.
-    std::optional<MeasurePosition> FindPlaceAt(int32_t x, bool clamp = false) const;
     void InsertKeySignature(int32_t x, CommandId command);
     void InsertTimeSignature(int32_t x, CommandId command);
     void InsertClef(int32_t x, CommandId command, CClefChunk* clicked);
@@ -429,33 +415,6 @@ private:
     CScoreObject* FindTwinOf(const CChunk& chunk) const; ///< Of a dynamic that two staves share; otherwise null.
     void DeleteTwinOf(const CChunk& chunk);
     void DeleteBarline(CBarlineChunk& barline, uint32_t itemFlags);
-
-    // Editing/ScoreContextTyping.cpp
-    CTabulatureNoteChunk* FindFretNote() const;
-    void StartFretEntry(CTabulatureNoteChunk& note, bool firstDigitReplaces);
-    void EndFretEntry();
-    bool OnFretKey(CTabulatureNoteChunk& note, uint32_t key);
-    void FretTyped(CTabulatureNoteChunk& note);
-    void OpenTextEditorOn(CPoint pixel, CTextChunk& text);
-    void OpenNewTextEditor(const ViewPosition& position, RecordTag tag);
-    void PlaceRehearsalMark(const ViewPosition& position);
-    bool OpenTextEditor(const TextData& text);
-    std::optional<CPoint> FindEditorAnchor();
-    void PlaceTextEditor(); ///< After a zoom or a layout.
-    TextData ReleaseTextEditor();
-    void StoreTyped(const TextData& text);
-    void StoreNewText(CMeasure& measure, const TextData& text);
-    void StoreText(CTextChunk& chunk, const TextData& text);
-    void StoreSyllable(CVerticalEventChunk& event, const CString& text);
-    bool PressInTextEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
-    void LetKeysRunCommands();                                  ///< After IgnoresLetters.
-    void ChooseStyleOfTextEditor(CPoint pixel);
-    void OpenLyricEditor(CVerticalEventChunk& event, int verse);
-    void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);
-    void EndSyllable(char separator);
-    bool OnLyricKey(uint32_t key, bool shift);
-    void BackspaceToPreviousSyllable(CVerticalEventChunk& event);
-    void BeginNextVerse(CVerticalEventChunk& event, bool insertVerse);
 
     bool CopySelectedMusic();
     void PasteAtBarline(const CBarlineChunk& barline, bool replace);
@@ -499,8 +458,7 @@ private:
     ControllersView controllersView = ControllersView::Invisible;
     PaletteSnapshot toolBeforeControllers;
 
-    std::unique_ptr<CTextEditor> textEditor;
-    TypingState typing;
+    const std::unique_ptr<ScoreTyping> typing;
     CString lastTupletChoice; ///< The ratio and the rhythm of the tuplet that was made last.
 };
 

@@ -14,6 +14,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -206,8 +207,8 @@ void ScoreContext::DrawOverlays(CDC& device, const CRect& window)
     for (CChunk* note : CollectSoundingNotes())
         DrawLit(drawContext, *note);
 
-    if (textEditor)
-        return textEditor->Draw(device, true);
+    if (const CTextEditor* editor = typing->GetEditor())
+        return editor->Draw(device, true);
     if (const HitItem* item = GetHotItem())
         DrawLit(drawContext, item->GetChunk());
     noteCursor.Draw();

@@ -6,6 +6,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/System.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -37,7 +38,7 @@ void ScoreContext::ShowSoundingNote(const CNoteBaseChunk& note, bool on)
     if (!on)
         return;
     soundingNotes.push_back(path);
-    if (const HitItem* item = FindItemOf(note); item != nullptr && !IsDragging() && !IsEditingText())
+    if (const HitItem* item = FindItemOf(note); item != nullptr && !IsDragging() && !typing->IsEditingText())
         ScrollToItem(*item, true, true);
 }
 

@@ -10,6 +10,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -42,11 +43,11 @@ CPoint KeepInside(CPoint pixel, const CRect& window)
 
 void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
 {
-    LetKeysRunCommands();
-    if (IsEditingText() && PressInTextEditor(pixel, (keys & held::Shift) != 0))
+    typing->LetKeysRunCommands();
+    if (typing->IsEditingText() && typing->PressInEditor(pixel, (keys & held::Shift) != 0))
         return;
     EndDrag();
-    EndFretEntry();
+    typing->EndFret();
     const ViewPosition position = PositionAt(pixel);
     FollowMouse(position, keys);
     if (palette.HasMode(editmode::Zoom))
@@ -122,9 +123,9 @@ void ScoreContext::OnLeftButtonUp(CPoint)
 
 void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
 {
-    if (IsDragging() || IsEditingText())
+    if (IsDragging() || typing->IsEditingText())
         return;
-    LetKeysRunCommands();
+    typing->LetKeysRunCommands();
     const ViewPosition position = PositionAt(pixel);
     FollowMouse(position, 0);
     if (palette.HasMode(editmode::Zoom))
@@ -142,8 +143,8 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
 
 void ScoreContext::OnRightButtonUp(CPoint pixel)
 {
-    if (IsEditingText()) {
-        ChooseStyleOfTextEditor(pixel);
+    if (typing->IsEditingText()) {
+        typing->ChooseStyle(pixel);
     }
     else if (drag == Drag::ZoomOut) {
         drag = Drag::None;
@@ -160,8 +161,8 @@ void ScoreContext::OnRightButtonUp(CPoint pixel)
 
 void ScoreContext::OnMouseMove(CPoint pixel, uint32_t keys)
 {
-    if (textEditor)
-        return textEditor->MouseMove(pixel, (keys & held::LeftButton) != 0);
+    if (CTextEditor* editor = typing->GetEditor())
+        return editor->MouseMove(pixel, (keys & held::LeftButton) != 0);
     if ((keys & (held::LeftButton | held::RightButton)) == 0)
         EndDrag(); // another window has taken the release
 

@@ -11,6 +11,7 @@
 #include "Resources/Commands.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -60,8 +61,8 @@ void CVexmora4View::OnLeftButtonDown(uint32_t flags, CPoint point)
 {
     ScoreContext* editing = GetContextForMouse();
     if (editing == nullptr) {
-        if (ScoreContext* score = GetScorePane().GetContext(); score != nullptr && !score->IsTyping())
-            score->RefuseClick(QObject::tr("This is the scanned page: click into the score"));
+        if (ScoreContext* score = GetScorePane().GetContext(); score != nullptr && !score->GetTyping().IsActive())
+            score->GetTyping().RefuseClick(QObject::tr("This is the scanned page: click into the score"));
         return;
     }
     if (IsOnCanvas(point)) {
@@ -69,7 +70,7 @@ void CVexmora4View::OnLeftButtonDown(uint32_t flags, CPoint point)
         lastPress = mousePosition = point;
         editing->OnLeftButtonDown(ToCanvas(point), flags);
     }
-    else if (!editing->IsEditingText()) {
+    else if (!editing->GetTyping().IsEditingText()) {
         UpdateRulers(*editing);
         (point.y < reserved.cy ? horizontalRuler : verticalRuler).BeginDrag(point);
     }
@@ -96,7 +97,7 @@ void CVexmora4View::OnRightButtonDown(uint32_t flags, CPoint point)
     if (editing == nullptr || !IsOnCanvas(point))
         return;
     lastPress = mousePosition = point;
-    if (RightButtonOpensMenu() && !editing->IsEditingText() && !editing->IsDragging()) {
+    if (RightButtonOpensMenu() && !editing->GetTyping().IsEditingText() && !editing->IsDragging()) {
         editing->TrackMouse(editing->PositionAt(ToCanvas(point)));
         return ShowScoreMenu(point);
     }
@@ -198,19 +199,19 @@ void CVexmora4View::RefreshToolCursor()
 
 bool CVexmora4View::IsTyping()
 {
-    return context && !GetScoreDocument().IsBusy() && context->IsTyping() && GetContext() != nullptr;
+    return context && !GetScoreDocument().IsBusy() && context->GetTyping().IsActive() && GetContext() != nullptr;
 }
 
 bool CVexmora4View::HoldsLetters()
 {
     const ScoreContext* editing = GetScorePane().GetContext();
-    return editing != nullptr && (editing->IsTyping() || editing->IgnoresLetters());
+    return editing != nullptr && (editing->GetTyping().IsActive() || editing->GetTyping().IgnoresLetters());
 }
 
 void CVexmora4View::EndTyping()
 {
     if (IsTyping())
-        context->EndTyping();
+        context->GetTyping().End();
 }
 
 /// Other windows neither show nor print a text while it is edited here. Whoever has clicked the bar of another one may
@@ -221,7 +222,7 @@ void CVexmora4View::LeaveTypingFor(CView& next)
     EndTyping();
     auto* other = byClick ? DynamicDowncast<CVexmora4View>(&next) : nullptr;
     if (ScoreContext* editing = other != nullptr ? other->GetScorePane().GetContext() : nullptr)
-        editing->IgnoreLetters();
+        editing->GetTyping().IgnoreLetters();
 }
 
 /// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so does that for
@@ -231,8 +232,8 @@ bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
     const ScoreContext* editing = GetScorePane().GetContext();
     if (editing == nullptr)
         return false;
-    if (!editing->IsTyping())
-        return editing->IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
+    if (!editing->GetTyping().IsActive())
+        return editing->GetTyping().IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
                (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) == 0;
     return !event.matches(QKeySequence::Copy) && !event.matches(QKeySequence::Cut) &&
            !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::Save);
@@ -244,7 +245,7 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     ScoreContext* editing = pane.GetContext();
     if (editing == nullptr)
         return;
-    if (editing->OnEditKey(virtualKey, QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier)))
+    if (editing->GetTyping().OnKey(virtualKey, QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier)))
         return;
     if (editing->HasRubberBand() && virtualKey != VirtualKeyControl) {
         editing->ClearSelection(true);
@@ -257,7 +258,7 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
         editing->EndDrag();
         return GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute();
     case VirtualKeyShift:
-        if (!editing->IsPrintPreview() && !editing->IsControllerShown() && !editing->IsEditingText() &&
+        if (!editing->IsPrintPreview() && !editing->IsControllerShown() && !editing->GetTyping().IsEditingText() &&
             !Palette().HasMode(editmode::Temporary)) {
             pane.SwitchScanViewMode(CZoomWnd::ShowScore);
             Palette().BeginTemporaryNudge();
@@ -292,7 +293,7 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
 void CVexmora4View::OnChar(uint32_t character, uint32_t repeats, uint32_t flags)
 {
     ScoreContext* editing = GetScorePane().GetContext();
-    if (editing == nullptr || !editing->OnChar(character))
+    if (editing == nullptr || !editing->GetTyping().OnChar(character))
         CScrollZoomView::OnChar(character, repeats, flags);
 }
 
@@ -310,7 +311,8 @@ void CVexmora4View::OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flag
 /// The new tool may work on something else under the mouse than the old one did.
 void CVexmora4View::ShowChosenTool()
 {
-    if (ScoreContext* editing = GetContextForMouse(); editing && !editing->IsDragging() && !editing->IsEditingText()) {
+    if (ScoreContext* editing = GetContextForMouse();
+        editing && !editing->IsDragging() && !editing->GetTyping().IsEditingText()) {
         if (GetCanvas()->underMouse() && IsOnCanvas(mousePosition))
             editing->OnMouseMove(ToCanvas(mousePosition), 0);
         else

@@ -1,6 +1,7 @@
 // Scrolling and zooming. The other pane goes along.
 
 #include "Score/ScoreUnits.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -51,7 +52,7 @@ bool CVexmora4View::ScrollByOffset(CSize offset, bool doScroll)
     if (doScroll && !followsPartner) {
         TakePartnerAlong();
         if (ScoreContext* editing = GetContext();
-            editing && !keepsPlace && !editing->IsDragging() && !editing->IsEditingText())
+            editing && !keepsPlace && !editing->IsDragging() && !editing->GetTyping().IsEditingText())
             editing->SetPageIndex(editing->FindPageToStayOn(GetVisibleCanvas()));
     }
     return moves;

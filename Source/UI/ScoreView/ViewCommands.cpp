@@ -6,6 +6,7 @@
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Ribbon/RibbonPages.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 
 namespace vx {
@@ -30,7 +31,7 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
         editing->EndDrag();
         Palette().EndTemporaryNudge(); // Shift was held for a shortcut
         if (!WorksWhileTyping(command))
-            editing->EndTyping();
+            editing->GetTyping().End();
         action(*editing);
         if (alive)
             (pane.*show)();

@@ -12,6 +12,7 @@
 #include "Score/System.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 
@@ -29,8 +30,8 @@ bool ScoreContext::CopySelectedMusic()
 
 void ScoreContext::CopyToClipboard()
 {
-    if (IsEditingText())
-        return textEditor->Copy();
+    if (const CTextEditor* editor = typing->GetEditor())
+        return editor->Copy();
     CopySelectedMusic();
     const CRect region = selectionBounds;
     ClearSelection(true);
@@ -39,8 +40,8 @@ void ScoreContext::CopyToClipboard()
 
 void ScoreContext::CutToClipboard()
 {
-    if (IsEditingText())
-        textEditor->Cut();
+    if (CTextEditor* editor = typing->GetEditor())
+        editor->Cut();
     else if (CopySelectedMusic())
         DeleteSelection();
 }

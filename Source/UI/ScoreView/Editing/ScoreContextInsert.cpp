@@ -28,6 +28,7 @@
 #include "UI/Dialogs/Chords/GuchClipboard.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -81,13 +82,14 @@ class ScoreContext::InsertClick : public ToolClick
 {
 public:
     InsertClick(ScoreContext& context, const ViewPosition& position, bool leftButton)
-        : ToolClick(context, position), leftButton(leftButton), hidden(context.IsHiddenMode())
+        : ToolClick(context, position), typing(context.GetTyping()), leftButton(leftButton),
+          hidden(context.IsHiddenMode())
     {}
 
     void Run()
     {
         if (item == nullptr && tool != 0 && !IsRangeSymbol(tool) && !context.IsOnPage(position))
-            context.RefuseClick(QObject::tr("Nothing can be put beside the pages")); // it would never be printed
+            typing.RefuseClick(QObject::tr("Nothing can be put beside the pages")); // it would never be printed
         else if (symbols::Notes.Contains(tool))
             PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
         else if (symbols::Rests.Contains(tool))
@@ -178,7 +180,7 @@ private:
         else if (auto* frets = Clicked<CTabulatureStemChunk>())
             context.ChangeTablatureValue(*frets, value);
         else if (auto* fret = Clicked<CTabulatureNoteChunk>())
-            context.StartFretEntry(*fret, true);
+            typing.StartFret(*fret, true);
         else
             PutNoteIntoNewEvent(value, place, onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette));
     }
@@ -446,13 +448,13 @@ private:
         const std::optional<ScorePage::Heading> heading =
             context.currentPage->HeadingAt(position.logical - context.GetPageOrigin());
         if (auto* text = Clicked<CTextChunk>())
-            context.OpenTextEditorOn(position.device, *text);
+            typing.OpenText(position.device, *text);
         else if (heading && tag == tags::Text)
             context.EditHeading(heading == ScorePage::Heading::Composer);
         else if (tag == tags::Text && line.IsOssia())
-            context.RefuseClick(QObject::tr("An ossia has no texts of its own"));
+            typing.RefuseClick(QObject::tr("An ossia has no texts of its own"));
         else
-            context.OpenNewTextEditor(position, tag);
+            typing.OpenNewText(position, tag);
     }
 
     void TypeLyric()
@@ -460,9 +462,9 @@ private:
         if (!leftButton)
             return;
         if (auto* event = Clicked<CVerticalEventChunk>())
-            context.OpenLyricEditor(*event, 0);
-        if (!context.IsEditingText())
-            context.RefuseClick(QObject::tr("There is no note here to sing the words on"));
+            typing.OpenLyric(*event, 0);
+        if (!typing.IsEditingText())
+            typing.RefuseClick(QObject::tr("There is no note here to sing the words on"));
     }
 
     // Without a symbol, in the mode for hidden ones
@@ -491,6 +493,7 @@ private:
             Clicked<CMeasureChunk>()->SetHiddenWithUndo(transaction, hide);
     }
 
+    ScoreTyping& typing;
     const bool leftButton;
     const bool hidden;
 };
@@ -500,7 +503,7 @@ void ScoreContext::InsertPaletteSymbol(const ViewPosition& position, bool leftBu
     if (!MayEdit() || currentStaffLine == nullptr)
         return;
     InsertClick(*this, position, leftButton).Run();
-    if (!HasRubberBand() && !IsEditingText())
+    if (!HasRubberBand() && !typing->IsEditingText())
         RefreshIfChanged();
 }
 

@@ -18,6 +18,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -143,11 +144,11 @@ void ScoreContext::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
     if (string < 0 || string >= stem.GetMeasure()->GetLineCount())
         return;
     if (CTabulatureNoteChunk* present = stem.FindNoteOnString(string))
-        return StartFretEntry(*present, true);
+        return typing->StartFret(*present, true);
     const EditLevel step(transaction, undo::AddNotehead);
     CTabulatureNoteChunk& note = InsertTabNote(transaction, stem, string);
     AutoSpace(stem.GetMeasure()->GetSystem());
-    StartFretEntry(note, true);
+    typing->StartFret(note, true);
     PlayPreview(note);
 }
 

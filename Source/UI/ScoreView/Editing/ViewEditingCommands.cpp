@@ -14,8 +14,10 @@
 #include "UI/Dialogs/Layout/RelinkDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
@@ -37,7 +39,7 @@ void FlipStems(ScoreContext& editing)
 
 void Erase(ScoreContext& editing)
 {
-    if (!editing.OnEditKey(VirtualKeyDelete, false))
+    if (!editing.GetTyping().OnKey(VirtualKeyDelete, false))
         editing.DeleteSelection();
 }
 
@@ -45,8 +47,8 @@ void Erase(ScoreContext& editing)
 ViewCommand PasteCommand(CommandId command, uint32_t tool)
 {
     return EditCommand(command, [=](ScoreContext& editing) {
-        if (editing.IsEditingText())
-            return editing.PasteIntoTextEditor();
+        if (CTextEditor* editor = editing.GetTyping().GetEditor())
+            return editor->Paste();
         TheApp().GetScoreClipboard().SetShowPasteDialog(true);
         PaletteManager::Instance().EndTemporaryNudge(); // its key may be part of the shortcut
         PaletteManager::Instance().SetTool(tool);

@@ -1,4 +1,4 @@
-// Typing into the score: texts, lyrics syllable by syllable, and the frets of a tablature.
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 
 #include "Framework/Windows/VirtualKeys.h"
 #include "Resources/Commands.h"
@@ -96,9 +96,15 @@ CVerticalEventChunk* SungNeighbour(const CVerticalEventChunk& event, bool next)
 
 } // namespace
 
+ScoreTyping::ScoreTyping(ScoreContext& context)
+    : context(context), score(context.GetScore()), transaction(context.GetTransaction()), view(context.GetView())
+{}
+
+ScoreTyping::~ScoreTyping() = default;
+
 // Keys
 
-bool ScoreContext::OnChar(char32_t character)
+bool ScoreTyping::OnChar(char32_t character)
 {
     if (CTabulatureNoteChunk* note = FindFretNote(); note != nullptr && IsDigit(character)) {
         note->TypeTabDigit(transaction, int(character - '0'));
@@ -111,14 +117,14 @@ bool ScoreContext::OnChar(char32_t character)
                 QObject::tr("Nothing is being typed: click, or press Esc, and the keys are commands again"));
         return IgnoresLetters();
     }
-    if (typing.kind == TypingState::Lyric && EndsSyllable(character))
+    if (typed.kind == Lyric && EndsSyllable(character))
         EndSyllable(char(character));
     else
-        textEditor->InsertChar(character);
+        editor->InsertChar(character);
     return true;
 }
 
-bool ScoreContext::OnEditKey(uint32_t key, bool shift)
+bool ScoreTyping::OnKey(uint32_t key, bool shift)
 {
     if (CTabulatureNoteChunk* note = FindFretNote())
         return OnFretKey(*note, key);
@@ -127,63 +133,57 @@ bool ScoreContext::OnEditKey(uint32_t key, bool shift)
     if (!IsEditingText())
         return false;
     if (key == VirtualKeyEscape)
-        CloseTextEditor(true);
-    else if (typing.kind != TypingState::Lyric || !OnLyricKey(key, shift))
-        textEditor->OnKey(key, shift);
+        CloseEditor(true);
+    else if (typed.kind != Lyric || !OnLyricKey(key, shift))
+        editor->OnKey(key, shift);
     return true;
 }
 
-void ScoreContext::PasteIntoTextEditor()
-{
-    if (IsEditingText())
-        textEditor->Paste();
-}
-
-void ScoreContext::EndTyping()
+void ScoreTyping::End()
 {
     LetKeysRunCommands();
-    EndFretEntry();
-    CloseTextEditor(true);
+    EndFret();
+    CloseEditor(true);
 }
 
 // Frets
 
-CTabulatureNoteChunk* ScoreContext::FindFretNote() const
+CTabulatureNoteChunk* ScoreTyping::FindFretNote() const
 {
-    return typing.fretNote ? typing.fretNote->Find<CTabulatureNoteChunk>(score) : nullptr;
+    return fretNote ? fretNote->Find<CTabulatureNoteChunk>(score) : nullptr;
 }
 
-void ScoreContext::StartFretEntry(CTabulatureNoteChunk& note, bool firstDigitReplaces)
+void ScoreTyping::StartFret(CTabulatureNoteChunk& note, bool firstDigitReplaces)
 {
     if (CTabulatureNoteChunk* earlier = FindFretNote())
         earlier->SetTyping(CTabulatureNoteChunk::NotTyped);
-    typing.fretNote = ScoreIdPath::To(note);
+    fretNote = ScoreIdPath::To(note);
     note.SetTyping(firstDigitReplaces ? CTabulatureNoteChunk::FirstDigit : CTabulatureNoteChunk::FurtherDigits);
 
-    typing.fretTimer.stop();
-    typing.fretTimer.disconnect();
+    fretTimer.stop();
+    fretTimer.disconnect();
     if (const std::chrono::seconds pause(ProgramSettings().GetPageInt(app_setting::FretTypingSeconds));
         pause.count() > 0) {
-        typing.fretTimer.callOnTimeout([this] {
+        fretTimer.callOnTimeout([this] {
             if (view.GetContext() != nullptr) // otherwise a job has the score; the timer comes again
-                EndFretEntry();
+                EndFret();
         });
-        typing.fretTimer.start(pause);
+        fretTimer.start(pause);
     }
 }
 
-void ScoreContext::EndFretEntry()
+void ScoreTyping::EndFret()
 {
     CTabulatureNoteChunk* note = FindFretNote();
-    typing.fretNote.reset();
-    typing.fretTimer.stop();
+    fretNote.reset();
+    fretTimer.stop();
     if (note != nullptr) {
         note->SetTyping(CTabulatureNoteChunk::NotTyped);
-        NotifyViews();
+        context.NotifyViews();
     }
 }
 
-bool ScoreContext::OnFretKey(CTabulatureNoteChunk& note, uint32_t key)
+bool ScoreTyping::OnFretKey(CTabulatureNoteChunk& note, uint32_t key)
 {
     if (key == VirtualKeyDelete || key == VirtualKeyBack) {
         note.EraseTabDigit(transaction);
@@ -191,293 +191,293 @@ bool ScoreContext::OnFretKey(CTabulatureNoteChunk& note, uint32_t key)
         return true;
     }
     if (key == VirtualKeyReturn || key == VirtualKeyEscape || key == VirtualKeySpace)
-        EndFretEntry();
+        EndFret();
     return IsDigit(key); // its character follows
 }
 
-void ScoreContext::FretTyped(CTabulatureNoteChunk& note)
+void ScoreTyping::FretTyped(CTabulatureNoteChunk& note)
 {
-    PlayPreview(note);
-    StartFretEntry(note, false);
-    RefreshIfChanged();
-    NotifyViews();
+    context.PlayPreview(note);
+    StartFret(note, false);
+    context.RefreshIfChanged();
+    context.NotifyViews();
 }
 
 // The editor
 
-void ScoreContext::OpenTextEditorOn(CPoint pixel, CTextChunk& text)
+void ScoreTyping::OpenText(CPoint pixel, CTextChunk& text)
 {
-    CloseTextEditor(true);
-    typing.kind = TypingState::Text;
-    typing.target = ScoreIdPath::To(text);
-    if (!OpenTextEditor(text.GetTextData()))
+    CloseEditor(true);
+    typed.kind = Text;
+    typed.target = ScoreIdPath::To(text);
+    if (!OpenEditor(text.GetTextData()))
         return;
     text.SetBeingEdited(true);
-    textEditor->MouseDown(pixel, true);
+    editor->MouseDown(pixel, true);
 }
 
 /// A rehearsal mark belongs to the bar that begins under it, and between two lines of music to the lower one.
-void ScoreContext::PlaceRehearsalMark(const ViewPosition& position)
+void ScoreTyping::PlaceRehearsalMark(const ViewPosition& position)
 {
     constexpr int HalfOfMark = 2; // staff spaces
-    const bool isUnderLine =
-        currentStaffLine == currentSystemLine->LastStaff() && position.logical.y > currentStaffLine->GetRect().bottom;
-    const SystemLine* next = isUnderLine ? currentPage->NextLine(currentSystemLine, false) : nullptr;
-    const StaffLine& staffLine = next != nullptr ? *next->FirstStaff() : *currentStaffLine;
+    const SystemLine& line = context.GetCurrentSystemLine();
+    const StaffLine& nearest = *context.GetCurrentStaffLine();
+    const bool isUnderLine = &nearest == line.LastStaff() && position.logical.y > nearest.GetRect().bottom;
+    const SystemLine* next = isUnderLine ? line.GetPage().NextLine(&line, false) : nullptr;
+    const StaffLine& staffLine = next != nullptr ? *next->FirstStaff() : nearest;
     const int32_t unit = std::max(staffLine.GetStaffSpace(), 1);
     const StaffLine::MeasureHit hit = staffLine.MeasureAt(position.logical.x + HalfOfMark * unit, true);
-    typing.target = ScoreIdPath::To(*hit.measure);
-    typing.position = hit.measure->PositionOfX(hit.x - HalfOfMark * unit);
-    typing.height = HeightFromOwnStaff + staffLine.GetTopPosition() * HeightOfStep +
-                    (staffLine.GetRect().top - position.logical.y) * 2 * HeightOfStep / unit;
+    typed.target = ScoreIdPath::To(*hit.measure);
+    typed.position = hit.measure->PositionOfX(hit.x - HalfOfMark * unit);
+    typed.height = HeightFromOwnStaff + staffLine.GetTopPosition() * HeightOfStep +
+                   (staffLine.GetRect().top - position.logical.y) * 2 * HeightOfStep / unit;
 }
 
-void ScoreContext::OpenNewTextEditor(const ViewPosition& position, RecordTag tag)
+void ScoreTyping::OpenNewText(const ViewPosition& position, RecordTag tag)
 {
-    CloseTextEditor(true);
-    const MeasurePosition place = *FindPlaceAt(position.logical.x, true);
-    typing.kind = TypingState::NewText;
-    typing.target = ScoreIdPath::To(*place.measure);
-    typing.tag = tag;
-    typing.position = place.position;
-    typing.height = HeightUnder(position);
+    CloseEditor(true);
+    const MeasurePosition place = *context.FindPlaceAt(position.logical.x, true);
+    typed.kind = NewText;
+    typed.target = ScoreIdPath::To(*place.measure);
+    typed.tag = tag;
+    typed.position = place.position;
+    typed.height = context.HeightUnder(position);
     if (tag == tags::Rehearsal)
         PlaceRehearsalMark(position);
-    OpenTextEditor(
-        TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : FindStyle(score, typing.lastStyle)));
+    OpenEditor(TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : FindStyle(score, lastStyle)));
 }
 
-bool ScoreContext::OpenTextEditor(const TextData& text)
+bool ScoreTyping::OpenEditor(const TextData& text)
 {
     const std::optional<CPoint> anchor = FindEditorAnchor();
     if (anchor) {
         LetKeysRunCommands();
-        textEditor = std::make_unique<CTextEditor>(text, *anchor, score.textStyles, drawContext.GetScale(),
-                                                   [this](const CRect&) { view.Invalidate(); });
-        ClearHotItem();
-        DropPicture();
+        editor = std::make_unique<CTextEditor>(text, *anchor, score.textStyles, context.GetDrawContext().GetScale(),
+                                               [this](const CRect&) { view.Invalidate(); });
+        context.ClearHotItem();
+        context.DropPicture();
     }
     return anchor.has_value();
 }
 
 /// Returns nothing when what is being typed into has gone, or does not show any more.
-std::optional<CPoint> ScoreContext::FindEditorAnchor()
+std::optional<CPoint> ScoreTyping::FindEditorAnchor()
 {
-    const auto* chunk = typing.target.Find<CMeasureChunk>(score);
-    const CMeasure* measure = chunk != nullptr ? chunk->GetMeasure() : typing.target.Find<CMeasure>(score);
+    const auto* chunk = typed.target.Find<CMeasureChunk>(score);
+    const CMeasure* measure = chunk != nullptr ? chunk->GetMeasure() : typed.target.Find<CMeasure>(score);
     const StaffLine* line = measure == nullptr ? nullptr : FindStaffLineOf(*measure);
     if (line == nullptr)
         return std::nullopt;
 
-    const SavedPlace saved(drawContext);
-    line->MakeCurrent(drawContext);
-    if (typing.kind == TypingState::Lyric) {
+    const SavedPlace saved(context.GetDrawContext());
+    line->MakeCurrent(context.GetDrawContext());
+    if (typed.kind == Lyric) {
         const HitItem* item = line->LyricItemOf(*chunk);
         if (item == nullptr)
             return std::nullopt;
-        const int verseCount = std::max(line->MaxLyricLineCount(), typing.verse + 1);
-        return CPoint(drawContext.DeviceX(item->anchor),
-                      drawContext.LyricLineY(line->GetLyricPosition(), typing.verse, verseCount));
+        const int verseCount = std::max(line->MaxLyricLineCount(), typed.verse + 1);
+        return CPoint(context.GetDrawContext().DeviceX(item->anchor),
+                      context.GetDrawContext().LyricLineY(line->GetLyricPosition(), typed.verse, verseCount));
     }
     const int32_t x =
-        measure->GetDrawnX() + measure->XOfPosition(chunk != nullptr ? chunk->GetPosition() : typing.position);
-    return CPoint(drawContext.DeviceX(x),
-                  drawContext.DeviceYOfFinePosition(chunk != nullptr ? chunk->GetPitch() : typing.height));
+        measure->GetDrawnX() + measure->XOfPosition(chunk != nullptr ? chunk->GetPosition() : typed.position);
+    return CPoint(context.GetDrawContext().DeviceX(x),
+                  context.GetDrawContext().DeviceYOfFinePosition(chunk != nullptr ? chunk->GetPitch() : typed.height));
 }
 
-void ScoreContext::PlaceTextEditor()
+void ScoreTyping::PlaceEditor()
 {
     if (!IsEditingText())
         return;
     if (const std::optional<CPoint> anchor = FindEditorAnchor())
-        textEditor->MoveTo(*anchor, drawContext.GetScale());
+        editor->MoveTo(*anchor, context.GetDrawContext().GetScale());
     else
-        ReleaseTextEditor();
+        ReleaseEditor();
 }
 
-TextData ScoreContext::ReleaseTextEditor()
+TextData ScoreTyping::ReleaseEditor()
 {
-    if (auto* text = typing.target.Find<CTextChunk>(score))
+    if (auto* text = typed.target.Find<CTextChunk>(score))
         text->SetBeingEdited(false);
-    if (auto* event = typing.target.Find<CVerticalEventChunk>(score))
+    if (auto* event = typed.target.Find<CVerticalEventChunk>(score))
         event->SetEditedLyricLine(-1);
-    return std::exchange(textEditor, nullptr)->GetText();
+    return std::exchange(editor, nullptr)->GetText();
 }
 
-void ScoreContext::CloseTextEditor(bool relayout)
+void ScoreTyping::CloseEditor(bool relayout)
 {
     if (!IsEditingText())
         return;
-    StoreTyped(ReleaseTextEditor());
+    StoreTyped(ReleaseEditor());
     if (relayout)
-        RefreshIfChanged();
-    NotifyViews();
+        context.RefreshIfChanged();
+    context.NotifyViews();
 }
 
-void ScoreContext::RunWithTypedText(const std::function<void()>& action)
+void ScoreTyping::RunWithTypedText(const std::function<void()>& action)
 {
-    const bool isTaken = IsEditingText() && !textEditor->GetText().IsEmpty() && !transaction.IsStepOpen();
+    const bool isTaken = IsEditingText() && !editor->GetText().IsEmpty() && !transaction.IsStepOpen();
     if (!isTaken)
         return action();
     transaction.BeginOperation(undo::InsertText);
     const auto takeOutAgain = qScopeGuard([this] {
         transaction.CancelOperation();
-        RefreshIfChanged();
+        context.RefreshIfChanged();
     });
-    StoreTyped(textEditor->GetText());
+    StoreTyped(editor->GetText());
     action();
 }
 
-void ScoreContext::StoreTyped(const TextData& text)
+void ScoreTyping::StoreTyped(const TextData& text)
 {
-    if (auto* measure = typing.target.Find<CMeasure>(score))
+    if (auto* measure = typed.target.Find<CMeasure>(score))
         StoreNewText(*measure, text);
-    else if (auto* chunk = typing.target.Find<CTextChunk>(score))
+    else if (auto* chunk = typed.target.Find<CTextChunk>(score))
         StoreText(*chunk, text);
-    else if (auto* event = typing.target.Find<CVerticalEventChunk>(score))
+    else if (auto* event = typed.target.Find<CVerticalEventChunk>(score))
         StoreSyllable(*event, JoinLines(text));
 }
 
-void ScoreContext::StoreNewText(CMeasure& measure, const TextData& text)
+void ScoreTyping::StoreNewText(CMeasure& measure, const TextData& text)
 {
     if (text.IsEmpty())
         return;
-    const EditLevel step(transaction, typing.tag == tags::Rehearsal ? undo::InsertRehearsalNumber : undo::InsertText);
-    CTextChunk& chunk = *CTextChunk::Insert(transaction, measure, typing.position, typing.tag);
+    const EditLevel step(transaction, typed.tag == tags::Rehearsal ? undo::InsertRehearsalNumber : undo::InsertText);
+    CTextChunk& chunk = *CTextChunk::Insert(transaction, measure, typed.position, typed.tag);
     chunk.SetTextDataWithUndo(transaction, text);
-    chunk.SetPitchWithUndo(transaction, typing.height);
+    chunk.SetPitchWithUndo(transaction, typed.height);
 }
 
-void ScoreContext::StoreText(CTextChunk& chunk, const TextData& text)
+void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
 {
     if (text.IsEmpty())
         return void(chunk.DeleteWithUndo(transaction));
     if (text.lines == chunk.GetTextData().lines && text.styleIndex == chunk.GetTextData().styleIndex)
         return;
     const EditLevel step(transaction, undo::ChangeText);
-    if (IsTitle(chunk, drawContext)) {
+    if (IsTitle(chunk, context.GetDrawContext())) {
         const int32_t growth = WidthOf(text, score.textStyles) - WidthOf(chunk.GetTextData(), score.textStyles);
         chunk.SetPositionWithUndo(transaction, chunk.GetMeasure()->PositionOfX(chunk.GetLinearX() - growth / 2));
     }
     chunk.SetTextDataWithUndo(transaction, text);
 }
 
-void ScoreContext::StoreSyllable(CVerticalEventChunk& event, const CString& text)
+void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
 {
-    const LyricSyllable old = event.GetLyric(typing.verse);
-    if (text == old.text && (text.IsEmpty() || typing.separator == old.separator))
+    const LyricSyllable old = event.GetLyric(typed.verse);
+    if (text == old.text && (text.IsEmpty() || typed.separator == old.separator))
         return;
     const EditLevel step(transaction, undo::SetLyric);
-    event.SetLyricTextWithUndo(transaction, typing.verse, text, typing.separator);
-    if (HasCrowdedLyrics(*event.GetMeasure(), typing.verse))
-        AutoSpace(event.GetMeasure()->GetSystem());
+    event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
+    if (HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
+        context.AutoSpace(event.GetMeasure()->GetSystem());
 }
 
 // The mouse, while an editor is open
 
-bool ScoreContext::PressInTextEditor(CPoint pixel, bool extendSelection)
+bool ScoreTyping::PressInEditor(CPoint pixel, bool extendSelection)
 {
-    if (textEditor->MouseDown(pixel, !extendSelection))
+    if (editor->MouseDown(pixel, !extendSelection))
         return true;
-    CloseTextEditor(true);
-    typing.lettersAreIdle = true;
+    CloseEditor(true);
+    lettersAreIdle = true;
     return false;
 }
 
-void ScoreContext::LetKeysRunCommands()
+void ScoreTyping::LetKeysRunCommands()
 {
-    if (std::exchange(typing.lettersAreIdle, false))
+    if (std::exchange(lettersAreIdle, false))
         view.ClearMessage();
 }
 
-void ScoreContext::RefuseClick(const QString& reason)
+void ScoreTyping::RefuseClick(const QString& reason)
 {
-    const CommandId tool = palette.GetCurrentTool();
+    const CommandId tool = Palette().GetCurrentTool();
     if (tool == commands::PaletteText || tool == commands::PaletteRehearsalMark || tool == commands::PaletteLyric)
         IgnoreLetters();
     view.ShowMessage(reason);
 }
 
-void ScoreContext::ChooseStyleOfTextEditor(CPoint pixel)
+void ScoreTyping::ChooseStyle(CPoint pixel)
 {
-    if (!textEditor->GetBox().Contains(pixel)) {
-        typing.lettersAreIdle = true;
-        return CloseTextEditor(true);
+    if (!editor->GetBox().Contains(pixel)) {
+        lettersAreIdle = true;
+        return CloseEditor(true);
     }
-    const int style = EditTextStyles(score, textEditor->GetText().styleIndex, typing.kind == TypingState::Lyric);
+    const int style = EditTextStyles(score, editor->GetText().styleIndex, typed.kind == Lyric);
     if (style < 0 || !IsEditingText())
         return;
-    textEditor->SetStyle(style);
-    if (typing.kind != TypingState::Lyric && typing.tag == tags::Text)
-        typing.lastStyle = score.textStyles.GetStyle(style).name;
+    editor->SetStyle(style);
+    if (typed.kind != Lyric && typed.tag == tags::Text)
+        lastStyle = score.textStyles.GetStyle(style).name;
     view.ShowEditedScore();
 }
 
 // Lyrics
 
-void ScoreContext::OpenLyricEditor(CVerticalEventChunk& event, int verse)
+void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse)
 {
-    CloseTextEditor(true);
+    CloseEditor(true);
     const StaffLine* line = FindStaffLineOf(*event.GetMeasure());
     const HitItem* item = line == nullptr ? nullptr : line->LyricItemOf(event);
     if (item == nullptr)
         return;
-    ScrollToItem(*item, true);
+    context.ScrollToItem(*item, true);
 
     const LyricSyllable syllable = event.GetLyric(verse);
-    typing.kind = TypingState::Lyric;
-    typing.target = ScoreIdPath::To(event);
-    typing.verse = verse;
-    typing.separator = syllable.separator;
-    if (OpenTextEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
+    typed.kind = Lyric;
+    typed.target = ScoreIdPath::To(event);
+    typed.verse = verse;
+    typed.separator = syllable.separator;
+    if (OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
         event.SetEditedLyricLine(verse);
 }
 
 /// Without an event or a verse to go to, the typing ends.
-void ScoreContext::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd)
+void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd)
 {
-    CloseTextEditor(false);
-    RefreshIfChanged();
+    CloseEditor(false);
+    context.RefreshIfChanged();
     if (event != nullptr && verse < MostTypedVerses)
-        OpenLyricEditor(*event, verse);
+        OpenLyric(*event, verse);
     if (caretAtEnd && IsEditingText())
-        textEditor->OnKey(VirtualKeyEnd, false);
-    NotifyViews();
+        editor->OnKey(VirtualKeyEnd, false);
+    context.NotifyViews();
 }
 
-void ScoreContext::EndSyllable(char separator)
+void ScoreTyping::EndSyllable(char separator)
 {
-    const bool wasEmpty = textEditor->GetText().IsEmpty();
+    const bool wasEmpty = editor->GetText().IsEmpty();
     if (separator != '\t')
-        typing.separator = separator;
+        typed.separator = separator;
     if (wasEmpty && (separator == LyricSyllable::Hyphen || separator == LyricSyllable::Extender))
-        textEditor->InsertChar(char32_t(separator));
+        editor->InsertChar(char32_t(separator));
 
-    CVerticalEventChunk* next = SungNeighbour(*typing.target.Find<CVerticalEventChunk>(score), true);
+    CVerticalEventChunk* next = SungNeighbour(*typed.target.Find<CVerticalEventChunk>(score), true);
     {
         const EditLevel step(transaction, undo::SetLyric);
-        CloseTextEditor(false);
+        CloseEditor(false);
         if (separator == LyricSyllable::Extender && !wasEmpty && next != nullptr) {
-            next->SetLyricTextWithUndo(transaction, typing.verse, CString(separator, 1), separator);
+            next->SetLyricTextWithUndo(transaction, typed.verse, CString(separator, 1), separator);
             next = SungNeighbour(*next, true);
         }
     }
-    MoveLyricEditor(next, typing.verse, false);
+    MoveLyricEditor(next, typed.verse, false);
 }
 
 /// Returns false for the keys that stay within the syllable.
-bool ScoreContext::OnLyricKey(uint32_t key, bool shift)
+bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
 {
-    CVerticalEventChunk& event = *typing.target.Find<CVerticalEventChunk>(score);
-    const int verse = typing.verse;
-    const bool atStart = textEditor->IsCaretAtStart() && !textEditor->HasSelection();
+    CVerticalEventChunk& event = *typed.target.Find<CVerticalEventChunk>(score);
+    const int verse = typed.verse;
+    const bool atStart = editor->IsCaretAtStart() && !editor->HasSelection();
     if (key == VirtualKeyBack && atStart)
         BackspaceToPreviousSyllable(event);
     else if (key == VirtualKeyReturn)
         BeginNextVerse(event, shift);
     else if (key == VirtualKeyLeft && atStart)
         MoveLyricEditor(SungNeighbour(event, false), verse, true);
-    else if (key == VirtualKeyRight && textEditor->IsCaretAtEnd() && !textEditor->HasSelection())
+    else if (key == VirtualKeyRight && editor->IsCaretAtEnd() && !editor->HasSelection())
         MoveLyricEditor(SungNeighbour(event, true), verse, false);
     else if (key == VirtualKeyUp || key == VirtualKeyDown)
         MoveLyricEditor(&event, std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1), false);
@@ -487,13 +487,13 @@ bool ScoreContext::OnLyricKey(uint32_t key, bool shift)
 }
 
 /// Leaving a line backwards takes away the verse there when nothing is left of it.
-void ScoreContext::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
+void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
 {
-    const int verse = typing.verse;
+    const int verse = typed.verse;
     CVerticalEventChunk* previous = SungNeighbour(event, false);
     {
         const EditLevel step(transaction, undo::SetLyric);
-        CloseTextEditor(false);
+        CloseEditor(false);
         if (const LyricSyllable before = previous == nullptr ? LyricSyllable() : previous->GetLyric(verse);
             !before.IsEmpty() && before.separator != LyricSyllable::EndOfWord)
             previous->SetLyricTextWithUndo(transaction, verse, before.text, LyricSyllable::EndOfWord);
@@ -507,10 +507,10 @@ void ScoreContext::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
     MoveLyricEditor(previous, verse, true);
 }
 
-void ScoreContext::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
+void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
 {
-    const int verse = typing.verse + 1;
-    CloseTextEditor(false);
+    const int verse = typed.verse + 1;
+    CloseEditor(false);
     StaffLine& line = *FindStaffLineOf(*event.GetMeasure());
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);
