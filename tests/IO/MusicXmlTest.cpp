@@ -14,6 +14,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
@@ -150,13 +151,13 @@ protected:
                     addSound(element, offset);
                 for (const CVXXmlElement& type : element) {
                     for (const CVXXmlElement& sign : type) {
-                        if (sign.name == "words" && sign.text == " ") // which nobody sees
-                            addSound(*element.FindChild("sound"), offset);
-                        else if (type.name == "direction-type")
+                        if (type.name == "direction-type" && sign.text != " ") // which nobody sees
                             add(offset, sign.name == "dynamics"                 ? Text(sign.firstChild->name)
                                         : sign.name == "words"                  ? sign.text
                                         : sign.FindAttribute("type") != nullptr ? Text(sign.GetAttribute("type"))
                                                                                 : Text(sign.name));
+                        if (sign.name == "words" && element.FindChild("sound") != nullptr)
+                            addSound(*element.FindChild("sound"), offset);
                     }
                 }
                 now += element.name == "backup" ? -duration : duration;
@@ -468,42 +469,43 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
     const Text words = Direction(Tag("words", "cresc."));
     const Text quarter = Note("C5", 1, "quarter"), half = Note("C5", 2, "half");
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text usualTempo = "1.1:(tempo 100) ";
     const Text piano = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2));
     const struct
     {
         const char* name;
         Measures measures;
-        const char* signs;
+        Text signs;
     } rows[] = {
         {"dynamics for both hands of a piano",
          {piano + dynamic("p", upper) + Note("C5", 1, "quarter", upper) + dynamic("ff", upper) +
           Note("C5", 1, "quarter", upper) + Backup(2) + Note("C3", 2, "half", lower, 5)},
-         "1.1:p 1.2:ff"},
+         usualTempo + "1.1:p 1.2:ff"},
         {"tempos that are only heard",
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='60'")) + half},
-         "1.1:(tempo 44) 2.1:Adagio 3.1:(tempo 60)"},
+         "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 60)"},
         {"hairpins of two voices, one after the other",
          {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
           Backup(4) + wedge("crescendo", 2) + Note("C4", 1, "quarter", "", 2) + Note("C4", 1, "quarter", "", 2) +
           wedge("stop", 2) + Note("C4", 2, "half", "", 2)},
-         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+         usualTempo + "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
         {"the same number for both",
          {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
           Backup(4) + wedge("crescendo") + Note("C4", 2, "half", "", 2) + wedge("stop") + Note("C4", 2, "half", "", 2)},
-         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+         usualTempo + "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
         {"a word up to the next mark",
          {Start(1) + words + quarter + quarter, half, dynamic("f") + half},
-         "1.1:cresc. 1.1:start 2.3:stop 3.1:f"},
+         usualTempo + "1.1:cresc. 1.1:start 2.3:stop 3.1:f"},
         {"a hairpin within a long note",
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='crescendo'"), Tag("offset", -2)) + wedge("stop")},
-         "1.3:crescendo 1.5:stop"},
+         usualTempo + "1.3:crescendo 1.5:stop"},
         {"two hairpins at one long note",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +
           Direction(Tag("wedge type='diminuendo'"), Tag("offset", -2)) + wedge("stop")},
-         "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+         usualTempo + "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);
@@ -562,6 +564,17 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
     }
 }
 
+/// Other programs take one of two notes out of a voice that has both at once.
+TEST_F(MusicXml, ANoteOnTheStaffOfTheOtherHandStaysInItsVoice)
+{
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text bass = Note("C3", 1, "quarter", lower, 5);
+    ASSERT_TRUE(Import(Score({{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
+                               Note("C4", 1, "quarter", upper + Tie("start")) +
+                               Note("C4", 1, "quarter", lower + Tie("stop")) + Backup(2) + bass + bass}})));
+    EXPECT_THAT(Reduce(Export()), testing::HasSubstr("tie stop=\nvoice=1\ntype=quarter\nstem=up\nstaff=2\n"));
+}
+
 TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
 {
     const std::tuple<ArticulationKind, uint8_t StemArticulations::*, Text> rows[] = {
@@ -582,11 +595,34 @@ TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
 
 TEST_F(MusicXml, TheDefaultTempoIsHeardElsewhereToo)
 {
-    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole")}})));
-    document->GetScore().SetDefaultTempo({duration::Half, 0, 35});
-    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 70)");
-    ASSERT_TRUE(Import(Export()));
-    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 70)") << "the second time";
+    const Measures part = {Start(1) + Note("C5", 4, "whole")};
+    const std::pair<DefaultTempo, int> rows[] = {{DefaultTempo(), 100}, {{duration::Half, 0, 35}, 70}};
+    for (const auto& [tempo, quarters] : rows) {
+        ASSERT_TRUE(Import(Score({part, part})));
+        document->GetScore().SetDefaultTempo(tempo);
+        const Text file = Export();
+        EXPECT_EQ(ListSigns(file), "1.1:(tempo " + std::to_string(quarters) + ")");
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(document->GetScore().GetDefaultQuarterTempo(), quarters);
+        EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark), nullptr)
+            << "it would stand in the way of the setting";
+        EXPECT_EQ(Export(), file);
+    }
+}
+
+TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatMarks)
+{
+    const Text mark = Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 60)));
+    const Text half = Note("C5", 2, "half");
+    const auto word = [&](const char* text) { return Direction(Tag("words", text), Tag("sound tempo='80'")) + half; };
+    ASSERT_TRUE(Import(Score({{Start(1) + mark + half, word("Andante"), word("a tempo")}, {Start(1) + mark + half}})));
+    const Text file = Export();
+    EXPECT_EQ(ListSigns(file), "1.1:metronome 2.1:Andante 2.1:(tempo 80) 3.1:a tempo 3.1:(tempo 80)");
+    EXPECT_EQ(file.find("tempo=\"60\""), file.rfind("tempo=\"60\"")) << "the second mark is hidden";
+
+    CMeasureChunk& andante = *Manager().GetStaff(0)->GetMeasure(1)->FindChunkByTag(tags::TempoSymbol);
+    static_cast<CTempoSymbolChunk&>(andante).SetTempoValue(70);
+    EXPECT_THAT(ListSigns(Export()), testing::EndsWith("3.1:(tempo 70)")) << "a tempo follows";
 }
 
 /// Other programs would show one for each note.

@@ -76,7 +76,7 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
     case tags::TempoSymbol:
         return WriteWords(placement,
                           chunk.GetName().IsEmpty() ? CString(NameOf(musicxml::TempoWords, kind)) : chunk.GetName(),
-                          {"font-weight", "bold"});
+                          {"font-weight", "bold"}, static_cast<const CTempoSymbolChunk&>(chunk).GetTempo());
     case tags::TempoMark: {
         const auto& mark = static_cast<const CTempoMarkChunk&>(chunk);
         return WriteMetronome(placement, mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute());
@@ -146,11 +146,12 @@ void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, int ve
     WriteDirectionEnd(staff, "dynamics", PercentOfForte(velocity));
 }
 
-void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style)
+void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style,
+                                  std::optional<int> tempo)
 {
     WriteDirectionStart(placement);
     xml.WriteTextElement("words", text, {style});
-    WriteDirectionEnd(staffIndex + 1);
+    WriteDirectionEnd(staffIndex + 1, tempo ? "tempo" : nullptr, tempo.value_or(0));
 }
 
 void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isStart)

@@ -115,7 +115,7 @@ void MusicXMLExporter::WriteRest(const CDurationChunk& rest, int64_t length, boo
     if (length == 0)
         xml.WriteEmptyElement("grace");
     xml.WriteEmptyElement("rest");
-    WriteNoteBody(rest, nullptr, length, staffIndex);
+    WriteNoteBody(rest, nullptr, length);
     if (const auto staff = GetStaffNumber(staffIndex))
         xml.WriteIntElement("staff", *staff);
     WriteNotations(rest, nullptr, true);
@@ -138,16 +138,15 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
     const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole;
     for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
         const bool first = note == stem.GetFirstNote();
-        const int shownStaff = FindShownStaff(AsHead(note));
         xml.Open("note", {{"print-object", stem.IsHidden() ? "no" : nullptr}});
         if (length == 0)
             xml.WriteEmptyElement("grace", {{"slash", hasSlash ? "yes" : "no"}});
         if (!first)
             xml.WriteEmptyElement("chord");
         WritePitch(*note);
-        WriteNoteBody(stem, AsHead(note), length, shownStaff);
+        WriteNoteBody(stem, AsHead(note), length);
         xml.WriteTextElement("stem", !hasStem ? "none" : stem.IsStemDown() ? "down" : "up");
-        if (const auto staff = GetStaffNumber(shownStaff))
+        if (const auto staff = GetStaffNumber(FindShownStaff(AsHead(note))))
             xml.WriteIntElement("staff", *staff);
         WriteBeams(stem);
         WriteNotations(stem, note, first);
@@ -183,8 +182,7 @@ void MusicXMLExporter::WritePitch(const CNoteBaseChunk& note)
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length,
-                                     int shownStaff)
+void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length)
 {
     if (length != 0)
         xml.WriteIntElement("duration", length);
@@ -197,9 +195,8 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChu
             xml.WriteEmptyElement("instrument", {{"id", id}});
     }
 
-    const int voiceStaff =
-        chunk.HasBeam() ? current.beamStaves.try_emplace(chunk.GetBeam(), shownStaff).first->second : shownStaff;
-    xml.WriteIntElement("voice", voiceStaff * VoiceCount + chunk.GetVoice() + 1);
+    // A note that is shown on another staff stays in its voice: there the same number may be taken.
+    xml.WriteIntElement("voice", staffIndex * VoiceCount + chunk.GetVoice() + 1);
     WriteNoteType("type", chunk.GetDurationCode());
     for (int dot = 0; dot < chunk.GetDots(); ++dot)
         xml.WriteEmptyElement("dot");

@@ -318,7 +318,7 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
             WriteAttributeChanges(bar);
             WriteLeftBarline(*bar.GetStartBarline());
             if (bar.IsFirstInPart())
-                WriteDefaultTempo(measures);
+                WriteDefaultTempo(bar);
             for (staffIndex = 0; staffIndex < GetStaffCount(); ++staffIndex)
                 WriteStaffContents(*measures[staffIndex]);
         }
@@ -332,21 +332,21 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
 }
 
 /// It holds until the first mark. Programs that are told none take one of their own.
-void MusicXMLExporter::WriteDefaultTempo(const std::vector<const CMeasure*>& firstMeasures)
+void MusicXMLExporter::WriteDefaultTempo(const CSystem& firstBar)
 {
-    const DefaultTempo& tempo = score.GetDefaultTempo();
-    const auto beginsWithMark = [](const CMeasure* measure) {
+    const auto beginsWithMark = [](const auto& measure) {
         const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
         const auto& chunks = measure->GetChunks();
-        return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+        return !measure->GetStaff().IsOssia() && std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
             return dynamic_cast<const ITempoChange*>(chunk.get()) != nullptr &&
-                   (events.empty() || measure->FindEventOfSign(chunk->GetPosition()) == events.front());
+                   (chunk->GetTime() == 0 || measure->FindEventOfSign(chunk->GetPosition()) == events.front());
         });
     };
-    const int32_t quarters = UnitBpmToQuarter(tempo.beatsPerMinute, tempo.beatUnit, tempo.dots);
-    if (quarters != DefaultTempo().beatsPerMinute &&
-        std::none_of(firstMeasures.begin(), firstMeasures.end(), beginsWithMark))
-        WriteSilentTempo(quarters);
+    const auto& measures = firstBar.GetMeasures();
+    if (!writtenTempos.empty() || std::any_of(measures.begin(), measures.end(), beginsWithMark))
+        return;
+    writtenTempos.emplace(&firstBar, 0, score.GetDefaultQuarterTempo());
+    WriteSilentTempo(score.GetDefaultQuarterTempo());
 }
 
 /// The voices come one after the other, so that other programs find each of them whole. The signs at an event stand
@@ -399,11 +399,15 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
     else if (sign.tag == tags::Text || sign.tag == tags::Rehearsal) {
         WriteText(static_cast<const CTextChunk&>(sign), position);
     }
-    else if (IsUnseen(sign)) {
-        WriteHiddenSign(sign);
-    }
     else {
-        WriteDirection(sign);
+        const auto* tempo = dynamic_cast<const ITempoChange*>(&sign);
+        const bool isNews =
+            tempo == nullptr ||
+            writtenTempos.emplace(&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo->GetTempo()).second;
+        if (!IsUnseen(sign))
+            WriteDirection(sign);
+        else if (isNews)
+            WriteHiddenSign(sign);
     }
 }
 

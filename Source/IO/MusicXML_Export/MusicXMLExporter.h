@@ -8,12 +8,12 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <tuple>
 #include <vector>
 
 namespace vx {
 
 class CBarlineChunk;
-class CBeamChunkData;
 class CClefChunk;
 class CDurationChunk;
 class CGuitarChordChunk;
@@ -86,7 +86,6 @@ private:
         const ExportPart* part = nullptr;
         bool namesInstruments = false; ///< Its notes say which instrument plays them.
         std::set<int> hyphenatedVerses;
-        std::map<const CBeamChunkData*, int> beamStaves; ///< The staff from which a beam's voice takes its number.
         SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges, dashes;
     };
 
@@ -149,7 +148,7 @@ private:
     void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
     void WritePitch(const CNoteBaseChunk& note);
-    void WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length, int shownStaff);
+    void WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length);
     void WriteNoteType(const char* element, int32_t durationCode);
     void WriteBeams(const CDurationChunk& stem);
     void WriteLyrics(const CVerticalEventChunk& event);
@@ -185,13 +184,14 @@ private:
     // Directions and chord symbols: ExportDirections.cpp
     void WriteDirection(const CMeasureChunk& chunk);
     void WriteHiddenSign(const CMeasureChunk& chunk);
-    void WriteDefaultTempo(const std::vector<const CMeasure*>& firstMeasures);
+    void WriteDefaultTempo(const CSystem& firstBar); ///< Once for all parts.
     void WriteSilentTempo(int quarters);
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
     void WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff);
-    void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
+    void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style,
+                    std::optional<int> tempo = std::nullopt);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
     void WriteCrescendoWord(const CLongChunkData& spanner, bool isStart);
     void WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute);
@@ -213,6 +213,8 @@ private:
     CVXXmlWriter xml;
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
+    /// By bar, time and quarters a minute. Many scores repeat a mark for each player, and hide all but one.
+    std::set<std::tuple<const CSystem*, int32_t, int32_t>> writtenTempos;
     PartState current;
 
     // The measure that is being written. Times are in divisions.

@@ -18,6 +18,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ProgramSettings.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -130,6 +131,14 @@ std::optional<int> ReadTempo(const CVXXmlElement& sound)
     const std::string_view text = sound.GetAttribute("tempo");
     const double tempo = text.empty() ? 0 : QByteArray(text.data(), static_cast<int>(text.size())).toDouble();
     return tempo >= Slowest && tempo <= Fastest ? std::optional(static_cast<int>(std::lround(tempo))) : std::nullopt;
+}
+
+/// "a tempo" finds its tempo by itself, and still does when that one changes.
+void SetTempo(CTempoSymbolChunk& word, int tempo)
+{
+    word.SetTempoValue(0);
+    if (word.GetKind() != CTempoSymbolChunk::ATempo || word.GetTempo() != tempo)
+        word.SetTempoValue(tempo);
 }
 
 /// Half-way behind the last one.
@@ -296,18 +305,20 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
             else if (child.name == "metronome" && child.childCount != 0) {
                 ReadMetronome(child, place);
                 tempo.reset();
+                opensWithTempo |= OpensPiece(time);
             }
             else if (child.name == "words") {
                 CTempoSymbolChunk* word = ReadWords(child, place);
                 if (word != nullptr && tempo)
-                    word->SetTempoValue(*std::exchange(tempo, std::nullopt));
+                    SetTempo(*word, *std::exchange(tempo, std::nullopt));
+                opensWithTempo |= word != nullptr && OpensPiece(time);
             }
             else if (child.name == "pedal" && child.firstAttribute != nullptr)
                 ReadPedal(child, target, time);
         }
     }
     if (tempo)
-        WriteTempo(*tempo, place);
+        WriteTempo(*tempo, place, time);
     directionBelow.reset();
 }
 
@@ -320,7 +331,7 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
     const int staff = note == nullptr ? 0 : ReadStaffIndex(note->GetChildText("staff"));
     const MeasurePosition place = {&GetMeasure(staff), measure.grid.GetPosition(time) - 1};
     if (const auto tempo = ReadTempo(element))
-        WriteTempo(*tempo, place);
+        WriteTempo(*tempo, place, time);
     const auto percent = ReadNumber(element.GetAttribute("dynamics"), 1, MostPercentOfForte);
     if (!percent)
         return;
@@ -334,11 +345,15 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
     mark.SetHidden(true);
 }
 
-/// As a mark that only sets the tempo.
-void MusicXMLImporter::WriteTempo(int tempo, MeasurePosition place)
+bool MusicXMLImporter::OpensPiece(Time time) const { return measure.bar->IsFirstInPart() && time == 0; }
+
+/// As a mark that only sets the tempo. The one in which the piece begins is that of the score.
+void MusicXMLImporter::WriteTempo(int tempo, MeasurePosition place, Time time)
 {
-    if (!hiddenTempos.emplace(measure.bar->GetIndex(), place.position, tempo).second)
+    if (!hiddenTempos.emplace(measure.bar->GetIndex(), time, tempo).second)
         return;
+    if (OpensPiece(time) && !std::exchange(opensWithTempo, true))
+        return score.SetDefaultTempo({duration::Quarter, 0, tempo});
     CTempoMarkChunk::Insert(*transaction, *place.measure, place.position)
         ->SetTempoData(duration::Quarter, 0, tempo, false);
 }

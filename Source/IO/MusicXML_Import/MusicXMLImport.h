@@ -223,7 +223,8 @@ private:
     /// Returns the tempo word that it has put in, or null.
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& element, MeasurePosition place);
     void ReadSound(const CVXXmlElement& element, Time time);
-    void WriteTempo(int tempo, MeasurePosition place);
+    bool OpensPiece(Time time) const; ///< It is one of the current measure.
+    void WriteTempo(int tempo, MeasurePosition place, Time time);
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
@@ -237,7 +238,8 @@ private:
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
-    std::set<std::tuple<int, int32_t, int>> hiddenTempos; ///< By bar and position: many files repeat them in each part.
+    std::set<std::tuple<int, Time, int>> hiddenTempos; ///< By bar and time: many files repeat them in each part.
+    bool opensWithTempo = false;                       ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
     int divisions = 4;                  ///< Of a quarter note.
