@@ -89,6 +89,27 @@ TEST_F(ScoreToMidiTest, NotesFollowWhatIsInForce)
     CheckInvariants(midi);
 }
 
+/// Other programs count the bars of a file by its metres.
+TEST_F(ScoreToMidiTest, TheMetresOfAFileSayWhereTheBarsBegin)
+{
+    MakeScore(1, 5); // An upbeat is repeated with the two bars behind it, and the second one lacks it.
+    Bar(3).SetTimeSignatureWithUndo(edit, 3, 4);
+    Bar(2).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    for (const int bar : {0, 2})
+        Bar(bar).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
+    Write(0, 0, duration::Quarter, {60});
+    Write(0, 1, duration::Whole, {60});
+    Write(0, 2, duration::Quarter, {60, 60, 60});
+
+    std::string metres;
+    for (const std::string& line : RunMidicsv(Save())) {
+        if (line.find("Time_signature") != std::string::npos)
+            metres += line + "; ";
+    }
+    EXPECT_EQ(metres, "1, 0, Time_signature, 1, 2, 120, 8; 1, 120, Time_signature, 4, 2, 120, 8; "
+                      "1, 1560, Time_signature, 3, 2, 120, 8; ");
+}
+
 TEST_F(ScoreToMidiTest, TemposComeFromMarksOfAllStaves)
 {
     MakeScore(2, 3);

@@ -1,10 +1,12 @@
 #include "MIDI/Files/MidiFileWriter.h"
 
 #include "Framework/IO/MirrorFile.h"
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Files/FileChannels.h"
 #include "MIDI/Files/MidiFileBuffer.h"
+#include "MIDI/Files/PlayedMetres.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiIterators.h"
@@ -14,8 +16,10 @@
 #include "Score/PlayOrder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <optional>
 #include <tuple>
 #include <unordered_map>
@@ -49,7 +53,8 @@ struct TrackContents
 {
     std::vector<TimedEvent> events;
     int32_t end = 0;
-    CString name; ///< When the track has one that no event states.
+    CString name;                                            ///< When the track has one that no event states.
+    std::vector<std::shared_ptr<CMidiTimeSignature>> metres; ///< Those of the events that no measure owns.
 };
 
 /// While it lives, all measures are sorted by the times that are written.
@@ -112,6 +117,21 @@ TrackContents CollectTrack(CMidiTrack& track, const std::shared_ptr<const PlayOr
     return contents;
 }
 
+/// Takes the metres that are played for those that are written.
+void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t division)
+{
+    for (TimedEvent& timed : conductor.events)
+        timed.event = timed.event->IsMeta(meta::TimeSignature) ? nullptr : timed.event;
+    std::vector<TimedEvent> stated;
+    for (const auto& [time, metre] : ListPlayedMetres(order, division)) {
+        const auto event = conductor.metres.emplace_back(std::make_shared<CMidiTimeSignature>(CMidiObject::NoId)).get();
+        event->SetData({static_cast<uint8_t>(metre.numerator), static_cast<uint8_t>(std::ilogb(metre.denominator)),
+                        static_cast<uint8_t>(metre.clocks), static_cast<uint8_t>(metre.thirtySeconds)});
+        stated.push_back({time, 0, 0, event});
+    }
+    conductor.events.insert(conductor.events.begin(), stated.begin(), stated.end());
+}
+
 /// The parts of a score share the tempos of the first one, and all its tracks end together.
 std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
 {
@@ -125,6 +145,8 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
         for (const auto& track : part->GetTracks()) {
             if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
                 tracks.push_back(CollectTrack(*track, order, mode));
+            if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr)
+                StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
         }
     }
     if (isScore) {
@@ -139,6 +161,7 @@ TrackContents Merge(const std::vector<TrackContents>& tracks)
     TrackContents merged;
     for (const TrackContents& track : tracks) {
         merged.events.insert(merged.events.end(), track.events.begin(), track.events.end());
+        merged.metres.insert(merged.metres.end(), track.metres.begin(), track.metres.end());
         merged.end = std::max(merged.end, track.end);
     }
     return merged;
@@ -278,7 +301,7 @@ std::vector<MidiBytes> CMidiFileWriter::WritePorts()
 
     std::vector<MidiBytes> files;
     for (int port = 0; port < channels.GetUsedPortCount(); ++port) {
-        TrackContents own = {{}, all.end, {}};
+        TrackContents own = {{}, all.end, {}, {}};
         std::copy_if(all.events.begin(), all.events.end(), std::back_inserter(own.events), [&](const auto& timed) {
             return timed.event != nullptr &&
                    (timed.event->IsMeta(meta::Tempo) || channels.GetPort(GetPlayer(*timed.event)) == port);
