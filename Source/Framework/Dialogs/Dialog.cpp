@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/Dialog.h"
 
+#include "Framework/Controls/WheelOverFields.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Threads/WinApp.h"
 #include "Framework/WinApi/NotImplemented.h"
@@ -80,6 +81,7 @@ void ScrollAboveButtons(QWidget& dialog, QSize room)
     scroller->setFocusPolicy(Qt::NoFocus);
     scroller->setWidgetResizable(true);
     scroller->setWidget(page);
+    LetWheelPassFields(*page);
     auto* layout = new QVBoxLayout(&dialog);
     layout->setContentsMargins({});
     layout->setSpacing(0);

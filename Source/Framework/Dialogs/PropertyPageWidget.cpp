@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/StaticColor.h"
 #include "Framework/Controls/VXQtDecimalSpinBox.h"
+#include "Framework/Controls/WheelOverFields.h"
 #include "Framework/Dialogs/ColorDialog.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Dialogs/FontDialog.h"
@@ -90,21 +91,8 @@ PropertyPageWidget::PropertyPageWidget(const PropertyPage& page, std::function<v
     setFocusPolicy(Qt::NoFocus); // Tab goes from control to control, and nothing would show that the page has it.
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setMinimumWidth(content->minimumSizeHint().width() + 2 * style()->pixelMetric(QStyle::PM_ScrollBarExtent));
-    for (QWidget* widget : content->findChildren<QWidget*>())
-        if (widget->focusPolicy() == Qt::WheelFocus) {
-            widget->setFocusPolicy(Qt::StrongFocus);
-            widget->installEventFilter(this);
-        }
+    LetWheelPassFields(*content);
     ShowSettings();
-}
-
-/// Who scrolls the page with the wheel does not mean the fields that come under the pointer.
-bool PropertyPageWidget::eventFilter(QObject* watched, QEvent* event)
-{
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
-        return QScrollArea::eventFilter(watched, event);
-    event->ignore();
-    return true;
 }
 
 void PropertyPageWidget::FillGroup(const PropertyGroup& group, QGridLayout& grid)

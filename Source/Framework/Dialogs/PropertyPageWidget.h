@@ -21,9 +21,6 @@ public:
     /// The working copies have been changed elsewhere.
     void ShowSettings();
 
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
     void FillGroup(const PropertyGroup& group, QGridLayout& grid);
     QWidget* MakeControl(const PropertyControl& control);

@@ -14,9 +14,12 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSlider>
 #include <QStackedWidget>
 #include <QTest>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 
@@ -49,6 +52,15 @@ enum Text : uint32_t
     Centimetres = 52001,
     Change = 52004
 };
+
+/// As the window system reports a turn towards the user: what the widget ignores goes on to its parents.
+void TurnWheel(QWidget& widget)
+{
+    QWheelEvent turn(widget.rect().center(), widget.mapToGlobal(widget.rect().center()), {}, {0, -120}, Qt::NoButton,
+                     Qt::NoModifier, Qt::NoScrollPhase, false);
+    QSpontaneKeyEvent::setSpontaneous(&turn);
+    QCoreApplication::instance()->notify(&widget, &turn);
+}
 
 /// Declared as the program's own are.
 class Settings : public IPropertiesOwner
@@ -165,6 +177,30 @@ TEST_F(SettingsDialog, AFontThatIsNotInstalledStaysAnEntry)
     });
     EXPECT_EQ(settings.GetPageString(MissingFontName), "Elsewhere Sans");
     application.DeleteProfileSection("Settings");
+}
+
+TEST_F(SettingsDialog, TheWheelScrollsThePageAndLeavesItsFields)
+{
+    Run(QDialogButtonBox::Cancel, [](CWnd& dialog) {
+        auto& minutes = Find<QSpinBox>(dialog, Minutes);
+        QWidget* page = minutes.parentWidget()->parentWidget();
+        const QScrollBar& bar = *static_cast<QScrollArea*>(page->parentWidget()->parentWidget())->verticalScrollBar();
+        page->setMinimumHeight(3000);
+        QCoreApplication::processEvents();
+        ASSERT_GT(bar.maximum(), 0);
+        for (QWidget* below : std::initializer_list<QWidget*>{page, &minutes, &Find<QComboBox>(dialog, Units)}) {
+            const int before = bar.value();
+            TurnWheel(*below);
+            EXPECT_GT(bar.value(), before);
+        }
+        EXPECT_EQ(minutes.value(), 5);
+        EXPECT_EQ(Find<QComboBox>(dialog, Units).currentIndex(), 0);
+
+        QApplication::setActiveWindow(dialog.GetWidget());
+        minutes.setFocus();
+        TurnWheel(minutes);
+        EXPECT_EQ(minutes.value(), 4);
+    });
 }
 
 TEST_F(SettingsDialog, CancelLeavesEverythingAsItWas)
