@@ -7,6 +7,7 @@
 #include "Score/Operations/SpannerOperations.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 
@@ -104,10 +105,14 @@ void CBeamChunkData::FlipWithUndo(CEditTransaction& transaction)
         std::copy_if(stems.begin(), stems.end(), std::back_inserter(turning),
                      [&](const CDurationChunk* stem) { return stem->IsStemDown() == IsStemDown(); });
     }
+    const int32_t formerRise = std::abs(endHeight - startHeight);
     SetPitchesWithUndo(transaction, MirrorAtChord(startHeight, *stems.front()),
                        MirrorAtChord(endHeight, *stems.back()));
     for (CDurationChunk* stem : turning)
         stem->FlipStem(transaction, true);
+    // Mirrored at notes that rise, a beam rises far more than they do.
+    if (!turning.empty() && std::abs(endHeight - startHeight) > formerRise)
+        FitToStems(transaction);
 }
 
 void CBeamChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)

@@ -5,6 +5,7 @@
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Notes/ChordFixture.h"
 
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -62,6 +63,17 @@ TEST_F(BeamsTest, FlippingTwiceGivesTheFirstPicture)
                 EXPECT_EQ(Picture() == picture, back);
             }
         }
+    }
+}
+
+TEST_F(BeamsTest, ABeamThatTurnsIsNoSteeperThanItsNotes)
+{
+    Beamed({0, 0, 0}, 2, Eighth, {0, 2, 4, 7});
+    for (const char* directions : {"dddd", "uuuu"}) {
+        Stem({0, 0, 0}).FlipStem(edit);
+        EXPECT_EQ(ListDirections({0, 0, 0}), directions);
+        const CBeamChunkData& beam = Beam({0, 0, 0});
+        EXPECT_LE(std::abs(beam.GetEndPitch() - beam.GetStartPitch()), 7 * HeightOfStep);
     }
 }
 
