@@ -131,6 +131,12 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
          },
          [&] { EXPECT_TRUE(Bars().GetSystemCount() == 7 && Measure(0, 4).CountVerticalEvents() == 4); }},
     });
+
+    replies = {Press(QDialogButtonBox::Cancel)};
+    ClickAt(PointOf(BarlineAfter(3)));
+    const std::vector<uint8_t> before = Stored();
+    ClickAt(PointOf({1, 4, 0}));
+    EXPECT_TRUE(Stored() == before) << "Cancel puts the paste away";
 }
 
 TEST_F(EditCommandsTest, CutDeletesNothingThatItCouldNotCopy)

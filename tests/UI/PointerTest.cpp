@@ -154,6 +154,25 @@ TEST_F(Pointer, WhatIsDrawnIsHitOnWhicheverStaffItStands)
     EXPECT_EQ(&Context().GetHotItem()->GetChunk(), &low) << "it lies nearer to the other staff";
 }
 
+TEST_F(Pointer, AStemIsHitWhereItsLineIsDrawn)
+{
+    const CStemChunk& up = Stem(0, 0, 1);
+    CStemChunk& down = Stem(0, 1, 3);
+    down.FlipStem(Edit());
+    ShowScore();
+    Run(commands::SelectTool);
+    for (const CStemChunk* stem : {&up, &std::as_const(down)}) {
+        PointOf(*stem); // makes its item
+        const HitItem& item = *stem->GetFirstHandleItem();
+        const QPoint line = PointOn(item.GetStaffLine(), item.anchor, (stem->GetTop() + stem->GetBottom()) / 2);
+        for (const int beside : {-1, 0, 1}) {
+            MoveMouse(line + QPoint(beside, 0));
+            ASSERT_NE(Context().GetHotItem(), nullptr) << beside;
+            EXPECT_EQ(&Context().GetHotItem()->GetChunk(), stem) << beside;
+        }
+    }
+}
+
 TEST_F(Pointer, DeletingAFramedLineSparesTheClefThatItRepeats)
 {
     Run(commands::SelectTool);

@@ -106,8 +106,10 @@ void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
     if (notes.empty())
         return;
     const int32_t stemX = x + GetX(unit);
-    const int32_t left = stemX - (hasLeftColumn ? GetHeadWidth(unit) : 0);
-    const int32_t right = stemX + (hasRightColumn || ShowsFlag() ? GetHeadWidth(unit) : 0);
+    const int32_t besideLine =
+        GetHeadWidth(unit) / 4; // the stem is only a line, and the pointer may miss it by a little
+    const int32_t left = stemX - (hasLeftColumn ? GetHeadWidth(unit) : besideLine);
+    const int32_t right = stemX + (hasRightColumn || ShowsFlag() ? GetHeadWidth(unit) : besideLine);
     // The heads belong to it as a whole, also those of a whole note, which has nothing else.
     const int32_t bottom = std::min(GetBottom(), lowestNote * HeightOfStep - Steps(1));
     const int32_t top = std::max(GetTop(), highestNote * HeightOfStep + Steps(1));

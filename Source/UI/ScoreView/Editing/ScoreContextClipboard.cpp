@@ -1,6 +1,8 @@
 // Copying, cutting and deleting what is selected, and pasting at a click.
 
 #include "App/Vexmora4App.h"
+#include "Framework/Commands/VXQtActionManager.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -77,8 +79,12 @@ void ScoreContext::PasteAtBarline(const CBarlineChunk& barline, bool replace)
     const CSystem* following = barline.GetFollowingBar();
     const int barIndex = following != nullptr ? following->GetIndex() : barline.GetPrecedingBar()->GetIndex() + 1;
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
-    clipboard.PasteBars(*barline.GetPart(), barIndex, transaction, replace,
-                        [&] { return CDialogPaste(clipboard).RunModal() == answer::Ok; });
+    clipboard.PasteBars(*barline.GetPart(), barIndex, transaction, replace, [&] {
+        if (CDialogPaste(clipboard).RunModal() == answer::Ok)
+            return true;
+        GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute(); // as Esc does
+        return false;
+    });
 }
 
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
