@@ -1,8 +1,10 @@
 #include "ImageEditor/ImageFiles.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/ScorePage.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
 
+#include <QCheckBox>
 #include <QListWidget>
 #include <QPainter>
 #include <QPdfWriter>
@@ -96,6 +98,27 @@ TEST_F(WholeScore, EachDialogMakesOneStep)
              EXPECT_EQ(StaffSpace(), 609);
          }},
     });
+}
+
+TEST_F(WholeScore, ATitleThatWasReadFromAPageIsChangedWhereItStands)
+{
+    CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, 1.2}));
+    title.SetTextDataWithUndo(Edit(), {"Minuet", CETextStyleMgr::PartNameStyle});
+    title.SetPitchWithUndo(Edit(), HeightAt(40));
+    ShowScore();
+    CheckRows({{"title",
+                [&] {
+                    Use(ScoreHeader, {[](QWidget& window) {
+                                          EXPECT_EQ(Find<QLineEdit>(window, "lineEditTitle").text().toStdString(),
+                                                    "Minuet");
+                                          EXPECT_TRUE(Find<QCheckBox>(window, "checkBoxTitle").isChecked());
+                                      },
+                                      Enter("lineEditTitle", "Menuet"), Ok});
+                },
+                [&] {
+                    EXPECT_TRUE(title.GetTextData().lines == std::vector<std::u32string>{U"Menuet"});
+                    EXPECT_FALSE(Bars().GetPart().showTitle) << "it would stand there twice";
+                }}});
 }
 
 TEST_F(WholeScore, AWrongBracketIsNamedAndNotApplied)

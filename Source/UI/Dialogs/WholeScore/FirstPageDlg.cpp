@@ -20,10 +20,18 @@ enum HeaderControl
     PartNameEdit = 1154
 };
 
-void ChooseColour(tagETextStyle& style)
+void ChooseFont(CFirstPageDlg::Heading& heading)
 {
-    if (CColorDialog dialog(style.colour); dialog.RunModal() == answer::Ok)
-        style.colour = dialog.GetColour();
+    heading.hasNewStyle |= CFontDialog(heading.style.font).RunModal() == answer::Ok;
+}
+
+void ChooseColour(CFirstPageDlg::Heading& heading)
+{
+    CColorDialog dialog(heading.style.colour);
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    heading.style.colour = dialog.GetColour();
+    heading.hasNewStyle = true;
 }
 
 /// Whoever begins to type a text wants to see it.
@@ -44,10 +52,10 @@ CFirstPageDlg::CFirstPageDlg(CWnd* parentWindow) : CDialog(parentWindow)
         (beginsWithComposer ? form.lineEditComposer : form.lineEditTitle)->setFocus();
         TickAtFirstCharacter(form.lineEditTitle, form.checkBoxTitle);
         TickAtFirstCharacter(form.lineEditComposer, form.checkBoxComposer);
-        for (const auto& [font, colour, edited] : {std::tuple(form.btnTitleFont, form.btnTitleColor, &title.style),
-                                                   {form.btnComposerFont, form.btnComposerColor, &composer.style}}) {
-            connect(font, &QPushButton::clicked, this, [style = edited] { CFontDialog(style->font).RunModal(); });
-            connect(colour, &QPushButton::clicked, this, [style = edited] { ChooseColour(*style); });
+        for (const auto& [font, colour, edited] : {std::tuple(form.btnTitleFont, form.btnTitleColor, &title),
+                                                   {form.btnComposerFont, form.btnComposerColor, &composer}}) {
+            connect(font, &QPushButton::clicked, this, [heading = edited] { ChooseFont(*heading); });
+            connect(colour, &QPushButton::clicked, this, [heading = edited] { ChooseColour(*heading); });
         }
     });
 }

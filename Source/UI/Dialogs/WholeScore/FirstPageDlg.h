@@ -15,7 +15,8 @@ public:
     {
         CString text;
         bool isShown = false;
-        tagETextStyle style; ///< The user changes its font and its colour.
+        tagETextStyle style;
+        bool hasNewStyle = false; ///< The user has changed its font or its colour.
     };
 
     explicit CFirstPageDlg(CWnd* parentWindow = nullptr);

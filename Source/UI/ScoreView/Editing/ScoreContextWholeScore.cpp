@@ -4,6 +4,7 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "ImageEditor/ImageFiles.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -21,12 +22,14 @@
 #include "UI/Dialogs/WholeScore/FormatScoreDlg.h"
 #include "UI/Dialogs/WholeScore/GotoDlg.h"
 #include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/Editing/PrintedHeadings.h"
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 namespace vx {
 
@@ -92,6 +95,37 @@ void SetPageImage(CScore& score, const CImgItem& item)
     images[item.nPage] = {item.strPath, uint16_t(std::max(item.nImagePage - 1, 0))};
 }
 
+CString OnOneLine(const TextData& text)
+{
+    QStringList lines;
+    for (const std::u32string& line : text.lines)
+        lines += QString::fromStdU32String(line);
+    return lines.join(u' ');
+}
+
+void ShowPrinted(CFirstPageDlg::Heading& heading, const CTextChunk* text, const CETextStyleMgr& styles)
+{
+    if (text != nullptr)
+        heading = {OnOneLine(text->GetTextData()), true, styles.GetStyle(text->GetTextData().styleIndex)};
+}
+
+void ChangePrinted(CEditTransaction& transaction, const CFirstPageDlg::Heading& heading, CTextChunk* text,
+                   int standardStyle, const ScoreDrawContext& context)
+{
+    if (text == nullptr)
+        return;
+    if (!heading.isShown || heading.text.IsEmpty())
+        return void(text->DeleteWithUndo(transaction));
+    TextData changed = text->GetTextData();
+    const bool isOther = heading.text != OnOneLine(changed);
+    if (isOther)
+        changed = {heading.text, changed.styleIndex};
+    if (heading.hasNewStyle)
+        changed.styleIndex = standardStyle;
+    if (isOther || heading.hasNewStyle)
+        ChangeTextInPlace(transaction, *text, changed, context);
+}
+
 const SystemLine* FindTarget(const CPart& part, CGotoDlg::Kind kind, int number)
 {
     if (kind == CGotoDlg::Bar)
@@ -121,25 +155,37 @@ void ScoreContext::EditHeading(bool composer)
 {
     CPart& part = *currentPart;
     CETextStyleMgr styles = score.textStyles;
-    const auto styleAt = [&](size_t index) -> tagETextStyle& {
-        return styles.styles[index < styles.styles.size() ? index : 0];
+    const auto styleAt = [&](int index) -> tagETextStyle& {
+        return styles.styles[size_t(index) < styles.styles.size() ? index : 0];
     };
     CFirstPageDlg dialog;
     dialog.title = {score.title, part.showTitle, styleAt(CETextStyleMgr::TitleStyle)};
     dialog.composer = {score.composer, part.showComposer, styleAt(CETextStyleMgr::ComposerStyle)};
     dialog.partName = part.name;
     dialog.beginsWithComposer = composer;
+
+    // A score that was read from a page has them as texts, and they stay that.
+    const PrintedHeadings printed = FindPrintedHeadings(part, drawContext);
+    CTextChunk* const title = part.showTitle ? nullptr : printed.title;
+    CTextChunk* const composerLine = part.showComposer ? nullptr : printed.composer;
+    ShowPrinted(dialog.title, title, styles);
+    ShowPrinted(dialog.composer, composerLine, styles);
     if (dialog.RunModal() != answer::Ok)
         return;
-    styleAt(CETextStyleMgr::TitleStyle) = dialog.title.style;
-    styleAt(CETextStyleMgr::ComposerStyle) = dialog.composer.style;
+
+    for (const auto& [heading, text, style] : {std::tuple(&dialog.title, title, CETextStyleMgr::TitleStyle),
+                                               {&dialog.composer, composerLine, CETextStyleMgr::ComposerStyle}})
+        if (text == nullptr || heading->hasNewStyle)
+            styleAt(style) = heading->style;
     {
         const EditLevel step(transaction, undo::ChangeHeader);
         transaction.Run<COpScoreTitleComposer>(score, std::pair(dialog.title.text, dialog.composer.text));
         part.RenameWithUndo(transaction, dialog.partName);
-        part.SetParamWithUndo(transaction, CPart::ShowComposer, dialog.composer.isShown);
-        part.SetParamWithUndo(transaction, CPart::ShowTitle, dialog.title.isShown);
+        part.SetParamWithUndo(transaction, CPart::ShowComposer, dialog.composer.isShown && composerLine == nullptr);
+        part.SetParamWithUndo(transaction, CPart::ShowTitle, dialog.title.isShown && title == nullptr);
         transaction.Run<COpScoreTextStylesChange>(score, styles);
+        ChangePrinted(transaction, dialog.title, title, CETextStyleMgr::TitleStyle, drawContext);
+        ChangePrinted(transaction, dialog.composer, composerLine, CETextStyleMgr::ComposerStyle, drawContext);
     }
     view.ShowEditedScore();
 }

@@ -19,6 +19,7 @@
 #include "Score/Score.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/PrintedHeadings.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -60,24 +61,6 @@ StaffLine* FindStaffLineOf(const CMeasure& measure)
     if (staffLine != nullptr)
         staffLine->EnsureDisplayItems();
     return staffLine;
-}
-
-/// Whether it stands in the middle above the music of its page.
-bool IsTitle(const CTextChunk& text, const ScoreDrawContext& context)
-{
-    const HitItem* item = text.GetFirstHandleItem();
-    if (item == nullptr || !item->GetStaffLine().GetSystemLine().IsFirstOnPage() || !text.StandsInHeader())
-        return false;
-    const ScorePage& page = item->GetStaffLine().GetSystemLine().GetPage();
-    const int32_t left = item->GetStaffLine().GetRect().left - context.GetPageOrigin(page.GetScoreIndex()).x;
-    const int32_t pageWidth = page.GetSize().cx;
-    return std::abs(left + (item->left + item->right) / 2 - pageWidth / 2) < pageWidth / 20;
-}
-
-int32_t WidthOf(const TextData& text, const CETextStyleMgr& styles)
-{
-    constexpr double InLayoutUnits = 100;
-    return CTextDataDrawer(text, styles, InLayoutUnits).GetMaxLineWidth();
 }
 
 int FindStyle(const CScore& score, const CString& name)
@@ -355,11 +338,7 @@ void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
     if (text.lines == chunk.GetTextData().lines && text.styleIndex == chunk.GetTextData().styleIndex)
         return;
     const EditLevel step(transaction, undo::ChangeText);
-    if (IsTitle(chunk, context.GetDrawContext())) {
-        const int32_t growth = WidthOf(text, score.textStyles) - WidthOf(chunk.GetTextData(), score.textStyles);
-        chunk.SetPositionWithUndo(transaction, chunk.GetMeasure()->PositionOfX(chunk.GetLinearX() - growth / 2));
-    }
-    chunk.SetTextDataWithUndo(transaction, text);
+    ChangeTextInPlace(transaction, chunk, text, context.GetDrawContext());
 }
 
 void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)

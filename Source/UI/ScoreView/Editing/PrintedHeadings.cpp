@@ -1,0 +1,90 @@
+#include "UI/ScoreView/Editing/PrintedHeadings.h"
+
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/SystemManager.h"
+
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr double InLayoutUnits = 100;
+
+enum class Side
+{
+    Anywhere,
+    Middle,
+    Right
+};
+
+/// Where a text stands above the music of its page.
+Side SideOf(const CTextChunk& text, const ScoreDrawContext& context)
+{
+    const HitItem* item = text.GetFirstHandleItem();
+    if (item == nullptr || !item->GetStaffLine().GetSystemLine().IsFirstOnPage() || !text.StandsInHeader())
+        return Side::Anywhere;
+    const ScorePage& page = item->GetStaffLine().GetSystemLine().GetPage();
+    const int32_t lineLeft = item->GetStaffLine().GetRect().left - context.GetPageOrigin(page.GetScoreIndex()).x;
+    const int32_t pageWidth = page.GetSize().cx;
+    const int32_t left = lineLeft + item->left;
+    const int32_t right = lineLeft + item->right;
+    if (std::abs((left + right) / 2 - pageWidth / 2) < pageWidth / 20)
+        return Side::Middle;
+    return left > pageWidth / 2 && right > pageWidth * 3 / 4 ? Side::Right : Side::Anywhere;
+}
+
+int LetterHeight(const CTextChunk& text, const CETextStyleMgr& styles)
+{
+    return CTextDataDrawer::GetLinePitch(styles.GetStyle(text.GetTextData().styleIndex), InLayoutUnits);
+}
+
+} // namespace
+
+PrintedHeadings FindPrintedHeadings(const CPart& part, const ScoreDrawContext& context)
+{
+    PrintedHeadings found;
+    const SystemLine* line = part.FindSystemLineOfBar(*part.GetSystemManager().GetFirstSystem());
+    if (line == nullptr)
+        return found;
+    const CETextStyleMgr& styles = part.GetScore()->textStyles;
+    for (const auto& staffLine : line->GetStaffLines()) {
+        staffLine->EnsureDisplayItems();
+        for (const HitItem* item : staffLine->GetDisplayItems()) {
+            if (item->GetChunk().tag != tags::Text)
+                continue;
+            auto& text = static_cast<CTextChunk&>(item->GetChunk());
+            const Side side = SideOf(text, context);
+            if (side == Side::Middle &&
+                (found.title == nullptr || LetterHeight(text, styles) > LetterHeight(*found.title, styles)))
+                found.title = &text;
+            if (side == Side::Right && (found.composer == nullptr || text.GetPitch() > found.composer->GetPitch()))
+                found.composer = &text;
+        }
+    }
+    return found;
+}
+
+void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& chunk, const TextData& text,
+                       const ScoreDrawContext& context)
+{
+    if (const Side side = SideOf(chunk, context); side != Side::Anywhere) {
+        const CETextStyleMgr& styles = chunk.GetPart()->GetScore()->textStyles;
+        const int32_t growth = CTextDataDrawer(text, styles, InLayoutUnits).GetMaxLineWidth() -
+                               CTextDataDrawer(chunk.GetTextData(), styles, InLayoutUnits).GetMaxLineWidth();
+        const int32_t x = chunk.GetLinearX() - (side == Side::Middle ? growth / 2 : growth);
+        chunk.SetPositionWithUndo(transaction, chunk.GetMeasure()->PositionOfX(x));
+    }
+    chunk.SetTextDataWithUndo(transaction, text);
+}
+
+} // namespace vx
