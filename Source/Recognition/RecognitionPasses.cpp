@@ -11,6 +11,7 @@
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
@@ -83,7 +84,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
         {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
         // These need the last of the stems; heads also need the beams.
-        {"beam traces", [&] { symbols.TraceAllEndStrokes(); }},
+        {"beam traces", [&] { symbols.TraceAllEndStrokes(), FindShortStems(symbols); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
         {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
         // These need the heads.

@@ -421,6 +421,31 @@ void CLocMgrBeam::CarryLinesAcross()
             }
 }
 
+std::vector<CLocBeamPage::Stem> CLocMgrBeam::DropBeamsToAccidentals()
+{
+    std::vector<Stem> freed;
+    for (CLocBeamPage& beam : beams) {
+        const Stem owner = *std::max_element(beam.stems.begin(), beam.stems.end(), [&](const Stem& a, const Stem& b) {
+            return RecordOf(a).notes.Count() < RecordOf(b).notes.Count();
+        });
+        const auto& heads = RecordOf(owner).notes;
+        const auto isOwnerOrStroke = [&](const Stem& stem) {
+            return (stem.staff == owner.staff && stem.index == owner.index) ||
+                   std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
+                       return head.HasAccidental() && head.accRect.Contains(RecordOf(stem).stemRect.Center());
+                   });
+        };
+        if (beam.stems.Count() < 2 || !std::all_of(beam.stems.begin(), beam.stems.end(), isOwnerOrStroke))
+            continue;
+        for (const Stem& stem : beam.stems)
+            RecordOf(stem).ends[stem.side] = {};
+        beam.stems.Clear();
+        freed.push_back(owner);
+    }
+    DropEmptyBeams();
+    return freed;
+}
+
 void CLocMgrBeam::RenumberAfterInsert(int staff, int index, bool splitOff)
 {
     for (CLocBeamPage& beam : beams)

@@ -171,14 +171,19 @@ void CompleteStem(CLocStem& stem, StaffLocData& staff)
     stem.valid = true;
 }
 
+} // namespace
+
 void LocaliseStem(CLocStem& stem, StaffLocData& staff)
 {
-    if (!FindStemNotes(stem, staff))
-        return stem.notes.Clear();
-    CompleteStem(stem, staff);
+    try {
+        if (!FindStemNotes(stem, staff))
+            return stem.notes.Clear();
+        CompleteStem(stem, staff);
+    }
+    catch (const CLocExc&) {
+        stem.notes.Clear();
+    }
 }
-
-} // namespace
 
 void FindEndStrokes(StaffLocData& staff, bool withBandTracer)
 {
@@ -209,12 +214,7 @@ void LocaliseStaffNotes(StaffLocData& staff)
     for (CLocStem& stem : staff.stems)
         FindProfileCandidates(stem, staff.context);
     for (CLocStem& stem : staff.stems)
-        try {
-            LocaliseStem(stem, staff);
-        }
-        catch (const CLocExc&) {
-            stem.notes.Clear();
-        }
+        LocaliseStem(stem, staff);
 }
 
 void LocaliseRoundHalfNotes(const CLocMgrSet& page)

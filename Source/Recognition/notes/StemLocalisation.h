@@ -9,10 +9,13 @@ namespace vx {
 /// Traces the beams from both ends of every stem. The band tracer, if wanted, gives a second opinion.
 void FindEndStrokes(StaffLocData& staff, bool withBandTracer);
 void UpdateMedianStemWidth(StaffLocData& staff);
+/// Adds the stems that hardly show between their beams and their heads. Before the beams are joined.
+void FindShortStems(CLocMgrSet& page);
 
 void CountBeamLines(CLocStem& stem, const StaveParams& staff); ///< at both ends, once the beams have been attached
 /// Then finds the heads of every stem, with their accidentals, dots and flags.
 void LocaliseStaffNotes(StaffLocData& staff);
+void LocaliseStem(CLocStem& stem, StaffLocData& staff); ///< the same for one whose beams have changed
 /// Afterwards: the thin circles of old print. A single ring at the end of a bare stem may be anything, such as a slur
 /// on a line; only where a page has several are they notes.
 void LocaliseRoundHalfNotes(const CLocMgrSet& page);

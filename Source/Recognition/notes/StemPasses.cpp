@@ -96,6 +96,8 @@ void CLocMgrSet::LocaliseAllNotes()
     beams.CarryLinesAcross();
     for (const auto& staff : staffData)
         LocaliseStaffNotes(*staff);
+    for (const CLocBeamPage::Stem& stem : beams.DropBeamsToAccidentals())
+        LocaliseStem(StemRecordOf(stem.staff, stem.index), StaffData(stem.staff));
     LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);
 }

@@ -5,6 +5,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -201,6 +202,45 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+TEST_F(NotePages, NotesAreReadWhoseStemsHardlyShowUnderTheirBeam)
+{
+    DrawnPage page(1300, 500);
+    page.Staff(100, 1200, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({1197, 200, 1200, 280});
+    page.Fill({311, 180, 524, 192});
+    int x = 300;
+    for (const int y : {250, 210, 210, 250}) {
+        page.Head({x, y});
+        page.Fill({x + 11, 180, x + 14, y});
+        for (int column = 1; column <= 3 && y == 210; ++column) // the ink has filled the corner
+            page.Fill({x + 11 - column, 192 + 3 * column, x + 11, y});
+        x += 70;
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-1/8 3/8 3/8 -1/8\n");
+}
+
+TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
+{
+    DrawnPage page(1300, 500);
+    page.Staff(100, 1200, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({1197, 200, 1200, 280});
+    for (const int x : {400, 700, 1000}) {
+        for (const CPoint head : {CPoint(x, 180), CPoint(x - 25, 190), CPoint(x, 210), CPoint(x, 230)})
+            page.Head(head);
+        page.Fill({x - 14, 180, x - 11, 300});
+        page.Fill({x + 10, 179, x + 20, 181});
+    }
+    page.Fill({358, 186, 361, 244}); // the natural
+    page.Fill({368, 216, 371, 264});
+    for (int column = 0; column < 13; ++column)
+        for (const int bar : {222, 240})
+            page.Fill({CPoint(358 + column, bar - column / 4), CSize(1, 6)});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(),
+              "1/4n 3/4 5/4 6/4 1/4 3/4 5/4 6/4 1/4 3/4 5/4 6/4\n");
+}
+
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
     DrawnPage page(1300, 500);
@@ -328,6 +368,7 @@ TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
     ASSERT_GT(set.StaffData(1).StemCount(), 20);
     set.ShareStemsWithNeighbours();
     set.TraceAllEndStrokes();
+    FindShortStems(set);
     set.beams.Complete();
     set.beams.AlignStemSides();
     set.LocaliseAllNotes();

@@ -1,0 +1,98 @@
+// Where beams lie close to their heads, little of a stem shows between them, and the search for strokes has passed over
+// it. Needs the beams that have been traced from the other stems.
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/StemLocalisation.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double LeastShown = 0.3, MostShown = 2;         // of the stem, between beam and head
+constexpr double LeastHeadHeight = 0.45, HeadReach = 0.6; // of the ink at its end, and to the side of the head
+constexpr double LongestStem = 8;                         // with its beams and a chord: longer ones are barlines
+constexpr double LongestHeadRow = 3;                      // wider ink is a line
+constexpr double NearestStem = 0.5;                       // to another one
+constexpr double BeyondTrace = 3;                         // the last stem of a beam whose lines have run together
+
+class ShortStemSearch
+{
+public:
+    explicit ShortStemSearch(const StaffLocData& staff)
+        : staff(staff), image(staff.owner.Image()), space(staff.context.Space())
+    {}
+
+    std::vector<CRect> Find()
+    {
+        for (const CLocStem& stem : staff.stems)
+            for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower})
+                if (const BeamLine& beam = stem.segments[end]; beam.valid && beam.Length() >= 2 * space)
+                    FollowBeam(beam, end == CLocStem::Upper ? 1 : -1);
+        return found;
+    }
+
+private:
+    void FollowBeam(const BeamLine& beam, int inwards)
+    {
+        staff.owner.StopIfCancelled();
+        const int beyond = int(BeyondTrace * space);
+        for (int x = std::max(beam.x1 - beyond, 0); x < std::min(beam.x2 + beyond, image.Width()); ++x) {
+            const CRect stroke = StrokeIn(x, image.ColumnRunAt(x, beam.YAt(x) + beam.thickness / 2), inwards);
+            if (!stroke.IsEmpty()) {
+                if (!HasStemNear(stroke) && staff.owner.NearestStaff(stroke) == &staff)
+                    found.push_back(stroke);
+                x = stroke.right;
+            }
+        }
+    }
+
+    /// Of the ink of a column that begins with a beam: empty unless thin rows follow, and then those of a head.
+    CRect StrokeIn(int x, const Run& ink, int inwards) const
+    {
+        if (!ink.black || ink.Length() > LongestStem * space)
+            return {};
+        const int widest = staff.context.stemWidth + 2;
+        int thinRows = 0, headRows = 0;
+        Run columns;
+        for (int y = inwards > 0 ? ink.start : ink.end - 1; y >= ink.start && y < ink.end; y += inwards) {
+            const Run row = image.RowRunAt(x, y);
+            const bool isThin = row.Length() <= widest, isLine = row.Length() > LongestHeadRow * space;
+            const int toHead = inwards > 0 ? x - row.start : row.end - 1 - x;
+            if (isThin && headRows == 0)
+                columns = row, ++thinRows;
+            else if (!isThin && !isLine && thinRows >= LeastShown * space && toHead >= HeadReach * space)
+                ++headRows;
+        }
+        if (thinRows < LeastShown * space || thinRows > MostShown * space || headRows < LeastHeadHeight * space)
+            return {};
+        return {columns.start, ink.start, columns.end, ink.end};
+    }
+
+    bool HasStemNear(const CRect& stroke) const
+    {
+        CRect around = stroke;
+        around.Grow(int(NearestStem * space), 0);
+        const auto isNear = [&](const CLocStem& stem) { return RectsOverlap(stem.stemRect, around); };
+        for (int index = 0; index < staff.owner.StaffCount(); ++index)
+            if (const auto& stems = staff.owner.StaffData(index).stems; std::any_of(stems.begin(), stems.end(), isNear))
+                return true;
+        return std::any_of(found.begin(), found.end(), [&](const CRect& other) { return RectsOverlap(other, around); });
+    }
+
+    const StaffLocData& staff;
+    const CRunLengthImage& image;
+    const int space;
+    std::vector<CRect> found;
+};
+
+} // namespace
+
+void FindShortStems(CLocMgrSet& page)
+{
+    for (int index = 0; index < page.StaffCount(); ++index)
+        for (const CRect& stroke : ShortStemSearch(page.StaffData(index)).Find())
+            page.InsertStemRecord(index, CLocStem::At(stroke));
+}
+
+} // namespace vx
