@@ -70,7 +70,8 @@ void ListMeasure(const CMeasure& measure, WordListing& listing)
             listing.texts.push_back(place + QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString());
         else if (ExpressionNames.count(chunk->tag) > 0 && !chunk->IsHidden())
             listing.expressions.push_back(place + ExpressionNames.at(chunk->tag) + " " +
-                                          std::to_string(static_cast<const CSimpleMeasureChunk&>(*chunk).GetKind()));
+                                          std::to_string(static_cast<const CSimpleMeasureChunk&>(*chunk).GetKind()) +
+                                          (chunk->GetName().IsEmpty() ? "" : " " + chunk->GetName().ToStdString()));
     if (measure.GetStaff().GetIndex() > 0)
         return;
     if (const int bars = measure.GetSystem().GetMultiRestCount(); bars > 0)

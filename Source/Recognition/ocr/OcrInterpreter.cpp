@@ -9,6 +9,7 @@
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
@@ -128,6 +129,11 @@ void SeparateChordNames(LineResult& words)
 bool IsInstrumentName(const CRect& system, const CRect& text)
 {
     return text.right <= system.left && text.Center().y > system.top && text.Center().y < system.bottom;
+}
+
+bool IsPlainWord(const CString& text)
+{
+    return HasWord(text) && CountLetters(text) == CountLettersAndDigits(text) && text.FindAnyOf("=/+#%(") < 0;
 }
 
 int DistanceBelow(const RecogStaff& staff, int y) { return y - staff.rect.bottom; }
@@ -259,12 +265,50 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                                       first->rect.left - first[-1].rect.right < WidestGapInText * first->rect.Height();
             if (isBehindWord && IsOctaveLine(phrase.text)) // "repeat 8va" is a direction
                 continue;
-            if (InterpretExpression(phrase.text, phrase.box)) {
+            const ExpressionRow* const expression = LookupExpression(phrase.text);
+            if (expression != nullptr && expression->kind == ExpressionRow::Tempo) {
+                used += InterpretTempo(line, start, start + length, *expression);
+            }
+            else if (expression != nullptr) {
+                AddExpression(*expression, phrase.box);
                 std::for_each(first, end, [](SymbolResult& word) { word.bInserted = true; });
                 used += length;
             }
         }
     return used == count;
+}
+
+/// The words beside a tempo belong to it, as in "Poco adagio, cantabile". In a title it is a word like others. Returns
+/// how many words have been used.
+int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression)
+{
+    constexpr int TallestTempo = 4; // staff spaces
+    LineResult& words = line.words;
+    const auto belongs = [&](int index, int neighbour) {
+        const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];
+        const ExpressionRow* const own = LookupExpression(word.Recognized);
+        return !word.bInserted && IsPlainWord(word.Recognized) &&
+               (own == nullptr || own->kind == ExpressionRow::Tempo) &&
+               words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
+    };
+    const int length = end - first;
+    while (expression.value != CTempoSymbolChunk::ATempo && first > 0 && belongs(first - 1, first))
+        --first;
+    while (expression.value != CTempoSymbolChunk::ATempo && end < int(words.size()) && belongs(end, end - 1))
+        ++end;
+    Phrase phrase;
+    std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
+    if (end - first == length) {
+        AddExpression(expression, phrase.box);
+    }
+    else {
+        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
+        if (phrase.box.Height() > TallestTempo * builder.CursorStaff(OnMarksStaff).Space())
+            return 0;
+        builder.AddTempoSymbol(OnMarksStaff, phrase.box, expression.value)->SetName(phrase.text);
+    }
+    std::for_each(words.begin() + first, words.begin() + end, [](SymbolResult& word) { word.bInserted = true; });
+    return end - first;
 }
 
 bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)

@@ -32,7 +32,8 @@ private:
     bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
     void FindChordsAmongWords(const Line& line);
-    bool InterpretExpressionPhrases(const Line& line);        ///< true when they are the whole line
+    bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
+    int InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression);
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     void AddExpression(const ExpressionRow& expression, CRect box);
     bool InterpretLyrics(const Line& line);

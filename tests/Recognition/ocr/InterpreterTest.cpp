@@ -192,10 +192,23 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.expressions,
-                testing::UnorderedElementsAre("1.1 tempo 5", "1.1 accelerando 9", "1.2 tempo 9", "1.2 jump 3",
-                                              "1.1 dynamic 7", "1.1 crescendo 1", "1.2 crescendo 2"));
-    EXPECT_THAT(score.texts, ElementsAre("1.1 molto"));
+                testing::UnorderedElementsAre("1.1 tempo 5 ALLEGRO molto", "1.1 accelerando 9", "1.2 tempo 9",
+                                              "1.2 jump 3", "1.1 dynamic 7", "1.1 crescendo 1", "1.2 crescendo 2"));
+    EXPECT_THAT(score.texts, IsEmpty());
     EXPECT_THAT(score.verses, IsEmpty());
+}
+
+TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
+{
+    Print(120, "Poco adagio, cantabile | | | | rit. Andante (circa 60)");
+    Print(20, "Andante und Rondo");
+    for (SymbolResult& word : lines.back())
+        word.rect.bottom = word.rect.top + 90;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 3 Poco adagio, cantabile",
+                                                                 "1.2 accelerando 9", "1.2 tempo 4"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante und Rondo", "1.2 (circa 60)"));
 }
 
 TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
