@@ -1,6 +1,7 @@
 // Music that leaves the pages of its scan.
 
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -57,6 +58,32 @@ protected:
     }
 };
 
+TEST(WordsForAll, AreTemposAndNamesButNotHowOnePlayerPlays)
+{
+    struct Case
+    {
+        const char* words;
+        bool above; ///< For all when it stands above the score.
+        bool inside;
+    };
+    for (const auto& [words, above, inside] : {Case{"Poco adagio, cantabile", true, true},
+                                               {"Pi\u00F9 mosso", true, true},
+                                               {"L'istesso tempo", true, true},
+                                               {"II. Menuetto", true, true},
+                                               {"Trio", true, true},
+                                               {"Sehr innig", true, false},
+                                               {"Con sordino", false, false},
+                                               {"Pizz.", false, false},
+                                               {"dolce", false, false},
+                                               {"A", false, false},
+                                               {"...", false, false},
+                                               {"", false, false}}) {
+        SCOPED_TRACE(words);
+        EXPECT_EQ(IsTextForAll(TextData(words, 0), true), above);
+        EXPECT_EQ(IsTextForAll(TextData(words, 0), false), inside);
+    }
+}
+
 TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
 {
     CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true); },
@@ -64,7 +91,8 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                     EXPECT_EQ(Paginate(), "2 2 2 2");
                     EXPECT_EQ(Part().FirstPage()->GetFormat().width, Width);
                     EXPECT_EQ(ListTexts(), "Title 0/1, dolce 0/1, Copyright 1/6, ");
-                    EXPECT_EQ(Measure(1, 3).GetParam(CMeasure::SpaceBelow), Gap);
+                    for (int bar = 0; bar < 8; ++bar) // Any of them may begin a line after the next edit.
+                        EXPECT_EQ(Measure(1, bar).GetParam(CMeasure::SpaceBelow), Gap);
                 }},
                {"pages that only move",
                 [&] {

@@ -4,9 +4,11 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/ScoreDocument.h"
@@ -276,6 +278,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     };
     addText(0, 0, 30, tags::Text, "Title");
     addText(0, 1, 12, tags::Text, "pizz.");
+    addText(0, 2, 12, tags::Text, "Tempo I");
     addText(0, 2, 16, tags::Rehearsal, "A");
     addText(2, 2, 16, tags::Rehearsal, "A");
     CSimpleMeasureChunk::InsertWithUndo(edit, *bars.GetStaff(0)->GetMeasure(0), tags::TempoSymbol,
@@ -303,7 +306,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
         const CStaff& viola = *Build().GetStaff(0);
         EXPECT_EQ(viola.GetPart().FirstPage()->GetFormat().width, 75600);
         EXPECT_EQ(viola.GetBracketing(), bracketing::Barlines.all);
-        EXPECT_EQ(count(viola, tags::Text), 1);
+        EXPECT_EQ(count(viola, tags::Text), 2);
         EXPECT_EQ(count(viola, tags::Rehearsal), 1);
         EXPECT_EQ(count(viola, tags::TempoSymbol), 1);
         EXPECT_EQ(viola.GetSpanners().size(), 1u);
@@ -312,11 +315,46 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     layout = map.GetSnapshot();
     Remove(Layout::Parts, {1});
     const CSystemManager& outer = Build();
-    EXPECT_EQ(count(*outer.GetStaff(0), tags::Text), 2);
+    EXPECT_EQ(count(*outer.GetStaff(0), tags::Text), 3);
     EXPECT_EQ(count(*outer.GetStaff(1), tags::TempoSymbol), 0);
     using namespace bracketing;
     EXPECT_EQ(outer.GetStaff(0)->GetBracketing(), Barlines.all | Bracket.member | Bracket.starts);
     EXPECT_EQ(outer.GetStaff(1)->GetBracketing(), Barlines.all | Bracket.member | Bracket.ends);
+}
+
+TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
+{
+    for (const char* title : {"I", "II"}) {
+        CSystemManager& bars = AddSource(title, 3, {{"Cello", "1:48 | 1:50 | 1:52"}});
+        CEditTransaction edit(*sources.back(), nullptr);
+        const auto addText = [&](int bar, int steps, const char* words) {
+            CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(bar), 0);
+            text.SetTextData(TextData(words, 0));
+            text.SetPitch(HeightAt(steps));
+        };
+        addText(0, 40, "Quartet");
+        addText(0, 30, title);
+        addText(2, -320, "Copyright");
+        bars.GetSystem(1)->SetMultiRestWithUndo(edit, 12);
+        bars.GetSystem(0)->SetTimeSignatureWithUndo(edit, 4, 4);
+    }
+    Read();
+    JoinAll();
+
+    const CSystemManager& bars = Build();
+    std::string rests, texts;
+    for (const auto& bar : bars.GetSystems()) {
+        rests += std::to_string(bar->GetMultiRestCount()) + " ";
+        for (const auto& chunk : bar->GetMeasure(0)->GetChunks()) {
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                texts += std::to_string(bar->GetIndex()) +
+                         QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + " ";
+        }
+    }
+    EXPECT_EQ(rests, "0 12 0 0 12 0 ");
+    EXPECT_EQ(texts, "0Quartet 0I 3II 5Copyright ");
+    EXPECT_EQ(bars.GetPart().FindSystemLineOfBar(*bars.GetSystem(3))->FirstBar().GetIndex(), 3);
+    EXPECT_FALSE(bars.GetSystem(3)->GetTimeSignature()->ShowsAtSystemEnd());
 }
 
 TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)

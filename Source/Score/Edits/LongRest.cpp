@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -93,6 +94,8 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     const bool isStopped = taken != 0 && bar.GetNextSystem() != nullptr;
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
     texts.PutBack(transaction, part);
+    part.Relayout();
+    KeepSignsClear(transaction, *part.FindSystemLineOfBar(bar)); // of its number
     part.Relayout();
     return taken;
 }

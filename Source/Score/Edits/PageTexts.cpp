@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -150,6 +151,9 @@ void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
         if (line->IsLastOnPage())
             line->LastStaff()->SetSpaceBelowWithUndo(transaction, FindUsual(below, *line->LastStaff()));
     }
+    // The other bars of a line are ready to begin the next one, whose room was another until now.
+    for (SystemLine* line : lines)
+        line->ResetBarParamsFromNext(transaction);
 }
 
 } // namespace
@@ -196,6 +200,31 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     }
     if (lacking > 0)
         staffLine.SetSpaceAboveWithUndo(transaction, spaceAbove + lacking);
+}
+
+void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const
+{
+    constexpr int LeastRoom = 14, Gap = 2;             // staff spaces above the staff, and above the texts
+    int32_t lowest = INT32_MAX, lowestNew = INT32_MAX; // feet above the staff
+    std::vector<const Text*> texts;
+    for (const Text& text : head) {
+        lowest = std::min(lowest, text.aboveStaff - text.height);
+        if (std::any_of(first.head.begin(), first.head.end(),
+                        [&](const Text& other) { return HaveSameWords(other.data, text.data); }))
+            continue;
+        lowestNew = std::min(lowestNew, text.aboveStaff - text.height);
+        texts.push_back(&text);
+    }
+    SystemLine& line = staffLine.GetSystemLine();
+    int32_t room = LeastRoom * staffLine.GetStaffSpace();
+    for (const Text* text : texts) {
+        const int32_t aboveStaff = text->aboveStaff - lowestNew + lowest;
+        const int32_t left = FindLeft(line.GetPage().GetFormat(), text->x, text->width, int(text->side));
+        PutText(transaction, staffLine, text->data, {left, line.GetStaffLineY(staffLine) - aboveStaff});
+        room = std::max(room, aboveStaff + Gap * staffLine.GetStaffSpace());
+    }
+    line.ResetBarParamsFromNext(transaction);
+    staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
 }
 
 /// They keep their place on the sheet, but stay clear of the music, and on what a printer can reach.

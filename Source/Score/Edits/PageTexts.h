@@ -23,6 +23,8 @@ public:
     void PutBack(CEditTransaction& transaction, CPart& part) const;
     /// Puts only those of the head above a staff, and makes room for them. Paginate afterwards.
     void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;
+    /// The same for a movement that follows others, without the texts that stand above the first one.
+    void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
 
 private:

@@ -1,14 +1,13 @@
 #include "Score/Edits/PlayersPart.h"
 
-#include "Score/Chunks/Notes/DurationChunk.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
-#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -17,8 +16,10 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace vx {
@@ -33,6 +34,14 @@ bool IsTitle(const CTextChunk& text)
            (line->FirstBar().IsFirstInPart() || BeginsMovement(line->FirstBar()));
 }
 
+bool StandsAboveScore(const CTextChunk& text)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const auto& staves = measure.GetSystem().GetMeasures();
+    const auto top = std::find_if(staves.begin(), staves.end(), [](const auto& staff) { return staff->IsVisible(); });
+    return top != staves.end() && top->get() == &measure && text.GetPitch() > ExtentOfLines(measure).top;
+}
+
 bool ConcernsAll(const CMeasureChunk& chunk)
 {
     switch (chunk.tag) {
@@ -41,8 +50,10 @@ bool ConcernsAll(const CMeasureChunk& chunk)
     case tags::TempoRubato:
     case tags::Rehearsal:
         return true;
-    case tags::Text:
-        return IsTitle(static_cast<const CTextChunk&>(chunk));
+    case tags::Text: {
+        const auto& text = static_cast<const CTextChunk&>(chunk);
+        return IsTitle(text) || IsTextForAll(text.GetTextData(), StandsAboveScore(text));
+    }
     default:
         return false;
     }
@@ -55,37 +66,18 @@ bool HasSame(const CMeasure& measure, const CMeasureChunk& sign)
         if (own->tag != sign.tag)
             return false;
         if (const auto* text = dynamic_cast<const CTextChunk*>(&sign))
-            return static_cast<const CTextChunk&>(*own).GetTextData().lines == text->GetTextData().lines;
+            return HaveSameWords(static_cast<const CTextChunk&>(*own).GetTextData(), text->GetTextData());
         return std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
     });
 }
 
-/// A text hangs down from its height, and other signs stand on theirs.
-int32_t FindDepth(const CMeasureChunk& sign)
+/// Above the lines, wherever it stood at the other staff.
+void CopySign(CEditTransaction& transaction, const CMeasureChunk& sign, CMeasure& target)
 {
-    constexpr double InLayoutUnits = 100;
-    const auto* text = dynamic_cast<const CTextChunk*>(&sign);
-    if (text == nullptr)
-        return 0;
-    const CMeasure& measure = *sign.GetMeasure();
-    const CTextDataDrawer drawer(text->GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
-    return drawer.GetHeight() * Steps(2) / std::max(measure.GetParam(CMeasure::LineSpacing), 1);
-}
-
-/// The other staff may have had lower notes there.
-void LiftAboveNotes(CEditTransaction& transaction, CMeasureChunk& sign)
-{
-    const CMeasure& measure = *sign.GetMeasure();
-    const int32_t depth = FindDepth(sign);
-    int32_t needed = std::max(sign.GetPitch(), ExtentOfLines(measure).top + GapBetweenSigns + depth);
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (!chunk->IsHidden() && std::abs(event->GetPosition() - sign.GetPosition()) < MeasureWidth / 4)
-                needed = std::max(needed, ExtentOf(*chunk).top + GapBetweenSigns + depth);
-        }
-    }
-    if (needed != sign.GetPitch())
-        sign.SetPitchWithUndo(transaction, needed);
+    CMeasureChunk& copy = *InsertCopyOfChunk(transaction, target, sign, sign.GetPosition());
+    const int32_t least = ExtentOfLines(target).top + GapBetweenSigns;
+    if (copy.GetPitch() < least)
+        copy.SetPitchWithUndo(transaction, least);
 }
 
 void CopyTempoLines(CEditTransaction& transaction, const CStaff& from, CStaff& to)
@@ -105,6 +97,137 @@ void CopyTempoLines(CEditTransaction& transaction, const CStaff& from, CStaff& t
     }
 }
 
+/// Tempos, rehearsal marks and texts above one staff of a line.
+class SignsAboveStaff
+{
+public:
+    explicit SignsAboveStaff(StaffLine& staffLine) : staffLine(staffLine)
+    {
+        staffLine.EnsureDisplayItems();
+        std::vector<const HitItem*> signs;
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (IsSign(*item))
+                signs.push_back(item);
+            else if (item->GetChunk().tag != tags::VerticalEvent) // It is hit at any height.
+                others.push_back(BoxOf(*item));
+        }
+        const Extent lines = ExtentOfLines(staffLine.FirstMeasure());
+        others.push_back({0, staffLine.GetWidth(), lines.bottom, lines.top});
+        AddNumbersOfRests();
+        std::sort(signs.begin(), signs.end(), [](const HitItem* a, const HitItem* b) { return a->left < b->left; });
+        for (const HitItem* sign : signs) {
+            if (rows.empty() || !IsNextInRow(rows.back().box, BoxOf(*sign)))
+                rows.push_back({BoxOf(*sign), {}});
+            rows.back().box.Include(BoxOf(*sign));
+            rows.back().signs.push_back(static_cast<CMeasureChunk*>(&sign->GetChunk()));
+        }
+    }
+
+    /// Lifts those that touch notes or other signs, and gives the staff the room that they need.
+    void KeepClear(CEditTransaction& transaction)
+    {
+        const int32_t lines = ExtentOfLines(staffLine.FirstMeasure()).top;
+        int32_t highest = lines;
+        for (Row& row : rows) {
+            const int32_t lift = FindLift(row.box);
+            for (CMeasureChunk* sign : row.signs) {
+                if (lift > 0)
+                    sign->SetPitchWithUndo(transaction, sign->GetPitch() + lift);
+            }
+            row.box.low += lift;
+            row.box.high += lift;
+            highest = std::max(highest, row.box.high);
+            others.push_back(row.box);
+        }
+        if (highest > lines)
+            Widen(transaction, CMeasure::SpaceAbove, highest - lines);
+    }
+
+private:
+    struct Box
+    {
+        void Include(const Box& other)
+        {
+            left = std::min(left, other.left);
+            right = std::max(right, other.right);
+            low = std::min(low, other.low);
+            high = std::max(high, other.high);
+        }
+
+        int32_t left, right; ///< In layout units.
+        int32_t low, high;   ///< Heights.
+    };
+
+    static Box BoxOf(const HitItem& item) { return {item.left, item.right, item.top, item.bottom}; }
+
+    /// What stands side by side, such as "A" and "Allegro", goes up together.
+    struct Row
+    {
+        Box box;
+        std::vector<CMeasureChunk*> signs;
+    };
+
+    void Widen(CEditTransaction& transaction, CMeasure::Param side, int32_t reach) const
+    {
+        const int32_t needed = (reach + GapBetweenSigns) * staffLine.GetStaffSpace() / Steps(2);
+        CMeasure& first = staffLine.FirstMeasure(); // The others are ready to begin the next line.
+        if (first.GetParam(side) < needed)
+            first.SetParamWithUndo(transaction, side, needed);
+    }
+
+    void AddNumbersOfRests()
+    {
+        constexpr int32_t Foot = HeightAt(9), Top = HeightAt(14);
+        const int32_t halfWidth = 2 * staffLine.GetStaffSpace();
+        int32_t x = 0;
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            const int32_t middle = x + measure->XOfPosition(MeasureWidth / 2);
+            if (measure->GetSystem().GetMultiRestCount() > 0)
+                others.push_back({middle - halfWidth, middle + halfWidth, Foot, Top});
+            x += measure->GetSystemWidth();
+        }
+    }
+
+    bool IsSign(const HitItem& item) const
+    {
+        const CChunk& chunk = item.GetChunk();
+        const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
+        const bool isSign = text != nullptr ? !text->StandsInHeader()
+                                            : chunk.tag == tags::TempoMark || chunk.tag == tags::TempoSymbol ||
+                                                  chunk.tag == tags::TempoRubato;
+        return isSign && item.bottom > ExtentOfLines(staffLine.FirstMeasure()).top;
+    }
+
+    bool IsNextInRow(const Box& row, const Box& sign) const
+    {
+        constexpr int WidestGap = 4; // staff spaces
+        return sign.left > row.right - staffLine.GetStaffSpace() &&
+               sign.left < row.right + WidestGap * staffLine.GetStaffSpace() && sign.low < row.high &&
+               sign.high > row.low;
+    }
+
+    int32_t FindLift(const Box& row) const
+    {
+        int32_t lift = 0;
+        bool moves = true;
+        while (moves) { // What it has cleared may have been under something else.
+            moves = false;
+            for (const Box& other : others) {
+                if (other.left >= row.right || row.left >= other.right || other.low >= row.high + lift ||
+                    row.low + lift >= other.high)
+                    continue;
+                lift = other.high + GapBetweenSigns / 2 - row.low;
+                moves = true;
+            }
+        }
+        return lift;
+    }
+
+    StaffLine& staffLine;
+    std::vector<Box> others;
+    std::vector<Row> rows;
+};
+
 } // namespace
 
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff)
@@ -114,11 +237,47 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
             CMeasure& target = *staff.GetMeasure(measure->GetIndex());
             for (const auto& sign : measure->GetChunks()) {
                 if (ConcernsAll(*sign) && !HasSame(target, *sign))
-                    LiftAboveNotes(transaction, *InsertCopyOfChunk(transaction, target, *sign, sign->GetPosition()));
+                    CopySign(transaction, *sign, target);
             }
         }
         CopyTempoLines(transaction, *other, staff);
     }
+}
+
+void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
+{
+    for (const auto& staffLine : line.GetStaffLines())
+        SignsAboveStaff(*staffLine).KeepClear(transaction);
+}
+
+void SaveLastPage(CEditTransaction& transaction, CPart& part)
+{
+    constexpr int FewLines = 2;
+    constexpr int LeastShare = 76, Step = 6; // per cent of the spaces
+    constexpr CMeasure::Param Sides[] = {CMeasure::SpaceAbove, CMeasure::SpaceBelow};
+    const int pageCount = part.GetPageCount();
+    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines || part.GetSystemManager().GetStaffCount() > 1)
+        return;
+    std::vector<std::pair<CMeasure*, std::array<int32_t, 2>>> spaces;
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (CMeasure* measure : staff->GetMeasures())
+            spaces.push_back({measure, {measure->GetParam(Sides[0]), measure->GetParam(Sides[1])}});
+    }
+    const auto scale = [&](int percent) {
+        for (const auto& [measure, own] : spaces) {
+            for (const size_t side : {0, 1}) {
+                const bool holdsTitle = side == 0 && measure->GetSystem().IsFirstInPart();
+                measure->SetParamWithUndo(transaction, Sides[side], holdsTitle ? own[side] : own[side] * percent / 100);
+            }
+        }
+        part.Relayout();
+    };
+    for (int percent = 100 - Step; percent >= LeastShare; percent -= Step) {
+        scale(percent);
+        if (part.GetPageCount() < pageCount)
+            return;
+    }
+    scale(100);
 }
 
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff)

@@ -7,12 +7,21 @@ namespace vx {
 class CEditTransaction;
 class CPart;
 class CStaff;
+class SystemLine;
 
 // What a part for a player needs besides the staves that it takes of a score.
 
 /// Tempos, rehearsal marks and titles stand at one staff, but concern all who play. Copies those of the other staves to
 /// the one that will stand without them, unless it has the same.
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
+
+/// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
+/// something. Paginate afterwards.
+void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
+
+/// Nobody wants to turn to a page for a line or two: where it helps, all lines of a single staff move together. The
+/// part must be paginated, and is again.
+void SaveLastPage(CEditTransaction& transaction, CPart& part);
 
 /// A staff that stood among others shared the room above and below it with them. Alone it needs more.
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff);

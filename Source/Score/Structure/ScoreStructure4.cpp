@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -44,6 +45,21 @@ void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>&
         staff.MarkVoices(voices, true);
 }
 
+/// Only where all staves of a movement come from one part. Another may have notes there.
+bool KeepsLongRests(const CScrStrucScorePart& record, size_t movement)
+{
+    const CPart* source = nullptr;
+    for (const CScrStrucPart& part : record.parts) {
+        const CStaff* staff = movement < part.segments.size() ? part.segments[movement].staff : nullptr;
+        if (staff == nullptr)
+            continue;
+        if (source != nullptr && source != &staff->GetPart())
+            return false;
+        source = &staff->GetPart();
+    }
+    return true;
+}
+
 } // namespace
 
 /// One part of a source, laid out for the pages of the new scores.
@@ -52,7 +68,7 @@ struct CScoreStructure4::SourceCopy
     std::unique_ptr<CScoreDocument> document;
     std::unique_ptr<PageTexts> texts; ///< Of its first page. The copy has been left without them.
 
-    static SourceCopy Make(const CPart& source);
+    static SourceCopy Make(const CPart& source, bool withLongRests);
     CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
 };
 
@@ -87,6 +103,8 @@ public:
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();
+        CopyLongRests();
+        DropAnnouncements();
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
         JoinStaves();
@@ -118,10 +136,12 @@ private:
             const auto first = std::ptrdiff_t(pieces.size());
             for (size_t i = 0; i < record.parts.size(); ++i) {
                 const std::vector<CScrStrucPart::Segment>& segments = record.parts[i].segments;
-                if (movement < segments.size() && segments[movement].staff != nullptr)
-                    pieces.push_back({&structure.GetCopyOf(*segments[movement].staff),
-                                      structure.copies.at(&segments[movement].staff->GetPart()).texts.get(),
-                                      segments[movement].voices, i, barCount});
+                const CStaff* staff = movement < segments.size() ? segments[movement].staff : nullptr;
+                if (staff == nullptr)
+                    continue;
+                const SourceCopy& copy = structure.GetCopyOf(staff->GetPart(), KeepsLongRests(record, movement));
+                pieces.push_back({copy.GetPart().GetSystemManager().GetStaff(staff->GetIndex()), copy.texts.get(),
+                                  segments[movement].voices, i, barCount});
             }
             std::stable_sort(pieces.begin() + first, pieces.end(),
                              [](const Piece& a, const Piece& b) { return a.GetLength() > b.GetLength(); });
@@ -205,8 +225,11 @@ private:
         }
         CopySharedSigns(lending, others, *piece.source);
         const SystemLine& firstLine = *piece.source->GetPart().FirstPage()->GetLines().front();
-        if (StaffLine* staffLine = firstLine.FindStaffLine(*piece.source))
+        StaffLine* staffLine = firstLine.FindStaffLine(*piece.source);
+        if (staffLine != nullptr && piece.firstBar == 0)
             piece.texts->PutHead(lending, *staffLine);
+        else if (staffLine != nullptr)
+            piece.texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().texts);
     }
 
     void CopyPiece(const Piece& piece)
@@ -248,6 +271,35 @@ private:
         if (!options.continuesStaff)
             instruments = {part.GetScore()->instrumentTable.FindOrAdd(source.GetInstrumentEntry())};
         clipboard.PasteIntoStaff(target, transaction, options, piece.firstBar, instruments);
+    }
+
+    void CopyLongRests()
+    {
+        for (const Piece& piece : pieces) {
+            for (const auto& bar : piece.source->GetManager().GetSystems()) {
+                if (bar->GetMultiRestCount() > 0)
+                    bars.GetSystem(piece.firstBar + bar->GetIndex())
+                        ->SetMultiRestWithUndo(transaction, bar->GetMultiRestCount());
+            }
+        }
+    }
+
+    /// At the end of a movement nobody needs the metre and the keys of the next one.
+    void DropAnnouncements()
+    {
+        for (const Piece& piece : pieces) {
+            CSystem& bar = *bars.GetSystem(piece.firstBar);
+            if (piece.firstBar > 0 && bar.BeginsTimeSignature()) {
+                CTimeSignatureChunk& metre = *bar.GetTimeSignature();
+                metre.ChangeWithUndo(transaction, metre.GetWrittenNumerator(), metre.GetWrittenDenominator(), false);
+            }
+            for (const auto& measure : bar.GetMeasures()) {
+                if (piece.firstBar > 0 && measure->BeginsKeySignature()) {
+                    CKeySignatureChunk& key = *measure->GetKeySignature();
+                    key.ChangeWithUndo(transaction, key.GetCount(), key.GetKind(), false);
+                }
+            }
+        }
     }
 
     void FinishStaff(size_t index, const CString& name)
@@ -292,17 +344,20 @@ private:
 CScoreStructure4::CScoreStructure4() = default;
 CScoreStructure4::~CScoreStructure4() = default;
 
-/// Multi-bar rests become single bars, because other staves may have notes there. The lines keep their breaks.
-CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source)
+CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, bool withLongRests)
 {
     SourceCopy copy;
     copy.document = std::make_unique<CScoreDocument>();
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
-    part.ExpandMultiRests(transaction);
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
     copy.texts = std::make_unique<PageTexts>(transaction, part);
+    if (!withLongRests) {
+        part.ExpandMultiRests(transaction);
+        part.Relayout();
+    }
+    part.CollectLines().back()->FixWidthsWithUndo(transaction); // What follows begins a new line.
     return copy;
 }
 
@@ -310,30 +365,34 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
 {
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
         for (const CScrStrucPart& part : scorePart.parts) {
-            for (const CScrStrucPart::Segment& segment : part.segments) {
-                if (segment.staff == nullptr || copies.count(&segment.staff->GetPart()) > 0)
+            for (size_t movement = 0; movement < part.segments.size(); ++movement) {
+                const CStaff* staff = part.segments[movement].staff;
+                const bool withLongRests = KeepsLongRests(scorePart, movement);
+                if (staff == nullptr || copies.count({&staff->GetPart(), withLongRests}) > 0)
                     continue;
-                const CPart& source = segment.staff->GetPart();
+                const CPart& source = staff->GetPart();
                 if (source.GetScore()->GetDocument().GetTransaction().IsStepOpen())
                     return false;
-                copies.emplace(&source, SourceCopy::Make(source));
+                copies.emplace(std::pair(&source, withLongRests), SourceCopy::Make(source, withLongRests));
             }
         }
     }
     return true;
 }
 
-CStaff& CScoreStructure4::GetCopyOf(const CStaff& source) const
+const CScoreStructure4::SourceCopy& CScoreStructure4::GetCopyOf(const CPart& source, bool withLongRests) const
 {
-    return *copies.at(&source.GetPart()).GetPart().GetSystemManager().GetStaff(source.GetIndex());
+    return copies.at({&source, withLongRests});
 }
 
 /// As far as their styles are those of the score.
 void CScoreStructure4::PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const
 {
     for (size_t i = 0; i < record.scoreParts.size(); ++i) {
-        const auto copy = copies.find(record.scoreParts[i].model);
-        if (copy != copies.end() && copy->first->GetScore() == record.model)
+        const CPart* model = record.scoreParts[i].model;
+        const auto copy =
+            std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
+        if (copy != copies.end() && model->GetScore() == record.model)
             copy->second.texts->PutFoot(transaction, *score.GetParts()[i]->FirstPage());
     }
 }
@@ -376,6 +435,13 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     for (const auto& part : score.GetParts())
         NameInstruments(building, *part);
     score.RelayoutParts();
+    for (const auto& part : score.GetParts()) {
+        for (const SystemLine* line : part->CollectLines())
+            KeepSignsClear(building, *line);
+    }
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts())
+        SaveLastPage(building, *part);
     PutFeet(score, record, building);
     score.RelayoutParts();
     return Result::Built;

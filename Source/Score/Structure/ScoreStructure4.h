@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -65,12 +66,13 @@ private:
     struct SourceCopy;
 
     bool PrepareSources(const CScrStrucDoc& record);
+    const SourceCopy& GetCopyOf(const CPart& source, bool withLongRests) const;
     bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
                     CProgressInterface& progress) const;
     void PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
-    CStaff& GetCopyOf(const CStaff& source) const;
 
-    std::map<const CPart*, SourceCopy> copies; ///< They serve all documents that are built.
+    /// With long rests, or with single bars in their place. They serve all documents that are built.
+    std::map<std::pair<const CPart*, bool>, SourceCopy> copies;
 };
 
 } // namespace vx

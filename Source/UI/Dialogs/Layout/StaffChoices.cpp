@@ -120,6 +120,11 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.SetStaffLineSpacing(transaction, SmallStaffSpace);
     copy.Relayout();
     NameInstruments(transaction, copy);
+    copy.Relayout();
+    for (const SystemLine* line : copy.CollectLines())
+        KeepSignsClear(transaction, *line);
+    copy.Relayout();
+    SaveLastPage(transaction, copy);
     texts.PutBack(transaction, copy);
 }
 

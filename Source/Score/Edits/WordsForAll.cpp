@@ -1,0 +1,90 @@
+#include "Score/Edits/WordsForAll.h"
+
+#include "Score/Chunks/Signs/TextData.h"
+
+#include <QRegularExpression>
+#include <QStringList>
+
+#include <algorithm>
+#include <string_view>
+
+namespace vx {
+
+namespace {
+
+// All folded.
+
+constexpr std::string_view TempoWords[] = {
+    "accel",     "accelerando", "adagietto", "adagio",    "affrettando", "agitato",   "allargando",  "allegretto",
+    "allegro",   "andante",     "andantino", "animato",   "anime",       "bewegt",    "calando",     "cedez",
+    "comodo",    "doppio",      "fast",      "faster",    "grave",       "istesso",   "langsam",     "langsamer",
+    "larghetto", "largo",       "lebhaft",   "lebhafter", "lent",        "lento",     "listesso",    "maestoso",
+    "massig",    "moderato",    "modere",    "mosso",     "moto",        "mouvement", "prestissimo", "presto",
+    "rall",      "rallentando", "rasch",     "rascher",   "retenu",      "rit",       "ritard",      "ritardando",
+    "riten",     "ritenuto",    "rubato",    "ruhig",     "ruhiger",     "schnell",   "schneller",   "slow",
+    "slower",    "stringendo",  "stretto",   "tempo",     "vif",         "vite",      "vivace",      "vivacissimo",
+    "vivo",      "zeitmass",
+};
+
+/// Of movements and their sections. They have a capital letter wherever they stand.
+constexpr std::string_view Names[] = {
+    "aria",         "coda",         "finale",   "fuga",     "fugue",      "gavotte",   "gigue",     "intermezzo",
+    "introduction", "introduzione", "maggiore", "marcia",   "menuet",     "menuett",   "menuetto",  "minore",
+    "minuet",       "minuetto",     "prelude",  "preludio", "recitativo", "rondo",     "sarabande", "scherzo",
+    "tema",         "thema",        "theme",    "trio",     "var",        "variation",
+};
+
+/// What may begin with a capital letter and yet is for one player.
+constexpr std::string_view WaysOfPlaying[] = {
+    "arco",     "cantabile", "col",       "div",  "divisi",  "dolce", "espr",    "espress", "espressivo", "gestopft",
+    "gett",     "leggiero",  "legato",    "marc", "marcato", "muta",  "mute",    "nat",     "offen",      "open",
+    "ord",      "pizz",      "pizzicato", "soli", "solo",    "sord",  "sordini", "sordino", "dampfer",    "spicc",
+    "spiccato", "stacc",     "staccato",  "sul",  "sulla",   "ten",   "tutti",   "unis",    "unisono",
+};
+
+template <size_t Count>
+bool IsIn(const std::string_view (&list)[Count], const QString& word)
+{
+    return std::find(std::begin(list), std::end(list), word.toStdString()) != std::end(list);
+}
+
+QString JoinLines(const TextData& text)
+{
+    QStringList lines;
+    for (const std::u32string& line : text.lines)
+        lines.append(QString::fromStdU32String(line));
+    return lines.join(QLatin1Char(' '));
+}
+
+QString FoldWords(const QString& words)
+{
+    static const QRegularExpression marks(QStringLiteral("\\p{M}+")), others(QStringLiteral("[^\\p{L}\\p{N}]+"));
+    QString folded = words.toLower().replace(QChar(0xDF), QLatin1String("ss")).normalized(QString::NormalizationForm_D);
+    return folded.remove(marks).replace(others, QStringLiteral(" ")).trimmed();
+}
+
+} // namespace
+
+bool HaveSameWords(const TextData& a, const TextData& b) { return FoldWords(JoinLines(a)) == FoldWords(JoinLines(b)); }
+
+bool IsTextForAll(const TextData& text, bool standsAboveScore)
+{
+    static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));
+    static const QRegularExpression number(QStringLiteral("^(\\d+|[ivx]+)$"));
+    const QString words = JoinLines(text);
+    QStringList folded = FoldWords(words).split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }))
+        return true;
+    if (!capitalWord.match(words).hasMatch())
+        return false;
+    while (!folded.empty() && number.match(folded.front()).hasMatch()) // "II. Menuetto"
+        folded.removeFirst();
+    constexpr int ShortestWord = 3; // Less is a scrap that was read as letters.
+    const bool hasWord =
+        std::any_of(folded.begin(), folded.end(), [](const QString& word) { return word.length() >= ShortestWord; });
+    const auto isWayOfPlaying = [](const QString& word) { return IsIn(WaysOfPlaying, word); };
+    return hasWord && (IsIn(Names, folded.front()) ||
+                       (standsAboveScore && std::none_of(folded.begin(), folded.end(), isWayOfPlaying)));
+}
+
+} // namespace vx
