@@ -90,6 +90,39 @@ TEST_F(ImportedPages, WordsKeepApartAndTheirNotesStandEvenly)
     }
 }
 
+TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
+{
+    Measures measures;
+    for (int bar = 0; bar < 12; ++bar)
+        measures.push_back((bar == 0 ? Start(1, Time("1", 4)) : Tag("print new-system='no'")) +
+                           Note("C5", 1, "quarter", Lyric(1, "single", "strengthened")));
+    Import(measures);
+    EXPECT_GT(Part().CollectLines().size(), 1U);
+    for (const auto& bar : Part().GetSystemManager().GetSystems())
+        EXPECT_FALSE(HasCrowdedLyrics(*bar->GetMeasure(0), 0)) << bar->GetIndex();
+}
+
+TEST_F(ImportedPages, ARestBetweenBeamedNotesKeepsClearOfTheBeam)
+{
+    Text music = Start(4, Time("4", 4));
+    for (const char* pitch : {"F4", "D5", "A4", "C5"})
+        music += Note(pitch, 1, "16th", Beam("begin")) + Note("r", 2, "eighth") + Note(pitch, 1, "16th", Beam("end"));
+    Import({music});
+    const std::vector<CVerticalEventChunk*> events =
+        Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents();
+    ASSERT_EQ(events.size(), 12U);
+    for (size_t i = 1; i < events.size(); i += 3) {
+        constexpr int32_t Beam = HeightOfStep; // its thickness
+        const CDurationChunk& stem = *events[i - 1]->CollectVoices().front();
+        const CDurationChunk& rest = *events[i]->CollectVoices().front();
+        ASSERT_TRUE(stem.HasBeam() && rest.tag == tags::Rest);
+        if (stem.IsStemDown())
+            EXPECT_GT(rest.GetBottom(), stem.GetBottom() + Beam) << i;
+        else
+            EXPECT_LT(rest.GetTop(), stem.GetTop() - Beam) << i;
+    }
+}
+
 TEST_F(ImportedPages, AHairpinAmongStemsBetweenTwoStavesStandsUnderTheLowerOne)
 {
     const auto wedge = [](const Text& type) {

@@ -40,7 +40,10 @@ class StyledText
 {
 public:
     StyledText(ScoreDrawContext& context, const CString& text, int style, double scale = 1)
-        : context(context), data(text, style),
+        : StyledText(context, TextData(text, style), style, scale)
+    {}
+    StyledText(ScoreDrawContext& context, TextData text, int style, double scale)
+        : context(context), data(std::move(text)),
           drawer(*context.GetDC(), data, context.GetTextStyles(), context.GetScale() * scale)
     {
         context.PushColour(context.IsBlackAndWhite() ? 0 : context.GetTextStyles().GetStyle(style).colour);
@@ -345,6 +348,22 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 
 // Staff lines
 
+/// Breaks a name at the blank that is nearest to its middle.
+TextData BreakName(const CString& text)
+{
+    const QString name = text.ToQString();
+    const auto imbalance = [&](int blank) { return std::abs(2 * blank + 1 - name.size()); };
+    int middle = -1;
+    for (int blank = name.indexOf(u' '); blank >= 0; blank = name.indexOf(u' ', blank + 1)) {
+        if (middle < 0 || imbalance(blank) < imbalance(middle))
+            middle = blank;
+    }
+    TextData lines(CString(name.left(middle)), CETextStyleMgr::PartNameStyle);
+    if (middle >= 0)
+        lines.AppendLine(CString(name.mid(middle + 1)));
+    return lines;
+}
+
 void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small, const StaffLine* last)
 {
     const PageLayoutRecord* page = PageToDrawOn(context);
@@ -353,13 +372,20 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const StaffLineRecord& staff = context.GetStaffRecord();
     const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
     const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
-    // A name that would run into the brace gets smaller.
+    // A name that would run into the brace takes two lines, and gets smaller when that isn't enough.
     const double scale = small ? SmallNameScale : 1;
     const int left = context.ToDevice(page->left + page->leftMargin + x);
     const double room = context.ToDevice(staff.x - BraceWidth) - left;
-    const double width = StyledText(context, text, CETextStyleMgr::PartNameStyle, scale)->GetMaxLineWidth();
+    constexpr int Style = CETextStyleMgr::PartNameStyle;
+    const auto measure = [&](const TextData& lines) {
+        return StyledText(context, lines, Style, scale)->GetMaxLineWidth();
+    };
+    TextData lines(text, Style);
+    if (room > 0 && measure(lines) > room)
+        lines = BreakName(text);
+    const double width = measure(lines);
     const bool isTooWide = room > 0 && width > room;
-    StyledText name(context, text, CETextStyleMgr::PartNameStyle, isTooWide ? scale * room / width : scale);
+    StyledText name(context, lines, Style, isTooWide ? scale * room / width : scale);
     name->Draw(left, (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 

@@ -46,7 +46,8 @@ constexpr int RoomOfClef = 4;
 constexpr int RoomAtStart = 2;
 constexpr int ClefDistance = 3; // from the left edge of a clef to the event behind it
 constexpr double RoomOfDot = 0.67;
-constexpr double LeastGap = 0.33; // between what belongs to two neighbours
+constexpr double LeastGap = 0.33;       // between what belongs to two neighbours
+constexpr double GapOfAccidental = 0.2; // to a rest before it
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -392,6 +393,7 @@ private:
         const bool opensLine = OpensLine();
         double roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
+        bool followsRest = false;
         Demand demand = {StartOfBar, 0, 0, false}; // of the last event, or of the start
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
@@ -410,7 +412,9 @@ private:
             for (const CDurationChunk* voice : event->CollectVoices())
                 notes.push_back({time, voice->GetLength(true)});
             const double before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
-            demands.push_back({demand.from, time, demand.room + before, false});
+            const double gap = left > 0 && followsRest ? GapOfAccidental * head : 0;
+            demands.push_back({demand.from, time, demand.room + before + gap, false});
+            followsRest = event->CountVoices(true) == 0;
             demand = {time, EndOfBar, right + head * (LeastGap + RoomOfDots(*event)), false};
             SpacingColumn& column = columns[time];
             column.leftRoom = std::max(column.leftRoom, before);

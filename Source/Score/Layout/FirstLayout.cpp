@@ -98,8 +98,9 @@ std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const st
             if (!overlaps || other->GetVoice() == rest.GetVoice() || other->IsHidden() || !other->IsAllOnOwnStaff())
                 continue;
             const bool isRest = other->tag == tags::Rest;
-            highest = std::max(highest, isRest ? NotePositionAt(2) : other->GetTopNotePosition());
-            lowest = std::min(lowest, isRest ? NotePositionAt(6) : other->GetBottomNotePosition());
+            // Stems count as well: under the beam of another voice there is no room.
+            highest = std::max(highest, isRest ? NotePositionAt(2) : other->GetTop() / HeightOfStep);
+            lowest = std::min(lowest, isRest ? NotePositionAt(6) : other->GetBottom() / HeightOfStep);
         }
     }
     return {highest, lowest};
@@ -181,8 +182,10 @@ public:
             while (end < bars.size() && !bars[end].bar->HasForcedBreak());
             for (; barsPerLine > 0 && first < end; first += barsPerLine)
                 FillLine(first, std::min(first + barsPerLine, end), lineWidth);
-            if (barsPerLine == 0)
+            if (barsPerLine == 0) {
+                DropUnfitLines(first, end);
                 FillPassage(first, end);
+            }
         }
     }
 
@@ -223,6 +226,26 @@ private:
     }
 
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
+
+    /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
+    /// are dropped.
+    void DropUnfitLines(size_t first, size_t end)
+    {
+        constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
+        double needed = 0;
+        bool overflows = false;
+        for (size_t i = first; i < end; ++i) {
+            const bool opensLine = i == first || !bars[i].bar->HasNoBreak();
+            needed = opensLine ? static_cast<double>(IndentOf(i) + bars[i].startOfLine)
+                               : needed + static_cast<double>(bars[i].start);
+            needed += bars[i].springs.FindWidth(LeastPull);
+            overflows |= !opensLine && needed > static_cast<double>(lineWidth);
+        }
+        for (size_t i = first + 1; overflows && i < end; ++i) {
+            if (bars[i].bar->HasNoBreak())
+                bars[i].bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+        }
+    }
 
     /// Returns the end of each line, when the lines are so wide.
     std::vector<size_t> Break(size_t first, size_t end, int64_t width) const

@@ -3,6 +3,7 @@
 #include "Score/Layout/SymbolHeights.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -92,7 +93,39 @@ void TurnMarksOutside(const CMeasure& measure)
     }
 }
 
-/// One between two staves is level. Others move out until every stem has room for all its beams.
+/// The rests between the stems of a beam clear its innermost line: each gives way by a space at most, and only where no
+/// other voice needs that place. Returns how far the beam has to move out for them, when it moves by so much anyway.
+int32_t ClearRests(const CBeamChunkData& beam, int32_t lacking)
+{
+    constexpr int32_t Clearance = Steps(1);
+    constexpr int32_t Space = 2; // steps
+    const bool down = beam.IsStemDown();
+    for (const CDurationChunk* stem : beam.GetStems()) {
+        const CDurationChunk* next = beam.NextStem(*stem);
+        const CMeasure& measure = *stem->GetMeasure();
+        if (next == nullptr || next->GetMeasure() != &measure)
+            continue;
+        const int levels = std::max(stem->GetBeamLevels(true).right, next->GetBeamLevels(true).left);
+        const int32_t thickness = levels * RoomOfBeam + Clearance;
+        const int32_t edge = down ? std::max(stem->GetBottom(), next->GetBottom()) + thickness
+                                  : std::min(stem->GetTop(), next->GetTop()) - thickness;
+        for (CDurationChunk* between = measure.GetNextVoiceChunk(stem, stem->GetVoice());
+             between != nullptr && between != next; between = measure.GetNextVoiceChunk(between, stem->GetVoice())) {
+            if (between->tag != tags::Rest || between->IsHidden())
+                continue;
+            const auto findOverlap = [&] { return down ? edge - between->GetBottom() : between->GetTop() - edge; };
+            if (findOverlap() > lacking && measure.CountUsedVoices() < 2) {
+                auto& rest = static_cast<CRestChunk&>(*between);
+                rest.SetPitch(rest.GetPitch() + (down ? Space : -Space));
+            }
+            lacking = std::max(lacking, findOverlap());
+        }
+    }
+    return lacking;
+}
+
+/// One between two staves is level. Others move out until every stem has room for all its beams, and the rests between
+/// them have theirs.
 void PlaceBeam(CBeamChunkData& beam)
 {
     const std::vector<CDurationChunk*>& stems = beam.GetStems();
@@ -121,6 +154,7 @@ void PlaceBeam(CBeamChunkData& beam)
         if (stem->IsStemDown() == beam.IsStemDown())
             lacking = std::max(lacking, leastStem - std::abs(static_cast<const CStemChunk*>(stem)->GetStemLength()));
     }
+    lacking = ClearRests(beam, lacking);
     const int32_t shift = beam.IsStemDown() ? -lacking : lacking;
     if (shift != 0)
         beam.SetPitches(beam.GetStartPitch() + shift, beam.GetEndPitch() + shift);
