@@ -494,6 +494,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
           Backup(4) + wedge("crescendo") + Note("C4", 2, "half", "", 2) + wedge("stop") + Note("C4", 2, "half", "", 2)},
          usualTempo + "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+        {"a mark that the file writes behind its long note",
+         {Start(1, Time("4", 4)) + Note("C5", 4, "whole") + dynamic("p", Tag("offset", -2))},
+         usualTempo + "1.3:p"},
         {"a word up to the next mark",
          {Start(1) + words + quarter + quarter, half, dynamic("f") + half},
          usualTempo + "1.1:cresc. 1.1:start 2.3:stop 3.1:f"},

@@ -322,6 +322,11 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
         else if (child.name == "print")
             ReadPrint(child);
     }
+    // Behind the last note there is nothing that a sign could belong to: its offset tells where it stands.
+    for (Sign& sign : measure.signs) {
+        if (sign.time == GetTime() && sign.element->name == "direction" && !CountsWithOffset(*sign.element))
+            sign.time += std::min<Time>(ReadOffset(*sign.element), 0);
+    }
     ApplyStaffLines();
     WriteMeasure();
 }
