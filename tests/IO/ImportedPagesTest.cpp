@@ -106,20 +106,21 @@ TEST_F(ImportedPages, ARestBetweenBeamedNotesKeepsClearOfTheBeam)
 {
     Text music = Start(4, Time("4", 4));
     for (const char* pitch : {"F4", "D5", "A4", "C5"})
-        music += Note(pitch, 1, "16th", Beam("begin")) + Note("r", 2, "eighth") + Note(pitch, 1, "16th", Beam("end"));
+        music += Note(pitch, 1, "16th", Beam("begin")) + Note("r", 1, "16th") + Note(pitch, 1, "16th", Beam("end")) +
+                 Note("r", 1, "16th");
     Import({music});
     const std::vector<CVerticalEventChunk*> events =
         Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents();
-    ASSERT_EQ(events.size(), 12U);
-    for (size_t i = 1; i < events.size(); i += 3) {
-        constexpr int32_t Beam = HeightOfStep; // its thickness
+    ASSERT_EQ(events.size(), 16U);
+    for (size_t i = 1; i < events.size(); i += 4) {
+        constexpr int32_t Beams = 3 * HeightOfStep; // from the outer edge of two to the inner one
         const CDurationChunk& stem = *events[i - 1]->CollectVoices().front();
         const CDurationChunk& rest = *events[i]->CollectVoices().front();
         ASSERT_TRUE(stem.HasBeam() && rest.tag == tags::Rest);
         if (stem.IsStemDown())
-            EXPECT_GT(rest.GetBottom(), stem.GetBottom() + Beam) << i;
+            EXPECT_GT(rest.GetBottom(), stem.GetBottom() + Beams) << i;
         else
-            EXPECT_LT(rest.GetTop(), stem.GetTop() - Beam) << i;
+            EXPECT_LT(rest.GetTop(), stem.GetTop() - Beams) << i;
     }
 }
 
