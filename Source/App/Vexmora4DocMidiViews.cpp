@@ -66,16 +66,10 @@ void ShowKaraoke(CVexmora4Doc* document)
     if (FindKaraokeView(*document) == nullptr && TheApp().OpenMidiView(*document, MidiViewKind::Karaoke) == nullptr)
         return;
     CFrameWnd* lyrics = FindKaraokeView(*document)->FindParentFrame();
-    const CRect room = main.GetMdiViewportRect();
-    const auto place = [&](CFrameWnd* frame, int top, int bottom) {
-        frame->GetWidget()->showNormal();
-        frame->GetWidget()->setGeometry(0, top, room.Width(), bottom - top);
-        frame->GetWidget()->raise();
-    };
-    if (!main.GetMdiArea()->IsTabbedView() && music != nullptr && music != lyrics) {
-        place(music, room.Height() / 3, room.Height());
-        place(lyrics, 0, room.Height() / 3);
-    }
+    auto* upper = qobject_cast<QMdiSubWindow*>(lyrics->GetWidget());
+    auto* lower = music == nullptr ? nullptr : qobject_cast<QMdiSubWindow*>(music->GetWidget());
+    if (upper != nullptr && lower != nullptr && upper != lower)
+        main.GetMdiArea()->PlaceAbove(*upper, *lower);
     lyrics->ShowAndActivate(show::Show);
 }
 

@@ -121,6 +121,10 @@ TEST_F(Karaoke, EachPassShowsItsVerseInTheCurrentColour)
     const int windows = CountWindows();
     Run(commands::KaraokeView);
     EXPECT_EQ(CountWindows(), windows);
+    karaoke->FindParentFrame()->GetWidget()->close();
+    Settle();
+    EXPECT_EQ(app->GetFrame()->GetCurrentFrame()->GetWidget()->height(),
+              app->GetFrame()->GetMdiViewportRect().Height());
 }
 
 TEST_F(Karaoke, LinesGoWithTheirTracksAndStandInColumns)

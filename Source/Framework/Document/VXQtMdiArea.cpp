@@ -6,7 +6,6 @@
 #include "Framework/Windows/WidgetHelpers.h"
 
 #include <QKeySequence>
-#include <QMdiSubWindow>
 #include <QResizeEvent>
 
 #include <algorithm>
@@ -90,11 +89,42 @@ void VXQtMdiArea::PlaceWindows(Arrangement arrangement)
         break;
     }
     placedAs = arrangement;
+    upper = lower = nullptr;
     sharedPlaces.clear();
-    if (arrangement != Arrangement::Cascaded) {
-        for (QMdiSubWindow* window : GetShownWindows())
-            sharedPlaces.insert(window, window->geometry());
+    if (arrangement != Arrangement::Cascaded)
+        RememberPlaces();
+}
+
+void VXQtMdiArea::PlaceAbove(QMdiSubWindow& upperWindow, QMdiSubWindow& lowerWindow)
+{
+    if (IsTabbedView())
+        return;
+    upper = &upperWindow;
+    lower = &lowerWindow;
+    const QRect room = viewport()->rect();
+    const int border = room.height() / 3;
+    for (QMdiSubWindow* window : {&lowerWindow, &upperWindow}) {
+        window->showNormal();
+        window->setGeometry(window == upper ? QRect(0, 0, room.width(), border)
+                                            : QRect(0, border, room.width(), room.height() - border));
+        window->raise();
     }
+    RememberPlaces();
+}
+
+void VXQtMdiArea::PlaceAgain()
+{
+    if (upper && lower)
+        PlaceAbove(*upper, *lower);
+    else
+        PlaceWindows(placedAs);
+}
+
+void VXQtMdiArea::RememberPlaces()
+{
+    sharedPlaces.clear();
+    for (QMdiSubWindow* window : GetShownWindows())
+        sharedPlaces.insert(window, window->geometry());
 }
 
 QList<QMdiSubWindow*> VXQtMdiArea::GetShownWindows() const
@@ -127,7 +157,7 @@ void VXQtMdiArea::resizeEvent(QResizeEvent* event)
     const bool shared = StandAsPlaced();
     QMdiArea::resizeEvent(event);
     if (shared)
-        PlaceWindows(placedAs);
+        PlaceAgain();
 }
 
 // The others take the room of a window that has closed. They wait for the next turn, in case all of them close.
@@ -137,7 +167,7 @@ bool VXQtMdiArea::viewportEvent(QEvent* event)
     if (event->type() == QEvent::ChildRemoved) {
         const auto fillGap = [this] {
             if (StandAsPlaced() && sharedPlaces.size() > GetShownWindows().size())
-                PlaceWindows(placedAs);
+                PlaceAgain();
         };
         QMetaObject::invokeMethod(this, fillGap, Qt::QueuedConnection);
     }

@@ -2,6 +2,8 @@
 
 #include <QHash>
 #include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QPointer>
 
 namespace vx {
 
@@ -30,6 +32,8 @@ public:
     Arrangement GetArrangement() const;
     void Arrange(Arrangement arrangement); ///< leaves the tabs, if need be
     void ApplyStoredArrangement();         ///< does nothing to tabs
+    /// The first takes the upper third and the other one the rest, until one of them closes. Does nothing to tabs.
+    void PlaceAbove(QMdiSubWindow& upper, QMdiSubWindow& lower);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -39,10 +43,13 @@ private:
     QList<QMdiSubWindow*> GetShownWindows() const;
     void PlaceWindows(Arrangement arrangement);
     void PlaceInLine(Qt::Orientation orientation);
+    void PlaceAgain();
+    void RememberPlaces();
     bool StandAsPlaced() const; ///< False once the user has moved one of them.
 
     QHash<QMdiSubWindow*, QRect> sharedPlaces; ///< Empty when they overlap.
     Arrangement placedAs = Arrangement::SideBySide;
+    QPointer<QMdiSubWindow> upper, lower; ///< Null unless they stand so.
 };
 
 } // namespace vx
