@@ -26,8 +26,9 @@ constexpr QSize MatchSize(104, 80);
 
 constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
 constexpr uint8_t Flat = CGuitarChunkData::Flat;
-constexpr uint8_t OfferedNotes[] = {1, 1 | Sharp, 2 | Flat, 2, 2 | Sharp, 3 | Flat, 3, 4, 4 | Sharp, 5 | Flat,
-                                    5, 5 | Sharp, 6 | Flat, 6, 6 | Sharp, 7 | Flat, 7};
+/// Of each letter the natural first: a key pressed in the list goes to the first name that begins with it.
+constexpr uint8_t OfferedNotes[] = {1,        1 | Sharp, 2, 2 | Flat, 2 | Sharp, 3, 3 | Flat, 4, 4 | Sharp, 5,
+                                    5 | Flat, 5 | Sharp, 6, 6 | Flat, 6 | Sharp, 7, 7 | Flat};
 constexpr const char* OfferedKinds[] = {"", "min", "maj", "dim", "aug"};
 constexpr const char* OfferedExtensions[] = {"", "6", "7", "9", "11", "13"};
 constexpr const char* OfferedAlterations[] = {"",    "sus2", "sus4", "(b5)",  "(#5)",   "(maj7)",
