@@ -85,9 +85,11 @@ void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool any
     };
     const CRect window = view.GetVisibleCanvas();
     const int lineTop = topOf(*line.FirstStaff()), lineBottom = bottomOf(*line.LastStaff());
-    const bool showsLine = anyStaff || lineBottom - lineTop < window.Height();
-    const int top =
-        showsLine ? TopToShow(window, lineTop, lineBottom) : TopToShow(window, topOf(staffLine), bottomOf(staffLine));
+    const int staffTop = topOf(staffLine), staffBottom = bottomOf(staffLine);
+    // Who types sees enough of the line when he sees his staff.
+    const bool showsStaff = !anyStaff && staffTop >= window.top && staffBottom <= window.bottom;
+    const bool showsLine = !showsStaff && (anyStaff || lineBottom - lineTop < window.Height());
+    const int top = showsLine ? TopToShow(window, lineTop, lineBottom) : TopToShow(window, staffTop, staffBottom);
 
     const int x = drawContext.ToDevice(staffLine.GetRect().left + item.left);
     const int margin = window.Width() / 10;

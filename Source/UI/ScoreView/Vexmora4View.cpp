@@ -33,6 +33,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <utility>
 
 namespace vx {
 
@@ -290,8 +291,17 @@ void CVexmora4View::SetStatusText(int pane, const CString& text)
         frame->GetStatusBar()->SetPaneText(pane, text);
 }
 
-void CVexmora4View::ShowMessage(const CString& text) { SetStatusText(status_pane::Message, text); }
-void CVexmora4View::ClearMessage() { TheApp().GetFrame()->ShowCommandPrompt(0); }
+void CVexmora4View::ShowMessage(const CString& text)
+{
+    SetStatusText(status_pane::Message, text);
+    showsMessage = true;
+}
+
+void CVexmora4View::ClearMessage()
+{
+    if (std::exchange(showsMessage, false))
+        TheApp().GetFrame()->ShowCommandPrompt(0);
+}
 
 void CVexmora4View::UpdateStatusBar(const ScoreContext& editing)
 {

@@ -64,7 +64,7 @@ public:
     void InvalidateCanvas(const CRect& area); ///< Like Invalidate, for a part of the canvas.
     void ShowCurrentPlace();                  ///< The context has gone to another page, line or staff.
     void ShowCursorPosition(CPoint onPage);   ///< In layout units.
-    void ShowMessage(const CString& text);    ///< In the status bar.
+    void ShowMessage(const CString& text);    ///< In the status bar, until the next click or another tool.
     void ClearMessage();
 
     int OnCreate(CreateRecord& record) override;
@@ -172,6 +172,7 @@ private:
     bool followsPartner = false; ///< While the other pane makes this one do what it has done itself.
     bool keepsPlace = false;     ///< While it scrolls without choosing another current page.
     bool scrollsByItself = false;
+    bool showsMessage = false;
     CPoint lastPress;      ///< In the window. It follows the hand tool.
     uint32_t heldKeys = 0; ///< With the buttons, at the last event of the mouse.
 

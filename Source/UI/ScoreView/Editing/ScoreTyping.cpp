@@ -365,8 +365,8 @@ bool ScoreTyping::PressInEditor(CPoint pixel, bool extendSelection)
 
 void ScoreTyping::LetKeysRunCommands()
 {
-    if (std::exchange(lettersAreIdle, false))
-        view.ClearMessage();
+    lettersAreIdle = false;
+    view.ClearMessage();
 }
 
 void ScoreTyping::RefuseClick(const QString& reason)
