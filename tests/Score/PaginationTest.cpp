@@ -87,6 +87,19 @@ TEST_F(PaginationTest, ALineThatExactlyFillsThePageStaysOnIt)
     EXPECT_EQ(Line(2).GetTop(), Margin);
 }
 
+TEST_F(PaginationTest, MusicThatGrowsOnAScannedPageTakesFreePaper)
+{
+    BuildPart(1, 3, 12000);
+    Part().pageSetup.AddRecognizedPage(Paper(12000, 40000));
+    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+    SetLineHeight(1, 40000 - LineHeight); // down to the margin, as recognition leaves it
+    EXPECT_EQ(Paginate(), "1 1 | 1");
+    SetLineHeight(0, LineHeight + 5000);
+    EXPECT_EQ(Paginate(), "1 1 | 1");
+    SetLineHeight(0, 40000 - StaffHeight);
+    EXPECT_EQ(Paginate(), "1 | 1 1");
+}
+
 TEST_F(PaginationTest, ALineTallerThanThePageGivesUpItsSpaces)
 {
     BuildPart(2, 1);

@@ -104,9 +104,17 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
          }},
     });
 
+    Measure(0, 0).SetParamWithUndo(Edit(), CMeasure::SpaceAbove, 5 * CMeasure::DefaultSpace); // as under a title
+    ShowScore();
     const std::vector<uint8_t> before = Stored();
     RunAt({1, 1, 1}, InsertOssiaBelow);
     RunAt({2, 1, 1}, RemoveOssia);
+    EXPECT_TRUE(Stored() == before);
+
+    const int top = LineOf(0, 0).GetRect().top;
+    RunAt({0, 1, 1}, InsertOssiaAbove);
+    EXPECT_EQ(LineOf(1, 0).GetRect().top, top) << "it stands under the title";
+    RunAt({0, 1, 1}, RemoveOssia);
     EXPECT_TRUE(Stored() == before);
 }
 

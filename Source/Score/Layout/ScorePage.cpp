@@ -1,5 +1,6 @@
 #include "Score/Layout/ScorePage.h"
 
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/System.h"
@@ -7,6 +8,19 @@
 #include <algorithm>
 
 namespace vx {
+
+namespace {
+
+/// Without what the notes and words of its last staff need above the edge of the paper.
+int32_t FreePaperBelow(const SystemLine& line, const PageFormat& format)
+{
+    constexpr int32_t NeededSpaces = 4;
+    const StaffLine* last = line.LastStaff();
+    const int32_t needed = last == nullptr ? 0 : NeededSpaces * last->GetStaffSpace() - format.bottomMargin;
+    return std::max(line.GetFreePaperBelow() - std::max(needed, 0), 0);
+}
+
+} // namespace
 
 ScorePage::ScorePage(const PageFormat& format, int index, CPart& part) : format(format), part(part), index(index)
 {
@@ -24,9 +38,11 @@ bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
 {
     line->BuildStaffLines();
     const int32_t height = line->GetHeight();
-    const bool fits = int64_t{GetHeaderHeight()} + usedHeight + height <= GetContentHeight();
-    if (!lines.empty() && (!fits || line->FirstBar().HasForcedBreak()))
+    const int64_t excess = int64_t{GetHeaderHeight()} + usedHeight + height - GetContentHeight();
+    if (!lines.empty() && (excess > FreePaperBelow(*line, format) || line->FirstBar().HasForcedBreak()))
         return false;
+    if (!lines.empty() && excess > 0)
+        line->GiveUpPaperBelow(static_cast<int32_t>(excess));
 
     const int32_t room = GetContentHeight() - GetHeaderHeight();
     if (height > room)

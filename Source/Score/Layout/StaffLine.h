@@ -64,7 +64,8 @@ public:
     int32_t GetHeight() const { return (topPosition - bottomPosition) * staffSpace / 2; }
     int32_t GetHeightWithSpaces() const { return spaceAbove + GetHeight() + spaceBelow; }
     int32_t GetWidth() const;
-    void ScaleSpaces(double factor);        ///< above and below; the measures keep theirs
+    void ScaleSpaces(double factor); ///< above and below; the measures keep theirs
+    void CutSpaceBelow(int32_t length) { spaceBelow -= length; }
     int32_t ClefWidth(size_t column) const; ///< of the clef before the signatures
     int32_t KeyWidth(size_t column) const;
 

@@ -103,6 +103,13 @@ void SystemLine::Shrink(int32_t excess)
         staffLine->ScaleSpaces(1 - static_cast<double>(excess) / static_cast<double>(spaces));
 }
 
+int32_t SystemLine::GetFreePaperBelow() const
+{
+    return part.pageSetup.FollowsScan() && !staffLines.empty() ? staffLines.back()->GetSpaceBelow() : 0;
+}
+
+void SystemLine::GiveUpPaperBelow(int32_t length) { staffLines.back()->CutSpaceBelow(length); }
+
 bool SystemLine::FinishLayout()
 {
     LayoutColumnStarts();

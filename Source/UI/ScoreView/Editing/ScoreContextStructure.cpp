@@ -40,6 +40,35 @@ CSystem& InsertBarBeside(CEditTransaction& transaction, const SystemLine& line, 
     return bar;
 }
 
+// The first staff of a page has the room for the title above it. An ossia takes its place in there, beside the staff.
+// The measures are those that open the line.
+
+int32_t GetRoomOfOssia(const CMeasure& ossia)
+{
+    constexpr int32_t SpacesInStaff = 4;
+    return SpacesInStaff * ossia.GetParam(CMeasure::LineSpacing) + ossia.GetParam(CMeasure::SpaceBelow);
+}
+
+constexpr int32_t OssiaShare = 4; // A new ossia gets this part of the staff's spaces.
+
+void PlaceUnderTitle(CEditTransaction& transaction, CMeasure& ossia, CMeasure& staff)
+{
+    constexpr int32_t Distance = 2 * CMeasure::DefaultSpace;
+    const int32_t above = staff.GetParam(CMeasure::SpaceAbove) - Distance - GetRoomOfOssia(ossia);
+    if (above <= Distance / OssiaShare)
+        return;
+    ossia.SetParamWithUndo(transaction, CMeasure::SpaceAbove, above);
+    staff.SetParamWithUndo(transaction, CMeasure::SpaceAbove, Distance);
+}
+
+void GiveBackRoomForTitle(CEditTransaction& transaction, const CMeasure& ossia, CMeasure& staff)
+{
+    const int32_t above = ossia.GetParam(CMeasure::SpaceAbove);
+    const int32_t distance = staff.GetParam(CMeasure::SpaceAbove);
+    if (above > distance / OssiaShare) // so it was placed under the title
+        staff.SetParamWithUndo(transaction, CMeasure::SpaceAbove, above + GetRoomOfOssia(ossia) + distance);
+}
+
 } // namespace
 
 // Parts
@@ -133,7 +162,10 @@ void ScoreContext::InsertOssia(CPoint pixel, bool above)
                                   : above                     ? CStaff::OssiaAbove
                                                               : CStaff::OssiaBelow;
         const int32_t x = position.logical.x - currentStaffLine->GetRect().left;
+        CMeasure& lineStart = currentStaffLine->FirstMeasure();
         CStaff* staff = currentSystemLine->InsertStaffWithUndo(transaction, *currentStaffLine, !above, kind, x);
+        if (kind == CStaff::OssiaAbove && !lineStart.GetStaff().IsOssia())
+            PlaceUnderTitle(transaction, *staff->GetMeasure(lineStart.GetIndex()), lineStart);
         CMeasure* measure = staff->GetMeasure(place->measure->GetIndex());
         CreateOssia(transaction, {measure, 0}, {measure, COssiaChunkData::RightEdge});
         staff->CleanUpOssia(transaction);
@@ -157,6 +189,11 @@ void ScoreContext::DeleteOssia(CPoint pixel)
         return;
     {
         const EditLevel step(transaction, undo::DeleteOssia);
+        const CMeasure& lineStart = currentStaffLine->FirstMeasure();
+        const CStaff* next = staff.GetNextStaff();
+        if (staff.GetKind() == CStaff::OssiaAbove && next != nullptr && !next->IsOssia() &&
+            currentStaffLine->GetOssiaRanges().size() == 1)
+            GiveBackRoomForTitle(transaction, lineStart, *next->GetMeasure(lineStart.GetIndex()));
         ossia->DeleteWithUndo(transaction);
         if (!staff.CleanUpOssia(transaction))
             staff.DeleteWithUndo(transaction);
