@@ -18,11 +18,28 @@ constexpr int TopLine = ReferenceStep + 8;
 int PositionOf(int height) { return height >> 8; }
 int FractionOf(int height) { return height & 0xFF; }
 
+// The lines of a staff lie whole pixels apart, and so does what stands near them. Over the way to a title or to the
+// foot of the page, that would add up to another place than on paper: there, steps have their exact size.
+
+constexpr int NearStaff = 32; // steps from the top line
+
+double PixelsBelowTopLine(const StaffLineRecord& staff, int steps)
+{
+    const int near = std::clamp(steps, -NearStaff, NearStaff);
+    return near * staff.lineSpacing / 2.0 + (steps - near) * staff.exactLineSpacing / 2;
+}
+
+double StepsBelowTopLine(const StaffLineRecord& staff, int pixels)
+{
+    const double step = std::max(1.0, staff.lineSpacing / 2.0);
+    const double near = std::clamp<double>(pixels, -NearStaff * step, NearStaff * step);
+    return near / step + (pixels - near) / std::max(1.0, staff.exactLineSpacing / 2);
+}
+
 /// The step of the staff that is nearest to y, of all that are a multiple of the stride away from its top line.
 int NearestStep(const StaffLineRecord& staff, int y, int stride)
 {
-    const double pixelsPerStride = std::max(1.0, staff.lineSpacing * 0.5 * stride);
-    return StepOf(staff.topPosition - stride * int(std::floor((y - staff.y) / pixelsPerStride + 0.5)));
+    return StepOf(staff.topPosition - stride * int(std::floor(StepsBelowTopLine(staff, y - staff.y) / stride + 0.5)));
 }
 
 } // namespace
@@ -53,7 +70,7 @@ int ScoreDrawContext::DeviceYOfPosition(int position) const
 {
     const PlaceOnStaff place = FindStaffOfPosition(position);
     const StaffLineRecord& staff = place.record;
-    return staff.y + place.shift + int(int64_t(StepOf(staff.topPosition) - StepOf(position)) * staff.lineSpacing / 2);
+    return staff.y + place.shift + int(PixelsBelowTopLine(staff, StepOf(staff.topPosition) - StepOf(position)));
 }
 
 int ScoreDrawContext::DeviceYOfFinePosition(int height) const
@@ -76,7 +93,7 @@ double ScoreDrawContext::InkYOfPosition(int position) const
     const PlaceOnStaff place = FindStaffOfPosition(position);
     const StaffLineRecord& staff = place.record;
     return MiddleOfLine(staff.y + place.shift, ThinStroke()) +
-           (StepOf(staff.topPosition) - StepOf(position)) * (staff.lineSpacing / 2.0);
+           PixelsBelowTopLine(staff, StepOf(staff.topPosition) - StepOf(position));
 }
 
 double ScoreDrawContext::InkYOfHeight(int height) const

@@ -1,5 +1,6 @@
 // A staff line draws the lines of its measures, and then each element through its item.
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
@@ -109,8 +110,13 @@ void CMeasure::DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) con
     lines.rhythmError =
         showsMarks && HasDurationError() && bar->GetPart().GetProperties().GetPageBool(setting::ShowRhythmErrors);
     DrawMeasureStaffLines(context, lines);
-    if (bar->GetMultiRestCount() != 0)
-        DrawMultiMeasureRest(context, XOfPosition(0), XOfPosition(MeasureWidth), bar->GetMultiRestCount());
+    if (bar->GetMultiRestCount() != 0) {
+        const CBarlineChunk::Kind end = bar->GetEndBarline()->GetKind();
+        const bool hasDots = end == CBarlineChunk::EndRepeat || end == CBarlineChunk::EndAndStartRepeat;
+        const int32_t roomForDots = hasDots ? GetRowLineSpacing() * 3 / 2 : 0;
+        DrawMultiMeasureRest(context, XOfPosition(0), XOfPosition(MeasureWidth) - roomForDots,
+                             bar->GetMultiRestCount());
+    }
 }
 
 // Staff lines
