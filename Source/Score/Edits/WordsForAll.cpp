@@ -1,6 +1,7 @@
 #include "Score/Edits/WordsForAll.h"
 
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/FoldedWords.h"
 
 #include <QRegularExpression>
 #include <QStringList>
@@ -56,23 +57,19 @@ QString JoinLines(const TextData& text)
     return lines.join(QLatin1Char(' '));
 }
 
-QString FoldWords(const QString& words)
-{
-    static const QRegularExpression marks(QStringLiteral("\\p{M}+")), others(QStringLiteral("[^\\p{L}\\p{N}]+"));
-    QString folded = words.toLower().replace(QChar(0xDF), QLatin1String("ss")).normalized(QString::NormalizationForm_D);
-    return folded.remove(marks).replace(others, QStringLiteral(" ")).trimmed();
-}
-
 } // namespace
 
-bool HaveSameWords(const TextData& a, const TextData& b) { return FoldWords(JoinLines(a)) == FoldWords(JoinLines(b)); }
+bool HaveSameWords(const TextData& a, const TextData& b)
+{
+    return FoldIntoWords(JoinLines(a)) == FoldIntoWords(JoinLines(b));
+}
 
 bool IsTextForAll(const TextData& text, bool standsAboveScore)
 {
     static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));
     static const QRegularExpression number(QStringLiteral("^(\\d+|[ivx]+)$"));
     const QString words = JoinLines(text);
-    QStringList folded = FoldWords(words).split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    QStringList folded = FoldIntoWords(words);
     if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }))
         return true;
     if (!capitalWord.match(words).hasMatch())

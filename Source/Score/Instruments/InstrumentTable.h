@@ -50,6 +50,8 @@ public:
     int AddEntry(); ///< Adds a "Piano".
     int FindOrAdd(const InstrumentEntry& entry);
     int FindByProgramAndName(const CString& name, int program) const;
+    /// Also knows other usual names, as scores have them: "Violoncello", "Violin 2".
+    int FindByPrintedName(const CString& name) const;
     /// Adds what this table lacks. Returns for each entry of the other table its index here.
     std::vector<int> Merge(const InstrumentTable& other);
 

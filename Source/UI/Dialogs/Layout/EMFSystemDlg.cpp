@@ -357,12 +357,13 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
         }
     }
     const InstrumentTable& instruments = context.GetScore().instrumentTable;
-    for (int number = 0; number < instruments.GetCount(); ++number) {
-        if (const InstrumentEntry& entry = instruments.GetEntry(number); IsSameName(entry.name, name)) {
-            std::tie(row.name, row.abbreviation, row.templateIndex) = std::tie(entry.name, entry.abbreviation, number);
-            row.programs.fill(entry.program);
-            return;
-        }
+    if (const int number = instruments.FindByPrintedName(name); number >= 0) {
+        const InstrumentEntry& entry = instruments.GetEntry(number);
+        row.name = IsSameName(entry.name, name) ? entry.name : name;
+        row.abbreviation = entry.abbreviation;
+        row.templateIndex = number;
+        row.programs.fill(entry.program);
+        return;
     }
     const QString whole = name.ToQString();
     row.name = name;
