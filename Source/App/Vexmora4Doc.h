@@ -54,6 +54,8 @@ public:
     void SetModified(bool on) override;
     bool HasUnsavedWork() const;                 ///< Also in the middle of an edit, or while something is typed.
     bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
+    /// When its score is for one player, its title says who that is, behind that of the score that it comes from.
+    void NameAfterPlayer(const CString& source);
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
     // MIDI views: Vexmora4DocMidiViews.cpp

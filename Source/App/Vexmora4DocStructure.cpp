@@ -4,7 +4,11 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Document/DocTemplate.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/StaffNames.h"
 #include "Score/Structure/ScrStrucSourceMap.h"
+#include "Score/SystemManager.h"
 #include "UI/Dialogs/Structure/ScrStrucDlg.h"
 
 #include <QScopedValueRollback>
@@ -15,6 +19,13 @@ namespace vx {
 namespace {
 
 using StructureResult = CScoreStructure4::Result;
+
+/// Returns nothing for movements of several scores.
+CString TitleOfSource(const CScrStrucDoc& record)
+{
+    const bool joinsMovements = record.scoreParts.front().parts.front().segments.size() > 1;
+    return joinsMovements ? CString() : record.name;
+}
 
 /// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
 QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
@@ -32,8 +43,10 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
             document.SetModified(true);
             return true;
         };
-        if (TheApp().NewDocument(window_kind::Score, fill) != nullptr)
+        if (CDocument* made = TheApp().NewDocument(window_kind::Score, fill)) {
+            static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record));
             continue;
+        }
         if (result == StructureResult::Cancelled)
             break;
         failed.append(record.name.ToQString());
@@ -42,6 +55,28 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 }
 
 } // namespace
+
+void CVexmora4Doc::NameAfterPlayer(const CString& source)
+{
+    const auto& parts = GetScore().GetParts();
+    if (parts.size() != 1 || parts.front()->GetSystemManager().GetNormalStaffCount() != 1)
+        return;
+    const QString player = GetNameForLists(*parts.front()->GetSystemManager().GetNormalStaff(0)).ToQString();
+    const QString whole = source.ToQString();
+    const QString title = whole.isEmpty()          ? player
+                          : whole.endsWith(player) ? whole
+                                                   : whole + QStringLiteral(" - ") + player;
+    const std::vector<CDocument*> others = TheApp().GetTemplateByMask(window_kind::Score)->GetDocuments();
+    const auto isTaken = [&](const QString& wanted) {
+        return std::any_of(others.begin(), others.end(), [&](const CDocument* other) {
+            return other != this && other->GetTitle().ToQString() == wanted;
+        });
+    };
+    QString free = title;
+    for (int number = 2; isTaken(free); ++number)
+        free = title + QStringLiteral(" (%1)").arg(number);
+    SetTitle(free);
+}
 
 void CVexmora4Doc::EditScoreStructure()
 {

@@ -1,5 +1,6 @@
 #include "Score/Edits/PlayersPart.h"
 
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -129,6 +130,7 @@ public:
         const int32_t lines = ExtentOfLines(staffLine.FirstMeasure()).top;
         int32_t highest = lines;
         for (Row& row : rows) {
+            KeepInLine(transaction, row);
             const int32_t lift = FindLift(row.box);
             for (CMeasureChunk* sign : row.signs) {
                 if (lift > 0)
@@ -158,7 +160,17 @@ private:
         int32_t low, high;   ///< Heights.
     };
 
-    static Box BoxOf(const HitItem& item) { return {item.left, item.right, item.top, item.bottom}; }
+    Box BoxOf(const HitItem& item) const
+    {
+        constexpr int32_t RoomOfFrame = 600; // layout units on each side
+        const auto* text = dynamic_cast<const CTextChunk*>(&item.GetChunk());
+        const int32_t style = text == nullptr ? 0 : text->GetTextData().styleIndex;
+        const bool isFramed = text != nullptr && (text->GetMeasure()->GetScore().textStyles.GetStyle(style).frame &
+                                                  tagETextStyle::Framed) != 0;
+        const int32_t frame = isFramed ? RoomOfFrame : 0;
+        const int32_t frameHeight = frame * Steps(2) / staffLine.GetStaffSpace();
+        return {item.left - frame, item.right + frame, item.top - frameHeight, item.bottom + frameHeight};
+    }
 
     /// What stands side by side, such as "A" and "Allegro", goes up together.
     struct Row
@@ -166,6 +178,28 @@ private:
         Box box;
         std::vector<CMeasureChunk*> signs;
     };
+
+    /// What would run into the margin begins earlier, as long as it counts from the same note.
+    void KeepInLine(CEditTransaction& transaction, Row& row) const
+    {
+        const int32_t excess = row.box.right - staffLine.GetWidth();
+        const auto findEvent = [](const CMeasure& measure, int32_t position) {
+            const CVerticalEventChunk* above = measure.FindEventOfSign(position);
+            return above != nullptr ? above : measure.FindNearestVerticalEvent(position, 1);
+        };
+        const auto findPosition = [&](const CMeasureChunk& sign) {
+            return sign.GetPosition() - StaffObstacles::AsPositions(*sign.GetMeasure(), excess);
+        };
+        if (excess <= 0 || std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
+                const CMeasure& measure = *sign->GetMeasure();
+                return findEvent(measure, findPosition(*sign)) != findEvent(measure, sign->GetPosition());
+            }))
+            return;
+        for (CMeasureChunk* sign : row.signs)
+            sign->SetPositionWithUndo(transaction, findPosition(*sign));
+        row.box.left -= excess;
+        row.box.right -= excess;
+    }
 
     void Widen(CEditTransaction& transaction, CMeasure::Param side, int32_t reach) const
     {

@@ -115,11 +115,18 @@ bool ScoreTyping::OnKey(uint32_t key, bool shift)
         LetKeysRunCommands();
     if (!IsEditingText())
         return false;
-    if (key == VirtualKeyEscape)
+    if (key == VirtualKeyEscape || (key == VirtualKeyReturn && IsTypingRehearsalMark()))
         CloseEditor(true);
     else if (typed.kind != Lyric || !OnLyricKey(key, shift))
         editor->OnKey(key, shift);
     return true;
+}
+
+/// It has a single line.
+bool ScoreTyping::IsTypingRehearsalMark() const
+{
+    const auto* text = typed.target.Find<CTextChunk>(score);
+    return typed.kind == NewText ? typed.tag == tags::Rehearsal : text != nullptr && text->tag == tags::Rehearsal;
 }
 
 void ScoreTyping::End()

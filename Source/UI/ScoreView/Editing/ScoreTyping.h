@@ -92,6 +92,7 @@ private:
     bool OnFretKey(CTabulatureNoteChunk& note, uint32_t key);
     void FretTyped(CTabulatureNoteChunk& note);
 
+    bool IsTypingRehearsalMark() const;
     void PlaceRehearsalMark(const ViewPosition& position);
     bool OpenEditor(const TextData& text);
     std::optional<CPoint> FindEditorAnchor();

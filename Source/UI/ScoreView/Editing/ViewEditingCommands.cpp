@@ -96,6 +96,7 @@ void ShowSystemManager(ScoreContext& editing, bool superSystem)
             const EditLevel step(withoutHistory, undo::SystemManagerChanges);
             dialog.GetChoices().ApplyToCopy(withoutHistory, *copy->GetScore().GetParts().front());
         }
+        copy->NameAfterPlayer(source.GetTitle());
         CVexmora4View& view = *copy->FindMainScoreView();
         if (!HasPageImages(copy->GetScore()))
             view.GetSplitter().ShowPanes(CEMFSplitter::Panes::ScoreOnly);
