@@ -1,5 +1,6 @@
 // What the mouse does in a score window, apart from putting symbols in and taking them out.
 
+#include "Framework/Controls/StatusBarMac.h"
 #include "MIDI/LogDevices.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
@@ -11,6 +12,7 @@
 #include "UI/EditorTest.h"
 
 #include <QClipboard>
+#include <QToolButton>
 
 namespace vx {
 
@@ -171,6 +173,22 @@ TEST_F(Pointer, AStemIsHitWhereItsLineIsDrawn)
             EXPECT_EQ(&Context().GetHotItem()->GetChunk(), stem) << beside;
         }
     }
+}
+
+TEST_F(Pointer, WhatAClickLacksIsSaidUntilTheNextCommand)
+{
+    const auto isAskedForSymbol = [&] {
+        QString text;
+        for (const QToolButton* pane : View().FindParentFrame()->GetStatusBar()->findChildren<QToolButton*>())
+            text += pane->text();
+        return text.contains(QStringLiteral("Choose a symbol"));
+    };
+    PaletteManager::Instance().SetTool(editmode::Insert);
+    PaletteManager::Instance().ClearSelection(true);
+    ClickAt(PointOf({0, 2, 1}));
+    EXPECT_TRUE(isAskedForSymbol());
+    Run(commands::SelectTool);
+    EXPECT_FALSE(isAskedForSymbol());
 }
 
 TEST_F(Pointer, DeletingAFramedLineSparesTheClefThatItRepeats)

@@ -64,7 +64,7 @@ public:
     void InvalidateCanvas(const CRect& area); ///< Like Invalidate, for a part of the canvas.
     void ShowCurrentPlace();                  ///< The context has gone to another page, line or staff.
     void ShowCursorPosition(CPoint onPage);   ///< In layout units.
-    void ShowMessage(const CString& text);    ///< In the status bar, until the next click or another tool.
+    void ShowMessage(const CString& text);    ///< In the status bar, until the next click or command.
     void ClearMessage();
 
     int OnCreate(CreateRecord& record) override;

@@ -311,7 +311,6 @@ void CVexmora4View::OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flag
 /// The new tool may work on something else under the mouse than the old one did.
 void CVexmora4View::ShowChosenTool()
 {
-    ClearMessage();
     if (ScoreContext* editing = GetContextForMouse();
         editing && !editing->IsDragging() && !editing->GetTyping().IsEditingText()) {
         if (GetCanvas()->underMouse() && IsOnCanvas(mousePosition))

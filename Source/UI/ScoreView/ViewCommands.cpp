@@ -29,6 +29,7 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
             return;
         const WndPointer alive(&pane);
         editing->EndDrag();
+        pane.ClearMessage();
         Palette().EndTemporaryNudge(); // Shift was held for a shortcut
         if (!WorksWhileTyping(command))
             editing->GetTyping().End();

@@ -53,7 +53,7 @@ constexpr int32_t OssiaShare = 4; // A new ossia gets this part of the staff's s
 
 void PlaceUnderTitle(CEditTransaction& transaction, CMeasure& ossia, CMeasure& staff)
 {
-    constexpr int32_t Distance = 2 * CMeasure::DefaultSpace;
+    constexpr int32_t Distance = CMeasure::DefaultSpace * 3 / 2;
     const int32_t above = staff.GetParam(CMeasure::SpaceAbove) - Distance - GetRoomOfOssia(ossia);
     if (above <= Distance / OssiaShare)
         return;
