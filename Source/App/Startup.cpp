@@ -3,6 +3,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/Platform/MachineMemory.h"
 #include "Framework/WinApi/Files.h"
 #include "Resources/ResourceTables.h"
 
@@ -22,6 +23,7 @@ constexpr const char* SampleFiles[] = {"Chorale.tif", "Fandango.tif", "Gluck.tif
 
 void PrepareProcess(int argc, char** argv)
 {
+    PrepareHeap();
     qputenv("UNICODEMAP_JP", "open-19970715-ms");
     QTextCodec::setCodecForLocale(QTextCodec::codecForName("UTF-8")); // of file names, whatever the locale says
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);

@@ -4,6 +4,7 @@
 #include "Formats.h"
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Platform/MachineMemory.h"
 #include "Resources/ResourceTables.h"
 #include "Score/ScoreDocument.h"
 
@@ -51,6 +52,7 @@ bool Convert(CScoreDocument& document, const QString& path, Conversion Format::*
 
 int main(int argc, char** argv)
 {
+    PrepareHeap();
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     RememberMainThread();

@@ -1,9 +1,47 @@
 #include "Framework/Platform/MachineMemory.h"
 
+#include <cstdint>
+#include <cstdlib>
+#include <malloc.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 namespace vx {
 
+namespace {
+
+constexpr int MegaByte = 1 << 20;
+constexpr int FirstHeap = 128 * MegaByte;       // Only what is used of it takes memory.
+constexpr int MostKept = 256 * MegaByte;        // of free memory at the end of the heap
+constexpr int LargestInHeap = 32 * MegaByte;    // more is not allowed; a larger block gets pages of its own each time
+constexpr uintptr_t ThreadHeap = 64 * MegaByte; // the size of the C library's heaps for threads, and their alignment
+
+/// It does nothing where the system has no large pages.
+void UseLargePages(uintptr_t from, uintptr_t to) { madvise(reinterpret_cast<void*>(from), to - from, MADV_HUGEPAGE); }
+
+} // namespace
+
 size_t GetMachineMemory() { return size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE)); }
+
+void PrepareHeap()
+{
+    mallopt(M_MMAP_THRESHOLD, LargestInHeap);
+    mallopt(M_TRIM_THRESHOLD, MostKept);
+    mallopt(M_TOP_PAD, FirstHeap);
+    const auto start = reinterpret_cast<uintptr_t>(sbrk(0));
+    void* volatile block = std::malloc(MegaByte); // more than there is, so that the heap grows
+    std::free(block);
+    mallopt(M_TOP_PAD, MegaByte);
+    const auto pageSize = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE));
+    UseLargePages((start + pageSize - 1) / pageSize * pageSize, reinterpret_cast<uintptr_t>(sbrk(0)));
+}
+
+void PrepareHeapOfThread()
+{
+    void* const first = std::malloc(1);
+    const uintptr_t heap = reinterpret_cast<uintptr_t>(first) / ThreadHeap * ThreadHeap;
+    UseLargePages(heap, heap + ThreadHeap);
+    std::free(first);
+}
 
 } // namespace vx

@@ -514,8 +514,9 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& element, Mea
             CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position));
     if (const int32_t kind = FindCrescendoWord(element.text)) {
         const bool isUsual = element.text == NameOf(CrescendoWords, kind);
-        current.dynamicLines.push_back(
-            {tags::Crescendo, 0, kind, isUsual ? CString() : element.text, place, directionBelow});
+        current.dynamicLines.push_back({tags::Crescendo, 0, kind,
+                                        isUsual ? CString() : CString(std::string(element.text)), place,
+                                        directionBelow});
     }
     return nullptr;
 }
@@ -546,7 +547,7 @@ void MusicXMLImporter::SpreadChordSymbols(size_t firstSign, Time length)
 
 void MusicXMLImporter::ReadBarline(const CVXXmlElement& element)
 {
-    const std::string* location = element.FindAttribute("location");
+    const std::string_view* location = element.FindAttribute("location");
     const bool isLeft = location != nullptr && *location == "left";
     if (location != nullptr && !isLeft && *location != "right")
         return;

@@ -270,7 +270,7 @@ CSystem& MusicXMLImporter::GetBar(int index)
 
 void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
 {
-    const std::string* id = element.FindAttribute("id");
+    const std::string_view* id = element.FindAttribute("id");
     const auto entry = std::find_if(partEntries.begin(), partEntries.end(), [&](const MusicXMLPartEntry& listed) {
         return id != nullptr ? listed.id == *id : partEntries.size() == 1;
     });
@@ -333,7 +333,7 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
 
 void MusicXMLImporter::ReadPrint(const CVXXmlElement& element)
 {
-    const std::string* newPage = element.FindAttribute("new-page");
+    const std::string_view* newPage = element.FindAttribute("new-page");
     const auto kind = newPage != nullptr && *newPage != "no"       ? CBarlineChunk::BreakPage
                       : element.GetAttribute("new-system") != "no" ? CBarlineChunk::DefaultBreak
                                                                    : CBarlineChunk::NeverBreak;

@@ -139,7 +139,7 @@ void ReadLyric(const CVXXmlElement& lyric, Chord& chord)
             syllable.separator =
                 child.text == "begin" || child.text == "middle" ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord;
         else if (child.name == "text") // Several syllables may share a note.
-            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + child.text);
+            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + std::string(child.text));
     }
     const CVXXmlElement* extend = lyric.FindChild("extend");
     if (extend != nullptr && syllable.IsEmpty())

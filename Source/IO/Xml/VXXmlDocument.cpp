@@ -7,12 +7,13 @@
 #include <expat.h>
 
 #include <memory>
+#include <string>
 #include <unordered_set>
 #include <vector>
 
 namespace vx {
 
-const std::string* CVXXmlElement::FindAttribute(std::string_view wanted) const
+const std::string_view* CVXXmlElement::FindAttribute(std::string_view wanted) const
 {
     for (const CVXXmlAttribute* attribute = firstAttribute; attribute != nullptr; attribute = attribute->next) {
         if (attribute->name == wanted)
@@ -23,7 +24,7 @@ const std::string* CVXXmlElement::FindAttribute(std::string_view wanted) const
 
 std::string_view CVXXmlElement::GetAttribute(std::string_view wanted) const
 {
-    const std::string* value = FindAttribute(wanted);
+    const std::string_view* value = FindAttribute(wanted);
     return value == nullptr ? std::string_view() : *value;
 }
 
@@ -72,6 +73,7 @@ private:
     struct OpenElement
     {
         CVXXmlElement* element;
+        size_t textStart;
         CVXXmlElement* lastChild = nullptr;
     };
 
@@ -80,11 +82,11 @@ private:
         static_cast<Loader*>(loader)->AddElement(name, attributes);
     }
 
-    static void XmlEndElementHandler(void* loader, const char*) { static_cast<Loader*>(loader)->open.pop_back(); }
+    static void XmlEndElementHandler(void* loader, const char*) { static_cast<Loader*>(loader)->EndElement(); }
 
     static void XmlCharacterDataHandler(void* loader, const char* text, int length)
     {
-        static_cast<Loader*>(loader)->open.back().element->text.append(text, length);
+        static_cast<Loader*>(loader)->openTexts.append(text, length);
     }
 
     /// The list has a name and a value in turns, and ends with null.
@@ -98,25 +100,36 @@ private:
             parent.lastChild = &element;
             ++parent.element->childCount;
         }
-        open.push_back({&element});
+        open.push_back({&element, openTexts.size()});
 
         for (const CVXXmlAttribute** link = &element.firstAttribute; *attributeList != nullptr; attributeList += 2) {
             CVXXmlAttribute& attribute = document.attributes.Add();
             attribute.name = KeepName(attributeList[0]);
-            attribute.value = attributeList[1];
+            attribute.value = document.texts.Keep(attributeList[1]);
             *link = &attribute;
             link = &attribute.next;
         }
     }
 
+    void EndElement()
+    {
+        const OpenElement& ended = open.back();
+        const std::string_view text = std::string_view(openTexts).substr(ended.textStart);
+        if (ended.lastChild == nullptr || text.find_first_not_of(" \t\r\n") != text.npos)
+            ended.element->text = document.texts.Keep(text);
+        openTexts.resize(ended.textStart);
+        open.pop_back();
+    }
+
     std::string_view KeepName(std::string_view name)
     {
         const auto known = knownNames.find(name);
-        return known != knownNames.end() ? *known : *knownNames.insert(document.names.Add() = name).first;
+        return known != knownNames.end() ? *known : *knownNames.insert(document.texts.Keep(name)).first;
     }
 
     CVXXmlDocument& document;
     std::vector<OpenElement> open;
+    std::string openTexts; ///< Of the open elements, one behind the other: what an inner one had has gone when it ends.
     std::unordered_set<std::string_view> knownNames;
 };
 

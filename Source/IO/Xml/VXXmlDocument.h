@@ -2,13 +2,14 @@
 
 #include "Framework/Core/String.h"
 
-#include <string>
+#include <algorithm>
+#include <memory>
 #include <string_view>
 #include <vector>
 
 namespace vx {
 
-/// What elements and attributes have in common. Their document owns them; all their texts are UTF-8.
+/// What elements and attributes have in common. Their document owns them and all their texts, which are UTF-8.
 struct CVXXmlBase
 {
     std::string_view name;
@@ -16,23 +17,23 @@ struct CVXXmlBase
 
 struct CVXXmlAttribute : CVXXmlBase
 {
-    std::string value;
+    std::string_view value;
     const CVXXmlAttribute* next = nullptr;
 };
 
 /// An element of a loaded document. A loop over it goes through its child elements.
 struct CVXXmlElement : CVXXmlBase
 {
-    std::string text; ///< All that stands in it outside its children, with the blanks between them.
+    std::string_view text; ///< All that stands in it outside its children; empty when these are only parted by blanks.
     const CVXXmlElement* firstChild = nullptr;
     const CVXXmlElement* nextSibling = nullptr;
     const CVXXmlAttribute* firstAttribute = nullptr;
     int childCount = 0;
 
-    const std::string* FindAttribute(std::string_view wanted) const; ///< Returns null when it has none of that name.
-    std::string_view GetAttribute(std::string_view wanted) const;    ///< Empty when it has none of that name.
-    const CVXXmlElement* FindChild(std::string_view wanted) const;   ///< Returns the first of that name, or null.
-    std::string_view GetChildText(std::string_view wanted) const;    ///< Empty when it has no such child.
+    const std::string_view* FindAttribute(std::string_view wanted) const; ///< Null when it has none of that name.
+    std::string_view GetAttribute(std::string_view wanted) const;         ///< Empty when it has none of that name.
+    const CVXXmlElement* FindChild(std::string_view wanted) const;        ///< The first of that name, or null.
+    std::string_view GetChildText(std::string_view wanted) const;         ///< Empty when it has no such child.
 
     struct Iterator
     {
@@ -67,6 +68,31 @@ private:
     std::vector<std::vector<Entry>> blocks;
 };
 
+/// Texts that stay where they are, one behind the other.
+class StableTexts
+{
+public:
+    std::string_view Keep(std::string_view text)
+    {
+        if (text.size() > room) {
+            room = std::max(text.size(), BlockSize);
+            next = blocks.emplace_back(new char[room]).get();
+        }
+        char* const kept = next;
+        std::copy(text.begin(), text.end(), kept);
+        next += text.size();
+        room -= text.size();
+        return {kept, text.size()};
+    }
+
+private:
+    static constexpr size_t BlockSize = 1 << 16;
+
+    std::vector<std::unique_ptr<char[]>> blocks;
+    char* next = nullptr;
+    size_t room = 0;
+};
+
 /// An XML file as a tree, only to be read. No document type and no external entity is ever fetched.
 class CVXXmlDocument
 {
@@ -85,7 +111,7 @@ private:
 
     StableList<CVXXmlElement> elements;
     StableList<CVXXmlAttribute> attributes;
-    StableList<std::string> names; ///< Each one only once.
+    StableTexts texts; ///< Each name only once.
 };
 
 } // namespace vx

@@ -18,10 +18,29 @@ using RunLengths = std::array<int, Directions>;
 /// How long the run of ink is that passes through a cell, in each direction; 0 on white.
 using RunMap = std::array<std::array<std::array<std::uint8_t, Directions>, Size>, Size>;
 
+/// A picture's grid in a frame of places without a pixel. It is read once, since all that follows asks it many times.
+class Cells
+{
+public:
+    explicit Cells(const CPictureInterface& picture)
+    {
+        for (int x = -1; x <= Size; ++x)
+            for (int y = -1; y <= Size; ++y)
+                cells[x + 1][y + 1] = std::int8_t(picture.GetPixel(x, y));
+    }
+
+    int PixelAt(CPoint point) const { return cells[point.x + 1][point.y + 1]; }
+
+private:
+    std::array<std::array<std::int8_t, Size + 2>, Size + 2> cells;
+};
+
+constexpr CSize Down{0, 1}, Right{1, 0};
+
 class Measurement
 {
 public:
-    Measurement(const CPictureInterface& picture, CVector& features) : picture(picture), features(features)
+    Measurement(const CPictureInterface& picture, CVector& features) : cells(picture), features(features)
     {
         FindRuns();
         AddLongestRuns();
@@ -29,38 +48,32 @@ public:
         AddDirections([](int band, int line, int along) { return CPoint(along, band * ZoneSize + line); });
         AddDirections([](int band, int line, int along) { return CPoint(band * ZoneSize + line, along); });
         AddZoneDensities();
-        AddStrokes({0, 1}, &CPictureInterface::HorizontalRun);
-        AddStrokes({1, 0}, &CPictureInterface::VerticalRun);
-        AddMargins({0, 0}, {1, 0}, &CPictureInterface::VerticalRun);
-        AddMargins({0, Size - 1}, {1, 0}, &CPictureInterface::VerticalRun);
-        AddMargins({0, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
-        AddMargins({Size - 1, 0}, {0, 1}, &CPictureInterface::HorizontalRun);
+        AddStrokes(Down, Right);
+        AddStrokes(Right, Down);
+        AddMargins({0, 0}, Right, Down);
+        AddMargins({0, Size - 1}, Right, Down);
+        AddMargins({0, 0}, Down, Right);
+        AddMargins({Size - 1, 0}, Down, Right);
         AddProjections([](int line, int along) { return CPoint(line, along); });
         AddProjections([](int line, int along) { return CPoint(along, line); });
     }
 
 private:
-    using RunThrough = CPictureInterface::Run (CPictureInterface::*)(CPoint) const;
-
     void Add(double value) { features.SetAt(next++, value); }
-    bool IsInk(CPoint point) const { return picture.PixelAt(point) == 1; }
+    bool IsInk(CPoint point) const { return cells.PixelAt(point) == 1; }
 
     void FindRuns()
     {
-        static constexpr RunThrough Ways[] = {&CPictureInterface::VerticalRun, &CPictureInterface::HorizontalRun,
-                                              &CPictureInterface::DiagonalRun, &CPictureInterface::AntiDiagonalRun};
-        static constexpr CSize Steps[] = {{0, 1}, {1, 0}, {1, 1}, {1, -1}};
-        for (int way = 0; way < Directions; ++way) {
-            const RunThrough findRun = Ways[way]; // GCC's sanitiser takes a call of (picture.*Ways[way])() for a fault.
+        static constexpr CSize Steps[] = {Down, Right, {1, 1}, {1, -1}};
+        for (int way = 0; way < Directions; ++way)
             for (int x = 0; x < Size; ++x)
                 for (int y = 0; y < Size; ++y) {
                     if (runs[x][y][way] > 0 || !IsInk({x, y}))
                         continue;
-                    const CPictureInterface::Run run = (picture.*findRun)({x, y});
+                    const PixelRun run = RunThrough(cells, {x, y}, Steps[way]);
                     for (CPoint point = run.first; point != run.end; point += Steps[way])
                         runs[point.x][point.y][way] = std::uint8_t(run.length);
                 }
-        }
     }
 
     void AddLongestRuns()
@@ -121,14 +134,14 @@ private:
             }
     }
 
-    /// The number of runs of ink on all lines; the lines begin one step from each other.
-    void AddStrokes(CSize step, RunThrough runThrough)
+    /// The number of runs of ink along all lines; the lines begin one step from each other.
+    void AddStrokes(CSize step, CSize along)
     {
         int strokes = 0;
         CPoint start;
         for (int line = 0; line < Size; ++line, start += step)
-            for (CPoint point = start; picture.PixelAt(point) != -1;) {
-                const CPictureInterface::Run run = (picture.*runThrough)(point);
+            for (CPoint point = start; cells.PixelAt(point) != -1;) {
+                const PixelRun run = RunThrough(cells, point, along);
                 strokes += run.value == 1;
                 point = run.end;
             }
@@ -136,12 +149,12 @@ private:
     }
 
     /// How far the white reaches in from one edge, at the least in each band.
-    void AddMargins(CPoint start, CSize step, RunThrough runThrough)
+    void AddMargins(CPoint start, CSize step, CSize along)
     {
         for (int band = 0; band < Size / MarginBand; ++band) {
             int least = Size;
             for (int line = 0; line < MarginBand; ++line, start += step) {
-                const CPictureInterface::Run run = (picture.*runThrough)(start);
+                const PixelRun run = RunThrough(cells, start, along);
                 least = std::min(least, run.value == 0 ? run.length : 0);
             }
             Add(least);
@@ -160,7 +173,7 @@ private:
         }
     }
 
-    const CPictureInterface& picture;
+    const Cells cells;
     CVector& features;
     int next = 1;
     RunMap runs{};

@@ -42,20 +42,4 @@ void CPictureInterface::StretchTo(GlyphGrid& grid) const
     }
 }
 
-CPictureInterface::Run CPictureInterface::FollowRun(CPoint point, CSize step) const
-{
-    Run run{PixelAt(point), point, point, 0};
-    if (run.value == -1)
-        return run;
-    while (PixelAt(run.end) == run.value) {
-        run.end += step;
-        ++run.length;
-    }
-    while (PixelAt(run.first - step) == run.value) {
-        run.first -= step;
-        ++run.length;
-    }
-    return run;
-}
-
 } // namespace vx

@@ -34,19 +34,6 @@ public:
     int Right() const { return right; }
     int Bottom() const { return bottom; }
 
-    /// Pixels of one value in a row. At a place without a pixel the value is -1 and the length 0.
-    struct Run
-    {
-        int value;
-        CPoint first;
-        CPoint end; // just past the last pixel
-        int length;
-    };
-    // The run through a point
-    Run HorizontalRun(CPoint point) const { return FollowRun(point, {1, 0}); }
-    Run VerticalRun(CPoint point) const { return FollowRun(point, {0, 1}); }
-    Run DiagonalRun(CPoint point) const { return FollowRun(point, {1, 1}); }
-    Run AntiDiagonalRun(CPoint point) const { return FollowRun(point, {1, -1}); }
     int PixelAt(CPoint point) const { return GetPixel(point.x, point.y); }
 
 protected:
@@ -60,9 +47,29 @@ protected:
 
     const CImage* image = nullptr;
     int left = 0, top = 0, right = 0, bottom = 0;
-
-private:
-    Run FollowRun(CPoint point, CSize step) const;
 };
+
+/// Pixels of one value in a row. At a place without a pixel the value is -1 and the length 0.
+struct PixelRun
+{
+    int value;
+    CPoint first;
+    CPoint end; // just past the last pixel
+    int length;
+};
+
+/// The run through a point of a picture, along a step and back.
+template <class Picture>
+PixelRun RunThrough(const Picture& picture, CPoint point, CSize step)
+{
+    PixelRun run{picture.PixelAt(point), point, point, 0};
+    if (run.value == -1)
+        return run;
+    for (; picture.PixelAt(run.end) == run.value; run.end += step)
+        ++run.length;
+    for (; picture.PixelAt(run.first - step) == run.value; run.first -= step)
+        ++run.length;
+    return run;
+}
 
 } // namespace vx

@@ -4,6 +4,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/MultithreadProgressDlg.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/Platform/MachineMemory.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Threads/MacThread.h"
 #include "Framework/WinApi/MessageBox.h"
@@ -75,6 +76,7 @@ public:
 private:
     void Run() override
     {
+        PrepareHeapOfThread();
         // The question about a page throws when the program ends.
         if (!Succeeds([this] { return job.RecognizePages(progress, worker), true; }))
             progress.CancelAll();

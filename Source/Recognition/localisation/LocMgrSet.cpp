@@ -49,7 +49,10 @@ void CLocMgrSet::StopIfCancelled() const
         return;
     if (progress->IsProgressCancelled())
         throw Cancelled();
-    if (SecondsOfThread() - startSeconds > options.mostSeconds)
+    // To ask for the thread's time takes longer than most of what is done between two calls.
+    constexpr std::uint32_t CallsBetweenLooks = 64;
+    static thread_local std::uint32_t calls = 0;
+    if (calls++ % CallsBetweenLooks == 0 && SecondsOfThread() - startSeconds > options.mostSeconds)
         throw TookTooLong();
 }
 

@@ -29,8 +29,6 @@ int LargestLetter(int space) { return (5 * space + 1) / 2; }
 
 } // namespace
 
-TrillTest::TrillTest(const CLocMgrSet& set) : set(set), ink(MakePageInkImage(set.Image())) {}
-
 XYWHRect TrillTest::Run(const XYWHRect& candidate)
 {
     const StaveParams* staff = StaffBelow(candidate);
@@ -74,8 +72,10 @@ const StaveParams* TrillTest::StaffBelow(const XYWHRect& candidate) const
 XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest)
 {
     set.ClipToPage(probe);
-    const std::optional<CPoint> seed = FindZeroSpiral(ink, probe);
-    return seed && largest > 0 ? fill.Fill(*seed, {largest, largest}) : XYWHRect();
+    if (ink == nullptr)
+        ink.reset(new Ink{MakePageInkImage(set.Image())});
+    const std::optional<CPoint> seed = FindZeroSpiral(ink->image, probe);
+    return seed && largest > 0 ? ink->fill.Fill(*seed, {largest, largest}) : XYWHRect();
 }
 
 XYWHRect TrillTest::FindR(const XYWHRect& t, int space)

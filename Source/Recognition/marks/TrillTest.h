@@ -2,16 +2,18 @@
 
 #include "Recognition/page/RegionFill.h"
 
+#include <memory>
+
 namespace vx {
 
 class CLocMgrSet;
 struct StaveParams;
 
-/// Tells whether a glyph above a staff is the letters tr. One test serves the page that the set shows when it is made.
+/// Tells whether a glyph above a staff is the letters tr. One test serves one page that the set shows.
 class TrillTest
 {
 public:
-    explicit TrillTest(const CLocMgrSet& set);
+    explicit TrillTest(const CLocMgrSet& set) : set(set) {}
 
     /// The box of both letters; empty for anything else.
     XYWHRect Run(const XYWHRect& candidate);
@@ -23,9 +25,14 @@ private:
     bool StandsWithinWord(const XYWHRect& box) const;
     bool HasWeightOfTrill(const XYWHRect& box) const;
 
+    struct Ink
+    {
+        trevakin::Image image;
+        RegionFill fill{image};
+    };
+
     const CLocMgrSet& set;
-    const trevakin::Image ink;
-    RegionFill fill{ink};
+    std::unique_ptr<Ink> ink; ///< of the whole page, from the first glyph on that stands where a trill may
 };
 
 } // namespace vx

@@ -87,8 +87,23 @@ Run RunLines::RunAt(int line, int position) const
     if (position >= length)
         return {length, length};
     const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
-    const std::int16_t* next = std::upper_bound(first, end, position);
+    const std::int16_t* next = BoundaryBehind(line, position);
     return {next == first ? 0 : next[-1], next == end ? length : *next, (next - first) % 2 == 1};
+}
+
+void RunLines::FillBlocks()
+{
+    blocks.resize(std::size_t(Count()) * BlocksOfLine());
+    std::uint16_t* block = blocks.data();
+    for (int line = 0; line < Count(); ++line) {
+        const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
+        const std::int16_t* next = first;
+        for (int position = 0; position <= length; position += BlockSize) {
+            while (next != end && *next < position)
+                ++next;
+            *block++ = std::uint16_t(next - first);
+        }
+    }
 }
 
 int RunLines::BlackCount(int line, int from, int to) const
@@ -106,6 +121,8 @@ bool CRunLengthImage::Rebuild(const PageBitmapInfo& bitmap)
         return false;
     BuildRows(bitmap);
     BuildColumns(bitmap);
+    rows.FillBlocks();
+    columns.FillBlocks();
     return true;
 }
 

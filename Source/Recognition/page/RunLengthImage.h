@@ -82,8 +82,8 @@ struct StrokeEnds
     CPoint last;
 };
 
-/// Is called at every few thousandth question to the ink of a page, and may throw: however long a loop goes on looking
-/// at the ink, it can be ended from outside.
+/// Is called at every few thousandth question that a thread asks about the ink of a page, and may throw: however long a
+/// loop goes on looking at the ink, it can be ended from outside.
 class PageWatch
 {
 public:
@@ -91,6 +91,7 @@ public:
 
     void Tick() const
     {
+        static thread_local std::uint32_t questions = 0;
         if (++questions % QuestionsBetweenChecks == 0 && check)
             check();
     }
@@ -99,7 +100,6 @@ private:
     static constexpr std::uint32_t QuestionsBetweenChecks = 4096; // at most some ten milliseconds
 
     std::function<void()> check;
-    mutable std::uint32_t questions = 0;
 };
 
 /// All rows of a page, or all its columns, as the places where black runs start and end.
@@ -119,18 +119,35 @@ public:
         if (line < 0 || line >= Count())
             return;
         const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
-        for (const std::int16_t* run = first + (std::upper_bound(first, end, from) - first) / 2 * 2;
-             run != end && run[0] < to; run += 2)
+        for (const std::int16_t* run = first + (BoundaryBehind(line, from) - first) / 2 * 2; run != end && run[0] < to;
+             run += 2)
             visit(Run{run[0], run[1], true});
     }
 
 private:
     friend class CRunLengthImage;
 
+    static constexpr int BlockSize = 64; ///< pixels
+
+    int BlocksOfLine() const { return length / BlockSize + 1; }
+    void FillBlocks();
+
+    /// The first one on an existing line that lies behind a position.
+    const std::int16_t* BoundaryBehind(int line, int position) const
+    {
+        const std::int16_t *next = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
+        if (position >= BlockSize)
+            next += blocks[std::size_t(line) * BlocksOfLine() + std::min(position, length) / BlockSize];
+        while (next != end && *next <= position)
+            ++next;
+        return next;
+    }
+
     PageWatch watch;
     int length = 0;
     std::vector<std::uint32_t> starts{0}; ///< where the boundaries of each line begin, and those of the last one end
     std::vector<std::int16_t> boundaries;
+    std::vector<std::uint16_t> blocks; ///< how many boundaries of its line lie before each block of pixels
 };
 
 /// The recogniser's view of a page: its black runs along every row and along every column. The page recogniser owns it.

@@ -70,15 +70,15 @@ TEST(CPictureInterface, FollowsRunsBothWays)
     CNormalizedPictureInterfaceOld picture;
     picture.Attach(&image);
     picture.SetNormalized(false);
-    const CPictureInterface::Run row = picture.HorizontalRun({25, 15}), rise = picture.AntiDiagonalRun({25, 15});
+    const PixelRun row = RunThrough(picture, {25, 15}, {1, 0}), rise = RunThrough(picture, {25, 15}, {1, -1});
     EXPECT_EQ(row.first, CPoint(20, 15));
     EXPECT_EQ(row.end, CPoint(30, 15));
     EXPECT_EQ(row.length, 10);
     EXPECT_EQ(rise.first, CPoint(20, 20));
     EXPECT_EQ(rise.length, 10);
-    EXPECT_EQ(picture.VerticalRun({25, 15}).length, 40);
-    EXPECT_EQ(picture.DiagonalRun({0, 0}).value, 0);
-    EXPECT_EQ(picture.HorizontalRun({64, 0}).length, 0);
+    EXPECT_EQ(RunThrough(picture, {25, 15}, {0, 1}).length, 40);
+    EXPECT_EQ(RunThrough(picture, {0, 0}, {1, 1}).value, 0);
+    EXPECT_EQ(RunThrough(picture, {64, 0}, {1, 0}).length, 0);
 }
 
 /// The features of a picture that shows the image one to one. (The last row and column are stretched from inside.)
