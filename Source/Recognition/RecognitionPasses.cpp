@@ -1,6 +1,7 @@
 // The passes that find the symbols of a page whose staves and bars are known, in their order.
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/PageRecognizer.h"
 #include "Recognition/detection/LeftoverGlyphPass.h"
 #include "Recognition/detection/ObjectClassifier.h"
@@ -22,6 +23,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -49,6 +51,9 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         if (onQuestion)
             onQuestion(id, rect);
     };
+    std::optional<UnsharedWork> inOrder;
+    if (onQuestion)
+        inOrder.emplace();
     symbols.engine = &engine;
     symbols.pageImages = {request.bitmap, request.grey, image.Scale().dpi};
     const std::unique_ptr<CTextOcr> textEngine = CreateTextOcr(&engine, request.builder);

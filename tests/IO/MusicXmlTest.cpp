@@ -153,7 +153,7 @@ protected:
                     for (const CVXXmlElement& sign : type) {
                         if (type.name == "direction-type" && sign.text != " ") // which nobody sees
                             add(offset, sign.name == "dynamics"                 ? Text(sign.firstChild->name)
-                                        : sign.name == "words"                  ? sign.text
+                                        : sign.name == "words"                  ? Text(sign.text)
                                         : sign.FindAttribute("type") != nullptr ? Text(sign.GetAttribute("type"))
                                                                                 : Text(sign.name));
                         if (sign.name == "words" && element.FindChild("sound") != nullptr)
@@ -187,7 +187,7 @@ protected:
         Text text = Text(element.name);
         for (const char* name : {"type", "number", "direction", "times", "location", "slash", "symbol"})
             text += element.FindAttribute(name) == nullptr ? "" : " " + Text(element.GetAttribute(name));
-        return text + (element.childCount == 0 ? "=" + element.text : ":") + "\n" + content;
+        return text + (element.childCount == 0 ? "=" + Text(element.text) : ":") + "\n" + content;
     }
 
     CProgressInterface progress;

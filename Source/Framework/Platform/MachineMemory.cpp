@@ -38,10 +38,12 @@ void PrepareHeap()
 
 void PrepareHeapOfThread()
 {
-    void* const first = std::malloc(1);
-    const uintptr_t heap = reinterpret_cast<uintptr_t>(first) / ThreadHeap * ThreadHeap;
+    // A large page needs all of its room to be there when it is first written, so the heap grows to its size at once.
+    void* volatile blocks[] = {std::malloc(LargestInHeap - MegaByte), std::malloc(LargestInHeap - MegaByte)};
+    const uintptr_t heap = reinterpret_cast<uintptr_t>(blocks[0]) / ThreadHeap * ThreadHeap;
     UseLargePages(heap, heap + ThreadHeap);
-    std::free(first);
+    for (void* const block : blocks)
+        std::free(block);
 }
 
 } // namespace vx

@@ -7,12 +7,14 @@
 #include "Framework/Platform/MachineMemory.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Threads/MacThread.h"
+#include "Framework/Threads/SharedWork.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/job/PageImages.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/ocr/LyricCorrection.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/ocr/TextOcr.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
@@ -77,6 +79,7 @@ private:
     void Run() override
     {
         PrepareHeapOfThread();
+        const ProcessorInUse processor;
         // The question about a page throws when the program ends.
         if (!Succeeds([this] { return job.RecognizePages(progress, worker), true; }))
             progress.CancelAll();
@@ -123,6 +126,7 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
 
 void CRecogManager::RecognizePages(CMultithreadProgressDlg& progress, int worker)
 {
+    PrepareTextOcr();
     const auto recognizer = std::make_unique<CPageRecognizer>();
     CProgressInterface& own = progress.GetSlot(worker);
     for (size_t index; !progress.IsProgressCancelled() && (index = nextPage++) < results.size();) {

@@ -40,6 +40,7 @@ void CLocMgrSet::ResetPage()
 void CLocMgrSet::BeginPage(CProgressInterface& ofPage)
 {
     progress = &ofPage;
+    thread = std::this_thread::get_id();
     startSeconds = SecondsOfThread();
 }
 
@@ -52,7 +53,8 @@ void CLocMgrSet::StopIfCancelled() const
     // To ask for the thread's time takes longer than most of what is done between two calls.
     constexpr std::uint32_t CallsBetweenLooks = 64;
     static thread_local std::uint32_t calls = 0;
-    if (calls++ % CallsBetweenLooks == 0 && SecondsOfThread() - startSeconds > options.mostSeconds)
+    if (calls++ % CallsBetweenLooks == 0 && std::this_thread::get_id() == thread &&
+        SecondsOfThread() - startSeconds > options.mostSeconds)
         throw TookTooLong();
 }
 

@@ -21,6 +21,7 @@
 #include "Recognition/staves/LocMgrBarline.h"
 
 #include <stdexcept>
+#include <thread>
 
 namespace vx {
 
@@ -200,7 +201,8 @@ public:
     CPageEraser eraser;
 
 private:
-    double startSeconds = 0; ///< of the thread's time, when the page was begun
+    std::thread::id thread;  ///< that has begun the page; others only help it
+    double startSeconds = 0; ///< of that thread's time, when the page was begun
 
     std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it

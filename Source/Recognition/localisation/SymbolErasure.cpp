@@ -1,5 +1,6 @@
 // Erases what has been located from a copy of the page, so that rests and whole notes stand alone on it.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
@@ -7,6 +8,7 @@
 #include "Recognition/notes/StemErasing.h"
 #include "Recognition/page/RegionFill.h"
 
+#include <atomic>
 #include <cmath>
 
 namespace vx {
@@ -43,9 +45,7 @@ trevakin::Image CLocMgrSet::EraseLocatedSymbols()
         mark->MarkOccupied(eraser);
     for (const Rect16& arpeggio : arpeggios.Rects())
         eraser.EraseRect(arpeggio);
-    eraser.RebuildRuns();
-    trevakin::Image remainder = MakePageInkImage(eraser.Runs());
-
+    trevakin::Image remainder = eraser.InkImage();
     eraser.DrawStaffLines(staves);
     eraser.RebuildRuns();
     if (FindAccidentalsOnErasedPage() > 0) {
@@ -73,10 +73,11 @@ void CLocMgrSet::EraseStems()
 int CLocMgrSet::FindAccidentalsOnErasedPage()
 {
     const ShownPage erased(*this, eraser.Runs());
-    int count = 0;
-    for (const auto& staff : staffData)
-        for (CLocStem& stem : staff->stems)
-            count += AttachAccidentals(stem, *staff, true);
+    std::atomic<int> count = 0;
+    ShareWork(StaffCount(), [&](int staff) {
+        for (CLocStem& stem : StaffData(staff).stems)
+            count += AttachAccidentals(stem, StaffData(staff), true);
+    });
     return count;
 }
 

@@ -1,5 +1,6 @@
 #include "Recognition/marks/DynamicSpotter.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Words.h"
@@ -215,21 +216,31 @@ bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 
 void SpotDynamics(CLocMgrSet& set)
 {
-    std::vector<CRect> seen;
-    for (const Rect16& glyph : CollectCandidates(set.Image(), set.Staves(), false)) {
+    std::vector<Rect16> glyphs = CollectCandidates(set.Image(), set.Staves(), false);
+    const auto isNone = [&](const Rect16& glyph) {
+        const StaveParams& staff = set.NearestStaff(glyph)->context;
+        const int s = staff.Space();
+        return glyph.Height() < ShortestGlyph * s || glyph.Height() > TallestGlyph * s ||
+               glyph.Width() > WidestGlyph * s || StandsFarFromStaff(staff, glyph) ||
+               set.LiesInSungWord(CRect(glyph).Center()) || set.trash.Overlaps(RectToXYWH(glyph));
+    };
+    glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isNone), glyphs.end());
+
+    std::vector<DynamicSpotter::Mark> marks(glyphs.size());
+    ShareWork(int(glyphs.size()), [&](int i) {
         set.StopIfCancelled();
-        const StaffLocData* const staff = set.NearestStaff(glyph);
-        const int s = staff->context.Space();
-        const auto isThere = [&](const CRect& mark) { return RectsOverlap(mark, glyph); };
-        if (glyph.Height() < ShortestGlyph * s || glyph.Height() > TallestGlyph * s ||
-            glyph.Width() > WidestGlyph * s || StandsFarFromStaff(staff->context, glyph) ||
-            std::any_of(seen.begin(), seen.end(), isThere) || set.LiesInSungWord(CRect(glyph).Center()) ||
-            set.trash.Overlaps(RectToXYWH(glyph)))
-            continue;
-        const DynamicSpotter::Mark mark = DynamicSpotter(staff->context, *set.engine).MarkAt(glyph);
+        marks[i] = DynamicSpotter(set.NearestStaff(glyphs[i])->context, *set.engine).MarkAt(glyphs[i]);
+    });
+
+    std::vector<CRect> seen;
+    for (size_t i = 0; i < glyphs.size(); ++i) {
+        const DynamicSpotter::Mark& mark = marks[i];
+        const StaffLocData* const staff = set.NearestStaff(glyphs[i]);
+        const auto isThere = [&](const CRect& other) { return RectsOverlap(other, glyphs[i]); };
         CDynamicSymbol* const kind = set.dynamics.Find(mark.letters);
-        if (kind == nullptr || IsPartOfWord(staff->context, mark.rect) ||
-            (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, s)))
+        if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
+            IsPartOfWord(staff->context, mark.rect) ||
+            (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
         for (CDynamicSymbol* const other : set.dynamics.all)
             other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) { return RectsOverlap(taken.rect, mark.rect); });

@@ -1,6 +1,7 @@
 // The passes that take the stems of all staves from strokes to notes. Those about stems between staves are in
 // SharedStems.cpp.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/StemCandidateList.h"
@@ -75,8 +76,7 @@ void CLocMgrSet::DropLeadingRecords()
 
 void CLocMgrSet::TraceAllEndStrokes()
 {
-    for (const auto& staff : staffData)
-        FindEndStrokes(*staff, true);
+    ShareWork(StaffCount(), [&](int staff) { FindEndStrokes(StaffData(staff), true); });
 }
 
 void CLocMgrSet::CensusStemWidths()
@@ -94,8 +94,7 @@ void CLocMgrSet::LocaliseAllNotes()
         for (CLocStem& stem : staff->stems)
             CountBeamLines(stem, staff->context);
     beams.CarryLinesAcross();
-    for (const auto& staff : staffData)
-        LocaliseStaffNotes(*staff);
+    ShareWork(StaffCount(), [&](int staff) { LocaliseStaffNotes(StaffData(staff)); });
     for (const CLocBeamPage::Stem& stem : beams.DropBeamsToAccidentals())
         LocaliseStem(StemRecordOf(stem.staff, stem.index), StaffData(stem.staff));
     LocaliseMissedHeads(*this);

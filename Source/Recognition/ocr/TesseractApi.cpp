@@ -2,6 +2,7 @@
 
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/Platform/MachineMemory.h"
 #include "Recognition/page/RectGeometry.h"
 
 #include <tesseract/baseapi.h>
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <future>
 #include <map>
 
 extern "C" void omp_set_max_active_levels(int levels);
@@ -44,8 +46,6 @@ std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::
 
 std::unique_ptr<TessBaseAPI> StartLibrary(const CString& dataPath, bool combined)
 {
-    // Pages are read side by side already; the library would start four more threads for each.
-    omp_set_max_active_levels(0);
     // Its remarks on every speck go to the terminal unless it has a file for them, which is one for the whole process.
     [[maybe_unused]] static const bool silenced = TessBaseAPI().SetVariable("debug_file", "/dev/null");
 
@@ -96,14 +96,28 @@ bool IsItalicWord(const tesseract::ResultIterator& word)
            italic;
 }
 
+thread_local std::future<std::unique_ptr<TessBaseAPI>> loadedAhead;
+
 } // namespace
+
+void LoadAhead()
+{
+    loadedAhead = std::async([] {
+        PrepareHeapOfThread();
+        return StartLibrary(TesseractDataPath(), true);
+    });
+}
 
 TessBaseAPI* BaseAPI::ApiOfThread() const
 {
     thread_local std::map<std::pair<CString, bool>, std::unique_ptr<TessBaseAPI>> started;
     const auto [entry, isNew] = started.try_emplace({dataPath, combined});
-    if (isNew)
-        entry->second = StartLibrary(dataPath, combined);
+    if (isNew) {
+        // Pages are read side by side already; the library would start four more threads for each.
+        omp_set_max_active_levels(0);
+        const bool isLoading = loadedAhead.valid() && combined && dataPath == TesseractDataPath();
+        entry->second = isLoading ? loadedAhead.get() : StartLibrary(dataPath, combined);
+    }
     return entry->second.get();
 }
 

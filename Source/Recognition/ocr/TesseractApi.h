@@ -16,6 +16,9 @@ CString TesseractDataPath(); ///< the folder with the language data that comes w
 
 namespace tesseract_ocr {
 
+/// Lets another thread load the language data for the combined recogniser of this one, which may need it soon.
+void LoadAhead();
+
 /// What the library is to expect in an image.
 enum class PageSegMode
 {

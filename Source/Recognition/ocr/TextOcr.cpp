@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "Recognition/ocr/OcrInterpreter.h"
+#include "Recognition/ocr/TesseractApi.h"
 #include "Recognition/ocr/TesseractOcr.h"
 #include "Recognition/ocr/VXOcr.h"
 #include "Recognition/page/RectGeometry.h"
@@ -132,6 +133,13 @@ std::unique_ptr<CTextOcr> CreateTextOcr(const trevakin::Trevakin* networks, CSco
         VX_LOG(Warning) << "unknown OCR engine option: " << setting;
     }
     return std::make_unique<CVXOcr>(networks, builder);
+}
+
+void PrepareTextOcr()
+{
+    const bool readsText = ProgramSettings().GetBool(app_setting::RecognizeText);
+    if (readsText && TextEngineKind(ProgramSettings().GetInt(app_setting::TextEngine)) == TextEngineKind::Own)
+        tesseract_ocr::LoadAhead();
 }
 
 int NumberOfText(const char* text)

@@ -61,6 +61,10 @@ enum class TextEngineKind
 /// Makes the engine that the program's settings ask for. It owns neither argument, and both may be null.
 std::unique_ptr<CTextOcr> CreateTextOcr(const trevakin::Trevakin* networks, CScoreBuilder* builder = nullptr);
 
+/// Call it on a thread that will read text before long: what the engine may need of other libraries takes a while to
+/// load.
+void PrepareTextOcr();
+
 /// The number that a text begins with; -1 when there is none.
 int NumberOfText(const char* text);
 

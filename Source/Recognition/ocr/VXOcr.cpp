@@ -1,6 +1,7 @@
 #include "Recognition/ocr/VXOcr.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/ocr/BlobLineFinder.h"
@@ -73,18 +74,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     progress.PushProgressRange(int(finder.Lines().size() + regions.size()) + 1);
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
 
-    SymbolResult result;
-    for (const BlobLine& line : finder.Lines()) {
-        for (const CBlob& blob : line) {
-            if (progress.IsProgressCancelled())
-                return;
-            result.countBlack = blob.pixelCount;
-            result.Umlaut = blob.umlautOffset;
-            if (blob.width < reference.Width() / 2)
-                recognizer.RecognizeGroup(*blob.image, blob.Box(), result, true);
-        }
-        progress.AdvanceProgress(1);
-    }
+    ReadLines(finder.Lines(), progress);
     ReadNeuralSymbols(regions, progress);
     if (progress.IsProgressCancelled())
         return;
@@ -154,14 +144,41 @@ bool CVXOcr::CutOutReference(const OcrPageImages& page, CRect rect)
     return true;
 }
 
+void CVXOcr::ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& progress)
+{
+    std::vector<SymbolList> symbols(lines.size());
+    ShareWork(int(lines.size()), [&](int i) {
+        CCharRecognizer lineRecognizer;
+        lineRecognizer.SetReferenceImage(&reference, 0, 0);
+        SymbolResult result;
+        for (const CBlob& blob : lines[i]) {
+            if (progress.IsProgressCancelled())
+                return;
+            result.countBlack = blob.pixelCount;
+            result.Umlaut = blob.umlautOffset;
+            if (blob.width < reference.Width() / 2)
+                lineRecognizer.RecognizeGroup(*blob.image, blob.Box(), result, true);
+        }
+        symbols[i] = std::move(lineRecognizer.results.symbols);
+    });
+    for (const SymbolList& ofLine : symbols)
+        SymbolResults().insert(SymbolResults().end(), ofLine.begin(), ofLine.end());
+    std::stable_sort(SymbolResults().begin(), SymbolResults().end(),
+                     [](const SymbolResult& a, const SymbolResult& b) { return a.rect.left < b.rect.left; });
+    progress.AdvanceProgress(int(lines.size()));
+}
+
 void CVXOcr::ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress)
 {
-    NeuralSymbols textSymbols;
-    for (const CRect& region : regions) {
+    std::vector<NeuralSymbols> symbols(regions.size());
+    ShareWork(int(regions.size()), [&](int i) {
         if (pNeural != nullptr && !progress.IsProgressCancelled())
-            pNeural->RecognizeTextSymbols(RectToXYWH(region), textSymbols, RankingLength);
-        progress.AdvanceProgress(1);
-    }
+            pNeural->RecognizeTextSymbols(RectToXYWH(regions[i]), symbols[i], RankingLength);
+    });
+    progress.AdvanceProgress(int(regions.size()));
+    NeuralSymbols textSymbols;
+    for (const NeuralSymbols& ofRegion : symbols)
+        textSymbols.insert(textSymbols.end(), ofRegion.begin(), ofRegion.end());
     std::stable_sort(textSymbols.begin(), textSymbols.end(),
                      [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
     MergeNeuralSymbols(SymbolResults(), textSymbols);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/ocr/BlobLineFinder.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/TextOcr.h"
 
@@ -23,6 +24,7 @@ private:
 
     bool CutOutReference(const OcrPageImages& page, CRect rect);
     CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
+    void ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& progress);
     void ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress);
     void UmlautSecondOpinion(const OcrPageImages& page);
 

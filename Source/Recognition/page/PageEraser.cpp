@@ -2,6 +2,9 @@
 
 #include "Recognition/staves/StaffTable.h"
 
+#include <array>
+#include <cstring>
+
 namespace vx {
 
 namespace {
@@ -69,6 +72,27 @@ void CPageEraser::DrawStaffLines(const StaffTable& staves)
             }
         }
     }
+}
+
+trevakin::Image CPageEraser::InkImage() const
+{
+    /// Eight pixels of a row for each of its bytes.
+    static const auto Bytes = [] {
+        std::array<std::array<std::uint8_t, 8>, 256> bytes;
+        for (int byte = 0; byte < 256; ++byte)
+            for (int bit = 0; bit < 8; ++bit)
+                bytes[byte][bit] = byte >> (7 - bit) & 1 ? 255 : 0;
+        return bytes;
+    }();
+    trevakin::Image image{page->Width(), page->Height(), 1, {}};
+    image.pixels.resize(image.PlaneSize());
+    for (int y = 0; y < image.height; ++y) {
+        const std::uint8_t* row = pixels.data() + size_t(page->Height() - 1 - y) * stride;
+        std::uint8_t* const shown = image.Row(y);
+        for (int x = 0; x < image.width; x += 8)
+            std::memcpy(shown + x, Bytes[row[x / 8]].data(), std::min(8, image.width - x));
+    }
+    return image;
 }
 
 void CPageEraser::RebuildRuns()

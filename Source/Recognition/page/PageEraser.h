@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/neural/Image.h"
 #include "Recognition/page/RunLengthImage.h"
 
 #include <cstdint>
@@ -24,6 +25,7 @@ public:
     void RestoreRect(const CRect& rect);
     void DrawStaffLines(const StaffTable& staves);
 
+    trevakin::Image InkImage() const; ///< as it is now, with a byte for each pixel: 0 for ink, 255 for paper
     void RebuildRuns();
     const CRunLengthImage& Runs() const { return runs; } ///< as of the last RebuildRuns
 

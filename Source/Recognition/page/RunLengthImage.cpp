@@ -1,6 +1,7 @@
 #include "Recognition/page/RunLengthImage.h"
 
 #include "Framework/GDI/DibHeader.h"
+#include "Framework/Threads/SharedWork.h"
 
 #include <climits>
 #include <numeric>
@@ -119,10 +120,7 @@ bool CRunLengthImage::Rebuild(const PageBitmapInfo& bitmap)
     Clear();
     if (bitmap.width <= 0 || bitmap.height <= 0 || std::max(bitmap.width, bitmap.height) > LargestPageSide)
         return false;
-    BuildRows(bitmap);
-    BuildColumns(bitmap);
-    rows.FillBlocks();
-    columns.FillBlocks();
+    ShareWork(2, [&](int part) { part == 0 ? BuildRows(bitmap) : BuildColumns(bitmap); });
     return true;
 }
 
@@ -145,6 +143,7 @@ void CRunLengthImage::BuildRows(const PageBitmapInfo& bitmap)
         }
         rows.starts.push_back(std::uint32_t(rows.boundaries.size()));
     }
+    rows.FillBlocks();
 }
 
 void CRunLengthImage::BuildColumns(const PageBitmapInfo& bitmap)
@@ -157,6 +156,7 @@ void CRunLengthImage::BuildColumns(const PageBitmapInfo& bitmap)
     columns.starts = next;
     columns.length = bitmap.height;
     ForEachVerticalChange(bitmap, [&](int x, int y) { columns.boundaries[next[x]++] = std::int16_t(y); });
+    columns.FillBlocks();
 }
 
 bool CRunLengthImage::RowRunList(const std::vector<Interval>& ranges, int y, RunKind kind, std::vector<Interval>& runs,

@@ -1,5 +1,6 @@
 #include "Recognition/signatures/SignatureScans.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureScan.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
@@ -203,9 +204,11 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
             };
             std::vector<Entry> entries;
             for (int i = 0; i < system.Count(); ++i)
-                entries.push_back(!staves[i].TakesKeys() || isPassedOver(i) ? Entry(system.first + i, {})
-                                  : barline == 0                            ? staves[i].AtStart()
-                                                 : staves[i].FindSignatureChange(barlineOf(i)));
+                entries.push_back({system.first + i, {}});
+            ShareWork(system.Count(), [&](int i) {
+                if (staves[i].TakesKeys() && !isPassedOver(i))
+                    entries[i] = barline == 0 ? staves[i].AtStart() : staves[i].FindSignatureChange(barlineOf(i));
+            });
 
             // A key changes on all staves at once, the accidentals of notes do not.
             const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));

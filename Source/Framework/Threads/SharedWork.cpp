@@ -1,0 +1,102 @@
+#include "Framework/Threads/SharedWork.h"
+
+#include <QThreadPool>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <exception>
+#include <memory>
+#include <mutex>
+
+namespace vx {
+
+namespace {
+
+std::atomic<int> freeProcessors = QThread::idealThreadCount();
+thread_local int unshared = 0;
+
+bool TakeProcessor()
+{
+    if (freeProcessors.fetch_sub(1) > 0)
+        return true;
+    ++freeProcessors;
+    return false;
+}
+
+/// One call of ShareWork. A helper that comes too late finds it closed, so that nobody has to wait for him.
+class Task
+{
+public:
+    Task(int count, const std::function<void(int)>& work) : count(count), work(work) {}
+
+    void Help()
+    {
+        {
+            const std::lock_guard guard(lock);
+            if (isClosed)
+                return;
+            ++helpers;
+        }
+        TakeTurns();
+        const std::lock_guard guard(lock);
+        --helpers;
+        isDone.notify_one();
+    }
+
+    void Finish()
+    {
+        TakeTurns();
+        std::unique_lock guard(lock);
+        isClosed = true;
+        isDone.wait(guard, [this] { return helpers == 0; });
+        if (failure != nullptr)
+            std::rethrow_exception(failure);
+    }
+
+private:
+    void TakeTurns()
+    {
+        try {
+            for (int number; (number = next++) < count;)
+                work(number);
+        }
+        catch (...) {
+            const std::lock_guard guard(lock);
+            failure = failure != nullptr ? failure : std::current_exception();
+            next = count;
+        }
+    }
+
+    const int count;
+    const std::function<void(int)>& work; ///< Its owner waits for Finish.
+    std::atomic<int> next = 0;
+    std::mutex lock;
+    std::condition_variable isDone;
+    int helpers = 0;
+    bool isClosed = false;
+    std::exception_ptr failure;
+};
+
+} // namespace
+
+ProcessorInUse::ProcessorInUse() { --freeProcessors; }
+ProcessorInUse::~ProcessorInUse() { ++freeProcessors; }
+
+UnsharedWork::UnsharedWork() { ++unshared; }
+UnsharedWork::~UnsharedWork() { --unshared; }
+
+void ShareWork(int count, const std::function<void(int)>& work)
+{
+    static QThreadPool threads;
+    const auto task = std::make_shared<Task>(count, work);
+    for (int helper = 1; helper < count && unshared == 0 && TakeProcessor(); ++helper) {
+        threads.start([task] {
+            task->Help();
+            ++freeProcessors;
+        });
+    }
+    task->Finish();
+}
+
+} // namespace vx
