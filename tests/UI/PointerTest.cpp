@@ -10,6 +10,7 @@
 #include "Score/StaffBracketing.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/EditorTest.h"
+#include "UI/ScoreView/ControllerCurves.h"
 
 #include <QClipboard>
 #include <QToolButton>
@@ -385,7 +386,7 @@ TEST_F(Pointer, StrokesRedrawVelocitiesAndTempo)
     EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::TempoRubato), nullptr);
 
     Run(commands::ShowTempoControllers);
-    EXPECT_FALSE(Context().IsControllerShown());
+    EXPECT_FALSE(Context().GetCurves().AreShown());
     EXPECT_EQ(Palette().GetCurrentTool(), commands::PaletteNote8th);
 }
 

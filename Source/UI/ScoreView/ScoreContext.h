@@ -4,10 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/ScoreDrawContext.h"
-#include "Score/Edits/KeptPitches.h"
-#include "Score/Layout/PaintItem.h"
 #include "Score/Operations/ScoreAtomOperation.h"
-#include "UI/Palettes/RecentSymbolList.h"
 #include "UI/ScoreView/NotationPicture.h"
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreSelection.h"
@@ -31,8 +28,10 @@ class CTabulatureStemChunk;
 class CTupletChunkData;
 class CVerticalEventChunk;
 class CVexmora4View;
+class ControllerCurves;
 class DocumentPageSetup;
 class DrumSetMap;
+class HandleDrag;
 class PaletteManager;
 class ScoreRuler;
 class ScoreTyping;
@@ -68,6 +67,7 @@ public:
     CEditTransaction& GetTransaction() const { return transaction; }
     ScoreDrawContext& GetDrawContext() { return drawContext; }
     ScoreTyping& GetTyping() const { return *typing; }
+    ControllerCurves& GetCurves() const { return *curves; }
 
     // Keeping in step with the layout: ScoreContext.cpp
 
@@ -104,8 +104,7 @@ public:
     /// Makes the page and the nearest staff current, and finds the item that the tool would work on there. With
     /// `picks`, that is any item whose symbol the user can take as the next tool.
     void TrackMouse(const ViewPosition& position, bool picks = false);
-    HitItem* GetHotItem() const;        ///< The item under the mouse. Null when there is none, or it has gone since.
-    void SetCurrentItem(HitItem& item); ///< As if the mouse were on it.
+    HitItem* GetHotItem() const; ///< The item under the mouse. Null when there is none, or it has gone since.
     void ClearHotItem();
 
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
@@ -190,29 +189,6 @@ public:
     bool IsDragging() const { return drag != Drag::None; }
     void EndDrag(); ///< When no release is going to come. What has been dragged so far stays, as one step.
     void ShiftSelectedNotes(int steps);
-
-    // The curves of velocity and tempo: ScoreContextControllers.cpp
-
-    enum class Controller
-    {
-        None,
-        Velocity,
-        Tempo
-    };
-    enum class ControllersView
-    {
-        Invisible,
-        Background,
-        Filled,
-        Lines
-    };
-    ControllersView GetControllersView() const { return controllersView; }
-    void SetControllersView(ControllersView kind);
-    void ToggleController(Controller which); ///< Shows it as lines, or puts those away.
-    Controller GetShownController() const;
-    bool IsControllerShown() const { return GetShownController() != Controller::None; }
-    void ResetVelocityControllers();
-    void ResetTempoControllers();
 
     // The markers on the rulers: ScoreContextRulers.cpp. Positions are layout units from the corner of the page.
 
@@ -312,9 +288,7 @@ private:
         ZoomIn,
         ZoomOut,
         Handle,
-        HandleInAllLines,
-        VelocityStroke,
-        TempoStroke
+        Stroke ///< On the curves of velocity or tempo.
     };
 
     /// Finds an item again among those of the current staff line. The address is only compared.
@@ -347,16 +321,6 @@ private:
     void UseTool(const ViewPosition& position, uint32_t keys);
     void ChangeVoiceOfHotItem();
     void FollowMouse(const ViewPosition& position, uint32_t keys);
-
-    // ScoreContextHandles.cpp
-    void BeginHandleDrag(const ViewPosition& position, bool inAllLines);
-    void DragHandle(const ViewPosition& position);
-    void FinishHandleDrag();
-
-    void ShowController(Controller which, ControllersView kind);
-    void BeginStroke(const ViewPosition& position);
-    void ContinueStroke(const ViewPosition& position);
-    bool ApplyTempoStroke(int fromX, int height, int toX);
 
     // The routines of the tools. They lay nothing out, and new symbols are hidden in the mode for those.
     class InsertClick;
@@ -446,19 +410,13 @@ private:
     std::vector<ScoreIdPath> soundingNotes;
 
     Drag drag = Drag::None;
-    ViewPosition pressPoint; ///< During a stroke, how far that has come.
     std::optional<CSelectionRect> selectionRect;
     bool bandPicks = false; ///< Control is held: the rubber band takes whatever it touches.
     CRect selectionBounds;
-    HandleKey shapeDragOrigin;
-    bool handleHasMoved = false;
-    KeptPitches pitchesBeforeDrag;
-
-    Controller controller = Controller::None;
-    ControllersView controllersView = ControllersView::Invisible;
-    PaletteSnapshot toolBeforeControllers;
 
     const std::unique_ptr<ScoreTyping> typing;
+    const std::unique_ptr<HandleDrag> handleDrag;
+    const std::unique_ptr<ControllerCurves> curves;
     CString lastTupletChoice; ///< The ratio and the rhythm of the tuplet that was made last.
 };
 

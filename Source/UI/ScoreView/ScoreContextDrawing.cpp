@@ -14,6 +14,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -108,7 +109,7 @@ NotationLook ScoreContext::GetLook() const
     if (IsPrintPreview())
         return look;
     const bool singlesOut = ProgramSettings().GetPageBool(app_setting::ShowActiveStaff);
-    if (IsControllerShown())
+    if (curves->AreShown())
         look.faded = Faded::All;
     else if (palette.CheckNudgeKey())
         look.faded = Faded::OtherStaves;
@@ -119,8 +120,8 @@ NotationLook ScoreContext::GetLook() const
 
     look.handles = palette.HasMode(editmode::Shapes);
     look.reachOfWords = palette.HasMode(editmode::Properties);
-    look.velocities = GetShownController() == Controller::Velocity;
-    look.tempo = GetShownController() == Controller::Tempo;
+    look.velocities = curves->GetShown() == ControllerCurves::Kind::Velocity;
+    look.tempo = curves->GetShown() == ControllerCurves::Kind::Tempo;
     look.scans = view.IsOverlay();
     if (look.handles || look.faded == Faded::OtherStaves)
         look.currentStaffLine = currentStaffLine;
@@ -219,7 +220,7 @@ void ScoreContext::DrawOverlays(CDC& device, const CRect& window)
 void ScoreContext::UpdateNoteCursor(CPoint pixel)
 {
     const bool addsHead = palette.IsActive(commands::PaletteCluster);
-    const bool insertsNote = palette.HasMode(editmode::Insert) && !IsControllerShown() && MayEdit() &&
+    const bool insertsNote = palette.HasMode(editmode::Insert) && !curves->AreShown() && MayEdit() &&
                              (addsHead || symbols::Notes.Contains(palette.GetCurrentTool()));
     const HitItem* item = GetHotItem();
     const bool isOnFret = item != nullptr && item->GetChunk().tag == tags::TabulatureNote; // a click begins to type it

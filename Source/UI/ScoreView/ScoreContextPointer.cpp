@@ -10,7 +10,9 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/HandleDrag.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -55,8 +57,8 @@ void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
     if (palette.HasMode(editmode::Hand) || currentStaffLine == nullptr || IsPrintPreview())
         return;
 
-    if (IsControllerShown())
-        BeginStroke(position);
+    if (curves->AreShown())
+        drag = curves->BeginStroke(position) ? Drag::Stroke : Drag::None;
     else if (Picks(keys))
         PickToolFromItem(position);
     else
@@ -79,7 +81,7 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
     else if (palette.HasMode(editmode::Properties))
         OpenChunkProperties(position);
     else if (palette.HasMode(editmode::Shapes))
-        BeginHandleDrag(position, HoldsControl(keys));
+        drag = handleDrag->Begin(position, HoldsControl(keys)) ? Drag::Handle : Drag::None;
     else if (palette.HasMode(editmode::ChangeVoice))
         ChangeVoiceOfHotItem();
 }
@@ -130,7 +132,7 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
     FollowMouse(position, 0);
     if (palette.HasMode(editmode::Zoom))
         drag = Drag::ZoomOut;
-    if (palette.HasMode(editmode::ViewingTools) || currentStaffLine == nullptr || IsControllerShown() ||
+    if (palette.HasMode(editmode::ViewingTools) || currentStaffLine == nullptr || curves->AreShown() ||
         IsPrintPreview())
         return;
 
@@ -172,11 +174,10 @@ void ScoreContext::OnMouseMove(CPoint pixel, uint32_t keys)
         bandPicks = HoldsControl(keys);
         view.Invalidate();
     }
-    else if (drag == Drag::Handle || drag == Drag::HandleInAllLines) {
-        DragHandle(position);
-    }
-    else if (drag == Drag::VelocityStroke || drag == Drag::TempoStroke) {
-        ContinueStroke(position);
+    else if (drag == Drag::Handle || drag == Drag::Stroke) {
+        const bool goesOn = drag == Drag::Handle ? handleDrag->MoveTo(position) : curves->ContinueStroke(position);
+        if (!goesOn)
+            EndDrag();
     }
     else if (drag == Drag::None) {
         FollowMouse(position, keys);
@@ -186,7 +187,6 @@ void ScoreContext::OnMouseMove(CPoint pixel, uint32_t keys)
 
 void ScoreContext::FollowMouse(const ViewPosition& position, uint32_t keys)
 {
-    pressPoint = position;
     TrackMouse(position, Picks(keys));
     UpdateNoteCursor(position.device);
     if (currentStaffLine != nullptr && !palette.HasMode(editmode::ViewingTools)) {
@@ -208,8 +208,8 @@ void ScoreContext::EndDrag()
     const Drag ended = std::exchange(drag, Drag::None);
     if (ended == Drag::None || ended == Drag::ZoomOut)
         return;
-    if (ended == Drag::Handle || ended == Drag::HandleInAllLines)
-        FinishHandleDrag();
+    if (ended == Drag::Handle)
+        handleDrag->Finish();
     transaction.EndOperation();
     RefreshIfChanged();
     NotifyViews();

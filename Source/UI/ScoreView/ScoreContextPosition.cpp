@@ -10,6 +10,7 @@
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -170,7 +171,7 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
 {
     ToolQuery tool = palette.GetHidingToolQuery();
     tool.picks = picks;
-    const bool findsItems = !view.IsImagePane() && !IsControllerShown() && !IsPrintPreview();
+    const bool findsItems = !view.IsImagePane() && !curves->AreShown() && !IsPrintPreview();
     const HitItem* item = nullptr;
     if (!palette.CheckNudgeKey()) {
         if (const int index = drawContext.PageAtPoint(position.logical); index >= 0)
@@ -265,12 +266,6 @@ void ScoreContext::SetHotItem(const HitItem* item)
     if (item != hotItem.address)
         view.Invalidate();
     hotItem = item != nullptr ? ItemKey{item, item->GetChunk().GetId(), item->flags} : ItemKey();
-}
-
-void ScoreContext::SetCurrentItem(HitItem& item)
-{
-    SetCurrentStaffLine(item.GetStaffLine());
-    SetHotItem(&item);
 }
 
 void ScoreContext::ClearHotItem() { SetHotItem(nullptr); }

@@ -11,6 +11,7 @@
 #include "Resources/Commands.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -192,7 +193,7 @@ void CVexmora4View::RefreshToolCursor()
     if (editing == nullptr || FindDraggedRuler() != nullptr || !(IsOnCanvas(mousePosition) || editing->IsDragging()))
         ApplyCursor(LoadThemeCursor(PlainArrow));
     else
-        ApplyCursor(Palette().GetCursor(editing->IsControllerShown(), (heldKeys & held::LeftButton) != 0));
+        ApplyCursor(Palette().GetCursor(editing->GetCurves().AreShown(), (heldKeys & held::LeftButton) != 0));
 }
 
 // Keys
@@ -258,7 +259,7 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
         editing->EndDrag();
         return GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute();
     case VirtualKeyShift:
-        if (!editing->IsPrintPreview() && !editing->IsControllerShown() && !editing->GetTyping().IsEditingText() &&
+        if (!editing->IsPrintPreview() && !editing->GetCurves().AreShown() && !editing->GetTyping().IsEditingText() &&
             !Palette().HasMode(editmode::Temporary)) {
             pane.SwitchScanViewMode(CZoomWnd::ShowScore);
             Palette().BeginTemporaryNudge();

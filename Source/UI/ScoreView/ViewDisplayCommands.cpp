@@ -6,19 +6,20 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/SystemManager.h"
+#include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 namespace vx {
 
 namespace {
-
-using Controller = ScoreContext::Controller;
-using ControllersView = ScoreContext::ControllersView;
 
 // Pages
 
@@ -123,18 +124,30 @@ void TogglePlayAsWritten(ScoreContext& editing)
 
 // The curves of velocity and tempo
 
-ViewCommand ControllersViewCommand(CommandId command, ControllersView kind)
+ViewCommand CurvesLookCommand(CommandId command, ControllerCurves::Look look)
 {
     return OptionCommand(
-        command, [=](ScoreContext& editing) { editing.SetControllersView(kind); },
-        [=](ScoreContext& editing) { return editing.GetControllersView() == kind; });
+        command, [=](ScoreContext& editing) { editing.GetCurves().SetLook(look); },
+        [=](ScoreContext& editing) { return editing.GetCurves().GetLook() == look; });
 }
 
-ViewCommand ControllerCommand(CommandId command, Controller which)
+ViewCommand CurvesCommand(CommandId command, ControllerCurves::Kind which)
 {
     return OptionCommand(
-        command, [=](ScoreContext& editing) { editing.ToggleController(which); },
-        [=](ScoreContext& editing) { return editing.GetShownController() == which; });
+        command, [=](ScoreContext& editing) { editing.GetCurves().Toggle(which); },
+        [=](ScoreContext& editing) { return editing.GetCurves().GetShown() == which; });
+}
+
+void ResetVelocities(ScoreContext& editing)
+{
+    const EditLevel step(editing.GetTransaction(), undo::ChangeVelocity);
+    ScorePass(editing.GetTransaction(), editing.GetScore()).ResetVelocities();
+}
+
+void ResetTempo(ScoreContext& editing)
+{
+    const EditLevel step(editing.GetTransaction(), undo::EditTempo);
+    ScorePass(editing.GetTransaction(), editing.GetScore()).RemoveRubatos();
 }
 
 void ShowPageImageInfo(ScoreContext& editing)
@@ -147,6 +160,8 @@ void ShowPageImageInfo(ScoreContext& editing)
 
 void RegisterDisplayCommands()
 {
+    using Look = ControllerCurves::Look;
+    using Curves = ControllerCurves::Kind;
     RegisterCommandTable<CVexmora4View>(
         CommandTarget::View,
         {
@@ -177,14 +192,14 @@ void RegisterDisplayCommands()
             OptionCommand(commands::ShowErrorMeasures, &ToggleRhythmErrors, &ShowsRhythmErrors),
             OptionCommand(commands::PlayAsWritten, &TogglePlayAsWritten, &PlaysAsWritten),
 
-            ControllersViewCommand(commands::ControllersInvisible, ControllersView::Invisible),
-            ControllersViewCommand(commands::ControllersInBackground, ControllersView::Background),
-            ControllersViewCommand(commands::ControllersFilled, ControllersView::Filled),
-            ControllersViewCommand(commands::ControllersAsLines, ControllersView::Lines),
-            ControllerCommand(commands::ShowVelocityControllers, Controller::Velocity),
-            ControllerCommand(commands::ShowTempoControllers, Controller::Tempo),
-            EditCommand(commands::ResetVelocity, &ScoreContext::ResetVelocityControllers),
-            EditCommand(commands::ResetTempo, &ScoreContext::ResetTempoControllers),
+            CurvesLookCommand(commands::ControllersInvisible, Look::Invisible),
+            CurvesLookCommand(commands::ControllersInBackground, Look::Background),
+            CurvesLookCommand(commands::ControllersFilled, Look::Filled),
+            CurvesLookCommand(commands::ControllersAsLines, Look::Lines),
+            CurvesCommand(commands::ShowVelocityControllers, Curves::Velocity),
+            CurvesCommand(commands::ShowTempoControllers, Curves::Tempo),
+            EditCommand(commands::ResetVelocity, &ResetVelocities),
+            EditCommand(commands::ResetTempo, &ResetTempo),
         });
 }
 

@@ -1,4 +1,4 @@
-// Dragging the handles of symbols. One step of the history is open from the press to the release.
+#include "UI/ScoreView/HandleDrag.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -64,62 +64,69 @@ void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CE
 
 } // namespace
 
-void ScoreContext::BeginHandleDrag(const ViewPosition& position, bool inAllLines)
+bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
 {
-    ClearHotItem();
-    PlaceHandles(*currentStaffLine, drawContext);
-    PaintItem* handle = currentStaffLine->HandleNear(position.device);
+    context.ClearHotItem();
+    StaffLine& staffLine = *context.GetCurrentStaffLine();
+    PlaceHandles(staffLine, context.GetDrawContext());
+    PaintItem* handle = staffLine.HandleNear(position.device);
     if (handle == nullptr)
-        return;
-    shapeDragOrigin = handle->GetKey();
-    handleHasMoved = false;
-    pitchesBeforeDrag = {};
+        return false;
+    handleKey = handle->GetKey();
+    inAllLines = draggedInAllLines;
+    hasMoved = false;
+    pitchesBefore = {};
     if (handle->GetChunk().tag == tags::Note) {
-        for (CMeasure* measure : currentStaffLine->GetMeasures())
-            pitchesBeforeDrag.Remember(measure->GetSystem());
+        for (CMeasure* measure : staffLine.GetMeasures())
+            pitchesBefore.Remember(measure->GetSystem());
     }
-    drag = inAllLines ? Drag::HandleInAllLines : Drag::Handle;
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
-    transaction.BeginOperation(undo::EditShape);
+    context.GetTransaction().BeginOperation(undo::EditShape);
+    return true;
 }
 
-void ScoreContext::DragHandle(const ViewPosition& position)
+bool HandleDrag::MoveTo(const ViewPosition& position)
 {
-    if (currentStaffLine != nullptr)
-        currentStaffLine->BuildHandles();
-    PaintItem* handle = currentStaffLine != nullptr ? currentStaffLine->FindHandle(shapeDragOrigin) : nullptr;
-    if (handle == nullptr || IsPlaying())
-        return EndDrag();
+    StaffLine* staffLine = context.GetCurrentStaffLine();
+    if (staffLine != nullptr)
+        staffLine->BuildHandles();
+    PaintItem* handle = staffLine != nullptr ? staffLine->FindHandle(handleKey) : nullptr;
+    if (handle == nullptr || context.IsPlaying())
+        return false;
 
-    drawContext.SetCurrentStaff(currentStaffLine);
+    ScoreDrawContext& drawContext = context.GetDrawContext();
+    CEditTransaction& transaction = context.GetTransaction();
+    drawContext.SetCurrentStaff(staffLine);
     const int height = drawContext.FinePositionOfDeviceY(
         position.device.y, (handle->value & PaintItem::Vertically) != 0, handle->y & HeightFlags);
-    if (drag == Drag::HandleInAllLines) {
-        DragInAllLines(*currentPart, *handle, {position.logical.x, height}, transaction, drawContext);
+    if (inAllLines) {
+        DragInAllLines(context.GetActivePart(), *handle, {position.logical.x, height}, transaction, drawContext);
     }
     else {
         const auto* note = dynamic_cast<const CNoteChunk*>(&handle->GetChunk());
         const int32_t from = note == nullptr ? 0 : note->GetPosition();
         handle->Drop(position.logical.x, height, transaction);
         if (note != nullptr && note->GetPosition() != from)
-            PlayPreview(*note);
-        LayoutSpannerPieces(*currentSystemLine);
+            context.PlayPreview(*note);
+        LayoutSpannerPieces(context.GetCurrentSystemLine());
     }
-    handleHasMoved = true;
-    RelayoutPageLines();
-    NotifyViews();
+    hasMoved = true;
+    context.RelayoutPageLines();
+    context.NotifyViews();
+    return true;
 }
 
 /// Notes that have changed places may continue other voices now, and have taken their accidentals along.
-void ScoreContext::FinishHandleDrag()
+void HandleDrag::Finish()
 {
-    currentPart->UnhighlightAll();
-    if (currentStaffLine == nullptr || !handleHasMoved)
+    context.GetActivePart().UnhighlightAll();
+    const StaffLine* staffLine = context.GetCurrentStaffLine();
+    if (staffLine == nullptr || !hasMoved)
         return;
-    pitchesBeforeDrag.WriteAccidentals(transaction);
-    for (CMeasure* measure : currentStaffLine->GetMeasures())
-        measure->UpdateVoices(transaction);
+    pitchesBefore.WriteAccidentals(context.GetTransaction());
+    for (CMeasure* measure : staffLine->GetMeasures())
+        measure->UpdateVoices(context.GetTransaction());
 }
 
 } // namespace vx

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Score/Edits/KeptPitches.h"
+#include "Score/Layout/PaintItem.h"
+
+namespace vx {
+
+class ScoreContext;
+struct ViewPosition;
+
+/// Drags the handles of symbols in one view. Its ScoreContext owns it, and calls it for one drag after the other.
+///
+/// One step of the history is open from the press to the release; Begin opens it, and whoever ends the drag closes it.
+class HandleDrag
+{
+public:
+    explicit HandleDrag(ScoreContext& context) : context(context) {}
+
+    /// Takes the handle on the current staff that is near the position. False when there is none.
+    bool Begin(const ViewPosition& position, bool inAllLines);
+    bool MoveTo(const ViewPosition& position); ///< False when the drag cannot go on.
+    void Finish();                             ///< Before the step is closed.
+
+private:
+    ScoreContext& context;
+    HandleKey handleKey; ///< Each move lays the line out anew, with other handles.
+    bool inAllLines = false;
+    bool hasMoved = false;
+    KeptPitches pitchesBefore;
+};
+
+} // namespace vx
