@@ -10,6 +10,7 @@
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/Editing/SpannerTool.h"
 #include "UI/ScoreView/HandleDrag.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -32,7 +33,8 @@ auto* ClampedEntry(const List& list, int& index)
 ScoreContext::ScoreContext(CScore& score, CEditTransaction& transaction, CVexmora4View& view)
     : score(score), transaction(transaction), view(view), palette(PaletteManager::Instance()),
       drawContext(score.textStyles), noteCursor(drawContext), typing(std::make_unique<ScoreTyping>(*this)),
-      handleDrag(std::make_unique<HandleDrag>(*this)), curves(std::make_unique<ControllerCurves>(*this))
+      handleDrag(std::make_unique<HandleDrag>(*this)), curves(std::make_unique<ControllerCurves>(*this)),
+      spannerTool(std::make_unique<SpannerTool>(*this))
 {
     drawContext.SetDocument(&score.GetDocument());
 }

@@ -25,7 +25,6 @@ class CSimpleMeasureChunk;
 class CStemChunk;
 class CTabulatureNoteChunk;
 class CTabulatureStemChunk;
-class CTupletChunkData;
 class CVerticalEventChunk;
 class CVexmora4View;
 class ControllerCurves;
@@ -35,6 +34,7 @@ class HandleDrag;
 class PaletteManager;
 class ScoreRuler;
 class ScoreTyping;
+class SpannerTool;
 class SystemLine;
 struct ScoreFormat;
 struct StaffChanges;
@@ -197,12 +197,11 @@ public:
 
     // The tools, on the current staff line and on the item under the mouse: Editing/ScoreContextInsert.cpp,
     // ...Erase.cpp,
-    // ...Spanners.cpp and ...Properties.cpp
+    // and ...Properties.cpp
 
     void InsertPaletteSymbol(const ViewPosition& position, bool leftButton);
     void PickToolFromItem(const ViewPosition& position); ///< The next click inserts the like of what is there.
     void EraseAt(const ViewPosition& position);
-    void ApplyRangeTool(const ScoreSelection& selection); ///< Of the rubber band that the user has just let go.
     void OpenChunkProperties(const ViewPosition& position);
 
     // The dialogs for staves: Editing/ScoreContextStaffDialogs.cpp
@@ -223,6 +222,8 @@ public:
     void AutoSpace(CSystem& bar); ///< These two do what the user has switched on.
     void AutoBeamAndSpace(CMeasure& measure);
     void PlayPreview(const CNoteBaseChunk& note);
+    bool SharesDynamics() const;
+    static void PostPianoDynamicsHint();
 
     // All that is selected: Editing/ScoreContextPasses.cpp
 
@@ -361,19 +362,6 @@ private:
     void EditExpression(int32_t x, CSimpleMeasureChunk* expression); ///< Given null, it inserts one.
     void InsertGuitarChord(int32_t x);
     void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
-    bool SharesDynamics() const;
-    static void PostPianoDynamicsHint();
-
-    // Editing/ScoreContextSpanners.cpp
-    void InsertSlur(const ScoreSelection& selection);
-    void InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder);
-    void InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool);
-    void InsertOctaveLine(const ScoreSelection& selection, CommandId tool);
-    void InsertTrill(const ScoreSelection& selection);
-    void InsertPedalLine(const CSelectionRect& band, CommandId tool);
-    void InsertArpeggio(const ScoreSelection& selection);
-    void InsertTuplet(const ScoreSelection& selection, CommandId tool);
-    void OfferTupletForSimilarGroups(const CTupletChunkData& model, const CString& rhythm);
 
     // Editing/ScoreContextErase.cpp
     CScoreObject* FindTwinOf(const CChunk& chunk) const; ///< Of a dynamic that two staves share; otherwise null.
@@ -417,7 +405,7 @@ private:
     const std::unique_ptr<ScoreTyping> typing;
     const std::unique_ptr<HandleDrag> handleDrag;
     const std::unique_ptr<ControllerCurves> curves;
-    CString lastTupletChoice; ///< The ratio and the rhythm of the tuplet that was made last.
+    const std::unique_ptr<SpannerTool> spannerTool;
 };
 
 } // namespace vx

@@ -12,6 +12,7 @@
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/Editing/SpannerTool.h"
 #include "UI/ScoreView/HandleDrag.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -108,7 +109,7 @@ void ScoreContext::OnLeftButtonUp(CPoint)
         CommitPendingSelection();
         return NotifyViews();
     case Drag::RangeSymbol:
-        ApplyRangeTool(CommitPendingSelection());
+        spannerTool->Apply(CommitPendingSelection());
         ClearSelection(true);
         return NotifyViews();
     case Drag::ZoomIn: {

@@ -1,4 +1,4 @@
-// The symbols that a rubber band puts over the notes inside it.
+#include "UI/ScoreView/Editing/SpannerTool.h"
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Score/Chunks/ChunkListManager.h"
@@ -53,15 +53,16 @@ ScoreObjectList ObjectsOf(const ScoreSelection& selection)
     return {selection.chunks.begin(), selection.chunks.end()};
 }
 
-/// The chords and rests that the rubber band has taken on one staff, in their order.
+/// The chords and rests that the rubber band has taken on the current staff, in their order.
 class CoveredNotes
 {
 public:
-    CoveredNotes(const ScoreSelection& selection, const CStaff& staff)
-        : voice(selection.CommonVoice()), below(selection.rect && selection.rect->IsUpward())
+    CoveredNotes(const ScoreSelection& selection, const ScoreContext& context)
+        : voice(selection.CommonVoice()), below(selection.rect && selection.rect->IsUpward()),
+          hidden(context.IsHiddenMode())
     {
         list.CollectChunks(ObjectsOf(selection));
-        list.KeepStaff(staff);
+        list.KeepStaff(context.GetCurrentStaffLine()->GetStaff());
         list.Sort();
     }
 
@@ -79,7 +80,7 @@ public:
 
     /// With its markers right beside the first and the last of them.
     template <class Spanner = CLongChunkData>
-    Spanner& CreateSpanner(CEditTransaction& transaction, RecordTag tag, int32_t kind, bool hidden) const
+    Spanner& CreateSpanner(CEditTransaction& transaction, RecordTag tag, int32_t kind) const
     {
         const CDurationChunk& first = list.GetFirst();
         const CDurationChunk& last = list.GetLast();
@@ -93,6 +94,7 @@ public:
 
     const int voice;  ///< CLongChunkData::AllVoices when they are in several.
     const bool below; ///< The symbol goes to the side on which the band began.
+    const bool hidden;
 
 private:
     CDurationChunkListManager list;
@@ -140,11 +142,13 @@ ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
 
 } // namespace
 
-void ScoreContext::ApplyRangeTool(const ScoreSelection& selection)
+SpannerTool::SpannerTool(ScoreContext& context) : context(context), transaction(context.GetTransaction()) {}
+
+void SpannerTool::Apply(const ScoreSelection& selection)
 {
-    if (!MayEdit() || currentStaffLine == nullptr)
+    if (!context.MayEdit() || context.GetCurrentStaffLine() == nullptr)
         return;
-    switch (const CommandId tool = palette.GetCurrentTool()) {
+    switch (const CommandId tool = Palette().GetCurrentTool()) {
     case PaletteSlur:
         InsertSlur(selection);
         break;
@@ -178,39 +182,39 @@ void ScoreContext::ApplyRangeTool(const ScoreSelection& selection)
     default:
         InsertTuplet(selection, tool);
     }
-    RefreshIfChanged();
+    context.RefreshIfChanged();
 }
 
-void ScoreContext::InsertSlur(const ScoreSelection& selection)
+void SpannerTool::InsertSlur(const ScoreSelection& selection)
 {
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if (notes.GetCount() < 2)
         return;
     const EditLevel step(transaction, undo::InsertLegato);
-    auto& slur = notes.CreateSpanner<CSlurChunkData>(transaction, tags::Slur, 0, IsHiddenMode());
+    auto& slur = notes.CreateSpanner<CSlurChunkData>(transaction, tags::Slur, 0);
     slur.ChangeVoice(transaction, notes.voice);
     slur.PlaceSlur(transaction, notes.below);
 }
 
-void ScoreContext::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
+void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
 {
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if (notes.GetCount() < 2)
         return;
     const EditLevel step(transaction, getsLouder ? undo::InsertCrescendo : undo::InsertDecrescendo);
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
-    auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind, IsHiddenMode());
+    auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
     spanner.ChangeVoice(transaction, notes.voice);
     spanner.ChangeBasePitch(transaction, notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap));
-    if (SharesDynamics())
+    if (context.SharesDynamics())
         ShareSpannerWithPartner(transaction, spanner);
     else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
-        PostPianoDynamicsHint();
+        context.PostPianoDynamicsHint();
 }
 
-void ScoreContext::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
+void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
 {
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
         return;
     using Line = CAccelerandoChunkData;
@@ -218,59 +222,59 @@ void ScoreContext::InsertTempoChangeLine(const ScoreSelection& selection, Comman
                               : tool == PaletteAccelerando ? std::pair(Line::Accelerando, undo::InsertAccelerando)
                                                            : std::pair(Line::Decelerando, undo::InsertDecelerando);
     const EditLevel step(transaction, name);
-    notes.CreateSpanner(transaction, tags::Accelerando, kind, IsHiddenMode())
+    notes.CreateSpanner(transaction, tags::Accelerando, kind)
         .ChangeBasePitch(transaction, notes.HeightOnWantedSide(UsualGap));
 }
 
-void ScoreContext::InsertOctaveLine(const ScoreSelection& selection, CommandId tool)
+void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId tool)
 {
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
         return;
     const bool up = tool == PaletteOttavaAlta;
     const EditLevel step(transaction, up ? undo::InsertOctaveUp : undo::InsertOctaveDown);
-    CLongChunkData& line = notes.CreateSpanner(
-        transaction, tags::OctaveLine, up ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown, IsHiddenMode());
+    CLongChunkData& line =
+        notes.CreateSpanner(transaction, tags::OctaveLine, up ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown);
     line.ChangeVoice(transaction, notes.voice);
     line.ChangeBasePitch(transaction, notes.below ? notes.HeightBelow(WideGap) : notes.HeightAbove(UsualGap));
 }
 
-void ScoreContext::InsertTrill(const ScoreSelection& selection)
+void SpannerTool::InsertTrill(const ScoreSelection& selection)
 {
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
         return;
     const EditLevel step(transaction, undo::InsertTrill);
-    CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0, IsHiddenMode());
+    CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0);
     trill.ChangeVoice(transaction, std::max(notes.voice, 0));
     trill.ChangeBasePitch(transaction, notes.HeightAbove(UsualGap));
 }
 
-void ScoreContext::InsertPedalLine(const CSelectionRect& band, CommandId tool)
+void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
 {
     const CRect area = band.GetLayoutRect();
-    const auto first = FindPlaceAt(area.left);
-    const auto last = FindPlaceAt(area.right);
+    const auto first = context.FindPlaceAt(area.left);
+    const auto last = context.FindPlaceAt(area.right);
     if (!first || !last || area.Width() == 0)
         return;
-    const int32_t startHeight = HeightUnder(band.GetStart());
-    const int32_t endHeight = HeightUnder(band.GetEnd());
+    const int32_t startHeight = context.HeightUnder(band.GetStart());
+    const int32_t endHeight = context.HeightUnder(band.GetEnd());
 
     const EditLevel step(transaction, undo::InsertPedal);
     const auto kind = tool == PalettePedalRamp ? CLongPedalChunkData::Ramp : CLongPedalChunkData::Bracket;
     CLongPedalChunkData& line = CLongPedalChunkData::CreateWithUndo(transaction, kind, *first, *last);
-    line.HideWithUndo(transaction, IsHiddenMode());
+    line.HideWithUndo(transaction, context.IsHiddenMode());
     line.ChangeBasePitch(transaction, std::min(startHeight, endHeight));
     line.ChangeProperty(transaction, CLongPedalChunkData::HookHeight, std::abs(endHeight - startHeight));
 }
 
 /// One line through the first chords of neighbouring staves, as long as those begin at the same time.
-void ScoreContext::InsertArpeggio(const ScoreSelection& selection)
+void SpannerTool::InsertArpeggio(const ScoreSelection& selection)
 {
     const EditLevel step(transaction, undo::InsertArpeggio);
     const int32_t kind = selection.rect->IsUpward() ? CArpeggioChunk::Plain : CArpeggioChunk::WithArrow;
     CArpeggioChunk* upper = nullptr;
-    for (const auto& staff : currentPart->GetSystemManager().GetStaves()) {
+    for (const auto& staff : context.GetActivePart().GetSystemManager().GetStaves()) {
         CNoteChunkListManager notes;
         notes.CollectChunks(ObjectsOf(selection));
         if (notes.KeepStaff(*staff) == 0) {
@@ -297,17 +301,17 @@ void ScoreContext::InsertArpeggio(const ScoreSelection& selection)
 
 // Tuplets
 
-void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
+void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
 {
     const auto& standards = StandardTupletRatios();
     const auto standard = std::find_if(standards.begin(), standards.end(),
                                        [&](const StandardTuplet& ratio) { return ratio.command == tool; });
     const bool isCustom = tool == PaletteCustomTuplet;
-    const CoveredNotes notes(selection, currentStaffLine->GetStaff());
+    const CoveredNotes notes(selection, context);
     if ((standard == standards.end() && !isCustom) || notes.GetCount() == 0 || !notes.IsInOneMeasure())
         return;
-    const int actual = isCustom ? palette.customValues.divisions : standard->actual;
-    const int normal = isCustom ? palette.customValues.value : standard->normal;
+    const int actual = isCustom ? Palette().customValues.divisions : standard->actual;
+    const int normal = isCustom ? Palette().customValues.value : standard->normal;
     CString text;
     text.Format(isCustom ? "%i:%i" : "%i", actual, normal);
 
@@ -318,7 +322,7 @@ void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         const bool onTablature = measure.GetStaff().IsTablature();
         const int32_t height =
             onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.HeightOnWantedSide(UsualGap);
-        tuplet = &notes.CreateSpanner<CTupletChunkData>(transaction, tags::Tuplet, 0, IsHiddenMode());
+        tuplet = &notes.CreateSpanner<CTupletChunkData>(transaction, tags::Tuplet, 0);
         tuplet->ChangeVoice(transaction, notes.voice);
         for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet->SetTupletParamWithUndo(transaction, end, height);
@@ -326,7 +330,7 @@ void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
             tuplet->PlaceBracket(transaction);
         SeparateBrackets(transaction, *tuplet);
         tuplet->ChangeTupletData(transaction, actual, normal, text);
-        AutoBeamAndSpace(measure);
+        context.AutoBeamAndSpace(measure);
     }
 
     CString rhythm;
@@ -337,14 +341,15 @@ void ScoreContext::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         OfferTupletForSimilarGroups(*tuplet, rhythm);
 }
 
-void ScoreContext::OfferTupletForSimilarGroups(const CTupletChunkData& model, const CString& rhythm)
+void SpannerTool::OfferTupletForSimilarGroups(const CTupletChunkData& model, const CString& rhythm)
 {
+    CScore& score = context.GetScore();
     CScoreDocument& document = score.GetDocument();
     if (!document.GetPageBool(setting::SuggestTuplets))
         return;
-    ClearSelection(true);
-    RefreshIfChanged();
-    NotifyViews();
+    context.ClearSelection(true);
+    context.RefreshIfChanged();
+    context.NotifyViews();
 
     CString question;
     question.FormatById(OfferOfTuplets, qUtf8Printable(ResourceText(WordForDuplets + model.GetActualCount() - 2)),
