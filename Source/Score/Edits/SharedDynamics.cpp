@@ -2,10 +2,14 @@
 
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -123,6 +127,29 @@ CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& ha
         return other != nullptr && valuesOf(*other) == valuesOf(hairpinOrWord);
     });
     return found == nullptr ? nullptr : static_cast<CRelativeDynamicChunkData*>(found->GetData());
+}
+
+bool SharesDynamics(const CScore& score) { return !score.GetDocument().GetPageBool(setting::SeparateDynamics); }
+
+CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece)
+{
+    if (!SharesDynamics(score))
+        return nullptr;
+    if (const auto* mark = dynamic_cast<const CDynaSymbolChunk*>(&markOrPiece))
+        return FindLinkedDynamic(*mark);
+    const auto* piece = dynamic_cast<const CLongChunk*>(&markOrPiece);
+    const auto* spanner =
+        piece == nullptr ? nullptr : dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData());
+    return spanner == nullptr ? nullptr : FindLinkedSpanner(*spanner);
+}
+
+void DeleteSharedTwin(CEditTransaction& transaction, const CScore& score, const CChunk& markOrPiece)
+{
+    CScoreObject* twin = FindSharedTwin(score, markOrPiece);
+    if (auto* mark = dynamic_cast<CChunk*>(twin))
+        mark->DeleteWithUndo(transaction);
+    else if (auto* spanner = dynamic_cast<CLongChunkData*>(twin))
+        spanner->DeleteWithUndo(transaction);
 }
 
 } // namespace vx

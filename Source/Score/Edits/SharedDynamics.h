@@ -3,11 +3,14 @@
 /// The two staves of a keyboard share their dynamics: what is written on one of them has a hidden twin on the other.
 namespace vx {
 
+class CChunk;
 class CDynaSymbolChunk;
 class CEditTransaction;
 class CLongChunkData;
 class CMeasure;
 class CRelativeDynamicChunkData;
+class CScore;
+class CScoreObject;
 
 /// Returns the measure of the other hand in the same bar, or null. The two staves under a brace are the hands of one
 /// player, whatever their clefs, unless they have different instruments. Of more staves, those two are where a bass
@@ -21,5 +24,11 @@ void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynam
 // These return the twin on another staff under a brace, or null.
 CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark);
 CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& hairpinOrWord);
+
+bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff to have its own.
+/// Returns the mark or the spanner on the other staff that shares this one. Null when there is none, or when the staves
+/// of the score do not share them.
+CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece);
+void DeleteSharedTwin(CEditTransaction& transaction, const CScore& score, const CChunk& markOrPiece);
 
 } // namespace vx

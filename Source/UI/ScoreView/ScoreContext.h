@@ -107,6 +107,7 @@ public:
     HitItem* GetHotItem() const; ///< The item under the mouse. Null when there is none, or it has gone since.
     void ClearHotItem();
 
+    bool IsOnPage(const ViewPosition& position) const;
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
     int NotePositionUnder(const ViewPosition& position, bool allowNeighbour = false);
     int HeightUnder(const ViewPosition& position, bool allowNeighbour = false);
@@ -167,6 +168,7 @@ public:
 
     void ShowSoundingNote(const CNoteBaseChunk& note, bool on); ///< With the notes that are tied to it.
     void ClearSoundingNotes();
+    void PlayPreview(const CNoteBaseChunk& note); ///< Once the running edit is over.
 
     // The selection: ScoreContextSelection.cpp
 
@@ -195,18 +197,10 @@ public:
     void UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizontal) const;
     void ApplyRulerDrag(int markerId, int position);
 
-    // The tools, on the current staff line and on the item under the mouse: Editing/ScoreContextInsert.cpp,
-    // ...Erase.cpp,
-    // and ...Properties.cpp
-
-    void InsertPaletteSymbol(const ViewPosition& position, bool leftButton);
-    void PickToolFromItem(const ViewPosition& position); ///< The next click inserts the like of what is there.
-    void EraseAt(const ViewPosition& position);
-    void OpenChunkProperties(const ViewPosition& position);
-
     // The dialogs for staves: Editing/ScoreContextStaffDialogs.cpp
 
     void EditStaffPropertiesAt(CPoint pixel, bool proposeTablature);
+    void EditStaffProperties(CStaff& staff, bool proposeTablature); ///< In the current line.
     void EditPercussionMap();
     const CStaff* FindPercussionStaff() const; ///< The first of the current part, or null.
 
@@ -216,14 +210,6 @@ public:
     void CutToClipboard(); ///< Deletes nothing that the clipboard has not taken.
     void DeleteSelection();
     void PasteAtClick(const ViewPosition& position, bool replace); ///< Whole bars on a barline, else at the position.
-
-    // What follows an edit of notes: Editing/ScoreContextNotes.cpp
-
-    void AutoSpace(CSystem& bar); ///< These two do what the user has switched on.
-    void AutoBeamAndSpace(CMeasure& measure);
-    void PlayPreview(const CNoteBaseChunk& note);
-    bool SharesDynamics() const;
-    static void PostPianoDynamicsHint();
 
     // All that is selected: Editing/ScoreContextPasses.cpp
 
@@ -302,7 +288,6 @@ private:
 
     void Resync();
     void FindCurrentPlace();
-    bool IsOnPage(const ViewPosition& position) const;
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);
@@ -322,51 +307,6 @@ private:
     void UseTool(const ViewPosition& position, uint32_t keys);
     void ChangeVoiceOfHotItem();
     void FollowMouse(const ViewPosition& position, uint32_t keys);
-
-    // The routines of the tools. They lay nothing out, and new symbols are hidden in the mode for those.
-    class InsertClick;
-    class EraseClick;
-    class PropertiesClick;
-
-    const SystemStaffItem* FindStaffNameAt(const ViewPosition& position) const; ///< Null beside all names.
-    void EditStaffProperties(CStaff& staff, bool proposeTablature);             ///< In the current line.
-
-    // Editing/ScoreContextNotes.cpp
-    struct NoteValue
-    {
-        int32_t code; ///< A duration code.
-        int32_t dots;
-    };
-    void AddNoteHead(CStemChunk& stem, int32_t position);
-    void InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem);
-    void InsertRestInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice);
-    void AddTabNote(CTabulatureStemChunk& stem, int32_t position);
-    void InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice);
-    void ChangeDots(CDurationChunk& chunk, int delta);
-    void ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value); ///< Whatever the palettes have chosen.
-    void ChangeRestValue(CRestChunk& rest, NoteValue value);
-    /// With the value that it has, a position without a note gets one.
-    void ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip);
-    void ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value);
-    void DeleteNote(CDurationChunk& chordOrRest); ///< The last one takes its event along.
-
-    // Editing/ScoreContextSigns.cpp
-    void InsertKeySignature(int32_t x, CommandId command);
-    void InsertTimeSignature(int32_t x, CommandId command);
-    void InsertClef(int32_t x, CommandId command, CClefChunk* clicked);
-    void InsertBarline(int32_t x, CommandId command);
-    void ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine);
-    void InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced);
-    void InsertTempoMark(int32_t x);
-    void InsertProgramChange(int32_t x);
-    void EditExpression(int32_t x, CSimpleMeasureChunk* expression); ///< Given null, it inserts one.
-    void InsertGuitarChord(int32_t x);
-    void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
-
-    // Editing/ScoreContextErase.cpp
-    CScoreObject* FindTwinOf(const CChunk& chunk) const; ///< Of a dynamic that two staves share; otherwise null.
-    void DeleteTwinOf(const CChunk& chunk);
-    void DeleteBarline(CBarlineChunk& barline, uint32_t itemFlags);
 
     bool CopySelectedMusic();
     void PasteAtBarline(const CBarlineChunk& barline, bool replace);

@@ -1,5 +1,8 @@
 // The notes that are sounding light up, and the window follows them.
 
+#include "Framework/Threads/GuiTasks.h"
+#include "MIDI/Events/MidiNote.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -55,6 +58,16 @@ std::vector<CChunk*> ScoreContext::CollectSoundingNotes() const
         for (auto* note = path.Find<CNoteBaseChunk>(score); note != nullptr; note = note->GetNextTiedNote())
             notes.push_back(note);
     return notes;
+}
+
+/// A new note gets its MIDI note only when the step is over, and one that is dragged its new key.
+void ScoreContext::PlayPreview(const CNoteBaseChunk& note)
+{
+    PostTask([this, alive = WndPointer(&view), path = ScoreIdPath::To(note)] {
+        const auto* written = alive && view.GetContext() != nullptr ? path.Find<CNoteBaseChunk>(score) : nullptr;
+        if (const auto* played = written == nullptr ? nullptr : dynamic_cast<const CMidiNote*>(written->GetPartner()))
+            PlayPreviewNote(written->GetMidiKey(), played->GetDuration() / 2, played->GetInstrument());
+    });
 }
 
 } // namespace vx

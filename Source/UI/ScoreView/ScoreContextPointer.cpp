@@ -13,6 +13,7 @@
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/Editing/SpannerTool.h"
+#include "UI/ScoreView/Editing/ToolClicks.h"
 #include "UI/ScoreView/HandleDrag.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -61,7 +62,7 @@ void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
     if (curves->AreShown())
         drag = curves->BeginStroke(position) ? Drag::Stroke : Drag::None;
     else if (Picks(keys))
-        PickToolFromItem(position);
+        PickToolAtClick(*this, position);
     else
         UseTool(position, keys);
     NotifyViews();
@@ -74,13 +75,13 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
     if (IsPlaying())
         return;
     if (palette.HasMode(editmode::Insert))
-        InsertPaletteSymbol(position, true);
+        InsertAtClick(*this, position, true);
     else if (palette.HasMode(editmode::Delete))
-        EraseAt(position);
+        EraseAtClick(*this, position);
     else if (palette.HasMode(editmode::PasteInsert | editmode::PasteReplace))
         PasteAtClick(position, palette.HasMode(editmode::PasteReplace));
     else if (palette.HasMode(editmode::Properties))
-        OpenChunkProperties(position);
+        EditPropertiesAtClick(*this, position);
     else if (palette.HasMode(editmode::Shapes))
         drag = handleDrag->Begin(position, HoldsControl(keys)) ? Drag::Handle : Drag::None;
     else if (palette.HasMode(editmode::ChangeVoice))
@@ -140,7 +141,7 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
     if (palette.HasMode(editmode::Select))
         BeginBand(Drag::SelectMeasures, position);
     else if (palette.HasMode(editmode::Insert))
-        InsertPaletteSymbol(position, false);
+        InsertAtClick(*this, position, false);
     NotifyViews();
 }
 

@@ -282,6 +282,14 @@ int ScoreContext::HeightUnder(const ViewPosition& position, bool allowNeighbour)
     return drawContext.FinePositionOfDeviceY(position.device.y, allowNeighbour);
 }
 
+std::optional<MeasurePosition> ScoreContext::FindPlaceAt(int32_t x, bool clamp) const
+{
+    const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(x, clamp);
+    if (hit.measure == nullptr)
+        return std::nullopt;
+    return MeasurePosition{hit.measure, hit.measure->PositionOfX(hit.x)};
+}
+
 // Sizes
 
 CSize ScoreContext::GetPageSize() const { return currentPage->GetSize(); }

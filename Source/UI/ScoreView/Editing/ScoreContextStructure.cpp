@@ -12,6 +12,7 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Dialogs/Document/NewEmfDlg.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/ScoreContext.h"
 
 #include <algorithm>
@@ -170,7 +171,7 @@ void ScoreContext::InsertOssia(CPoint pixel, bool above)
         CreateOssia(transaction, {measure, 0}, {measure, COssiaChunkData::RightEdge});
         staff->CleanUpOssia(transaction);
         currentPart->Relayout(); // Its clef and key take room from the notes of the bar.
-        AutoSpace(measure->GetSystem());
+        AutoSpace(transaction, measure->GetSystem());
     }
     RefreshIfChanged();
 }

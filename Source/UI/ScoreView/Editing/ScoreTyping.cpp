@@ -19,6 +19,7 @@
 #include "Score/Score.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/PrintedHeadings.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -356,7 +357,7 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
     const EditLevel step(transaction, undo::SetLyric);
     event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
     if (HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
-        context.AutoSpace(event.GetMeasure()->GetSystem());
+        AutoSpace(transaction, event.GetMeasure()->GetSystem());
 }
 
 // The mouse, while an editor is open

@@ -25,7 +25,9 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/SystemManager.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/Editing/SignEdits.h"
 #include "UI/ScoreView/ScoreContext.h"
 
 #include <algorithm>
@@ -206,10 +208,10 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
     auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
     spanner.ChangeVoice(transaction, notes.voice);
     spanner.ChangeBasePitch(transaction, notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap));
-    if (context.SharesDynamics())
+    if (SharesDynamics(context.GetScore()))
         ShareSpannerWithPartner(transaction, spanner);
     else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
-        context.PostPianoDynamicsHint();
+        PostPianoDynamicsHint();
 }
 
 void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
@@ -330,7 +332,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
             tuplet->PlaceBracket(transaction);
         SeparateBrackets(transaction, *tuplet);
         tuplet->ChangeTupletData(transaction, actual, normal, text);
-        context.AutoBeamAndSpace(measure);
+        AutoBeamAndSpace(transaction, measure);
     }
 
     CString rhythm;

@@ -1,8 +1,5 @@
-// Notes and rests that the user puts in, changes and takes out.
+#include "UI/ScoreView/Editing/NoteEdits.h"
 
-#include "Framework/Threads/GuiTasks.h"
-#include "MIDI/Events/MidiNote.h"
-#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -20,7 +17,6 @@
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
-#include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
 
@@ -68,23 +64,27 @@ void BeamAsPaletteSays(CEditTransaction& transaction, CStemChunk& stem, PaletteM
 
 // What follows each edit
 
-void ScoreContext::AutoSpace(CSystem& bar)
+void AutoSpace(CEditTransaction& transaction, CSystem& bar)
 {
-    if (palette.HasMode(editmode::AutoSpacing))
+    if (Palette().HasMode(editmode::AutoSpacing))
         bar.Respace(transaction);
 }
 
-void ScoreContext::AutoBeamAndSpace(CMeasure& measure)
+void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
 {
-    const bool beamsByHand = FindActive(palette, symbols::Beams) != 0;
-    if (palette.HasMode(editmode::AutoBeaming) && !beamsByHand)
+    const bool beamsByHand = FindActive(Palette(), symbols::Beams) != 0;
+    if (Palette().HasMode(editmode::AutoBeaming) && !beamsByHand)
         measure.Rebeam(transaction);
-    AutoSpace(measure.GetSystem());
+    AutoSpace(transaction, measure.GetSystem());
 }
+
+NoteEdits::NoteEdits(ScoreContext& context)
+    : context(context), transaction(context.GetTransaction()), palette(Palette())
+{}
 
 // Putting in
 
-void ScoreContext::AddNoteHead(CStemChunk& stem, int32_t position)
+void NoteEdits::AddHead(CStemChunk& stem, int32_t position)
 {
     if (stem.FindNoteAt(position) != nullptr)
         return;
@@ -94,20 +94,20 @@ void ScoreContext::AddNoteHead(CStemChunk& stem, int32_t position)
         stem.GetBeam()->FitToStems(transaction);
     if (const uint8_t kind = GetActiveHeadKind(palette); kind != 0)
         note.SetHeadKindWithUndo(transaction, kind);
-    AutoSpace(stem.GetMeasure()->GetSystem());
-    PlayPreview(note);
+    AutoSpace(transaction, stem.GetMeasure()->GetSystem());
+    context.PlayPreview(note);
 }
 
-void ScoreContext::InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
+void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
 {
     const EditLevel step(transaction, undo::InsertStem);
     const int voice =
-        MakeRoomFor(transaction, event, {DurationLength(value.code, value.dots), position, !IsHiddenMode()});
+        MakeRoomFor(transaction, event, {DurationLength(value.code, value.dots), position, !context.IsHiddenMode()});
     if (voice < 0)
         return;
     CStemChunk& stem = *GetOrInsertStem(transaction, event, voice, value.code);
-    stem.HideWithUndo(transaction, IsHiddenMode());
-    AddNoteHead(stem, position);
+    stem.HideWithUndo(transaction, context.IsHiddenMode());
+    AddHead(stem, position);
     stem.ChangeDots(transaction, value.dots, false);
 
     const bool down = CallsForStemDown(position) != (reverseStem != palette.HasMode(editmode::StemsReversed));
@@ -115,44 +115,44 @@ void ScoreContext::InsertNoteInEvent(CVerticalEventChunk& event, NoteValue value
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     BeamAsPaletteSays(transaction, stem, palette);
-    AutoBeamAndSpace(*event.GetMeasure());
+    AutoBeamAndSpace(transaction, *event.GetMeasure());
 }
 
-void ScoreContext::InsertRestInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice)
+void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice)
 {
     CMeasure& measure = *event.GetMeasure();
     const bool onTablature = measure.GetStaff().IsTablature();
     const EditLevel step(transaction, undo::InsertRestAgain);
-    const NewChord added = {DurationLength(value.code, value.dots), position, !IsHiddenMode()};
+    const NewChord added = {DurationLength(value.code, value.dots), position, !context.IsHiddenMode()};
     const int voice = onTablature ? tablatureVoice : MakeRoomFor(transaction, event, added);
     if (voice < 0 || !event.IsVoiceFree(voice))
         return;
     CRestChunk& rest = *InsertRest(transaction, event, voice, value.code);
     rest.ChangeDots(transaction, value.dots, false);
-    rest.HideWithUndo(transaction, IsHiddenMode());
+    rest.HideWithUndo(transaction, context.IsHiddenMode());
     if (event.CountVoices() > 1)
         rest.SetRestPositionWithUndo(transaction, position);
     if (onTablature)
-        return AutoSpace(measure.GetSystem());
+        return AutoSpace(transaction, measure.GetSystem());
     measure.UpdateVoices(transaction);
-    AutoBeamAndSpace(measure);
+    AutoBeamAndSpace(transaction, measure);
 }
 
-void ScoreContext::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
+void NoteEdits::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
 {
     const int string = (StepOf(position) - StepOf(stem.GetMeasure()->GetTopLinePosition())) / 2;
     if (string < 0 || string >= stem.GetMeasure()->GetLineCount())
         return;
     if (CTabulatureNoteChunk* present = stem.FindNoteOnString(string))
-        return typing->StartFret(*present, true);
+        return context.GetTyping().StartFret(*present, true);
     const EditLevel step(transaction, undo::AddNotehead);
     CTabulatureNoteChunk& note = InsertTabNote(transaction, stem, string);
-    AutoSpace(stem.GetMeasure()->GetSystem());
-    typing->StartFret(note, true);
-    PlayPreview(note);
+    AutoSpace(transaction, stem.GetMeasure()->GetSystem());
+    context.GetTyping().StartFret(note, true);
+    context.PlayPreview(note);
 }
 
-void ScoreContext::InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice)
+void NoteEdits::InsertTabNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice)
 {
     const EditLevel step(transaction, undo::InsertStem);
     CDurationChunk* present = event.GetVoiceChunk(voice);
@@ -163,19 +163,19 @@ void ScoreContext::InsertTabNoteInEvent(CVerticalEventChunk& event, NoteValue va
     AddTabNote(stem, position);
     if (!hasChord)
         stem.ChangeDots(transaction, value.dots, false);
-    AutoBeamAndSpace(*event.GetMeasure());
+    AutoBeamAndSpace(transaction, *event.GetMeasure());
 }
 
 // Changing
 
-void ScoreContext::ChangeDots(CDurationChunk& chunk, int delta)
+void NoteEdits::ChangeDots(CDurationChunk& chunk, int delta)
 {
     const EditLevel step(transaction, undo::ChangeNumberOfDots);
     ChangeValueWithUndo(transaction, chunk, chunk.GetDurationCode(), chunk.GetDots() + delta);
-    AutoBeamAndSpace(*chunk.GetMeasure());
+    AutoBeamAndSpace(transaction, *chunk.GetMeasure());
 }
 
-void ScoreContext::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
+void NoteEdits::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
 {
     const bool hadStem = stemOrRest.GetDurationCode() >= duration::Half;
     ChangeValueWithUndo(transaction, stemOrRest, value.code, value.dots);
@@ -186,31 +186,31 @@ void ScoreContext::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue valu
             ResetStem(transaction, *stem, CallsForStemDown(stem->GetMiddle()));
     }
     stemOrRest.GetMeasure()->UpdateVoices(transaction);
-    AutoBeamAndSpace(*stemOrRest.GetMeasure());
+    AutoBeamAndSpace(transaction, *stemOrRest.GetMeasure());
 }
 
-void ScoreContext::ChangeRestValue(CRestChunk& rest, NoteValue value)
+void NoteEdits::ChangeRestValue(CRestChunk& rest, NoteValue value)
 {
     const EditLevel step(transaction, undo::ChangeRest);
     ChangeValueWithUndo(transaction, rest, value.code, value.dots);
-    rest.HideWithUndo(transaction, IsHiddenMode());
+    rest.HideWithUndo(transaction, context.IsHiddenMode());
     rest.GetMeasure()->UpdateVoices(transaction);
-    AutoBeamAndSpace(*rest.GetMeasure());
+    AutoBeamAndSpace(transaction, *rest.GetMeasure());
 }
 
-void ScoreContext::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip)
+void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip)
 {
     if (onlyFlip) {
         const EditLevel step(transaction, undo::FlipSelectedStems);
         return stem.FlipStem(transaction);
     }
     if (value.code == stem.GetDurationCode() && stem.FindNoteAt(position) == nullptr)
-        return AddNoteHead(stem, position);
+        return AddHead(stem, position);
 
     const EditLevel step(transaction, undo::ChangeNote);
     const bool hadStem = stem.GetDurationCode() >= duration::Half;
     ChangeValueWithUndo(transaction, stem, value.code, value.dots);
-    stem.HideWithUndo(transaction, IsHiddenMode());
+    stem.HideWithUndo(transaction, context.IsHiddenMode());
     LeaveBeam(transaction, stem);
     if (!hadStem)
         ResetStem(transaction, stem, CallsForStemDown(position));
@@ -222,22 +222,22 @@ void ScoreContext::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t po
         ResetStem(transaction, stem, stem.IsStemDown());
     }
     BeamAsPaletteSays(transaction, stem, palette);
-    AutoBeamAndSpace(*stem.GetMeasure());
+    AutoBeamAndSpace(transaction, *stem.GetMeasure());
 }
 
-void ScoreContext::ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value)
+void NoteEdits::ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value)
 {
     if (value.code == stem.GetDurationCode() && value.dots == stem.GetDots())
         return;
     const EditLevel step(transaction, undo::ChangeNote);
     stem.SetDurationCodeWithUndo(transaction, value.code);
     stem.ChangeDots(transaction, value.dots, false);
-    AutoBeamAndSpace(*stem.GetMeasure());
+    AutoBeamAndSpace(transaction, *stem.GetMeasure());
 }
 
 // Taking out
 
-void ScoreContext::DeleteNote(CDurationChunk& chordOrRest)
+void NoteEdits::Delete(CDurationChunk& chordOrRest)
 {
     const EditLevel step(transaction, chordOrRest.tag == tags::Rest ? undo::DeleteRest : undo::DeleteNote);
     CMeasure& measure = *chordOrRest.GetMeasure();
@@ -246,17 +246,7 @@ void ScoreContext::DeleteNote(CDurationChunk& chordOrRest)
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);
-    AutoBeamAndSpace(measure);
-}
-
-/// A new note gets its MIDI note only when the step is over, and one that is dragged its new key.
-void ScoreContext::PlayPreview(const CNoteBaseChunk& note)
-{
-    PostTask([this, alive = WndPointer(&view), path = ScoreIdPath::To(note)] {
-        const auto* written = alive && view.GetContext() != nullptr ? path.Find<CNoteBaseChunk>(score) : nullptr;
-        if (const auto* played = written == nullptr ? nullptr : dynamic_cast<const CMidiNote*>(written->GetPartner()))
-            PlayPreviewNote(written->GetMidiKey(), played->GetDuration() / 2, played->GetInstrument());
-    });
+    AutoBeamAndSpace(transaction, measure);
 }
 
 } // namespace vx

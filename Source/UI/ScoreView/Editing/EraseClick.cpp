@@ -22,7 +22,9 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/System.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/Editing/ToolClicks.h"
 
 #include <algorithm>
 
@@ -46,12 +48,10 @@ bool BeginsSignature(const CSystem& bar)
                                                     [](const auto& measure) { return measure->BeginsKeySignature(); });
 }
 
-} // namespace
-
-class ScoreContext::EraseClick : public ToolClick
+class EraseClick : public ToolClick
 {
 public:
-    EraseClick(ScoreContext& context, const ViewPosition& position) : ToolClick(context, position) {}
+    EraseClick(ScoreContext& context, const ViewPosition& position) : ToolClick(context, position), notes(context) {}
 
     void Run()
     {
@@ -77,12 +77,12 @@ private:
     {
         CChunk& chunk = item->GetChunk();
         const bool isMidiEvent = chunk.tag == tags::ProgramChange;
-        if (!isMidiEvent && context.FindTwinOf(chunk) == nullptr) {
+        if (!isMidiEvent && FindSharedTwin(context.GetScore(), chunk) == nullptr) {
             chunk.DeleteItemWithUndo(transaction, *item); // opens a step with a name of its own
             return;
         }
         const EditLevel step(transaction, isMidiEvent ? undo::DeleteMidiEvent : undo::DeleteSymbol);
-        context.DeleteTwinOf(chunk);
+        DeleteSharedTwin(transaction, context.GetScore(), chunk);
         chunk.DeleteWithUndo(transaction);
     }
 
@@ -118,11 +118,11 @@ private:
         const EditLevel step(transaction, undo::DeleteNotehead);
         CStemChunk& stem = *note.GetStem();
         if (stem.GetNotes().size() == 1)
-            return context.DeleteNote(stem);
+            return notes.Delete(stem);
         const KeptPitches pitches(stem.GetMeasure()->GetSystem());
         note.DeleteWithUndo(transaction);
         pitches.WriteAccidentals(transaction);
-        context.AutoSpace(stem.GetMeasure()->GetSystem());
+        AutoSpace(transaction, stem.GetMeasure()->GetSystem());
     }
 
     void EraseFromChordOrRest(CDurationChunk& chunk)
@@ -132,10 +132,10 @@ private:
             EraseItem();
         }
         else if (tool == 0 || symbols::Notes.Contains(tool) || symbols::Rests.Contains(tool)) {
-            context.DeleteNote(chunk);
+            notes.Delete(chunk);
         }
         else if (symbols::Dots.Contains(tool)) {
-            context.ChangeDots(chunk, -GetActiveDots(palette));
+            notes.ChangeDots(chunk, -GetActiveDots(palette));
         }
         else if (tool == PaletteFermata) {
             const EditLevel step(transaction, undo::DeleteFermata);
@@ -158,7 +158,7 @@ private:
         else if (symbols::TwoNoteTremolos.Contains(tool)) {
             const EditLevel step(transaction, undo::DeleteTremolo);
             stem.GetTremoloData()->DeleteWithUndo(transaction);
-            context.AutoSpace(stem.GetMeasure()->GetSystem());
+            AutoSpace(transaction, stem.GetMeasure()->GetSystem());
         }
         else if (tool == PaletteMultipleTie) {
             stem.DeleteTies(transaction);
@@ -168,13 +168,36 @@ private:
     void EraseFromBarline(CBarlineChunk& barline)
     {
         if (tool != PaletteEndingOpen && tool != PaletteEndingClose)
-            return context.DeleteBarline(barline, item->flags);
+            return EraseBarline(barline);
         const EditLevel step(transaction, undo::RemoveEnding);
         CBarlineChunk* close = tool == PaletteEndingOpen ? barline.FindEndingClose() : &barline;
         if (tool == PaletteEndingOpen)
             barline.SetEndingNumbersWithUndo(transaction, 0);
         if (close != nullptr)
             close->SetEndingClosedWithUndo(transaction, false);
+    }
+
+    void EraseBarline(CBarlineChunk& barline)
+    {
+        CSystem* before = barline.GetPrecedingBar();
+        CSystem* after = barline.GetFollowingBar();
+        if (before == nullptr || after == nullptr)
+            return;
+        const bool endsLine = item->Has(HitItem::LastBarline);
+        const bool atLineBreak = endsLine || item->Has(HitItem::FirstBarline);
+        if (atLineBreak &&
+            MessageBoxText(CString(ResourceText(WarningOfReflow)), box::OkCancel | box::Information) != answer::Ok)
+            return;
+
+        const EditLevel step(transaction, undo::DeleteBarline);
+        context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
+        // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
+        const bool onlyAnnounces = endsLine && !HasNotes(*before) && BeginsSignature(*before);
+        const int32_t width = after->GetNominalWidth();
+        barline.RemoveAndMergeBars(transaction, onlyAnnounces);
+        if (onlyAnnounces)
+            before->ResizeWithUndo(transaction, width);
+        context.ClearSelection(true);
     }
 
     void EraseSignForWholeBar()
@@ -191,62 +214,18 @@ private:
             measure->GetSystem().SetMultiRestWithUndo(transaction, 0);
         }
     }
+
+    NoteEdits notes;
 };
 
-void ScoreContext::EraseAt(const ViewPosition& position)
+} // namespace
+
+void EraseAtClick(ScoreContext& context, const ViewPosition& position)
 {
-    if (!MayEdit() || currentStaffLine == nullptr)
+    if (!context.MayEdit() || context.GetCurrentStaffLine() == nullptr)
         return;
-    EraseClick(*this, position).Run();
-    RefreshIfChanged();
-}
-
-// The twins of dynamics
-
-CScoreObject* ScoreContext::FindTwinOf(const CChunk& chunk) const
-{
-    if (!SharesDynamics())
-        return nullptr;
-    if (const auto* mark = dynamic_cast<const CDynaSymbolChunk*>(&chunk))
-        return FindLinkedDynamic(*mark);
-    const auto* piece = dynamic_cast<const CLongChunk*>(&chunk);
-    const auto* spanner =
-        piece == nullptr ? nullptr : dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData());
-    return spanner == nullptr ? nullptr : FindLinkedSpanner(*spanner);
-}
-
-void ScoreContext::DeleteTwinOf(const CChunk& chunk)
-{
-    CScoreObject* twin = FindTwinOf(chunk);
-    if (auto* mark = dynamic_cast<CChunk*>(twin))
-        mark->DeleteWithUndo(transaction);
-    else if (auto* spanner = dynamic_cast<CLongChunkData*>(twin))
-        spanner->DeleteWithUndo(transaction);
-}
-
-// Barlines
-
-void ScoreContext::DeleteBarline(CBarlineChunk& barline, uint32_t itemFlags)
-{
-    CSystem* before = barline.GetPrecedingBar();
-    CSystem* after = barline.GetFollowingBar();
-    if (before == nullptr || after == nullptr)
-        return;
-    const bool atLineBreak = (itemFlags & (HitItem::FirstBarline | HitItem::LastBarline)) != 0;
-    if (atLineBreak &&
-        MessageBoxText(CString(ResourceText(WarningOfReflow)), box::OkCancel | box::Information) != answer::Ok)
-        return;
-
-    const EditLevel step(transaction, undo::DeleteBarline);
-    currentSystemLine->FixWidthsWithUndo(transaction);
-    // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
-    const bool onlyAnnounces =
-        (itemFlags & HitItem::LastBarline) != 0 && !HasNotes(*before) && BeginsSignature(*before);
-    const int32_t width = after->GetNominalWidth();
-    barline.RemoveAndMergeBars(transaction, onlyAnnounces);
-    if (onlyAnnounces)
-        before->ResizeWithUndo(transaction, width);
-    ClearSelection(true);
+    EraseClick(context, position).Run();
+    context.RefreshIfChanged();
 }
 
 } // namespace vx

@@ -28,8 +28,11 @@
 #include "UI/Dialogs/Chords/GuchClipboard.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/Editing/SignEdits.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/Editing/ToolClicks.h"
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
@@ -76,14 +79,12 @@ CVerticalEventChunk* FindFreeTime(const CMeasure& measure, int32_t position)
     return std::all_of(voices.begin(), voices.end(), isHiddenRest) ? *next : nullptr;
 }
 
-} // namespace
-
-class ScoreContext::InsertClick : public ToolClick
+class InsertClick : public ToolClick
 {
 public:
     InsertClick(ScoreContext& context, const ViewPosition& position, bool leftButton)
-        : ToolClick(context, position), typing(context.GetTyping()), leftButton(leftButton),
-          hidden(context.IsHiddenMode())
+        : ToolClick(context, position), typing(context.GetTyping()), notes(context), signs(context),
+          leftButton(leftButton), hidden(context.IsHiddenMode())
     {}
 
     void Run()
@@ -105,14 +106,14 @@ public:
         else if (const auto jump = JumpOf(tool))
             PutJump(*jump);
         else if (symbols::Clefs.Contains(tool))
-            context.InsertClef(x, tool,
-                               item != nullptr && !item->Has(HitItem::RepeatedClef) ? Clicked<CClefChunk>() : nullptr);
+            signs.InsertClef(x, tool,
+                             item != nullptr && !item->Has(HitItem::RepeatedClef) ? Clicked<CClefChunk>() : nullptr);
         else if (symbols::Keys.Contains(tool))
-            context.InsertKeySignature(x, tool);
+            signs.InsertKeySignature(x, tool);
         else if (symbols::Metres.Contains(tool) || tool == PaletteCustomTime)
-            context.InsertTimeSignature(x, tool);
+            signs.InsertTimeSignature(x, tool);
         else if (SimpleSymbolOf(tool))
-            context.InsertSimpleSymbol(tool, x, height, Clicked<CSimpleMeasureChunk>());
+            signs.InsertSimpleSymbol(tool, x, height, Clicked<CSimpleMeasureChunk>());
         else if (IsRangeSymbol(tool))
             BeginRange();
         else
@@ -144,11 +145,11 @@ private:
         case PaletteMultiMeasureRest:
             return PutSignForWholeBar();
         case PaletteMetronomeMark:
-            return context.InsertTempoMark(x);
+            return signs.InsertTempoMark(x);
         case PaletteProgramChange:
-            return context.InsertProgramChange(x);
+            return signs.InsertProgramChange(x);
         case PaletteExpression:
-            return context.EditExpression(x, Clicked<CExpressionChunk>());
+            return signs.EditExpression(x, Clicked<CExpressionChunk>());
         case PaletteGuitarChord:
             return PutGuitarChord();
         case PaletteText:
@@ -167,7 +168,8 @@ private:
     void PutNote(NoteValue value)
     {
         const bool onTablature = line.GetStaff().IsTablature();
-        const int32_t place = context.noteCursor.IsVisible() ? context.noteCursor.GetPosition() : notePosition;
+        const int32_t place =
+            context.GetNoteCursor().IsVisible() ? context.GetNoteCursor().GetPosition() : notePosition;
         const int32_t reach = onTablature ? 0 : FarthestStepsFromStaff;
         if (StepOf(place) < StepOf(line.GetBottomPosition()) - reach ||
             StepOf(place) > StepOf(line.GetTopPosition()) + reach)
@@ -178,7 +180,7 @@ private:
         else if (auto* stem = Clicked<CStemChunk>())
             ChangeChords(*stem, value, place);
         else if (auto* frets = Clicked<CTabulatureStemChunk>())
-            context.ChangeTablatureValue(*frets, value);
+            notes.ChangeTablatureValue(*frets, value);
         else if (auto* fret = Clicked<CTabulatureNoteChunk>())
             typing.StartFret(*fret, true);
         else
@@ -188,9 +190,9 @@ private:
     void PutNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t place)
     {
         if (line.GetStaff().IsTablature())
-            context.InsertTabNoteInEvent(event, value, place, GetTablatureVoice());
+            notes.InsertTabNoteInto(event, value, place, GetTablatureVoice());
         else
-            context.InsertNoteInEvent(event, value, place, !leftButton);
+            notes.InsertNoteInto(event, value, place, !leftButton);
     }
 
     /// The head comes to lie left of the pointer, where the grey one has been.
@@ -210,10 +212,10 @@ private:
     void ChangeChords(CStemChunk& clicked, NoteValue value, int32_t place)
     {
         if (!clicked.IsSelected())
-            return context.ChangeNoteValue(clicked, value, place, !leftButton);
+            return notes.ChangeNoteValue(clicked, value, place, !leftButton);
         const EditLevel step(transaction, leftButton ? undo::ChangeNote : undo::FlipSelectedStems);
         for (CStemChunk* stem : CollectSelected<CStemChunk>())
-            context.ChangeNoteValue(*stem, value, stem->GetBottomNotePosition(), !leftButton);
+            notes.ChangeNoteValue(*stem, value, stem->GetBottomNotePosition(), !leftButton);
     }
 
     void PutRest(NoteValue value)
@@ -221,13 +223,13 @@ private:
         if (auto* rest = Clicked<CRestChunk>()) {
             const EditLevel step(transaction, undo::ChangeRest);
             for (CRestChunk* changed : rest->IsSelected() ? CollectSelected<CRestChunk>() : std::vector{rest})
-                context.ChangeRestValue(*changed, value);
+                notes.ChangeRestValue(*changed, value);
             return;
         }
         CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
         if (event != nullptr || (event = FindOrInsertEvent(x)) != nullptr)
-            context.InsertRestInEvent(*event, value, notePosition, GetTablatureVoice());
+            notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
     }
 
     /// Null also when it only holds the rest of an empty bar.
@@ -281,15 +283,15 @@ private:
     void PutHead()
     {
         if (auto* stem = Clicked<CStemChunk>())
-            context.AddNoteHead(*stem, context.NotePositionUnder(position, true));
+            notes.AddHead(*stem, context.NotePositionUnder(position, true));
         else if (auto* frets = Clicked<CTabulatureStemChunk>())
-            context.AddTabNote(*frets, notePosition);
+            notes.AddTabNote(*frets, notePosition);
     }
 
     void PutDots()
     {
         if (auto* chunk = Clicked<CDurationChunk>())
-            context.ChangeDots(*chunk, GetActiveDots(palette));
+            notes.ChangeDots(*chunk, GetActiveDots(palette));
     }
 
     void PutAccidental()
@@ -303,7 +305,7 @@ private:
         const uint8_t code =
             AccidentalOf(tool) | (palette.IsActive(PaletteParenthesis) ? CNoteChunk::InParentheses : 0);
         note->SetAccidentalWithUndo(transaction, code);
-        context.AutoSpace(note->GetMeasure()->GetSystem());
+        AutoSpace(transaction, note->GetMeasure()->GetSystem());
     }
 
     void PutArticulation(ArticulationKind kind)
@@ -341,7 +343,7 @@ private:
                     chord->GetBeam()->DeleteWithUndo(transaction);
             }
             tremolo = CLongTremoloChunkData::CreateWithUndo(transaction, *stem, *partner);
-            context.AutoSpace(stem->GetMeasure()->GetSystem());
+            AutoSpace(transaction, stem->GetMeasure()->GetSystem());
         }
         if (tremolo != nullptr)
             tremolo->ChangeProperty(transaction, CLongTremoloChunkData::Strokes, strokes);
@@ -369,9 +371,9 @@ private:
     void PutBarline()
     {
         if (auto* barline = Clicked<CBarlineChunk>())
-            context.ChangeBarline(*barline, tool, item->Has(HitItem::LastBarline));
+            signs.ChangeBarline(*barline, tool, item->Has(HitItem::LastBarline));
         else
-            context.InsertBarline(x, tool);
+            signs.InsertBarline(x, tool);
         context.ClearSelection(true);
     }
 
@@ -423,9 +425,9 @@ private:
     void PutGuitarChord()
     {
         if (auto* symbol = Clicked<CGuitarChordChunk>())
-            context.EditGuitarChord(*symbol, leftButton);
+            signs.EditGuitarChord(*symbol, leftButton);
         else
-            context.InsertGuitarChord(x);
+            signs.InsertGuitarChord(x);
     }
 
     // What only begins with the click
@@ -446,7 +448,7 @@ private:
         if (!leftButton)
             return;
         const std::optional<ScorePage::Heading> heading =
-            context.currentPage->HeadingAt(position.logical - context.GetPageOrigin());
+            context.GetCurrentPage().HeadingAt(position.logical - context.GetPageOrigin());
         if (auto* text = Clicked<CTextChunk>())
             typing.OpenText(position.device, *text);
         else if (heading && tag == tags::Text)
@@ -471,7 +473,7 @@ private:
 
     void AskForSymbol() const { Tell(QObject::tr("Choose a symbol first, or hold Shift to drag one")); }
 
-    void Tell(const QString& message) const { context.view.ShowMessage(message); }
+    void Tell(const QString& message) const { context.GetView().ShowMessage(message); }
 
     void ToggleHidden()
     {
@@ -494,26 +496,31 @@ private:
     }
 
     ScoreTyping& typing;
+    NoteEdits notes;
+    SignEdits signs;
     const bool leftButton;
     const bool hidden;
 };
 
-void ScoreContext::InsertPaletteSymbol(const ViewPosition& position, bool leftButton)
+} // namespace
+
+void InsertAtClick(ScoreContext& context, const ViewPosition& position, bool leftButton)
 {
-    if (!MayEdit() || currentStaffLine == nullptr)
+    if (!context.MayEdit() || context.GetCurrentStaffLine() == nullptr)
         return;
-    InsertClick(*this, position, leftButton).Run();
-    if (!HasRubberBand() && !typing->IsEditingText())
-        RefreshIfChanged();
+    InsertClick(context, position, leftButton).Run();
+    if (!context.HasRubberBand() && !context.GetTyping().IsEditingText())
+        context.RefreshIfChanged();
 }
 
 // Taking the tool from a symbol of the score
 
-void ScoreContext::PickToolFromItem(const ViewPosition& position)
+void PickToolAtClick(ScoreContext& context, const ViewPosition& position)
 {
+    PaletteManager& palette = Palette();
     std::vector<CommandId> picked;
     CustomValues& custom = palette.customValues;
-    if (const HitItem* item = GetHotItem()) {
+    if (const HitItem* item = context.GetHotItem()) {
         const CChunk& chunk = item->GetChunk();
         picked = {chunk.GetCommandIdAt(*item), chunk.GetBeamCommandId(*item), chunk.GetStemCommandId(*item),
                   chunk.GetDotsCommandId(*item), chunk.GetNoteHeadCommandId(*item)};
@@ -530,7 +537,7 @@ void ScoreContext::PickToolFromItem(const ViewPosition& position)
             custom.value = uint16_t(tuplet.GetNormalCount());
         }
     }
-    else if (const auto place = FindPlaceAt(position.logical.x); place && place->measure->RepeatsLast()) {
+    else if (const auto place = context.FindPlaceAt(position.logical.x); place && place->measure->RepeatsLast()) {
         picked = {PaletteRepeatMeasure};
     }
     else if (place && place->measure->GetSystem().GetMultiRestCount() != 0) {
@@ -544,10 +551,10 @@ void ScoreContext::PickToolFromItem(const ViewPosition& position)
     palette.ClearSelection(true);
     for (const CommandId command : picked) {
         if (command != 0)
-            ChooseSymbol(*this, command);
+            ChooseSymbol(context, command);
     }
     palette.SetModeBits(editmode::UpdatingPalette, 0);
-    view.RefreshToolCursor();
+    context.GetView().RefreshToolCursor();
     PaletteWindows::Instance().AutoOpenSymbolSelector();
 }
 

@@ -21,6 +21,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
@@ -38,15 +39,20 @@
 #include "UI/Dialogs/Symbols/StemPropDlg.h"
 #include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Palettes/CustomValueDialogs.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
+#include "UI/ScoreView/Editing/SignEdits.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
+#include "UI/ScoreView/Editing/ToolClicks.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <cstdlib>
 
 namespace vx {
 
+namespace {
+
 /// Pieces of spanners, items and lines may go while a dialog is open, so they are only looked at before.
-class ScoreContext::PropertiesClick : public ToolClick
+class PropertiesClick : public ToolClick
 {
 public:
     PropertiesClick(ScoreContext& context, const ViewPosition& position)
@@ -76,9 +82,9 @@ public:
         else if (auto* metre = Clicked<CTimeSignatureChunk>())
             EditTimeSignature(*metre);
         else if (auto* expression = Clicked<CExpressionChunk>())
-            context.EditExpression(x, expression);
+            SignEdits(context).EditExpression(x, expression);
         else if (auto* chord = Clicked<CGuitarChordChunk>())
-            context.EditGuitarChord(*chord, true);
+            SignEdits(context).EditGuitarChord(*chord, true);
         else if (const auto* raw = Clicked<CMidiChunk>(); raw != nullptr && raw->tag == tags::ProgramChange)
             EditProgramChange(*raw);
         else if (const CMeasure* measure = FindMeasureWithinLines())
@@ -113,7 +119,7 @@ private:
         if (dialog.OffersHeads())
             ApplyHeads(dialog, *note);
         if (dialog.durationCode != stemOrRest.GetDurationCode() || dialog.m_nDots != stemOrRest.GetDots())
-            context.ChangeWrittenValue(stemOrRest, {dialog.durationCode, dialog.m_nDots});
+            NoteEdits(context).ChangeWrittenValue(stemOrRest, {dialog.durationCode, dialog.m_nDots});
         for (const ArticulationTab& tab : dialog.tabs) {
             const bool suitsRests = tab.GetParam() == CDurationChunk::PlaybackValue;
             if (tab.isPresent && tab.applyToAll)
@@ -226,7 +232,7 @@ private:
     void EditDynamicsRange(CRelativeDynamicChunkData& change, CDynaChunkPropDlg& dialog)
     {
         constexpr int32_t PermillInPercent = 10;
-        auto* twin = static_cast<CRelativeDynamicChunkData*>(context.FindTwinOf(item->GetChunk()));
+        auto* twin = static_cast<CRelativeDynamicChunkData*>(FindSharedTwin(score, item->GetChunk()));
         dialog.values = {change.GetBeginPermill() / PermillInPercent, change.GetEndPermill() / PermillInPercent};
         if (!Ask(dialog))
             return;
@@ -259,7 +265,7 @@ private:
 
     void EditDynamicSymbol(CDynaSymbolChunk& mark)
     {
-        auto* twin = static_cast<CDynaSymbolChunk*>(context.FindTwinOf(mark));
+        auto* twin = static_cast<CDynaSymbolChunk*>(FindSharedTwin(score, mark));
         CDynaChunkPropDlg dialog(*FindPlayedSymbol(mark.tag, mark.GetKind()));
         dialog.values.end = mark.GetVolume();
         dialog.strName = mark.GetName();
@@ -370,24 +376,29 @@ private:
     CScore& score;
 };
 
-/// Its marker shows that there is something to click, but its name and all else before its lines will do.
-const SystemStaffItem* ScoreContext::FindStaffNameAt(const ViewPosition& position) const
+/// Its marker shows that there is something to click, but its name and all else before its lines will do. Returns null
+/// beside all names.
+const SystemStaffItem* FindStaffNameAt(const ScoreContext& context, const ViewPosition& position)
 {
-    if (const SystemStaffItem* marked = currentSystemLine->StaffPositionAt(position.device))
+    const SystemLine& line = context.GetCurrentSystemLine();
+    if (const SystemStaffItem* marked = line.StaffPositionAt(position.device))
         return marked;
-    const CRect& lines = currentStaffLine->GetRect();
+    const StaffLine& staffLine = *context.GetCurrentStaffLine();
+    const CRect& lines = staffLine.GetRect();
     const bool isBesideStaff = position.logical.x < lines.left && position.logical.y >= lines.top - lines.Height() &&
                                position.logical.y <= lines.bottom + lines.Height();
-    return isBesideStaff ? currentSystemLine->FindStaffPosition(currentStaffLine->GetStaff()) : nullptr;
+    return isBesideStaff ? line.FindStaffPosition(staffLine.GetStaff()) : nullptr;
 }
 
-void ScoreContext::OpenChunkProperties(const ViewPosition& position)
+} // namespace
+
+void EditPropertiesAtClick(ScoreContext& context, const ViewPosition& position)
 {
-    const SystemStaffItem* name = GetHotItem() == nullptr ? FindStaffNameAt(position) : nullptr;
+    const SystemStaffItem* name = context.GetHotItem() == nullptr ? FindStaffNameAt(context, position) : nullptr;
     if (name != nullptr)
-        return EditStaffProperties(*name->staff, false);
-    PropertiesClick(*this, position).Run();
-    RefreshIfChanged();
+        return context.EditStaffProperties(*name->staff, false);
+    PropertiesClick(context, position).Run();
+    context.RefreshIfChanged();
 }
 
 } // namespace vx

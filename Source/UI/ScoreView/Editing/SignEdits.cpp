@@ -1,4 +1,4 @@
-// Signatures, clefs, barlines and single signs that the user puts in. An x is on the canvas, in layout units.
+#include "UI/ScoreView/Editing/SignEdits.h"
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Threads/GuiTasks.h"
@@ -28,6 +28,7 @@
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Midi/MidiEventDialog.h"
 #include "UI/Dialogs/Symbols/ExpressionDlg.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -108,31 +109,25 @@ CBarlineChunk::Kind BarlineKindOf(CommandId command)
 
 } // namespace
 
-std::optional<MeasurePosition> ScoreContext::FindPlaceAt(int32_t x, bool clamp) const
-{
-    const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(x, clamp);
-    if (hit.measure == nullptr)
-        return std::nullopt;
-    return MeasurePosition{hit.measure, hit.measure->PositionOfX(hit.x)};
-}
+SignEdits::SignEdits(ScoreContext& context)
+    : context(context), score(context.GetScore()), transaction(context.GetTransaction()), palette(Palette())
+{}
 
-bool ScoreContext::SharesDynamics() const { return !score.GetDocument().GetPageBool(setting::SeparateDynamics); }
-
-void ScoreContext::PostPianoDynamicsHint() { PostTask(&ShowPianoDynamicsHint); }
+void PostPianoDynamicsHint() { PostTask(&ShowPianoDynamicsHint); }
 
 // Signatures and clefs
 
-void ScoreContext::InsertKeySignature(int32_t x, CommandId command)
+void SignEdits::InsertKeySignature(int32_t x, CommandId command)
 {
-    const CStaff& staff = currentStaffLine->GetStaff();
-    const auto place = FindPlaceAt(x);
+    const CStaff& staff = context.GetCurrentStaffLine()->GetStaff();
+    const auto place = context.FindPlaceAt(x);
     if (!place || staff.IsPercussion() || staff.IsTablature())
         return;
     const EditLevel step(transaction, undo::ChangeKeySignature);
     CKeySignatureChunk& key = place->measure->BeginsKeySignature()
                                   ? *place->measure->GetKeySignature()
                                   : *CKeySignatureChunk::Insert(transaction, *place->measure);
-    key.SetHiddenWithUndo(transaction, IsHiddenMode());
+    key.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     if (command >= PaletteKeyFlat1)
         key.ChangeWithUndo(transaction, int(command - PaletteKeyFlat1) + 1, CKeySignatureChunk::Flats, true);
     else if (command >= PaletteKeySharp1)
@@ -141,9 +136,9 @@ void ScoreContext::InsertKeySignature(int32_t x, CommandId command)
         key.ChangeWithUndo(transaction, 0, CKeySignatureChunk::NoSigns, true);
 }
 
-void ScoreContext::InsertTimeSignature(int32_t x, CommandId command)
+void SignEdits::InsertTimeSignature(int32_t x, CommandId command)
 {
-    const auto place = FindPlaceAt(x);
+    const auto place = context.FindPlaceAt(x);
     if (!place)
         return;
     const EditLevel step(transaction, undo::ChangeTimeSignature);
@@ -152,15 +147,15 @@ void ScoreContext::InsertTimeSignature(int32_t x, CommandId command)
         bar.BeginsTimeSignature() ? *bar.GetTimeSignature() : *CTimeSignatureChunk::Insert(transaction, bar);
     const auto [numerator, denominator] = MetreOf(command, palette.customValues);
     signature.ChangeWithUndo(transaction, numerator, denominator, true);
-    signature.SetHiddenWithUndo(transaction, IsHiddenMode());
+    signature.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     if (bar.IsFirstInPart() && score.IndexOfPart(bar.GetPart()) == 0)
         score.SetHalfNoteTempoForCutTime(transaction);
 }
 
-void ScoreContext::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
+void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
 {
-    const CStaff& staff = currentStaffLine->GetStaff();
-    const auto place = FindPlaceAt(x);
+    const CStaff& staff = context.GetCurrentStaffLine()->GetStaff();
+    const auto place = context.FindPlaceAt(x);
     if (clicked == nullptr && (!place || staff.IsPercussion() || staff.IsTablature()))
         return;
     const EditLevel step(transaction, undo::InsertClef);
@@ -170,12 +165,12 @@ void ScoreContext::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
         clef->ChangeKindWithUndo(transaction, kind);
     else
         clef = CClefChunk::Insert(transaction, *place->measure, std::clamp(place->position, 0, MeasureWidth), kind);
-    clef->SetHiddenWithUndo(transaction, IsHiddenMode());
+    clef->SetHiddenWithUndo(transaction, context.IsHiddenMode());
 }
 
 // Barlines
 
-void ScoreContext::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
+void SignEdits::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
 {
     const EditLevel step(transaction, undo::ChangeBarline);
     const bool opensNextLine =
@@ -184,62 +179,62 @@ void ScoreContext::ChangeBarline(CBarlineChunk& barline, CommandId command, bool
     barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam, opensNextLine ? KeepingStartRepeat(kind) : kind);
 }
 
-void ScoreContext::InsertBarline(int32_t x, CommandId command)
+void SignEdits::InsertBarline(int32_t x, CommandId command)
 {
-    const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(x, false);
+    const StaffLine::MeasureHit hit = context.GetCurrentStaffLine()->MeasureAt(x, false);
     if (hit.measure == nullptr || hit.x <= 0)
         return;
     const EditLevel step(transaction, undo::InsertBarline);
-    currentSystemLine->FixWidthsWithUndo(transaction);
+    context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
     CSystem& left = hit.measure->GetSystem();
     CSystem* right = left.SplitWithUndo(transaction, hit.x);
     if (right == nullptr)
         return;
     right->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::KindParam, BarlineKindOf(command));
-    GiveRoomForNotes(transaction, left, LeastEmptyBar * currentStaffLine->GetStaffSpace());
-    GiveRoomForNotes(transaction, *right, LeastEmptyBar * currentStaffLine->GetStaffSpace());
-    RefreshIfChanged(); // spacing needs to know how much room the signatures leave in the two bars
+    GiveRoomForNotes(transaction, left, LeastEmptyBar * context.GetCurrentStaffLine()->GetStaffSpace());
+    GiveRoomForNotes(transaction, *right, LeastEmptyBar * context.GetCurrentStaffLine()->GetStaffSpace());
+    context.RefreshIfChanged(); // spacing needs to know how much room the signatures leave in the two bars
     for (CSystem* bar : {&left, right}) {
         for (const auto& measure : bar->GetMeasures()) {
             if (palette.HasMode(editmode::AutoBeaming))
                 measure->Rebeam(transaction);
         }
-        AutoSpace(*bar);
+        AutoSpace(transaction, *bar);
     }
 }
 
 // Single signs
 
-void ScoreContext::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced)
+void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced)
 {
     const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(command);
     const auto place =
-        replaced != nullptr ? MeasurePosition{replaced->GetMeasure(), replaced->GetPosition()} : FindPlaceAt(x);
+        replaced != nullptr ? MeasurePosition{replaced->GetMeasure(), replaced->GetPosition()} : context.FindPlaceAt(x);
     if (!symbol || !place)
         return;
     const EditLevel step(transaction, symbol->undoText);
     if (replaced != nullptr) {
         height = replaced->GetPitch();
-        DeleteTwinOf(*replaced);
+        DeleteSharedTwin(transaction, score, *replaced);
         replaced->DeleteWithUndo(transaction);
     }
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
     CMeasureSimplePosChunk& sign = InsertSign(transaction, *symbol, *place);
-    sign.SetHiddenWithUndo(transaction, IsHiddenMode());
+    sign.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     sign.SetPitchWithUndo(transaction, height);
 
     if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&sign)) {
-        if (SharesDynamics())
+        if (SharesDynamics(score))
             ShareDynamicWithPartner(transaction, *dynamic);
         if (FindGrandStaffPartner(*place->measure) != nullptr && FindLinkedDynamic(*dynamic) == nullptr)
             PostPianoDynamicsHint();
     }
 }
 
-void ScoreContext::InsertTempoMark(int32_t x)
+void SignEdits::InsertTempoMark(int32_t x)
 {
-    const MeasurePosition place = *FindPlaceAt(x, true);
+    const MeasurePosition place = *context.FindPlaceAt(x, true);
     CTempoDlg dialog;
     if (dialog.RunModal() != answer::Ok)
         return;
@@ -248,25 +243,25 @@ void ScoreContext::InsertTempoMark(int32_t x)
         place.measure->SetVisibleWithUndo(transaction, true);
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
-    mark.SetHiddenWithUndo(transaction, IsHiddenMode());
+    mark.SetHiddenWithUndo(transaction, context.IsHiddenMode());
 }
 
-void ScoreContext::InsertProgramChange(int32_t x)
+void SignEdits::InsertProgramChange(int32_t x)
 {
-    const auto place = FindPlaceAt(x);
+    const auto place = context.FindPlaceAt(x);
     const auto* measure = place ? dynamic_cast<CMidiMeasure*>(place->measure->GetPartner()) : nullptr;
     if (measure == nullptr)
         return;
     const CMidiSystem& bar = measure->GetSystem();
     const auto offset = static_cast<int32_t>(int64_t{place->position} * bar.GetLength() / MeasureWidth);
     const int32_t time = bar.GetStartTime() + std::clamp(offset, 0, bar.GetLength() - 1);
-    EditProgramChangeAt(measure->GetTrack(), time, view);
+    EditProgramChangeAt(measure->GetTrack(), time, context.GetView());
 }
 
-void ScoreContext::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
+void SignEdits::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
 {
-    const auto place =
-        expression != nullptr ? MeasurePosition{expression->GetMeasure(), expression->GetPosition()} : FindPlaceAt(x);
+    const auto place = expression != nullptr ? MeasurePosition{expression->GetMeasure(), expression->GetPosition()}
+                                             : context.FindPlaceAt(x);
     CExpressionDlg dialog;
     if (expression != nullptr)
         dialog.expression = expression->GetName();
@@ -280,9 +275,9 @@ void ScoreContext::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
     expression->SetNameWithUndo(transaction, dialog.expression);
 }
 
-void ScoreContext::InsertGuitarChord(int32_t x)
+void SignEdits::InsertGuitarChord(int32_t x)
 {
-    const auto place = FindPlaceAt(x);
+    const auto place = context.FindPlaceAt(x);
     CGuchMainDlg dialog(&score.GetDocument());
     if (!place || dialog.RunModal() != answer::Ok)
         return;
@@ -290,10 +285,10 @@ void ScoreContext::InsertGuitarChord(int32_t x)
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
     CGuitarChordChunk::Insert(transaction, *place->measure, place->position, dialog.chord, dialog.appearance)
-        .SetHiddenWithUndo(transaction, IsHiddenMode());
+        .SetHiddenWithUndo(transaction, context.IsHiddenMode());
 }
 
-void ScoreContext::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
+void SignEdits::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
 {
     CGuchMainDlg dialog(&score.GetDocument());
     if (fromChunk)
@@ -301,7 +296,7 @@ void ScoreContext::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
     if (dialog.RunModal() != answer::Ok)
         return;
     const EditLevel step(transaction, undo::InsertGuitarChord);
-    symbol.SetHiddenWithUndo(transaction, IsHiddenMode());
+    symbol.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     symbol.ChangeWithUndo(transaction, dialog.chord, dialog.appearance);
 }
 

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vx {
+
+class CDurationChunk;
+class CEditTransaction;
+class CMeasure;
+class CRestChunk;
+class CStemChunk;
+class CSystem;
+class CTabulatureStemChunk;
+class CVerticalEventChunk;
+class PaletteManager;
+class ScoreContext;
+
+// What the user has switched on to happen after each edit
+void AutoSpace(CEditTransaction& transaction, CSystem& bar);
+void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure);
+
+struct NoteValue
+{
+    int32_t code; ///< A duration code.
+    int32_t dots;
+};
+
+/// Notes and rests that the user puts in, changes and takes out with the tools. What else he has chosen on the palettes
+/// goes with them: heads, beams, grace notes and hidden symbols. Nothing is laid out anew.
+class NoteEdits
+{
+public:
+    explicit NoteEdits(ScoreContext& context);
+
+    void AddHead(CStemChunk& stem, int32_t position);
+    void InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem);
+    void InsertRestInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice);
+    void AddTabNote(CTabulatureStemChunk& stem, int32_t position);
+    void InsertTabNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice);
+
+    void ChangeDots(CDurationChunk& chunk, int delta);
+    void ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value); ///< Whatever the palettes have chosen.
+    void ChangeRestValue(CRestChunk& rest, NoteValue value);
+    /// With the value that it has, a position without a note gets one.
+    void ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip);
+    void ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value);
+
+    void Delete(CDurationChunk& chordOrRest); ///< The last one takes its event along.
+
+private:
+    ScoreContext& context;
+    CEditTransaction& transaction;
+    PaletteManager& palette;
+};
+
+} // namespace vx

@@ -1,0 +1,16 @@
+#pragma once
+
+namespace vx {
+
+class ScoreContext;
+struct ViewPosition;
+
+// What the tools do where the user clicks on the current staff line. They lay out what they have changed.
+
+void InsertAtClick(ScoreContext& context, const ViewPosition& position, bool leftButton);
+void EraseAtClick(ScoreContext& context, const ViewPosition& position);
+void EditPropertiesAtClick(ScoreContext& context, const ViewPosition& position);
+/// The next click inserts the like of what is there.
+void PickToolAtClick(ScoreContext& context, const ViewPosition& position);
+
+} // namespace vx
