@@ -166,7 +166,7 @@ void PasteAHundredBars(benchmark::State& state)
     ScoreContext& editing = *View().GetContext();
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     editing.SelectRange(0, 99, -1);
-    editing.CopyToClipboard();
+    Run(commands::Copy);
     clipboard.options.insertBars = true;
     for (auto _ : state) {
         clipboard.PasteBars(editing.GetActivePart(), 10, editing.GetTransaction(), false, [] { return true; });

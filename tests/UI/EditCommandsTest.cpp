@@ -6,7 +6,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "UI/EditingTest.h"
-#include "UI/ScoreView/Editing/JobSettings.h"
+#include "UI/ScoreView/Editing/ScoreJobs.h"
 
 #include <QRadioButton>
 
@@ -185,7 +185,7 @@ TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
     const auto become = [&](StaffType::Kind kind, int lines) {
         StaffChanges wanted;
         wanted.type = StaffType{kind, {lines}, {}};
-        Context().ApplyStaffPropertiesJob(Measure(0, 0).GetStaff(), wanted);
+        ApplyStaffChanges(Context(), Measure(0, 0).GetStaff(), wanted);
     };
     ScoreFormat format;
     format.barsPerLine = 2;
@@ -194,7 +194,7 @@ TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
          [&] { EXPECT_EQ(Event(0, 1, 0).CollectNotes().at(0)->tag, tags::TabulatureNote); }},
         {"percussion", [&] { become(StaffType::Percussion, 3); },
          [&] { EXPECT_TRUE(Measure(0, 5).GetStaff().IsPercussion() && Measure(0, 5).GetLineCount() == 3); }},
-        {"two bars to a line", [&] { Context().FormatScoreJob(format); }, [&] { EXPECT_EQ(CountLines(), 3); }},
+        {"two bars to a line", [&] { ApplyFormat(Context(), format); }, [&] { EXPECT_EQ(CountLines(), 3); }},
     });
 
     become(StaffType::Tablature, 6);
@@ -214,10 +214,10 @@ TEST_F(EditCommandsTest, MusicHasStoppedAndIsRewoundBeforeAJobBegins)
     ASSERT_TRUE(midi.IsPlaying());
     ASSERT_GT(midi.GetPlaybackSession().GetPlayPosition(), 0);
 
-    Context().RunJob(undo::StaffProperties, {[&] {
-                         EXPECT_FALSE(midi.IsPlaying());
-                         EXPECT_EQ(midi.GetPlaybackSession().GetPlayPosition(), 0);
-                     }});
+    RunJob(Context(), undo::StaffProperties, {[&] {
+               EXPECT_FALSE(midi.IsPlaying());
+               EXPECT_EQ(midi.GetPlaybackSession().GetPlayPosition(), 0);
+           }});
 }
 
 TEST_F(EditCommandsTest, ACancelledJobLeavesTheScoreAsItWas)
@@ -240,9 +240,9 @@ TEST_F(EditCommandsTest, ACancelledJobLeavesTheScoreAsItWas)
         }
     });
     user.start(1);
-    EXPECT_FALSE(
-        Context().RunJob(undo::StaffProperties, {[&] { staff.ConvertToTablatureWithUndo(transaction, 6, {}, true); },
-                                                 [&] { cancelled.get_future().wait(); }}));
+    EXPECT_FALSE(RunJob(
+        Context(), undo::StaffProperties,
+        {[&] { staff.ConvertToTablatureWithUndo(transaction, 6, {}, true); }, [&] { cancelled.get_future().wait(); }}));
     EXPECT_TRUE(Stored() == before && History().UndoCount() == steps);
 }
 

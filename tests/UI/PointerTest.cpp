@@ -11,6 +11,7 @@
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
 #include "UI/EditorTest.h"
 #include "UI/ScoreView/ControllerCurves.h"
+#include "UI/ScoreView/Editing/ScoreJobs.h"
 
 #include <QClipboard>
 #include <QToolButton>
@@ -345,7 +346,7 @@ TEST_F(Pointer, InThePreviewTheMarginsEndWhereTheyAreDropped)
     DocumentPageSetup setup = Bars().GetPart().pageSetup;
     setup.AddRecognizedPage(setup.GetPageFormat(0)); // only scanned pages have margins of their own
     CDialogDocumentPageSetup::ConvertToCenterOnPage(setup);
-    ASSERT_TRUE(Context().ApplyPageSetupJob(setup, &Bars().GetPart()));
+    ASSERT_TRUE(ApplyPageSetup(Context(), setup, &Bars().GetPart()));
     const auto before = Stored();
     Run(commands::PrintPreview);
     for (const auto& [id, way] :

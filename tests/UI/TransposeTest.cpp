@@ -7,6 +7,7 @@
 #include "Score/ShortScore.h"
 #include "Score/Transposition/TransposeJob.h"
 #include "UI/EditingTest.h"
+#include "UI/ScoreView/Editing/ScoreJobs.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -289,7 +290,7 @@ TEST_F(TransposeTest, CancelHalfwayTakesAllBack)
         }
     });
     user.start(1);
-    EXPECT_FALSE(Context().RunJob(undo::Transpose, stages));
+    EXPECT_FALSE(RunJob(Context(), undo::Transpose, stages));
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
     EXPECT_TRUE(History().UndoCount() == steps && !Edit().IsStepOpen());
 }

@@ -9,38 +9,23 @@
 #include "UI/ScoreView/PageImageCache.h"
 #include "UI/ScoreView/ScoreSelection.h"
 
-#include <functional>
 #include <memory>
 #include <optional>
 
 namespace vx {
 
-class CClefChunk;
 class CDC;
 class CEditTransaction;
-class CGuitarChordChunk;
-class CRestChunk;
+class CNoteBaseChunk;
 class CScore;
-class CSimpleMeasureChunk;
-class CStemChunk;
-class CTabulatureNoteChunk;
-class CTabulatureStemChunk;
-class CVerticalEventChunk;
 class CVexmora4View;
 class ControllerCurves;
-class DocumentPageSetup;
-class DrumSetMap;
 class HandleDrag;
 class PaletteManager;
-class ScoreRuler;
 class ScoreTyping;
 class SpannerTool;
 class SystemLine;
-struct ScoreFormat;
-struct StaffChanges;
-struct SystemStaffItem;
 struct ToolQuery;
-struct UnifyOptions;
 
 /// Does the work of one view of a score, which owns it: it knows where the pages lie at the view's zoom, which page,
 /// line and staff are current and what is under the mouse, and it turns what the user does into edits.
@@ -129,11 +114,6 @@ public:
     };
     std::optional<ImagePoint> ImagePointAt(CPoint pixel) const; ///< Where the current staff was recognised.
 
-    bool HasSeveralParts() const;
-    bool IsCurrentStaffOssia() const;
-    bool HasSeveralNormalStaffLines() const;
-    bool CanInsertStaff(bool below) const;
-
     // Going elsewhere, and scrolling there: ScoreContextNavigation.cpp
 
     enum class Stride
@@ -172,7 +152,8 @@ public:
 
     // The selection: ScoreContextSelection.cpp
 
-    ScoreSelection GetSelection() const;                              ///< Of the current part.
+    ScoreSelection GetSelection() const; ///< Of the current part.
+    const CRect& GetSelectionBounds() const { return selectionBounds; }
     ScoreSelection SelectRange(int firstBar, int lastBar, int staff); ///< -1 stands for the first, the last, or all.
     void SetSelectionBoundsToPage() { selectionBounds = GetPageRect(); }
     void ClearSelection(bool all); ///< Ends the rubber band; with `all`, nothing stays selected either.
@@ -191,79 +172,6 @@ public:
     bool IsDragging() const { return drag != Drag::None; }
     void EndDrag(); ///< When no release is going to come. What has been dragged so far stays, as one step.
     void ShiftSelectedNotes(int steps);
-
-    // The markers on the rulers: ScoreContextRulers.cpp. Positions are layout units from the corner of the page.
-
-    void UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizontal) const;
-    void ApplyRulerDrag(int markerId, int position);
-
-    // The dialogs for staves: Editing/ScoreContextStaffDialogs.cpp
-
-    void EditStaffPropertiesAt(CPoint pixel, bool proposeTablature);
-    void EditStaffProperties(CStaff& staff, bool proposeTablature); ///< In the current line.
-    void EditPercussionMap();
-    const CStaff* FindPercussionStaff() const; ///< The first of the current part, or null.
-
-    // The clipboard: Editing/ScoreContextClipboard.cpp. While a text is typed, copying and cutting concern that.
-
-    void CopyToClipboard();
-    void CutToClipboard(); ///< Deletes nothing that the clipboard has not taken.
-    void DeleteSelection();
-    void PasteAtClick(const ViewPosition& position, bool replace); ///< Whole bars on a barline, else at the position.
-
-    // All that is selected: Editing/ScoreContextPasses.cpp
-
-    void BeamNotes();
-    bool FlipSelectedStems(); ///< Returns whether there were any.
-    void ToggleHalfBeamDirection();
-    void RestoreDefaultVoices();
-    void SplitSelectedStems();
-    void AlignSelectedStems();
-    void SwapSelectedStems();
-    void DeleteSelectedArticulations();
-    void ApplyAutoBeaming();
-    void ApplyAutoSpacing();
-    void AlignChordSymbols();
-    // In the whole score, values go this share of the way to the middle of their measure's range.
-    void NormalizeVelocityControllers(double share);
-    void NormalizeTempoControllers(double share);
-
-    // Parts, lines, staves and ossias: Editing/ScoreContextStructure.cpp
-
-    void InsertPartBefore();
-    void InsertPartAfter();
-    void RemovePart();
-    void InsertSystemBefore();
-    void InsertSystemAfter();
-    void DeleteSystemLineBars();
-    void DeleteCurrentStaff();
-    void InsertOssia(CPoint pixel, bool above);
-    void DeleteOssia(CPoint pixel);
-
-    // The dialogs for a whole part or score: Editing/ScoreContextWholeScore.cpp
-
-    void AddEmptyPages();
-    void EditScoreHeader();
-    void EditHeading(bool composer); ///< The same, beginning with the composer's name or with the title.
-    void EditBracketing();
-    void FormatScore();
-    void FitToPage(); ///< Centres scanned pages on ordinary paper, and scales the music for that.
-    void GoTo();
-    void AssociateImageFiles();
-
-    // Long edits: Editing/ScoreContextJobs.cpp. Each job is one step, and ends with the score shown anew. It returns
-    // false, and has changed nothing, when the user cancels it.
-
-    void EditPageSetup();
-    void UnifySignatures();
-    void Transpose(); ///< Editing/ScoreContextTranspose.cpp
-    bool ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart); ///< Null stands for all parts.
-    bool UnifySignaturesJob(const UnifyOptions& options);
-    bool ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& wanted); ///< "This line" is the current one.
-    bool ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& map);
-    bool FormatScoreJob(const ScoreFormat& format);
-    /// The stages run in turn on another thread, and must not touch a window. A Cancel is heeded between two of them.
-    bool RunJob(TextId name, const std::vector<std::function<void()>>& stages);
 
 private:
     enum class Drag
@@ -307,12 +215,6 @@ private:
     void UseTool(const ViewPosition& position, uint32_t keys);
     void ChangeVoiceOfHotItem();
     void FollowMouse(const ViewPosition& position, uint32_t keys);
-
-    bool CopySelectedMusic();
-    void PasteAtBarline(const CBarlineChunk& barline, bool replace);
-    void PasteAtPoint(MeasurePosition place, bool replace);
-    void InsertPart(int index);
-    void GoToStartOfPart(int index);
 
     CScore& score;
     CEditTransaction& transaction;

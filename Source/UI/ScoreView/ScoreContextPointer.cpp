@@ -79,7 +79,7 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
     else if (palette.HasMode(editmode::Delete))
         EraseAtClick(*this, position);
     else if (palette.HasMode(editmode::PasteInsert | editmode::PasteReplace))
-        PasteAtClick(position, palette.HasMode(editmode::PasteReplace));
+        PasteAtClick(*this, position, palette.HasMode(editmode::PasteReplace));
     else if (palette.HasMode(editmode::Properties))
         EditPropertiesAtClick(*this, position);
     else if (palette.HasMode(editmode::Shapes))

@@ -321,26 +321,4 @@ std::optional<ScoreContext::ImagePoint> ScoreContext::ImagePointAt(CPoint pixel)
     return ImagePoint{page, scanned.TopLeft() + CSize(int(across * scanned.Width()), int(down * scanned.Height()))};
 }
 
-// What can be done here
-
-bool ScoreContext::HasSeveralParts() const { return score.GetParts().size() > 1; }
-
-bool ScoreContext::IsCurrentStaffOssia() const { return currentStaffLine != nullptr && currentStaffLine->IsOssia(); }
-
-bool ScoreContext::HasSeveralNormalStaffLines() const { return currentSystemLine->NormalStaffCount() > 1; }
-
-/// A part can always grow to three staves. Beyond that, only a staff that the line leaves out can come back.
-bool ScoreContext::CanInsertStaff(bool below) const
-{
-    constexpr int FreelyAddedStaves = 3;
-    const CSystemManager& manager = currentPart->GetSystemManager();
-    if (manager.GetNormalStaffCount() < FreelyAddedStaves)
-        return true;
-    const int index = currentStaffLine != nullptr ? manager.IndexOfNormalStaff(currentStaffLine->GetStaff()) : -1;
-    if (index < 0 || (below && index + 1 >= FreelyAddedStaves))
-        return false;
-    const CStaff* neighbour = manager.GetNormalStaff(below ? index + 1 : index - 1);
-    return neighbour != nullptr && !currentSystemLine->HasStaff(*neighbour);
-}
-
 } // namespace vx

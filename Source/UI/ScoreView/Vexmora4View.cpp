@@ -21,6 +21,7 @@
 #include "Score/SystemManager.h"
 #include "UI/ScoreView/DrumPatternBanner.h"
 #include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/RulerMarkers.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/StatusPanes.h"
 #include "UI/ScoreView/ViewCommands.h"
@@ -270,7 +271,7 @@ void CVexmora4View::UpdateRulers(const ScoreContext& editing)
     horizontalRuler.SetPage(corner.x, editing.GetPageSize().cx, GetZoomFactor());
     verticalRuler.SetPage(corner.y, editing.GetPageSize().cy, GetZoomFactor());
     if (!isImagePane)
-        editing.UpdateRulerMarkers(verticalRuler, horizontalRuler);
+        UpdateRulerMarkers(editing, verticalRuler, horizontalRuler);
 }
 
 // The status bar

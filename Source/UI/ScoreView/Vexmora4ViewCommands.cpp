@@ -96,7 +96,11 @@ void ShowMenuAtMouse(ScoreContext& editing)
 
 void CVexmora4View::RegisterCommands()
 {
-    RegisterEditingCommands();
+    RegisterClipboardCommands();
+    RegisterSelectionCommands();
+    RegisterStructureCommands();
+    RegisterStaffCommands();
+    RegisterWholeScoreCommands();
     RegisterToolCommands();
     RegisterPaletteCommands();
     RegisterVoiceCommands();

@@ -13,6 +13,7 @@
 #include "UI/Palettes/PaletteWindows.h"
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/RulerMarkers.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -84,7 +85,7 @@ void CVexmora4View::OnLeftButtonUp(uint32_t flags, CPoint point)
     ScoreContext* editing = GetContext();
     if (ScoreRuler* ruler = FindDraggedRuler()) {
         if (const std::optional<RulerMarker> marker = ruler->EndDrag(); marker && editing != nullptr)
-            editing->ApplyRulerDrag(marker->id, marker->position);
+            ApplyRulerDrag(*editing, marker->id, marker->position);
     }
     else if (editing != nullptr) {
         editing->OnLeftButtonUp(ToCanvas(point));

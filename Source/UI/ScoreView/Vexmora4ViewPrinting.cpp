@@ -186,7 +186,7 @@ std::unique_ptr<PreviewRestoreState> CVexmora4View::LeavePreviewMode()
 void CVexmora4View::PageSetupCommand()
 {
     PrintPreview();
-    GetContext()->EditPageSetup();
+    EditPageSetup(*GetContext());
     ClosePrintPreview();
 }
 

@@ -9,6 +9,8 @@
 /// one that shows the score, and they are grey while there is no score to show.
 namespace vx {
 
+class CStaff;
+
 using ViewCommand = CommandDefinition<CVexmora4View>;
 using ContextAction = std::function<void(ScoreContext& editing)>;
 using ContextTest = std::function<bool(ScoreContext& editing)>;
@@ -26,8 +28,19 @@ void RegisterPaletteCommands();
 void RegisterVoiceCommands();
 void ChooseSymbol(ScoreContext& editing, CommandId symbol); ///< As its button on a palette does.
 
-void RegisterEditingCommands(); ///< Editing/ViewEditingCommands.cpp
+// Those that change the music: each group has its file in Editing/
+void RegisterClipboardCommands();
+void RegisterSelectionCommands();
+void RegisterStructureCommands();
+void RegisterStaffCommands();
+void RegisterWholeScoreCommands();
+
+// The dialogs of some of them open in other ways, too.
 void ShowSystemManager(ScoreContext& editing, bool superSystem);
+void EditStaffProperties(ScoreContext& editing, CStaff& staff, bool proposeTablature); ///< In the current line.
+void EditHeading(ScoreContext& editing, bool composer); ///< Begins with the composer's name, or else with the title.
+void EditPageSetup(ScoreContext& editing);
+
 void RegisterOutputCommands();
 void RegisterScanViewCommands();
 void RegisterDisplayCommands(); ///< What is shown, and how.

@@ -452,7 +452,7 @@ private:
         if (auto* text = Clicked<CTextChunk>())
             typing.OpenText(position.device, *text);
         else if (heading && tag == tags::Text)
-            context.EditHeading(heading == ScorePage::Heading::Composer);
+            EditHeading(context, heading == ScorePage::Heading::Composer);
         else if (tag == tags::Text && line.IsOssia())
             typing.RefuseClick(QObject::tr("An ossia has no texts of its own"));
         else

@@ -44,6 +44,7 @@
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/Editing/ToolClicks.h"
 #include "UI/ScoreView/Vexmora4View.h"
+#include "UI/ScoreView/ViewCommands.h"
 
 #include <cstdlib>
 
@@ -396,7 +397,7 @@ void EditPropertiesAtClick(ScoreContext& context, const ViewPosition& position)
 {
     const SystemStaffItem* name = context.GetHotItem() == nullptr ? FindStaffNameAt(context, position) : nullptr;
     if (name != nullptr)
-        return context.EditStaffProperties(*name->staff, false);
+        return EditStaffProperties(context, *name->staff, false);
     PropertiesClick(context, position).Run();
     context.RefreshIfChanged();
 }

@@ -1,4 +1,4 @@
-// The markers on the rulers, and what dragging each of them changes.
+#include "UI/ScoreView/RulerMarkers.h"
 
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
@@ -184,30 +184,32 @@ private:
 
 } // namespace
 
-void ScoreContext::UpdateRulerMarkers(ScoreRuler& vertical, ScoreRuler& horizontal) const
+void UpdateRulerMarkers(const ScoreContext& context, ScoreRuler& vertical, ScoreRuler& horizontal)
 {
     vertical.ClearMarkers();
     horizontal.ClearMarkers();
-    if (IsPrintPreview()) {
-        if (currentPart->pageSetup.mode == DocumentPageSetup::CenterOnPage)
-            AddMarginMarkers(currentPage->GetFormat(), vertical, horizontal);
+    if (context.IsPrintPreview()) {
+        if (context.GetActivePart().pageSetup.mode == DocumentPageSetup::CenterOnPage)
+            AddMarginMarkers(context.GetCurrentPage().GetFormat(), vertical, horizontal);
     }
-    else if (!palette.HasMode(editmode::ViewingTools)) {
-        AddIndentMarkers(*currentSystemLine, horizontal);
-        AddHeightMarkers(*currentSystemLine, vertical);
+    else if (!Palette().HasMode(editmode::ViewingTools)) {
+        AddIndentMarkers(context.GetCurrentSystemLine(), horizontal);
+        AddHeightMarkers(context.GetCurrentSystemLine(), vertical);
     }
 }
 
-void ScoreContext::ApplyRulerDrag(int markerId, int position)
+void ApplyRulerDrag(ScoreContext& context, int markerId, int position)
 {
     {
+        CEditTransaction& transaction = context.GetTransaction();
+        CScore& score = context.GetScore();
         const EditLevel step(transaction, undo::ChangePosition);
-        MarkerDrag(transaction, *currentSystemLine).Apply(markerId, position);
+        MarkerDrag(transaction, context.GetCurrentSystemLine()).Apply(markerId, position);
         if (score.laidOutByRecognition)
             score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, false);
     }
-    RefreshIfChanged();
-    NotifyViews();
+    context.RefreshIfChanged();
+    context.NotifyViews();
 }
 
 } // namespace vx

@@ -1,4 +1,4 @@
-// Edits that take a while. They run behind a progress dialog, and the user can cancel them.
+#include "UI/ScoreView/Editing/ScoreJobs.h"
 
 #include "App/Vexmora4Doc.h"
 #include "Framework/Dialogs/ProgressInterface.h"
@@ -12,9 +12,6 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
-#include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
-#include "UI/Dialogs/Document/UnifyScoreDlg.h"
-#include "UI/ScoreView/Editing/JobSettings.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -97,7 +94,7 @@ void LeaveRecognisedLayout(CEditTransaction& transaction, CScore& score)
 } // namespace
 
 /// The step begins and ends on this thread, because its end tells the windows.
-bool ScoreContext::RunJob(TextId name, const Stages& stages)
+bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
 {
     CProgressInterface job([&](CProgressInterface& progress) {
         progress.SetProgressTextById(Processing);
@@ -111,6 +108,8 @@ bool ScoreContext::RunJob(TextId name, const Stages& stages)
 
     // While the job changes the music on its thread, playing would read it on this one. StopForEdit does not do here:
     // it leaves the rewinding, which reads the music too, to the event loop that runs during the job.
+    CVexmora4View& view = context.GetView();
+    CEditTransaction& transaction = context.GetTransaction();
     if (CMidi& midi = view.GetScoreDocument().GetMidi(); midi.IsPlaying())
         midi.ResetPlayback();
     bool done = false;
@@ -124,15 +123,16 @@ bool ScoreContext::RunJob(TextId name, const Stages& stages)
             transaction.CancelOperation();
     }
     view.ShowEditedScore();
-    KeepInStep();
+    context.KeepInStep();
     return done;
 }
 
 // Staves
 
-bool ScoreContext::ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& wanted)
+bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChanges& wanted)
 {
-    const SystemLine& line = *currentSystemLine;
+    CEditTransaction& transaction = context.GetTransaction();
+    const SystemLine& line = context.GetCurrentSystemLine();
     const Reach reach(line, clicked, wanted.scope);
     const StaffLine* model = wanted.spreadStaffSize ? line.FindStaffLine(clicked) : nullptr;
     const int32_t staffSpace = model != nullptr ? model->GetStaffSpace() : 0;
@@ -155,12 +155,12 @@ bool ScoreContext::ApplyStaffPropertiesJob(CStaff& clicked, const StaffChanges& 
     if (wanted.barsPerLine)
         stages.push_back(
             [&] { clicked.GetPart().SetBarsPerLine(transaction, reach.firstBar, reach.lastBar, *wanted.barsPerLine); });
-    return RunJob(undo::StaffProperties, stages);
+    return RunJob(context, undo::StaffProperties, stages);
 }
 
-/// All percussion staves of the part get the map, and the lines of the one that it was drawn for.
-bool ScoreContext::ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& map)
+bool ApplyPercussionMap(ScoreContext& context, const CStaff& model, const DrumSetMap& map)
 {
+    CEditTransaction& transaction = context.GetTransaction();
     const CMeasure& first = *model.GetMeasure(0);
     const StaffLines lines = {first.GetLineCount(), first.GetTopLinePosition(),
                               uint32_t(first.GetParam(CMeasure::HiddenLines))};
@@ -174,25 +174,15 @@ bool ScoreContext::ApplyPercussionMapJob(const CStaff& model, const DrumSetMap& 
             drums->SetDrumSetWithUndo(transaction, map);
         });
     }
-    return RunJob(undo::StaffProperties, stages);
+    return RunJob(context, undo::StaffProperties, stages);
 }
 
 // Pages
 
-void ScoreContext::EditPageSetup()
+bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const CPart* onlyPart)
 {
-    CDialogDocumentPageSetup dialog;
-    dialog.pageSetup = currentPart->pageSetup;
-    dialog.partCount = int(score.GetParts().size());
-    dialog.offersFitToPage = true;
-    const int choice = dialog.RunAndApply(
-        [&, &part = *currentPart] { ApplyPageSetupJob(dialog.pageSetup, dialog.allParts ? nullptr : &part); });
-    if (choice == CDialogDocumentPageSetup::FitToPage)
-        FitToPage();
-}
-
-bool ScoreContext::ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart* onlyPart)
-{
+    CScore& score = context.GetScore();
+    CEditTransaction& transaction = context.GetTransaction();
     Stages stages;
     for (const auto& part : score.GetParts()) {
         if (onlyPart != nullptr && part.get() != onlyPart)
@@ -200,15 +190,17 @@ bool ScoreContext::ApplyPageSetupJob(const DocumentPageSetup& setup, const CPart
         DocumentPageSetup own = setup;
         if (onlyPart == nullptr)
             own.pages = part->pageSetup.pages; // the formats of its scanned pages
-        stages.push_back([this, own, changed = part.get()] { changed->SetPageSetupWithUndo(transaction, own, true); });
+        stages.push_back([&, own, changed = part.get()] { changed->SetPageSetupWithUndo(transaction, own, true); });
     }
-    stages.push_back([this] { LeaveRecognisedLayout(transaction, score); });
-    return RunJob(undo::PageSettings, stages);
+    stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
+    return RunJob(context, undo::PageSettings, stages);
 }
 
-bool ScoreContext::FormatScoreJob(const ScoreFormat& format)
+bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
 {
-    CPart& part = *currentPart;
+    CScore& score = context.GetScore();
+    CEditTransaction& transaction = context.GetTransaction();
+    CPart& part = context.GetActivePart();
     Stages stages;
     std::optional<PageTexts> texts;
     const bool movesLines = format.firstLineIndent || format.barsPerLine || format.spacing;
@@ -236,32 +228,7 @@ bool ScoreContext::FormatScoreJob(const ScoreFormat& format)
     if (format.respace)
         stages.push_back([&] { part.RespaceAllBars(transaction); });
     stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
-    return RunJob(undo::FormatScore, stages);
-}
-
-// Signatures
-
-void ScoreContext::UnifySignatures()
-{
-    CUnifyScoreDlg dialog(score);
-    if (dialog.RunModal() != answer::Ok || !KeepInStep())
-        return;
-    UnifyOptions options;
-    if (dialog.unifyKeys)
-        options.keys = dialog.keyBasis == CUnifyScoreDlg::TopmostStaff ? UnifyOptions::KeysOfTopStaff
-                                                                       : UnifyOptions::KeysOfFirstMeasure;
-    options.timeSignatures = dialog.unifyTimeSignatures;
-    options.clefs = dialog.unifyClefs;
-    if (dialog.unifySpacing)
-        options.spacingModel = dialog.spacingBasis == CUnifyScoreDlg::FirstSystem
-                                   ? currentPart->GetSystemManager().GetFirstSystem()
-                                   : &currentSystemLine->FirstBar();
-    UnifySignaturesJob(options);
-}
-
-bool ScoreContext::UnifySignaturesJob(const UnifyOptions& options)
-{
-    return RunJob(undo::UnifyScore, {[&, &part = *currentPart] { part.UnifyScore(transaction, options); }});
+    return RunJob(context, undo::FormatScore, stages);
 }
 
 } // namespace vx

@@ -1,0 +1,137 @@
+// Copying, cutting and deleting what is selected, and pasting at a click. While a text is typed, the commands concern
+// that.
+
+#include "App/Vexmora4App.h"
+#include "Framework/Windows/VirtualKeys.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/HitItem.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "UI/Dialogs/Document/DialogPaste.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/Editing/ToolClicks.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/TextEditor.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+namespace vx {
+
+namespace {
+
+/// Returns whether the clipboard now holds the selection.
+bool CopySelectedMusic(CScore& score)
+{
+    if (ScoreClipboard::CountSelectedParts(score) != 1)
+        return false;
+    ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    clipboard.CopySelection(*score.FirstMarkedPart(), true, true);
+    return clipboard.HasData();
+}
+
+void DeleteSelection(ScoreContext& context)
+{
+    {
+        const EditLevel step(context.GetTransaction(), undo::DeleteSelection);
+        for (const auto& part : context.GetScore().GetParts())
+            part->DeleteSelection(context.GetTransaction());
+    }
+    context.ClearSelection(true);
+    context.GetScore().RelayoutParts();
+}
+
+void Copy(ScoreContext& context)
+{
+    if (const CTextEditor* editor = context.GetTyping().GetEditor())
+        return editor->Copy();
+    CopySelectedMusic(context.GetScore());
+    const CRect region = context.GetSelectionBounds();
+    context.ClearSelection(true);
+    context.CopyRegionAsPicture(region);
+}
+
+/// Deletes nothing that the clipboard has not taken.
+void Cut(ScoreContext& context)
+{
+    if (CTextEditor* editor = context.GetTyping().GetEditor())
+        editor->Cut();
+    else if (CopySelectedMusic(context.GetScore()))
+        DeleteSelection(context);
+}
+
+void Delete(ScoreContext& context)
+{
+    if (!context.GetTyping().OnKey(VirtualKeyDelete, false))
+        DeleteSelection(context);
+}
+
+/// Music is pasted by the next click.
+ViewCommand PasteCommand(CommandId command, uint32_t tool)
+{
+    return EditCommand(command, [=](ScoreContext& context) {
+        if (CTextEditor* editor = context.GetTyping().GetEditor())
+            return editor->Paste();
+        TheApp().GetScoreClipboard().SetShowPasteDialog(true);
+        Palette().EndTemporaryNudge(); // its key may be part of the shortcut
+        Palette().SetTool(tool);
+        context.GetView().ShowChosenTool();
+    });
+}
+
+void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool replace)
+{
+    const CSystem* following = barline.GetFollowingBar();
+    const int barIndex = following != nullptr ? following->GetIndex() : barline.GetPrecedingBar()->GetIndex() + 1;
+    ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    clipboard.PasteBars(*barline.GetPart(), barIndex, transaction, replace, [&] {
+        if (CDialogPaste(clipboard).RunModal() == answer::Ok)
+            return true;
+        GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute(); // as Esc does
+        return false;
+    });
+}
+
+/// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
+void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
+{
+    const ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    if (clipboard.HoldsWholeMeasures())
+        clipboard.PasteMeasures(*place.measure, transaction, replace);
+    else
+        clipboard.Paste(*place.measure, place.position, transaction, replace);
+}
+
+} // namespace
+
+void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool replace)
+{
+    TheApp().GetScoreClipboard().SetRespacing(Palette().HasMode(editmode::AutoSpacing));
+    CEditTransaction& transaction = context.GetTransaction();
+    const CChunk* clicked = context.GetHotItem() == nullptr ? nullptr : &context.GetHotItem()->GetChunk();
+    if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
+        PasteAtBarline(transaction, *barline, replace);
+    else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked))
+        PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
+    else if (const auto place = context.FindPlaceAt(position.logical.x))
+        PasteAtPoint(transaction, *place, replace);
+    context.RefreshIfChanged();
+}
+
+void RegisterClipboardCommands()
+{
+    RegisterCommandTable<CVexmora4View>(CommandTarget::View,
+                                        {
+                                            EditCommand(commands::Copy, &Copy),
+                                            EditCommand(commands::Cut, &Cut),
+                                            EditCommand(commands::Delete, &Delete),
+                                            PasteCommand(commands::Paste, editmode::PasteInsert),
+                                            PasteCommand(commands::PasteReplace, editmode::PasteReplace),
+                                        });
+}
+
+} // namespace vx

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Resources/ResourceTables.h"
+#include "UI/ScoreView/Editing/JobSettings.h"
+
+#include <functional>
+#include <vector>
+
+/// Edits that take a while. Each job is one step, runs behind a progress dialog, and ends with the score shown anew. It
+/// returns false, and has changed nothing, when the user cancels it.
+namespace vx {
+
+class CPart;
+class CStaff;
+class DocumentPageSetup;
+class ScoreContext;
+
+/// The stages run in turn on another thread, and must not touch a window. A Cancel is heeded between two of them.
+bool RunJob(ScoreContext& context, TextId name, const std::vector<std::function<void()>>& stages);
+
+bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChanges& wanted);
+/// All percussion staves of the part get the map, and the lines of the one that it was drawn for.
+bool ApplyPercussionMap(ScoreContext& context, const CStaff& model, const DrumSetMap& map);
+bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const CPart* onlyPart); ///< Null for all.
+bool ApplyFormat(ScoreContext& context, const ScoreFormat& format); ///< To the current part.
+
+} // namespace vx

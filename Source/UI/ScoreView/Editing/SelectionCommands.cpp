@@ -1,0 +1,137 @@
+// The commands for all that is selected.
+
+#include "App/MainFrame.h"
+#include "App/Vexmora4App.h"
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/SystemManager.h"
+#include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+#include <functional>
+
+namespace vx {
+
+namespace {
+
+constexpr TextId AlignSymbols = 41745;
+constexpr TextId SelectMeasuresFirst = 44196;
+
+/// One step over the current part, after which nothing stays selected.
+template <class Pass>
+void RunOnSelection(ScoreContext& context, TextId name, Pass pass)
+{
+    {
+        const EditLevel step(context.GetTransaction(), name);
+        ScorePass overPart(context.GetTransaction(), context.GetActivePart());
+        std::invoke(pass, overPart);
+    }
+    context.ClearSelection(true);
+    context.RefreshIfChanged();
+}
+
+/// Returns whether the pass has changed anything.
+template <class Pass>
+bool RunOnScore(ScoreContext& context, TextId name, Pass pass)
+{
+    bool changed = false;
+    {
+        const EditLevel step(context.GetTransaction(), name);
+        ScorePass overScore(context.GetTransaction(), context.GetScore());
+        changed = std::invoke(pass, overScore);
+    }
+    context.GetScore().RelayoutParts();
+    return changed;
+}
+
+template <class Pass>
+ViewCommand SelectionCommand(CommandId command, TextId name, Pass pass)
+{
+    return EditCommand(command, [=](ScoreContext& context) { RunOnSelection(context, name, pass); });
+}
+
+ViewCommand MeasuresCommand(CommandId command, TextId name, bool (ScorePass::*pass)())
+{
+    return EditCommand(command, [=](ScoreContext& context) {
+        if (!RunOnScore(context, name, pass))
+            MessageBoxText(CString(ResourceText(SelectMeasuresFirst)), box::Ok);
+    });
+}
+
+bool TurnsNewStems(ScoreContext&) { return Palette().HasMode(editmode::StemsReversed); }
+
+/// Without selected stems it turns those of the notes that are put in from now on, in all windows.
+void FlipStems(ScoreContext& context)
+{
+    bool flipped = false;
+    RunOnSelection(context, undo::FlipSelectedStems, [&](ScorePass& pass) { flipped = pass.FlipSelectedStems(); });
+    if (flipped)
+        return;
+    Palette().FlipModeBits(editmode::StemsReversed | editmode::StemDown);
+    TheApp().GetFrame()->ShowCommandPrompt(0);
+    context.GetView().ShowChosenTool();
+}
+
+void DeleteArticulations(ScoreContext& context)
+{
+    {
+        const EditLevel step(context.GetTransaction(), undo::DeleteSelectedArticulations);
+        ScorePass(context.GetTransaction(), context.GetActivePart()).ClearSelectedArticulations();
+    }
+    context.RefreshIfChanged();
+}
+
+void AlignChordSymbols(ScoreContext& context)
+{
+    {
+        const EditLevel step(context.GetTransaction(), AlignSymbols);
+        for (const auto& part : context.GetScore().GetParts())
+            part->GetSystemManager().AlignChunksToSelection(context.GetTransaction(), tags::GuitarChord);
+    }
+    context.GetScore().RelayoutParts();
+}
+
+/// In the whole score, values go a share of the way to the middle of their measure's range: with the four commands from
+/// the first one on, a fifth further each.
+template <class Pass>
+void RegisterNormalizing(CommandId first, TextId name, Pass pass)
+{
+    for (CommandId fifths = 1; fifths <= 4; ++fifths) {
+        const auto normalize = [=](ScorePass& overScore) { return std::invoke(pass, overScore, fifths / 5.0); };
+        const auto action = [=](ScoreContext& context) { RunOnScore(context, name, normalize); };
+        RegisterCommandTable<CVexmora4View>(CommandTarget::View, {EditCommand(first + fifths - 1, action)});
+    }
+}
+
+} // namespace
+
+void RegisterSelectionCommands()
+{
+    using Pass = ScorePass;
+    RegisterCommandTable<CVexmora4View>(
+        CommandTarget::View,
+        {
+            SelectionCommand(commands::BeamNotes, undo::BeamNotes, &Pass::Rebeam),
+            EditCommand(commands::FlipStem, &FlipStems, {}, &TurnsNewStems),
+            SelectionCommand(commands::ChangeHalfBeamDirection, undo::HalfBeamDirection,
+                             &Pass::ToggleSelectedHalfBeams),
+            SelectionCommand(commands::SplitVoices, undo::SplitVoices, &Pass::SplitSelectedChords),
+            SelectionCommand(commands::VerticalAlignment, undo::VerticalAlignment, &Pass::ApplyVoicePass),
+            SelectionCommand(commands::SwapStems, undo::SwapStems, &Pass::ExchangeSelectedVoices),
+            SelectionCommand(commands::RestoreDefaultVoices, undo::DefaultVoices, &Pass::ReleaseSelectedVoices),
+            EditCommand(commands::DeleteArticulations, &DeleteArticulations),
+            MeasuresCommand(commands::ApplyAutoBeaming, undo::ApplyAutoBeams, &Pass::RebeamMarked),
+            MeasuresCommand(commands::ApplyAutoSpacing, undo::ApplyAutoSpace, &Pass::RespaceMarkedBars),
+            EditCommand(commands::AlignChordSymbols, &AlignChordSymbols),
+        });
+    RegisterNormalizing(commands::NormalizeVelocity20, undo::ChangeVelocity, &Pass::SmoothVelocities);
+    RegisterNormalizing(commands::NormalizeTempo20, undo::EditTempo, &Pass::SmoothTempoMarks);
+}
+
+} // namespace vx

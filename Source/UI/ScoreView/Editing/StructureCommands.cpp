@@ -1,0 +1,291 @@
+// The commands by which parts, lines of bars, staves and ossias come and go around the current place.
+
+#include "App/Vexmora4Doc.h"
+#include "App/VexmoraMultiDocTemplate.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "UI/Dialogs/Document/NewEmfDlg.h"
+#include "UI/Dialogs/Layout/EMFSystemDlg.h"
+#include "UI/Dialogs/Layout/RelinkDlg.h"
+#include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
+#include "UI/ScoreView/PageImageCache.h"
+#include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/ViewCommands.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+void UpdateAllVoices(CEditTransaction& transaction, const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        bar->UpdateVoices(transaction);
+}
+
+/// One empty bar as wide as the line, before it or behind it, with the staves that the line shows.
+CSystem& InsertBarBeside(CEditTransaction& transaction, const SystemLine& line, bool before)
+{
+    CSystem& model = before ? line.FirstBar() : line.LastBar();
+    CSystem& bar = *model.GetManager().InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before);
+    model.CopyLayoutTo(transaction, bar, true, false);
+    for (const auto& measure : bar.GetMeasures()) {
+        if (measure->RepeatsLast())
+            measure->SetRepeatLastWithUndo(transaction, false);
+    }
+    bar.ResizeWithUndo(transaction, line.GetPage().GetContentWidth());
+    return bar;
+}
+
+// Parts
+
+void GoToStartOfPart(ScoreContext& context, int index)
+{
+    CScore& score = context.GetScore();
+    score.RelayoutParts();
+    context.KeepInStep();
+    context.NotifyViews(); // the view must know its new size before it can scroll there
+    const auto& parts = score.GetParts();
+    const SystemLine& line = *parts[std::min(size_t(index), parts.size() - 1)]->FirstPage()->GetLines().front();
+    context.GoToLine(line);
+    if (!line.GetStaffLines().empty())
+        context.SetCurrentStaffLine(*line.GetStaffLines().front());
+}
+
+ViewCommand InsertPartCommand(CommandId command, bool after)
+{
+    return EditCommand(command, [=](ScoreContext& context) {
+        const int index = context.GetScore().IndexOfPart(context.GetActivePart()) + (after ? 1 : 0);
+        CNewEmfDlg dialog;
+        if (dialog.RunModalForPart() != answer::Ok)
+            return;
+        context.GetScore().InsertPartFromStructureWithUndo(context.GetTransaction(), index, dialog.params,
+                                                           dialog.layout, dialog.pageSetup);
+        GoToStartOfPart(context, index);
+    });
+}
+
+bool HasSeveralParts(ScoreContext& context) { return context.GetScore().GetParts().size() > 1; }
+
+void RemovePart(ScoreContext& context)
+{
+    if (!HasSeveralParts(context))
+        return;
+    const int index = context.GetScore().IndexOfPart(context.GetActivePart());
+    context.GetScore().DeletePartWithUndo(context.GetActivePart(), context.GetTransaction());
+    GoToStartOfPart(context, std::max(index - 1, 0));
+}
+
+// Lines and staves
+
+void InsertLineAbove(ScoreContext& context)
+{
+    {
+        CEditTransaction& transaction = context.GetTransaction();
+        const EditLevel step(transaction, undo::InsertBarAgain);
+        const SystemLine& line = context.GetCurrentSystemLine();
+        CSystem& first = line.FirstBar();
+        first.HandOverSignatures(transaction, InsertBarBeside(transaction, line, true));
+        UpdateAllVoices(transaction, context.GetActivePart());
+    }
+    context.RefreshIfChanged();
+}
+
+void InsertLineBelow(ScoreContext& context)
+{
+    {
+        const EditLevel step(context.GetTransaction(), undo::InsertBar);
+        InsertBarBeside(context.GetTransaction(), context.GetCurrentSystemLine(), false);
+        UpdateAllVoices(context.GetTransaction(), context.GetActivePart());
+    }
+    context.RefreshIfChanged();
+}
+
+/// The only bar of a part stays.
+void DeleteBarsOfLine(ScoreContext& context)
+{
+    {
+        const EditLevel step(context.GetTransaction(), undo::DeleteBar);
+        for (CSystem* bar : context.GetCurrentSystemLine().GetBars())
+            bar->DeleteWithUndo(context.GetTransaction());
+        UpdateAllVoices(context.GetTransaction(), context.GetActivePart());
+    }
+    context.RefreshIfChanged();
+}
+
+bool HasSeveralStaves(ScoreContext& context) { return context.GetCurrentSystemLine().NormalStaffCount() > 1; }
+
+void DeleteCurrentStaff(ScoreContext& context)
+{
+    if (context.GetCurrentStaffLine() == nullptr || !HasSeveralStaves(context))
+        return;
+    context.GetCurrentStaffLine()->DeleteStaffWithUndo(context.GetTransaction());
+    context.RefreshIfChanged();
+}
+
+/// A part can always grow to three staves. Beyond that, only a staff that the line leaves out can come back.
+bool CanInsertStaff(const ScoreContext& context, bool below)
+{
+    constexpr int FreelyAddedStaves = 3;
+    const CSystemManager& manager = context.GetActivePart().GetSystemManager();
+    if (manager.GetNormalStaffCount() < FreelyAddedStaves)
+        return true;
+    const StaffLine* current = context.GetCurrentStaffLine();
+    const int index = current != nullptr ? manager.IndexOfNormalStaff(current->GetStaff()) : -1;
+    if (index < 0 || (below && index + 1 >= FreelyAddedStaves))
+        return false;
+    const CStaff* neighbour = manager.GetNormalStaff(below ? index + 1 : index - 1);
+    return neighbour != nullptr && !context.GetCurrentSystemLine().HasStaff(*neighbour);
+}
+
+// Ossias, where the menu was opened
+
+// The first staff of a page has the room for the title above it. An ossia takes its place in there, beside the staff.
+// The measures are those that open the line.
+
+int32_t GetRoomOfOssia(const CMeasure& ossia)
+{
+    constexpr int32_t SpacesInStaff = 4;
+    return SpacesInStaff * ossia.GetParam(CMeasure::LineSpacing) + ossia.GetParam(CMeasure::SpaceBelow);
+}
+
+constexpr int32_t OssiaShare = 4; // A new ossia gets this part of the staff's spaces.
+
+void PlaceUnderTitle(CEditTransaction& transaction, CMeasure& ossia, CMeasure& staff)
+{
+    constexpr int32_t Distance = CMeasure::DefaultSpace * 3 / 2;
+    const int32_t above = staff.GetParam(CMeasure::SpaceAbove) - Distance - GetRoomOfOssia(ossia);
+    if (above <= Distance / OssiaShare)
+        return;
+    ossia.SetParamWithUndo(transaction, CMeasure::SpaceAbove, above);
+    staff.SetParamWithUndo(transaction, CMeasure::SpaceAbove, Distance);
+}
+
+void GiveBackRoomForTitle(CEditTransaction& transaction, const CMeasure& ossia, CMeasure& staff)
+{
+    const int32_t above = ossia.GetParam(CMeasure::SpaceAbove);
+    const int32_t distance = staff.GetParam(CMeasure::SpaceAbove);
+    if (above > distance / OssiaShare) // so it was placed under the title
+        staff.SetParamWithUndo(transaction, CMeasure::SpaceAbove, above + GetRoomOfOssia(ossia) + distance);
+}
+
+void InsertOssia(ScoreContext& context, bool above)
+{
+    const ViewPosition position = context.PositionAt(context.GetView().GetLastPress());
+    context.TrackMouse(position);
+    const StaffLine* model = context.GetCurrentStaffLine();
+    const auto place = model == nullptr ? std::nullopt : context.FindPlaceAt(position.logical.x);
+    if (!place)
+        return;
+    {
+        CEditTransaction& transaction = context.GetTransaction();
+        const EditLevel step(transaction, above ? undo::InsertOssia : undo::InsertOssiaAgain);
+        const CStaff::Kind kind = model->IsOssia() ? model->GetStaff().GetKind()
+                                  : above          ? CStaff::OssiaAbove
+                                                   : CStaff::OssiaBelow;
+        const int32_t x = position.logical.x - model->GetRect().left;
+        CMeasure& lineStart = model->FirstMeasure();
+        CStaff* staff = context.GetCurrentSystemLine().InsertStaffWithUndo(transaction, *model, !above, kind, x);
+        if (kind == CStaff::OssiaAbove && !lineStart.GetStaff().IsOssia())
+            PlaceUnderTitle(transaction, *staff->GetMeasure(lineStart.GetIndex()), lineStart);
+        CMeasure* measure = staff->GetMeasure(place->measure->GetIndex());
+        CreateOssia(transaction, {measure, 0}, {measure, COssiaChunkData::RightEdge});
+        staff->CleanUpOssia(transaction);
+        context.GetActivePart().Relayout(); // Its clef and key take room from the notes of the bar.
+        AutoSpace(transaction, measure->GetSystem());
+    }
+    context.RefreshIfChanged();
+}
+
+bool IsInOssia(ScoreContext& context)
+{
+    return context.GetCurrentStaffLine() != nullptr && context.GetCurrentStaffLine()->IsOssia();
+}
+
+void RemoveOssia(ScoreContext& context)
+{
+    const ViewPosition position = context.PositionAt(context.GetView().GetLastPress());
+    context.TrackMouse(position);
+    if (!IsInOssia(context))
+        return;
+    StaffLine& staffLine = *context.GetCurrentStaffLine();
+    CStaff& staff = staffLine.GetStaff();
+    staffLine.EnsureDisplayItems();
+    CLongChunkData* ossia =
+        staff.FindLongChunkData(staffLine.OssiaValueAt(position.logical.x - staffLine.GetRect().left));
+    if (ossia == nullptr)
+        return;
+    {
+        CEditTransaction& transaction = context.GetTransaction();
+        const EditLevel step(transaction, undo::DeleteOssia);
+        const CMeasure& lineStart = staffLine.FirstMeasure();
+        const CStaff* next = staff.GetNextStaff();
+        if (staff.GetKind() == CStaff::OssiaAbove && next != nullptr && !next->IsOssia() &&
+            staffLine.GetOssiaRanges().size() == 1)
+            GiveBackRoomForTitle(transaction, lineStart, *next->GetMeasure(lineStart.GetIndex()));
+        ossia->DeleteWithUndo(transaction);
+        if (!staff.CleanUpOssia(transaction))
+            staff.DeleteWithUndo(transaction);
+    }
+    context.RefreshIfChanged();
+}
+
+} // namespace
+
+void ShowSystemManager(ScoreContext& context, bool superSystem)
+{
+    CEMFSystemDlg dialog(context, superSystem);
+    if (dialog.RunModal() != CEMFSystemDlg::ApplyToNew)
+        return;
+    const CVexmora4Doc& source = context.GetView().GetScoreDocument();
+    auto& scores = static_cast<CVexmoraMultiDocTemplate&>(*source.GetTemplate());
+    if (auto* copy = static_cast<CVexmora4Doc*>(scores.OpenCopyOfDocument(source, &context.GetActivePart()))) {
+        copy->GetScore().UpdateLayout();
+        {
+            CEditTransaction withoutHistory(*copy, nullptr);
+            const EditLevel step(withoutHistory, undo::SystemManagerChanges);
+            dialog.GetChoices().ApplyToCopy(withoutHistory, *copy->GetScore().GetParts().front());
+        }
+        copy->NameAfterPlayer(source.GetTitle());
+        CVexmora4View& view = *copy->FindMainScoreView();
+        if (!HasPageImages(copy->GetScore()))
+            view.GetSplitter().ShowPanes(CEMFSplitter::Panes::ScoreOnly);
+        view.ShowEditedScore();
+    }
+}
+
+void RegisterStructureCommands()
+{
+    RegisterCommandTable<CVexmora4View>(
+        CommandTarget::View,
+        {
+            InsertPartCommand(commands::InsertPartBefore, false),
+            InsertPartCommand(commands::InsertPartAfter, true),
+            EditCommand(commands::RemovePart, &RemovePart, &HasSeveralParts),
+            EditCommand(commands::InsertSystemAbove, &InsertLineAbove),
+            EditCommand(commands::InsertSystemBelow, &InsertLineBelow),
+            EditCommand(commands::RemoveSystem, &DeleteBarsOfLine),
+            EditCommand(commands::RemoveStaff, &DeleteCurrentStaff, &HasSeveralStaves),
+            EditCommand(commands::SystemManager, [](ScoreContext& context) { ShowSystemManager(context, false); }),
+            EditCommand(
+                commands::InsertStaff, [](ScoreContext& context) { ShowSystemManager(context, true); },
+                [](ScoreContext& context) { return CanInsertStaff(context, false) || CanInsertStaff(context, true); }),
+            EditCommand(commands::PartLinking, [](ScoreContext& context) { CRelinkDlg(context).RunModal(); }),
+            EditCommand(commands::InsertOssiaAbove, [](ScoreContext& context) { InsertOssia(context, true); }),
+            EditCommand(commands::InsertOssiaBelow, [](ScoreContext& context) { InsertOssia(context, false); }),
+            EditCommand(commands::RemoveOssia, &RemoveOssia, &IsInOssia),
+        });
+}
+
+} // namespace vx
