@@ -20,6 +20,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 #include <gmock/gmock.h>
 
@@ -81,6 +82,15 @@ protected:
     {
         for (int round = 0; round < 3; ++round)
             QCoreApplication::processEvents();
+    }
+
+    /// Call it before the program ends with a text in the field: Qt never frees the animation that still fades in the
+    /// button that clears it, which the sanitiser would report.
+    static void WaitForClearButton(const QLineEdit& field)
+    {
+        const auto* button = field.findChild<QToolButton*>();
+        ASSERT_TRUE(QTest::qWaitFor([=] { return button->property("opacity").toReal() == 1; }, 60000));
+        Settle();
     }
 
     static void Run(CommandId command)

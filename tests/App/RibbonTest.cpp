@@ -122,6 +122,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
     ASSERT_NE(list, nullptr);
     EXPECT_EQ(list->currentIndex().data(CToolSearchModel::CommandRole).toUInt(), commands::PaletteCoda);
+    WaitForClearButton(GetSearchField());
 }
 
 TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)

@@ -72,6 +72,7 @@ TEST_F(Transport, FieldsListsAndButtonsKeepThoseKeysForThemselves)
     Type(Qt::Key_Space);
     EXPECT_TRUE(box.isChecked());
     EXPECT_FALSE(Midi().IsPlaying());
+    WaitForClearButton(search);
 }
 
 } // namespace vx
