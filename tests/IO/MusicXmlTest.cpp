@@ -485,6 +485,11 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='60'")) + half},
          "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 60)"},
+        {"tempos within an empty bar",
+         {Start(1, Time("4", 4)) + Note("C5", 4, "whole"),
+          Note("r", 4, "whole") + Backup(4) + Forward(1) + Tag("sound tempo='44'") + Forward(1) +
+              Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 84))) + Forward(2)},
+         usualTempo + "2.2:(tempo 44) 2.3:metronome"},
         {"hairpins of two voices, one after the other",
          {Start(1, Time("4", 4)) + quarter + quarter + wedge("diminuendo") + quarter + quarter + wedge("stop") +
           Backup(4) + wedge("crescendo", 2) + Note("C4", 1, "quarter", "", 2) + Note("C4", 1, "quarter", "", 2) +

@@ -89,6 +89,17 @@ TEST_F(ScoreToMidiTest, NotesFollowWhatIsInForce)
     CheckInvariants(midi);
 }
 
+TEST_F(ScoreToMidiTest, ATempoOverAnEmptyBarBeginsAtTheBeatWhereItStands)
+{
+    MakeScore(2, 3);
+    for (const int bar : {0, 1})
+        CTempoMarkChunk::Insert(edit, Measure(0, bar), MeasureWidth * (bar == 0 ? 10 : 55) / 100)
+            ->ChangeWithUndo(edit, duration::Quarter, 0, 60 + bar);
+    EXPECT_EQ(Tempos(), "0:100 0:60 720:61 ");
+    Write(1, 1, duration::Quarter, {60, 60, 60, 60});
+    EXPECT_EQ(Tempos(), "0:100 0:60 720:61 ") << "the other staff does not matter";
+}
+
 /// Other programs count the bars of a file by its metres.
 TEST_F(ScoreToMidiTest, TheMetresOfAFileSayWhereTheBarsBegin)
 {

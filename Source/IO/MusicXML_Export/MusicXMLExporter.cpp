@@ -363,9 +363,12 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
             WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
         }
         for (auto [sign, end] = signs.equal_range(event); sign != end; ++sign) {
-            WriteForwardBackup(time);
-            signOffset = sign->second.second;
-            WriteSign(*sign->second.first, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
+            // Other programs pass over the offset of a tempo, and over a hairpin that begins where no note does.
+            const auto [chunk, offset] = sign->second;
+            const bool changesTempo = dynamic_cast<const ITempoChange*>(chunk) != nullptr;
+            WriteForwardBackup(time + (changesTempo ? offset : 0));
+            signOffset = changesTempo ? 0 : offset;
+            WriteSign(*chunk, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
         }
         signOffset = 0;
     };
@@ -411,10 +414,10 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
     }
 }
 
-/// In the order of their elements, but what ends at an event comes before what begins there.
+/// In the order of their times and elements, but what ends at an event comes before what begins there.
 MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
 {
-    SignMap signs;
+    std::vector<std::pair<const CVerticalEventChunk*, SignMap::mapped_type>> signs;
     for (const bool endsFirst : {true, false}) {
         for (const auto& chunk : measure.GetChunks()) {
             const bool opensPart =
@@ -423,10 +426,12 @@ MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
                 continue;
             const SignPlace place = FindPlace(*chunk);
             if ((IsEnd(*chunk) && place.offset == 0) == endsFirst)
-                signs.emplace(place.event, std::pair(chunk.get(), place.offset));
+                signs.emplace_back(place.event, std::pair(chunk.get(), place.offset));
         }
     }
-    return signs;
+    std::stable_sort(signs.begin(), signs.end(),
+                     [](const auto& a, const auto& b) { return a.second.second < b.second.second; });
+    return SignMap(signs.begin(), signs.end());
 }
 
 /// A sign counts from the event at whose head it stands, or else from the next one. Within a long note it has a time of
@@ -435,6 +440,9 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 {
     const CMeasure& measure = *sign.GetMeasure();
     const bool ends = IsEnd(sign);
+    const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
+    if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))
+        return FindPlaceOfTime(sign.GetTime());
     const CVerticalEventChunk* own = sign.tag == tags::Clef ? nullptr : measure.FindEventOfSign(sign.GetPosition());
     const CVerticalEventChunk* next = measure.GetNextVerticalEvent(&sign);
     const auto after =
@@ -446,7 +454,6 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 
     const EventTime& before = *std::prev(after);
     const int64_t length = (after == eventTimes.end() ? barLength : after->onset) - before.onset;
-    const bool rests = measure.GetWholeMeasureRest() != nullptr;
     const int32_t from = rests ? 0 : before.event->GetPosition();
     const int32_t to = next == nullptr ? MeasureWidth : next->GetPosition();
     const int64_t eighth = std::max(divisions / 2, 1);
@@ -456,6 +463,21 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     if (length < 2 * eighth || offset >= length || isNearNext)
         return {next, 0};
     return {before.event, offset};
+}
+
+/// The time is that at which the score plays it, where grace notes may have moved the events.
+MusicXMLExporter::SignPlace MusicXMLExporter::FindPlaceOfTime(int32_t time) const
+{
+    constexpr int32_t Rounding = DurationLength(duration::HundredTwentyEighth, 0) / 2;
+    const auto next = std::find_if(eventTimes.begin(), eventTimes.end(),
+                                   [&](const EventTime& event) { return event.event->GetTime() > time + Rounding; });
+    if (eventTimes.empty())
+        return {nullptr, (int64_t{time} * divisions + QuarterNote / 2) / QuarterNote};
+    if (next == eventTimes.begin())
+        return {next->event, 0};
+    const CVerticalEventChunk* before = std::prev(next)->event;
+    const int64_t behind = time - before->GetTime();
+    return {before, behind <= Rounding ? 0 : (behind * divisions + QuarterNote / 2) / QuarterNote};
 }
 
 void MusicXMLExporter::WriteForwardBackup(int64_t target)

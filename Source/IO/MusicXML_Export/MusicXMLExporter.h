@@ -135,6 +135,7 @@ private:
     void WriteSign(const CMeasureChunk& sign, int32_t position);
     SignMap PlaceSigns(const CMeasure& measure);
     SignPlace FindPlace(const CMeasureChunk& sign) const;
+    SignPlace FindPlaceOfTime(int32_t time) const;
     void WriteForwardBackup(int64_t target); ///< Goes to that time of the measure.
     int64_t GetBarLength(const CSystem& bar) const;
     std::vector<const CMeasure*> GetMeasures(const CSystem& bar) const; ///< Of the staves that are being written.

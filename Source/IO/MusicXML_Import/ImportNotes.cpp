@@ -284,6 +284,9 @@ void MusicXMLImporter::WriteVoices(int staffIndex, std::vector<Voice>& voices)
     CMeasure& target = GetMeasure(staffIndex);
     const bool hasSeveral = std::any_of(voices.begin() + 1, voices.end(), [](const Voice& v) { return !v.empty(); });
     const bool showsSeveral = std::count_if(voices.begin(), voices.end(), ShowsAnything) > 1;
+    const Voice& first = voices.front();
+    const bool onlyRests =
+        !hasSeveral && first.size() == 1 && first.front().IsRest() && first.front().durationCode == duration::Whole;
     std::map<Time, CVerticalEventChunk*> events;
     for (int slot = 0; slot < static_cast<int>(voices.size()); ++slot) {
         for (Chord& chord : voices[slot]) {
@@ -293,7 +296,8 @@ void MusicXMLImporter::WriteVoices(int staffIndex, std::vector<Voice>& voices)
                 event->SetGraceKind(chord.grace);
             }
             else if (event == nullptr) {
-                event = events[chord.onset] = &AddEvent(target, measure.grid.GetPosition(chord.onset));
+                event = events[chord.onset] =
+                    &AddEvent(target, onlyRests ? MeasureWidth / 2 : measure.grid.GetPosition(chord.onset));
             }
             WriteChord(chord, *event, slot, !showsSeveral ? 0 : slot % 2 == 0 ? 1 : -1);
             // The times hang on the voices, so no later edit of the measure may sort them anew.

@@ -318,7 +318,7 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         }
     }
     if (tempo)
-        WriteTempo(*tempo, place, time);
+        ReadSilentTempo(*tempo, target, time);
     directionBelow.reset();
 }
 
@@ -331,7 +331,7 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
     const int staff = note == nullptr ? 0 : ReadStaffIndex(note->GetChildText("staff"));
     const MeasurePosition place = {&GetMeasure(staff), measure.grid.GetPosition(time) - 1};
     if (const auto tempo = ReadTempo(element))
-        WriteTempo(*tempo, place, time);
+        ReadSilentTempo(*tempo, *place.measure, time);
     const auto percent = ReadNumber(element.GetAttribute("dynamics"), 1, MostPercentOfForte);
     if (!percent)
         return;
@@ -347,15 +347,24 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
 
 bool MusicXMLImporter::OpensPiece(Time time) const { return measure.bar->IsFirstInPart() && time == 0; }
 
-/// As a mark that only sets the tempo. The one in which the piece begins is that of the score.
-void MusicXMLImporter::WriteTempo(int tempo, MeasurePosition place, Time time)
+/// The one in which the piece begins is that of the score.
+void MusicXMLImporter::ReadSilentTempo(int tempo, CMeasure& target, Time time)
 {
-    if (!hiddenTempos.emplace(measure.bar->GetIndex(), time, tempo).second)
-        return;
     if (OpensPiece(time) && !std::exchange(opensWithTempo, true))
-        return score.SetDefaultTempo({duration::Quarter, 0, tempo});
-    CTempoMarkChunk::Insert(*transaction, *place.measure, place.position)
-        ->SetTempoData(duration::Quarter, 0, tempo, false);
+        score.SetDefaultTempo({duration::Quarter, 0, tempo});
+    else if (!OpensPiece(time) || score.GetDefaultQuarterTempo() != tempo)
+        silentTempos.emplace(std::tuple(measure.bar->GetIndex(), time, tempo), &target);
+}
+
+/// As marks that only set the tempo. Call it when the notes have their places: such a mark has its time by those.
+void MusicXMLImporter::WriteSilentTempos()
+{
+    for (const auto& [key, target] : silentTempos) {
+        const auto& [bar, time, tempo] = key;
+        const auto units = static_cast<int32_t>(time * QuarterNote / QuarterTime);
+        CTempoMarkChunk::Insert(*transaction, *target, target->TimeToSymbolPosition(units))
+            ->SetTempoData(duration::Quarter, 0, tempo, false);
+    }
 }
 
 /// The pedal is let go before the note, where it may be pressed again.

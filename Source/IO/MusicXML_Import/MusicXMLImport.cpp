@@ -467,6 +467,7 @@ void MusicXMLImporter::Finish()
     part->GetSystemManager().RenumberBars();
     LayOutNewMusic(*transaction, *part, symbolsBelow);
     const ScoreUpdates::Pause pause(&score);
+    WriteSilentTempos();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }
 

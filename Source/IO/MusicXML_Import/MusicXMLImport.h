@@ -224,7 +224,8 @@ private:
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& element, MeasurePosition place);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
-    void WriteTempo(int tempo, MeasurePosition place, Time time);
+    void ReadSilentTempo(int tempo, CMeasure& target, Time time);
+    void WriteSilentTempos();
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
@@ -238,8 +239,10 @@ private:
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.
     std::vector<BarEntry> barEntries;
-    std::set<std::tuple<int, Time, int>> hiddenTempos; ///< By bar and time: many files repeat them in each part.
-    bool opensWithTempo = false;                       ///< So the score needs no default tempo.
+    /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
+    /// one.
+    std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
+    bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
     int divisions = 4;                  ///< Of a quarter note.

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
+#include "Score/SignsOverRests.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -17,7 +18,6 @@ namespace vx {
 namespace {
 
 constexpr int32_t WholeRestMeasure = -1; // the nearest note where a single rest stands in the middle
-constexpr int32_t FirstNotePosition = MeasureWidth / 16;
 /// A sign right beside a note counts as so far from it, because positions are too coarse for less.
 constexpr int32_t LeastDistance = DurationLength(duration::HundredTwentyEighth, 0);
 
@@ -28,11 +28,7 @@ struct Neighbour
     int32_t position;
 };
 
-int32_t LengthOf(const CMeasure& measure)
-{
-    const CSystem& bar = measure.GetSystem();
-    return std::max(bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength(), 1);
-}
+bool IsSeen(const CMeasureChunk& sign) { return sign.CountsWithNotes() && !sign.IsHidden(); }
 
 /// The neighbours of the first element that passes the test, or of the end. It may be the second one itself. That one
 /// stands where its grace notes begin.
@@ -54,7 +50,7 @@ std::pair<Neighbour, Neighbour> FindNeighbours(const CMeasure& measure, Test isR
             graceNotes = isMain ? std::nullopt : std::optional(graceNotes.value_or(event->GetPosition()));
         before = own;
     }
-    return {before, {std::max(LengthOf(measure), before.time), MeasureWidth}};
+    return {before, {std::max(GetPlayedLength(measure), before.time), MeasureWidth}};
 }
 
 } // namespace
@@ -81,10 +77,8 @@ KeptSigns::KeptSigns(CMeasure& measure) : measure(measure)
 KeptSigns::Place KeptSigns::FindPlace(const CMeasureChunk& sign) const
 {
     const int32_t position = sign.GetPosition();
-    if (measure.GetWholeMeasureRest() != nullptr) {
-        const double share = double(position - FirstNotePosition) / (MeasureWidth - FirstNotePosition);
-        return {std::max(share, 0.0) * LengthOf(measure), WholeRestMeasure, true};
-    }
+    if (measure.GetWholeMeasureRest() != nullptr)
+        return {IsSeen(sign) ? TimeOverRest(measure, position) : sign.GetTime(), WholeRestMeasure, true};
     const auto [before, after] =
         FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour&) { return &chunk == &sign; });
     const int32_t gap = after.time - before.time;
@@ -94,10 +88,10 @@ KeptSigns::Place KeptSigns::FindPlace(const CMeasureChunk& sign) const
     return {before.time + behind, share < 0.5 ? before.time : after.time, share < 0.5};
 }
 
-int32_t KeptSigns::PositionOf(double time) const
+int32_t KeptSigns::PositionOf(double time, bool isSeen) const
 {
     if (measure.GetWholeMeasureRest() != nullptr)
-        return FirstNotePosition + int32_t(time / LengthOf(measure) * (MeasureWidth - FirstNotePosition));
+        return isSeen ? PositionOverRest(measure, time) : measure.TimeToSymbolPosition(int32_t(time));
     const auto [before, after] = FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour& place) {
         return chunk.tag == tags::VerticalEvent && place.time >= time;
     });
@@ -115,7 +109,7 @@ void KeptSigns::PutBack(CEditTransaction& transaction) const
             continue;
         const Place now = FindPlace(*chunk);
         if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote)
-            moves.emplace_back(chunk, PositionOf(sign.place.time));
+            moves.emplace_back(chunk, PositionOf(sign.place.time, IsSeen(*chunk)));
     }
     const CSystemManager::UpdatePause pause(measure.GetSystemManager());
     for (const auto& [chunk, position] : moves) {

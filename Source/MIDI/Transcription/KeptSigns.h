@@ -34,7 +34,7 @@ private:
 
     static std::vector<const CMeasureChunk*> CollectSigns(const CMeasure& measure);
     Place FindPlace(const CMeasureChunk& sign) const;
-    int32_t PositionOf(double time) const;
+    int32_t PositionOf(double time, bool isSeen) const;
 
     CMeasure& measure;
     std::vector<Sign> signs;

@@ -4,6 +4,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
+#include "Score/SignsOverRests.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -25,6 +26,8 @@ int32_t CMeasureChunk::GetTime() const
 {
     if (measure == nullptr || tag == tags::VerticalEvent)
         return 0;
+    if (CountsWithNotes() && !IsHidden() && tag != tags::TempoRubato && StandsOverRest(*measure, position))
+        return NearestBeatOverRest(*measure, position);
     if (const CVerticalEventChunk* event = CountsWithNotes() ? measure->FindEventOfSign(position) : nullptr)
         return std::max(event->GetTime(), 0);
     const CMeasureChunk* before = measure->FindPrevChunkByTag(this, tags::VerticalEvent);

@@ -1,0 +1,53 @@
+#include "Score/SignsOverRests.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t FirstNote = MeasureWidth / 16; // where other staves usually begin
+constexpr int32_t Room = MeasureWidth - FirstNote;
+
+} // namespace
+
+int32_t GetPlayedLength(const CMeasure& measure)
+{
+    const CSystem& bar = measure.GetSystem();
+    return std::max(bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength(), 1);
+}
+
+bool StandsOverRest(const CMeasure& measure, int32_t position)
+{
+    const CVerticalEventChunk* event = measure.GetNextVerticalEvent(nullptr);
+    return event == nullptr ||
+           (measure.GetWholeMeasureRest() != nullptr && std::abs(position - event->GetPosition()) > 1);
+}
+
+double TimeOverRest(const CMeasure& measure, int32_t position)
+{
+    return std::clamp(double(position - FirstNote) / Room, 0.0, 1.0) * GetPlayedLength(measure);
+}
+
+int32_t NearestBeatOverRest(const CMeasure& measure, int32_t position)
+{
+    const CTimeSignatureChunk* metre = measure.GetSystem().GetTimeSignature().get();
+    const int32_t beat = WholeNote / (metre == nullptr ? 4 : metre->GetSignature().denominator);
+    return std::min(static_cast<int32_t>(std::lround(TimeOverRest(measure, position) / beat)) * beat,
+                    GetPlayedLength(measure));
+}
+
+int32_t PositionOverRest(const CMeasure& measure, double time)
+{
+    return FirstNote + static_cast<int32_t>(time / GetPlayedLength(measure) * Room);
+}
+
+} // namespace vx
