@@ -4,6 +4,7 @@
 
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 
 #include <cmath>
 
@@ -14,6 +15,8 @@ namespace {
 constexpr int StaffHeightsAround = 2;    // are searched where no other staff is near
 constexpr double MostRunsInSpace = 0.6;  // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10; // pixels; opposite arcs that are closer make a loop, as in a letter
+constexpr double WidestAccent = 2.7;     // spaces
+constexpr int FarthestAccent = 3;        // spaces from its note
 
 /// The rows that belong to a staff: up to the middle of the gaps above and below it.
 CRect RegionOf(const StaffGauge& staff)
@@ -69,6 +72,7 @@ void CLongSymbolRecognizer::FindOnPage()
         FollowThinStrokes(staff, RegionOf(staff));
     DropStrayArcs();
     RemoveArcPairs();
+    ReadNarrowHairpinsAsAccents();
     if (set.options.tuplets)
         CompleteTuplets();
     else // They are known only so that nobody takes their brackets for pedal lines.
@@ -168,6 +172,33 @@ void CLongSymbolRecognizer::RemoveArcPairs()
     for (size_t i = arcs.size(); i-- > 0;)
         if (dropped[i])
             arcs.erase(arcs.begin() + i);
+}
+
+/// Where an accent touches a finger or a slur, its strokes are found only as the lines of a hairpin.
+void CLongSymbolRecognizer::ReadNarrowHairpinsAsAccents()
+{
+    const auto isAccent = [&](const CArcheInfo& arc) {
+        const int s = set.Staves()[arc.staff].space;
+        const CRect& wedge = arc.innerRect;
+        if (arc.kind != CArcheInfo::Decrescendo || wedge.Width() > WidestAccent * s)
+            return false;
+        CLocStem* nearest = nullptr;
+        int least = FarthestAccent * s;
+        for (int staff = 0; staff < set.StaffCount(); ++staff)
+            for (CLocStem& stem : set.StaffData(staff).stems) {
+                const int gap = std::max(stem.notesRect.top - wedge.bottom, wedge.top - stem.notesRect.bottom);
+                if (!stem.notes.IsEmpty() && gap < least && gap >= 0 && OverlapsHorizontally(stem.notesRect, wedge))
+                    nearest = &stem, least = gap;
+            }
+        if (nearest == nullptr)
+            return false;
+        const std::uint32_t mark =
+            wedge.bottom <= nearest->notesRect.top ? NoteMark::AccentAbove : NoteMark::AccentBelow;
+        nearest->marks |= mark;
+        nearest->markRects[MarkIndex(mark)] = wedge;
+        return true;
+    };
+    arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isAccent), arcs.end());
 }
 
 void CLongSymbolRecognizer::DropArcsInBrackets()

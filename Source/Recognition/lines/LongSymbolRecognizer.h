@@ -63,6 +63,7 @@ private:
     void AddArc(const CArcheInfo& arc);
     void CompleteTuplets();
     void RemoveArcPairs();
+    void ReadNarrowHairpinsAsAccents();
     void DropArcsInBrackets();
 
     // Slurs and ties: ArcTracing.cpp, NoteheadTies.cpp

@@ -19,7 +19,7 @@ constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4
 constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9;
 constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
 constexpr double FarthestLetter = 2;                // from one middle to the next
-constexpr double WidestGap = 0.35;                  // between two letters
+constexpr double WidestGap = 0.5;                   // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr int FarthestMark = 10;                    // from the staff; letters beyond are those of a title
@@ -100,8 +100,12 @@ private:
         const int first = isP ? bottom - s / 2 : row - s / 4, last = isP ? bottom - s / 5 : row + s / 2;
         std::vector<int> counts;
         for (int y = first; y <= last; ++y) {
-            counts.push_back(0);
-            image.ForEachBlackRunOfRow(y, left, right, [&](const Run&) { ++counts.back(); });
+            std::vector<int> strokes;
+            image.ForEachBlackRunOfRow(y, left, right, [&](const Run& run) { strokes.push_back(run.Length()); });
+            const int widest = strokes.empty() ? 0 : *std::max_element(strokes.begin(), strokes.end());
+            // A slur that passes through the mark is thinner.
+            counts.push_back(
+                int(std::count_if(strokes.begin(), strokes.end(), [&](int width) { return 2 * width > widest; })));
         }
         std::sort(counts.begin(), counts.end());
         const int median = counts[counts.size() / 2];

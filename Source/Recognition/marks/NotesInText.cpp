@@ -19,6 +19,7 @@ constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
 constexpr double ShortestNumber = 0.7;
+constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
 
 class TextSignFinder
@@ -36,12 +37,13 @@ public:
         const CRect area = image.Clipped({sign->left - Pixels(WidestGapBesideSign + WidestNote),
                                           middle - Pixels(HighestNote), sign->left, middle + Pixels(LowestNote)});
         const Profile columns = image.Columns(area);
+        const int dirt = s / MostSpecksPerSpace;
         int right = columns.Size();
-        while (right > 0 && columns[right - 1] == 0)
+        while (right > 0 && columns[right - 1] <= dirt)
             --right;
         int left = right;
         for (int x = right - 1, gap = 0; x >= 0 && gap <= WidestGapInNote * s; --x)
-            columns[x] > 0 ? (left = x, gap = 0) : ++gap;
+            columns[x] > dirt ? (left = x, gap = 0) : ++gap;
         if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
             return {};
         return CRect(area.left + left, area.top, sign->right, area.bottom);
@@ -84,22 +86,36 @@ private:
         return run.black && run.start >= y - 1 && run.Length() <= std::max(2, Pixels(ThickestStroke));
     }
 
-    std::optional<CRect> EqualsSign(const Run& stroke, int y) const
+    std::optional<CRect> EqualsSign(const Run& firstRow, int y) const
     {
-        const int x = stroke.Middle();
-        if (stroke.Length() < ShortestEqualsSign * s || stroke.Length() > LongestEqualsSign * s || !IsThinFrom(x, y))
+        const int x = firstRow.Middle();
+        if (firstRow.Length() > LongestEqualsSign * s || !IsThinFrom(x, y))
             return {};
-        const Run gap = image.ColumnRunAt(x, image.ColumnRunAt(x, y).end), lower = image.ColumnRunAt(x, gap.end);
+        const Run across = image.ColumnRunAt(x, y), gap = image.ColumnRunAt(x, across.end),
+                  lower = image.ColumnRunAt(x, gap.end);
         if (gap.Length() < ClosestStrokes * s || gap.Length() > FarthestStrokes * s || !IsThinFrom(x, lower.start))
             return {};
-        const Run lowerStroke = image.RowRunAt(x, lower.Middle());
-        const CRect sign(stroke.start, y, stroke.end, lower.end);
+        const Run upperStroke = StrokeThrough(x, across), lowerStroke = StrokeThrough(x, lower);
+        if (upperStroke.Length() < ShortestEqualsSign * s || upperStroke.Length() > LongestEqualsSign * s)
+            return {};
+        const CRect sign(upperStroke.start, y, upperStroke.end, lower.end);
         CRect around = sign;
         around.Grow(std::max(2, s / 8), s / 4);
-        const bool areAlike =
-            std::abs(lowerStroke.start - stroke.start) <= s / 6 && std::abs(lowerStroke.end - stroke.end) <= s / 6;
-        const bool standsFree = image.BlackCount(around) == image.BlackCount(sign);
+        const bool areAlike = std::abs(lowerStroke.start - upperStroke.start) <= s / 6 &&
+                              std::abs(lowerStroke.end - upperStroke.end) <= s / 6;
+        const bool standsFree = image.BlackCount(around) - image.BlackCount(sign) <= s / MostSpecksPerSpace;
         return areAlike && standsFree ? std::optional(sign) : std::nullopt;
+    }
+
+    /// From end to end. The edge of old print is ragged, so one row may hold only a part of a stroke.
+    Run StrokeThrough(int x, const Run& across) const
+    {
+        Run stroke = image.RowRunAt(x, across.start);
+        for (int y = across.start + 1; y < across.end; ++y) {
+            const Run row = image.RowRunAt(x, y);
+            stroke = {std::min(stroke.start, row.start), std::max(stroke.end, row.end), true};
+        }
+        return stroke;
     }
 
     bool HasNumberBehind(const CRect& sign) const
