@@ -112,6 +112,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         // These take back what the text explains.
         {"marks in text", [&] { symbols.DropMarksInText(); }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
+        {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
         {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
     };
 

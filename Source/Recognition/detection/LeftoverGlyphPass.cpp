@@ -16,6 +16,7 @@ namespace Code = trevakin::SymbolCode;
 
 constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
+constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
 constexpr int Ink = 0, Paper = 255;
 
 /// All in spaces.
@@ -74,6 +75,15 @@ int KindOfRestBar(const XYWHRect& box, const StaveParams& staff)
         VerticalOverlap(box, {0, upper, 1, lower - upper + 1}) < LeastBarInItsSpace * box.height)
         return RestKind::None;
     return lower - box.Bottom() + 1 <= box.y - upper ? RestKind::Half : RestKind::Whole;
+}
+
+/// What is left of two whole notes above each other looks like a quarter rest.
+bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return stem.stemless && PerMille(RectIntersectionArea(stem.notesRect, rest), rest.Width() * rest.Height()) >=
+                                    LeastPartOfWholeNotes;
+    });
 }
 
 } // namespace
@@ -154,7 +164,7 @@ void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const Staff
         if (rule.code == glyph.code && glyph.height > rule.leastHeight * s &&
             staff.InStaffBand(rect, int(rule.beyondStaff * s)))
             kind = rule.kind;
-    if (kind != RestKind::None)
+    if (kind != RestKind::None && !LiesOnWholeNotes(staff, rect))
         set.rests.AddRest(staff.staffIndex, rect, kind);
 }
 

@@ -168,6 +168,7 @@ public:
     bool LiesInSungWord(CPoint point) const;
     void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them
+    void DropWordsOfSigns();    ///< The engine reads letters into marks, stems and ledger lines, too.
     /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
     CTextOcr& ShortReader() const;
 

@@ -14,6 +14,7 @@ namespace {
 constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is music, whatever was read there
 constexpr int LeastOverlapWithLine = 400;  // of the smaller one
 constexpr int LeastPartInText = 700;       // of a mark
+constexpr int LeastInkOfWord = 100;        // that no other sign explains
 
 constexpr size_t FewestSureChords = 3;
 constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
@@ -130,6 +131,14 @@ void CLocMgrSet::DropDynamicsInWords()
                 RemoveFirstAt(trills, word.rect);
         }
     }
+}
+
+void CLocMgrSet::DropWordsOfSigns()
+{
+    for (const LineResult& line : TextLines())
+        for (const SymbolResult& word : line)
+            if (PerMille(eraser.Runs().BlackCount(word.rect), UnerasedImage().BlackCount(word.rect)) < LeastInkOfWord)
+                trash.AddRect(NearestStaff(word.rect)->staffIndex, word.rect);
 }
 
 CTextOcr& CLocMgrSet::ShortReader() const

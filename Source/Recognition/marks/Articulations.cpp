@@ -14,6 +14,7 @@ namespace {
 // In spaces
 constexpr int MarkReach = 6;   // from the staff, or from a note outside it
 constexpr int TenutoReach = 3; // from the note
+constexpr double LargestFermataDot = 0.8;
 
 /// One stroke of a mark from its tip outwards: a run for each row, or for each column.
 using Arm = std::vector<Run>;
@@ -348,7 +349,7 @@ private:
         const int top = opening > 0 ? middleRow : middleRow - depth;
         const Rect16 inside(arms.first[3 * depth / 4].end, top, arms.second[3 * depth / 4].start, top + depth);
         const Found dot = FindConvexBlob(image, inside, {2, arch->Width(), 0});
-        if (!dot)
+        if (!dot || dot->Width() > LargestFermataDot * s) // a head under a short slur is wider
             return {};
         arch->UnionWith(*dot);
         return arch;

@@ -10,6 +10,8 @@ namespace vx {
 
 namespace {
 
+constexpr int ShortestBracket = 2; // spaces
+
 bool HasSizeOfDigit(const XYWHRect& box, int s)
 {
     return box.width >= (s + 2) / 4 && box.width <= (13 * s + 5) / 10 && box.height >= (3 * s + 2) / 4 &&
@@ -33,6 +35,25 @@ XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int 
     return {around.left + ink.first, stroke.y, ink.Length(), stroke.height};
 }
 
+/// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long line begins or ends at
+/// the top or at the bottom of the glyph; a slur or a staff line would run on.
+bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
+{
+    const int reach = s / 4;
+    const auto isCorner = [&](int y) {
+        bool found = false;
+        image.ForEachBlackRunOfRow(y, box.x, box.Right(), [&](const Run& run) {
+            found |=
+                run.Length() >= ShortestBracket * s && (run.start >= box.x - reach || run.end <= box.Right() + reach);
+        });
+        return found;
+    };
+    for (int i = -reach; i <= reach; ++i)
+        if (isCorner(box.y + i) || isCorner(box.Bottom() + i))
+            return true;
+    return false;
+}
+
 } // namespace
 
 bool SingleDigitList::TryAdd(XYWHRect box, int staff)
@@ -41,7 +62,8 @@ bool SingleDigitList::TryAdd(XYWHRect box, int staff)
         box = WithThinEnds(set.Image(), box, s);
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
         SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
-        IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)))
+        IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)) ||
+        IsHookOfBracket(set.Image(), box, set.StaffData(staff).context.Space()))
         return false;
     const int value = Read(box);
     if (value >= 0)

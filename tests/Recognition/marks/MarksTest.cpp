@@ -1,10 +1,15 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -133,6 +138,7 @@ TEST(Marks, WhatStandsBelowAPlayersStaffIsHisAlsoCloseAboveTheNextOne)
     }
     EXPECT_THAT(dynamics, testing::ElementsAre(8, 0, 8, 0));
     EXPECT_THAT(hairpins, testing::ElementsAre(2, 0, 2, 0));
+    EXPECT_THAT(WordListing::Of(page.score).texts, testing::IsEmpty()); // "ffl" is what the text engine makes of fff
 }
 
 TEST(Marks, WordsBelowAStaffBelongToItAndNotToTheNextSystem)
@@ -171,6 +177,60 @@ TEST(Marks, RestsComeIntoTheScoreWithTheirDotsAndFermatas)
                 rests += std::to_string(rest->GetDurationCode()) + std::string(rest->GetDots(), '.') +
                          (rest->GetFermata() < 0 ? "^ " : " ");
     EXPECT_THAT(rests, testing::MatchesRegex("2 3 4 5 6 7\\.? 7 3\\. 5\\. 6 4\\.\\^ 5 "));
+}
+
+/// One staff whose lines lie at 100, 120 ... 180, and a note on the topmost one.
+class DrawnMarks : public testing::Test
+{
+protected:
+    DrawnMarks()
+    {
+        table.staves = {page.Staff(50, 950, 100)};
+        set.SetUpStaffGeometry();
+    }
+
+    /// Bends over the columns 460 to 540, with its top at a row.
+    void Arch(int top)
+    {
+        for (int x = -40; x <= 40; ++x)
+            page.Fill({CPoint(500 + x, top + x * x / 64), CSize(1, 4 + std::abs(x) / 10)});
+    }
+
+    std::uint32_t Fermatas()
+    {
+        page.Runs();
+        MarkRects rects;
+        return FindFermatas(set.StaffData(0).context, {487, 91, 513, 110}, rects);
+    }
+
+    DrawnPage page{1003, 400};
+    StaffTable table;
+    CLocMgrSet set{page.Runs(), table};
+};
+
+TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
+{
+    Arch(40);
+    page.Fill({496, 55, 505, 64});
+    EXPECT_EQ(Fermatas(), NoteMark::FermataAbove);
+    page.Head({500, 62});
+    EXPECT_EQ(Fermatas(), 0U);
+}
+
+TEST_F(DrawnMarks, TheHookOfAPedalLineIsNoDigit)
+{
+    trevakin::Trevakin engine;
+    engine.LoadNets();
+    set.engine = &engine;
+    for (const int height : {20, 23, 26, 29})
+        for (const int x : {500, 687}) {
+            const CRect hook(x, 250, x + 3, 250 + height);
+            page.Erase({400, 200, 800, 300});
+            page.Fill(hook);
+            page.Fill({500, hook.bottom - 3, 690, hook.bottom});
+            engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+            EXPECT_FALSE(set.singleDigits.TryAdd(RectToXYWH(hook), 0)) << height << " high at " << x;
+        }
 }
 
 } // namespace
