@@ -129,9 +129,15 @@ bool ChangesPitch(const CNoteChunk& start, const CNoteChunk& end)
            (first != CNoteChunk::NoAccidental || start.GetMeasure() == end.GetMeasure());
 }
 
+/// Notes that are each struck for themselves, under one slur.
+bool ArePortato(const CNoteChunk& start, const CNoteChunk& end)
+{
+    return start.GetStem()->GetArticulations().staccato != 0 && end.GetStem()->GetArticulations().staccato != 0;
+}
+
 bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
 {
-    return start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
+    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
            start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
            !SkipsNotes(start, end, events);
 }

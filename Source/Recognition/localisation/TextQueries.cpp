@@ -2,6 +2,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -97,6 +98,8 @@ void CLocMgrSet::DropMarksInText()
     for (const CDynamicSymbol* const dynamic : dynamics.all) // the "m" looks like a mordent
         for (int i = 0; i < dynamic->GetCount(); ++i)
             texts.push_back(dynamic->GetAt(i).rect);
+    for (int i = 0; i < trills.GetCount(); ++i)
+        texts.push_back(trills.GetAt(i).rect);
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
             if (HasWord(word.Recognized) || (AreSurelyChords(line) && IsChordName(word.Recognized)))
@@ -105,10 +108,18 @@ void CLocMgrSet::DropMarksInText()
         return std::any_of(texts.begin(), texts.end(),
                            [&](const CRect& text) { return PartInside(mark, text) >= LeastPartInText; });
     };
+    const auto liesInMordent = [](const CLocStem& stem, int mark) { // which has a dot for whoever sees only its middle
+        constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow,
+                                              NoteMark::InvertedMordentAbove, NoteMark::InvertedMordentBelow};
+        return std::any_of(std::begin(Mordents), std::end(Mordents), [&](std::uint32_t mordent) {
+            return stem.marks & mordent && MarkIndex(mordent) != mark &&
+                   PartInside(stem.markRects[mark], stem.markRects[MarkIndex(mordent)]) >= LeastPartInText;
+        });
+    };
     for (const auto& staff : staffData)
         for (CLocStem& stem : staff->stems)
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if (stem.marks >> mark & 1 && liesInText(stem.markRects[mark]))
+                if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark]) || liesInMordent(stem, mark)))
                     stem.marks &= ~(1U << mark);
 }
 
@@ -123,21 +134,32 @@ void CLocMgrSet::DropDynamicsInWords()
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
-                        return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, word.rect);
+                        const bool isLetter =
+                            found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, word.rect);
+                        if (isLetter)
+                            eraser.RestoreRect(found.rect);
+                        return isLetter;
                     });
-            const bool isMisreadTrill = letters <= LongestMisreadTrill && word.Recognized.ToStdString().find_first_of(
-                                                                              NeverReadFromTrill) == std::string::npos;
+            const bool hasOtherLetter =
+                word.Recognized.ToStdString().find_first_of(NeverReadFromTrill) != std::string::npos;
+            const bool isMisreadTrill = letters <= LongestMisreadTrill &&
+                                        (!hasOtherLetter || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
             if (isSureWord || (!isMisreadTrill && word.Recognized.Find("tr") != 0))
                 RemoveFirstAt(trills, word.rect);
         }
     }
+    eraser.RebuildRuns();
 }
 
 void CLocMgrSet::DropWordsOfSigns()
 {
+    const auto isExplained = [&](const CRect& word) {
+        return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
+               PerMille(eraser.Runs().BlackCount(word), UnerasedImage().BlackCount(word)) < LeastInkOfWord;
+    };
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
-            if (PerMille(eraser.Runs().BlackCount(word.rect), UnerasedImage().BlackCount(word.rect)) < LeastInkOfWord)
+            if (isExplained(word.rect))
                 trash.AddRect(NearestStaff(word.rect)->staffIndex, word.rect);
 }
 

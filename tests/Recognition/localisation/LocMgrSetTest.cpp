@@ -2,6 +2,7 @@
 
 #include "Recognition/DrawnPage.h"
 #include "Recognition/localisation/LocExc.h"
+#include "Recognition/ocr/TextOcr.h"
 
 #include <gmock/gmock.h>
 
@@ -73,6 +74,43 @@ TEST_F(LocMgrSet, TellsCoveringFromTouching)
     EXPECT_TRUE(set.trills.HasIntersecting(touching));
     EXPECT_EQ(touching, CRect(0, 0, 100, 10));
     EXPECT_TRUE(set.trills.AddIfNotCovered(0, {31, 0, 131, 10}));
+}
+
+/// One that has read these words.
+class ReadingOcr : public CTextOcr
+{
+public:
+    explicit ReadingOcr(std::vector<LineResult> lines) : CTextOcr(nullptr) { results.lines = std::move(lines); }
+
+    void RecognizePage(const OcrPageImages&, const StaffTable&, CProgressInterface&) override {}
+    void RecognizeBlock(const OcrPageImages&, const CRect&) override {}
+    void RecognizeWord(const OcrPageImages&, const CRect&) override {}
+    int RecognizeNumber(const OcrPageImages&, const CRect&) override { return -1; }
+
+private:
+    OcrResults& Results() override { return results; }
+
+    OcrResults results;
+};
+
+TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
+{
+    const auto word = [](const CRect& rect, const char* text) {
+        SymbolResult result;
+        result.rect = rect, result.Recognized = text;
+        return result;
+    };
+    const CRect trill(200, 60, 230, 90), pieceOfWord(400, 60, 430, 90);
+    ReadingOcr reader({{word(trill, "cp"), word({395, 60, 450, 90}, "for"), word({460, 60, 520, 90}, "flute")}});
+    set.textEngine = &reader;
+    set.trills.AddRect(0, trill);
+    set.trills.AddRect(0, pieceOfWord);
+    set.EraseLocatedSymbols();
+    set.DropDynamicsInWords();
+    ASSERT_EQ(set.trills.GetCount(), 1);
+    EXPECT_EQ(set.trills.GetAt(0).rect, trill);
+    set.DropWordsOfSigns();
+    EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score
 }
 
 TEST_F(LocMgrSet, KeepsFingeringsOnlyWhenThreeFingersAreInUse)
