@@ -21,6 +21,7 @@
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Notes/AllMarks.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -646,27 +647,19 @@ TEST_F(MusicXml, TheMarksOfAChordAreWrittenOnce)
     EXPECT_EQ(Export().find("<staccato"), file.find("<staccato"));
 }
 
-/// Goes through all kinds that there are, so that a new one is not forgotten.
 TEST_F(MusicXml, EveryMarkOfAChordIsDrawnStoredAndWritten)
 {
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole")}})));
     auto& stem = *Manager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems().front();
-    const auto store = [](const StemArticulations& marks) {
-        CEnfOutStream stream;
-        marks.Write(stream);
-        return stream.GetBytes();
-    };
     const StemArticulations none = stem.GetArticulations();
     const auto show = [&] { return PagePrinter(document->GetScore(), 100).Render(0); };
     const Text plainFile = Export();
     const QImage plainPage = show();
-    int kind = 1;
-    for (; store(none.With(ArticulationKind(kind), true)) != store(none); ++kind) {
-        stem.SetArticulations(none.With(ArticulationKind(kind), true));
-        EXPECT_NE(Export(), plainFile) << kind;
-        EXPECT_NE(show(), plainPage) << kind;
+    for (const ArticulationKind kind : CollectMarkKinds()) {
+        stem.SetArticulations(none.With(kind, true));
+        EXPECT_NE(Export(), plainFile) << int(kind);
+        EXPECT_NE(show(), plainPage) << int(kind);
     }
-    EXPECT_GT(kind, int(ArticulationKind::InvertedMordent));
 }
 
 TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)

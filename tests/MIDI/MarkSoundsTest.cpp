@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Notes/AllMarks.h"
 #include "Score/ProgramSettings.h"
 
 #include <random>
@@ -364,6 +365,19 @@ TEST_F(MarkSoundsTest, AccentsRaiseTheVelocity)
     Mark(1, Kind::SoftAccent);
     Mark(2, Kind::Sforzando);
     EXPECT_EQ((std::vector{velocityOf(0), velocityOf(1), velocityOf(2)}), (std::vector{73, 64, 83}));
+}
+
+TEST_F(MarkSoundsTest, EveryMarkIsHeardButBowings)
+{
+    CStemChunk& stem = Stem(0);
+    const StemArticulations none = stem.GetArticulations();
+    const std::string plain = ListModel(midi);
+    for (const Kind kind : CollectMarkKinds()) {
+        const StemArticulations marks = none.With(kind, true);
+        stem.ChangeStemArticulations(edit, marks);
+        EXPECT_EQ(ListModel(midi) == plain, marks.bowing != 0) << "kind " << int(kind);
+        stem.ChangeStemArticulations(edit, none);
+    }
 }
 
 TEST_F(MarkSoundsTest, TheNotatedFormHasNoneOfIt)

@@ -1,3 +1,4 @@
+#include "Framework/Windows/WidgetHelpers.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteValueCodes.h"
@@ -13,9 +14,17 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Notes/AllMarks.h"
+#include "UI/Controls/ToolSearchModel.h"
+#include "UI/Controls/VXToolBtn.h"
 #include "UI/EditingTest.h"
+#include "UI/Palettes/PaletteSelectorDlg.h"
+#include "UI/Palettes/PaletteWindows.h"
+#include "UI/ScoreView/Editing/PaletteSymbols.h"
 
 #include <QSpinBox>
+
+#include <set>
 
 namespace vx {
 namespace {
@@ -309,6 +318,42 @@ TEST_F(InsertToolTest, ALongerTupletStandsOverTheOneWithinIt)
     ASSERT_TRUE(inner != nullptr && outer != nullptr);
     EXPECT_EQ(outer->GetActualCount(), 3);
     EXPECT_GE(outer->GetStartHeight(), inner->GetStartHeight() + 4 * HeightOfStep);
+}
+
+TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
+{
+    std::set<CommandId> buttons, found;
+    CPaletteSelectorDlg& selector = PaletteWindows::Instance().GetSelector();
+    for (int page = 0; page <= int(SymbolsTuplets - SymbolsAccidentals); ++page)
+        selector.SetCurrentPage(page);
+    for (const CVXToolBtn* button : selector.GetWidget()->findChildren<CVXToolBtn*>())
+        buttons.insert(CommandId(button->GetCommand()));
+    const CToolSearchModel tools;
+    for (int row = 0; row < tools.rowCount(); ++row)
+        found.insert(tools.index(row, 0).data(CToolSearchModel::CommandRole).toUInt());
+
+    const auto marks = [&] { return BytesOf(Stem(0, 1, 0).GetArticulations()); };
+    const std::vector<uint8_t> none = marks();
+    for (const ArticulationKind kind : CollectMarkKinds()) {
+        CommandId command = symbols::All.first;
+        while (command < symbols::All.last && ArticulationOf(command) != kind)
+            ++command;
+        SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", command " + std::to_string(command));
+        ASSERT_EQ(ArticulationOf(command), kind);
+        EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty());
+        EXPECT_EQ(buttons.count(command), 1);
+        EXPECT_EQ(found.count(command), 1);
+
+        Put({command}, PointOf(Stem(0, 1, 0)));
+        EXPECT_NE(marks(), none);
+        for (const HitItem* item : LineOf(0, 1).GetDisplayItems()) {
+            if (&item->GetChunk() == &Stem(0, 1, 0) && item->Has(HitItem::MarksAbove | HitItem::MarksBelow)) {
+                EXPECT_EQ(item->GetChunk().GetCommandIdAt(*item), command);
+            }
+        }
+        Erase({command}, PointOf(Stem(0, 1, 0)));
+        EXPECT_EQ(marks(), none);
+    }
 }
 
 TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)

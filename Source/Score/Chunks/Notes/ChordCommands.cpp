@@ -82,6 +82,12 @@ uint32_t SforzatoCommand(const StemArticulations& marks)
     return marks.sforzato == 0 ? 0 : marks.sforzato == 1 ? PaletteDynamicSfp : PaletteDynamicSfz;
 }
 
+bool IsSidedMark(uint32_t command)
+{
+    return std::any_of(std::begin(SidedMarks), std::end(SidedMarks),
+                       [=](const auto& mark) { return mark.command == command; });
+}
+
 bool CanInsert(const CStemChunk& stem, uint32_t command)
 {
     if (command == PaletteMultipleTie)
@@ -90,7 +96,7 @@ bool CanInsert(const CStemChunk& stem, uint32_t command)
         return stem.GetDots() < CDurationChunk::MostDots;
     if (IsTwoStemCommand(command))
         return stem.IsTremoloPart() || stem.FindTremoloPartnerCandidate() != nullptr;
-    return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) ||
+    return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) || IsSidedMark(command) ||
            IsBetween(command, PaletteStaccato, PaletteTremolo4) ||
            IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
            IsBetween(command, PaletteDynamicSfp, PaletteDynamicSfz) ||
