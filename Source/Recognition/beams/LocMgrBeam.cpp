@@ -6,6 +6,7 @@
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemLocalisation.h"
 
 namespace vx {
@@ -15,6 +16,8 @@ namespace {
 // Per mille
 constexpr int HomeShare = 650;     // of a beam with its stems that must lie on one side of the gap between two staves
 constexpr int JoinedOverlap = 400; // of a piece of a stem with the whole
+
+constexpr double LongestToAccidental = 2.5; // spaces, of what is no beam
 
 using Stem = CLocBeamPage::Stem;
 
@@ -421,29 +424,37 @@ void CLocMgrBeam::CarryLinesAcross()
             }
 }
 
-std::vector<CLocBeamPage::Stem> CLocMgrBeam::DropBeamsToAccidentals()
+void CLocMgrBeam::DropBeamsToAccidentals()
 {
-    std::vector<Stem> freed;
     for (CLocBeamPage& beam : beams) {
         const Stem owner = *std::max_element(beam.stems.begin(), beam.stems.end(), [&](const Stem& a, const Stem& b) {
-            return RecordOf(a).notes.Count() < RecordOf(b).notes.Count();
+            return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left;
         });
-        const auto& heads = RecordOf(owner).notes;
+        StaffLocData& staff = set.StaffData(owner.staff);
+        if (beam.stems.Count() < 2 || beam.Length() > LongestToAccidental * staff.context.Space())
+            continue;
+        CLocStem alone = RecordOf(owner);
+        alone.ends[owner.side] = {};
+        alone.noteSlots.Clear();
+        FindProfileCandidates(alone, staff.context);
+        LocaliseStem(alone, staff);
         const auto isOwnerOrStroke = [&](const Stem& stem) {
+            const CRect& stroke = RecordOf(stem).stemRect;
+            const int reach = staff.context.Space() / 4, x = stroke.Center().x;
             return (stem.staff == owner.staff && stem.index == owner.index) ||
-                   std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
-                       return head.HasAccidental() && head.accRect.Contains(RecordOf(stem).stemRect.Center());
+                   std::any_of(alone.notes.begin(), alone.notes.end(), [&](const CLocNote& head) {
+                       return head.HasAccidental() && RectsOverlap(head.accRect, stroke) &&
+                              x >= head.accRect.left - reach && x < head.accRect.right + reach;
                    });
         };
-        if (beam.stems.Count() < 2 || !std::all_of(beam.stems.begin(), beam.stems.end(), isOwnerOrStroke))
+        if (!std::all_of(beam.stems.begin(), beam.stems.end(), isOwnerOrStroke))
             continue;
         for (const Stem& stem : beam.stems)
             RecordOf(stem).ends[stem.side] = {};
+        RecordOf(owner) = alone;
         beam.stems.Clear();
-        freed.push_back(owner);
     }
     DropEmptyBeams();
-    return freed;
 }
 
 void CLocMgrBeam::RenumberAfterInsert(int staff, int index, bool splitOff)

@@ -49,9 +49,9 @@ public:
     void AlignStemSides();
     /// When the lines have been counted at every stem: one that leads to the next stem counts there too.
     void CarryLinesAcross();
-    /// When the accidentals are known: where a second stands high in a chord, its heads and the strokes of an
-    /// accidental before it look like a beam. Returns the stems of such chords, which have to be localised anew.
-    std::vector<CLocBeamPage::Stem> DropBeamsToAccidentals();
+    /// When the heads have been found: a head or a second and the strokes of an accidental close before it look like a
+    /// beam. Where there is none, the stem is localised anew.
+    void DropBeamsToAccidentals();
     void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
     void MarkOccupied(CPageEraser& eraser) const override;

@@ -95,8 +95,7 @@ void CLocMgrSet::LocaliseAllNotes()
             CountBeamLines(stem, staff->context);
     beams.CarryLinesAcross();
     ShareWork(StaffCount(), [&](int staff) { LocaliseStaffNotes(StaffData(staff)); });
-    for (const CLocBeamPage::Stem& stem : beams.DropBeamsToAccidentals())
-        LocaliseStem(StemRecordOf(stem.staff, stem.index), StaffData(stem.staff));
+    beams.DropBeamsToAccidentals();
     LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);
 }
