@@ -220,7 +220,9 @@ void Design::MakeOld(Random& random)
     for (int index = 0; index < int(Glyph::Count); ++index) {
         const auto glyph = Glyph(index);
         const bool isFlag = glyph >= Glyph::Flag1 && glyph <= Glyph::FlagDown5;
-        if (std::optional<Outline> punch = random.Chance(0.55) ? CutPunch(glyph, random) : std::nullopt)
+        std::optional<Outline> punch = random.Chance(0.55) ? CutPunch(glyph, random) : std::nullopt;
+        const bool isPunched = punch.has_value();
+        if (isPunched)
             ownShapes[glyph] = std::move(*punch);
         else if (const Outline* ofFont = Find(glyph))
             ownShapes[glyph] = Bent(*ofFont, isFlag, random);
@@ -230,6 +232,9 @@ void Design::MakeOld(Random& random)
             heightScales[glyph] = random.Between(0.92, 1.17);
         else if (glyph >= Glyph::Sharp && glyph <= Glyph::DoubleSharp)
             heightScales[glyph] = random.Between(0.82, 1.12);
+        // Their punches are not all equally high.
+        if (isPunched && (glyph == Glyph::WholeHead || glyph == Glyph::Sharp))
+            heightScales[glyph] *= ownShapes[glyph].box.Height() / SizeOf(glyph).height;
     }
     for (int digit = 0; digit <= 9; ++digit)
         ownDigits[digit] = Bent(*Digit(digit), false, random);

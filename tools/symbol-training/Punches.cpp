@@ -97,6 +97,13 @@ private:
 
 void CutHead(Punch& punch, Glyph glyph, Random& random)
 {
+    if (glyph == Glyph::WholeHead && random.Chance(0.45)) { // a large ring, thinnest at its sides
+        const double width = random.Between(0.72, 0.95), height = random.Between(0.58, 0.74);
+        punch.Oval({}, width, height);
+        punch.Oval({}, width - random.Between(0.05, 0.14), height * random.Between(0.42, 0.72), random.Between(-6, 12),
+                   true);
+        return;
+    }
     if (glyph == Glyph::WholeHead) {
         punch.Oval({}, random.Between(0.68, 0.92), 0.53, random.Between(0, 8));
         punch.Oval({}, random.Between(0.38, 0.47), random.Between(0.2, 0.34), random.Between(80, 145), true);
@@ -117,8 +124,9 @@ void CutSharp(Punch& punch, Random& random)
                  step = random.Between(0.04, 0.14);
     const double reach = apart + random.Between(0.15, 0.34), rise = random.Between(0.1, 0.5);
     const double thickness = random.Between(0.2, 0.44), toBar = random.Between(0.42, 0.56);
+    const double leg = random.Chance(0.25) ? random.Between(0.75, 1.2) : 1.35; // some end just beyond the bars
     for (const int side : {-1, +1}) {
-        punch.Line({side * apart, -1.35 - side * step, hair}, {side * apart, 1.35 - side * step, hair});
+        punch.Line({side * apart, -leg - side * step, hair}, {side * apart, leg - side * step, hair});
         punch.Bar(-reach, reach, side * toBar, rise, thickness);
     }
 }

@@ -1,7 +1,10 @@
 // The network's opinion on the accidentals of a chord, after the tests of their shapes.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/AccidentalFinder.h"
+#include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/signatures/AccidentalSpotter.h"
 
 namespace vx {
@@ -109,6 +112,14 @@ private:
                isClear(rect.top - margin) && isClear(rect.bottom);
     }
 
+    /// One of another voice is as tall as a sharp with short legs, and as jagged.
+    bool IsQuarterRest(const SpottedAccidental& spotted) const
+    {
+        const XYWHRect window = SquareAround(spotted.rect, 4 * s + 1);
+        return spotted.code == AccidentalCode::Sharp && staff.owner.IsInsidePage(window) &&
+               staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
+    }
+
     bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
     {
         const auto isThisOne = [&](const AccidentalOfHead& other) {
@@ -116,7 +127,8 @@ private:
                    std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
         };
         if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
-            staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isThisOne))
+            staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isThisOne) ||
+            IsQuarterRest(spotted))
             return false;
         head.code = spotted.code;
         head.rect = spotted.rect;

@@ -3,12 +3,16 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemConflicts.h"
+#include "Recognition/notes/StemLocalisation.h"
 
 #include <utility>
 
 namespace vx {
 
 namespace {
+
+constexpr double LeastStemBeyondHead = 2; // spaces
 
 /// A head that was found in a space and also on the line next to it is the one in the space.
 void RemoveDuplicateHeads(CLocStem& chord)
@@ -33,6 +37,33 @@ bool HasAllLedgerLines(const StemlessHead& head, const StaveParams& staff)
     const int bottom = head.position > MiddlePosition ? lines.Top() - staff.Space() / 2 : head.rect.bottom;
     const Profile rows = staff.image->Rows({head.rect.left, top, head.rect.right, bottom});
     return int(rows.StretchesAtLeast(head.rect.Width() * 17 / 20).size()) >= wanted;
+}
+
+/// In old print a half note may be as round as a whole one. Its stem has been found, but not that this is its head.
+std::optional<CLocStem> HalfNoteOf(const CLocStem& chord, StaffLocData& staff)
+{
+    const int space = staff.context.Space();
+    const CRect& head = chord.notesRect;
+    const auto isOfOtherNotes = [&](const XYWHRect& stroke) {
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+            return !stem.stemless && RectsOverlap(stem.stemRect, RectFromXYWH(stroke));
+        });
+    };
+    const auto isItsStem = [&](const XYWHRect& stroke) {
+        const int above = head.top - stroke.y, below = stroke.Bottom() - head.bottom, x = stroke.CentreX();
+        return std::min(std::abs(x - head.left), std::abs(x - head.right)) <= space / 4 &&
+               std::max(above, below) >= LeastStemBeyondHead * space && std::min(above, below) <= space / 2 &&
+               !isOfOtherNotes(stroke);
+    };
+    const auto& strokes = staff.candidateRects;
+    const auto stroke = std::find_if(strokes.begin(), strokes.end(), isItsStem);
+    if (chord.notes.Count() != 1 || stroke == strokes.end())
+        return std::nullopt;
+    CLocStem stem = CLocStem::At(RectFromXYWH(*stroke));
+    CLocNote note = chord.notes[0];
+    note.leftOfStem = head.Center().y > stroke->CentreY();
+    CompleteWithHead(stem, note, staff);
+    return stem.notes.IsEmpty() || CheckStem(stem, staff) ? std::nullopt : std::optional(stem);
 }
 
 } // namespace
@@ -98,9 +129,12 @@ void StemlessNoteCollector::Finish()
             if (chord.notes.IsEmpty())
                 continue;
             RemoveDuplicateHeads(chord);
-            if (set.timeSignatures.HasElementAt(chord.boundRect))
+            if (set.timeSignatures.HasEntryInColumn(staff, chord.boundRect))
                 continue;
-            Complete(chord, set.StaffData(staff));
+            if (const std::optional<CLocStem> half = HalfNoteOf(chord, set.StaffData(staff)))
+                chord = *half;
+            else
+                Complete(chord, set.StaffData(staff));
             set.InsertStemRecord(staff, chord);
         }
 }

@@ -40,6 +40,12 @@ bool CLocMgrTimeSign::HasElementAt(const CRect& rect) const
     return false;
 }
 
+bool CLocMgrTimeSign::HasEntryInColumn(int staff, const CRect& rect) const
+{
+    return std::any_of(records.begin(), records.end(),
+                       [&](const auto& entry) { return AreAtOnePlace(*entry, staff, rect); });
+}
+
 CLocMgrTimeSign::TimeSignatureEntry& CLocMgrTimeSign::AddEntry(int staff, int numerator, int denominator)
 {
     TimeSignatureEntry& entry = Append<TimeSignatureEntry>(staff, CRect());

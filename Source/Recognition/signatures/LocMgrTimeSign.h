@@ -26,6 +26,7 @@ public:
 
     TimeSignatureEntry& EntryAt(int index) const { return static_cast<TimeSignatureEntry&>(GetAt(index)); }
     bool HasElementAt(const CRect& rect) const;
+    bool HasEntryInColumn(int staff, const CRect& rect) const; ///< on any staff of that system
 
     /// What the scan has read on a staff of a system, from the first staff down.
     void AddStaffSignature(bool firstStaff, int staff, const CRect& rect, int numerator, int denominator);

@@ -159,9 +159,8 @@ TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
                                                             "4^4^4v4v", "4^4v4^4v", "4v4v4^4^", "3^3v", "3v3^3v3^"));
 }
 
-/// As printed about 1800: thin circles, whose stems are at their right even when they hang down. One alone may be
-/// anything.
-TEST_F(NotePages, RoundHalfNotesOfOldPrintAreReadWherePagesHaveSeveral)
+/// As printed about 1800: thin circles, whose stems are at their right even when they hang down.
+TEST_F(NotePages, RoundHalfNotesOfOldPrintAreRead)
 {
     const std::vector<std::pair<int, int>> heads = {{200, 210}, {320, 240}, {440, 220}, {680, 210},
                                                     {800, 220}, {920, 240}, {1040, 210}}; // their middles
@@ -179,7 +178,34 @@ TEST_F(NotePages, RoundHalfNotesOfOldPrintAreReadWherePagesHaveSeveral)
         return AfterReading(std::move(page.bitmap), PageReading::Of).NotesText();
     };
     EXPECT_EQ(read(heads.size()), "3/2 0/2 2/2 3/2 2/2 0/2 3/2\n");
-    EXPECT_EQ(read(1), "\n");
+    EXPECT_EQ(read(1), "3/2\n");
+}
+
+/// From the same time: whole notes are thinnest at their sides, and half notes with a tremolo are as round.
+TEST_F(NotePages, LargeRingsAreWholeNotesUnlessTheyHaveAStem)
+{
+    DrawnPage page(1300, 500);
+    const auto oval = [](CPoint middle, int width, int height, const auto& draw) {
+        for (int row = -height; row <= height; ++row) {
+            const int half = int(width * std::sqrt(1 - double(row * row) / (height * height)));
+            draw(CRect(middle.x - half, middle.y + row, middle.x + half + 1, middle.y + row + 1));
+        }
+    };
+    int x = 200;
+    for (const int y : {210, 220, 240, 250, 230, 270}) {
+        oval({x, y}, 17, 15, [&](const CRect& row) { page.Fill(row); });
+        oval({x, y}, 15, 8, [&](const CRect& row) { page.Erase(row); });
+        if (y == 220 || y == 230) {
+            page.Fill({x + 14, y, x + 17, y + 60});
+            for (int column = -10; column < 12; ++column)
+                page.Fill({CPoint(x + 17 + column, y + 40 - column / 2), CSize(1, 12)});
+        }
+        x += 180;
+    }
+    page.Staff(100, 1200, 200);
+    for (const int barline : {100, 290, 470, 650, 830, 1010, 1197})
+        page.Fill({barline, 200, barline + 3, 280});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/1 2/2 0/1 -1/1 1/2 -3/1\n");
 }
 
 TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
