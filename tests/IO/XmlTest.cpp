@@ -66,6 +66,39 @@ TEST_F(Xml, RefusesWhatIsNotWellFormedOrExpandsWithoutEnd)
     EXPECT_FALSE(CVXXmlDocument().LoadFile(PathOf("missing.xml")));
 }
 
+TEST_F(Xml, ALargeFileComesInPiecesUntilItsEndOrAFault)
+{
+    constexpr int Children = 300, Notes = 100;
+    std::string text = "<root kind='large'>";
+    for (int child = 0; child < Children; ++child) {
+        text += "<child n='" + std::to_string(child) + "'>";
+        for (int note = 0; note < Notes; ++note)
+            text += "<note>" + std::to_string(note) + "</note>";
+        text += "</child>\n";
+    }
+    for (const bool isWhole : {true, false}) {
+        CVXXmlPieces file(MakeFile(text + (isWhole ? "</root>" : "</wrong>")));
+        int pieces = 0, child = 0;
+        while (const std::unique_ptr<CVXXmlDocument> piece = file.Next()) {
+            EXPECT_EQ(piece->GetRoot()->name, "root");
+            EXPECT_EQ(piece->GetRoot()->GetAttribute("kind"), pieces == 0 ? "large" : "");
+            for (const CVXXmlElement& element : *piece->GetRoot()) {
+                EXPECT_EQ(element.GetAttribute("n"), std::to_string(child++));
+                EXPECT_EQ(element.childCount, Notes);
+                EXPECT_EQ(element.GetChildText("note"), "0");
+            }
+            ++pieces;
+        }
+        EXPECT_GT(pieces, 3);
+        EXPECT_EQ(file.HasFailed(), !isWhole);
+        EXPECT_TRUE(child == Children || !isWhole);
+        EXPECT_EQ(file.Next(), nullptr);
+    }
+    CVXXmlPieces missing(PathOf("missing.xml"));
+    EXPECT_EQ(missing.Next(), nullptr);
+    EXPECT_TRUE(missing.HasFailed());
+}
+
 } // namespace
 
 } // namespace vx

@@ -1,5 +1,7 @@
 #include "Framework/Threads/SharedWork.h"
 
+#include "Framework/Platform/MachineMemory.h"
+
 #include <QThreadPool>
 
 #include <algorithm>
@@ -92,6 +94,7 @@ void ShareWork(int count, const std::function<void(int)>& work)
     const auto task = std::make_shared<Task>(count, work);
     for (int helper = 1; helper < count && unshared == 0 && TakeProcessor(); ++helper) {
         threads.start([task] {
+            [[maybe_unused]] static thread_local const bool isPrepared = (PrepareHeapOfThread(), true);
             task->Help();
             ++freeProcessors;
         });

@@ -109,28 +109,39 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
     transaction = &edit;
     const EditLevel level(edit, undo::InsertPart);
     {
-        CVXXmlDocument file;
-        if (!file.LoadFile(path) || file.GetRoot()->name != "score-partwise" || file.GetRoot()->childCount == 0)
+        CVXXmlPieces file(path);
+        std::unique_ptr<CVXXmlDocument> piece = file.Next();
+        if (piece == nullptr || piece->GetRoot()->name != "score-partwise" || piece->GetRoot()->childCount == 0)
             return false;
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
-        const ProgressRange children(progress, file.GetRoot()->childCount);
-        ReadHeader(*file.GetRoot());
-        for (const CVXXmlElement& child : *file.GetRoot()) {
-            if (child.name == "part")
-                ReadPart(child);
-            for (const CVXXmlElement& listed : child) {
-                if (child.name == "part-list" && listed.name == "score-part")
-                    ReadScorePart(listed);
-            }
-            progress.AdvanceProgress(1);
-        }
+        ReadHeader(*piece->GetRoot());
+        const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
+        const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
+        for (; piece != nullptr; piece = file.Next())
+            ReadParts(*piece->GetRoot());
+        if (file.HasFailed())
+            return false;
     }
     if (progress.IsProgressCancelled())
         return false;
     progress.AdvanceProgress(1);
     Finish();
     return true;
+}
+
+void MusicXMLImporter::ReadParts(const CVXXmlElement& root)
+{
+    for (const CVXXmlElement& child : root) {
+        if (child.name == "part") {
+            ReadPart(child);
+            progress.AdvanceProgress(1);
+        }
+        for (const CVXXmlElement& listed : child) {
+            if (child.name == "part-list" && listed.name == "score-part")
+                ReadScorePart(listed);
+        }
+    }
 }
 
 void MusicXMLImporter::CreatePart()
@@ -191,7 +202,7 @@ void MusicXMLImporter::ReadScoreInstrument(const CVXXmlElement& element, MusicXM
 {
     const std::string_view id = element.GetAttribute("id");
     if (!id.empty())
-        entry.instruments.try_emplace(id,
+        entry.instruments.try_emplace(std::string(id),
                                       MusicXMLInstrumentRecord{std::string(element.GetChildText("instrument-name"))});
 }
 

@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <string>
 #include <string_view>
 #include <tuple>
 #include <vector>
@@ -48,12 +49,12 @@ struct MusicXMLStaffEntry
     std::set<int> tunedStrings;
 };
 
-/// A part of the file. The texts that it looks at belong to the file's tree.
+/// A part of the file.
 struct MusicXMLPartEntry
 {
-    std::string_view id;
-    std::map<std::string_view, int> drumKeys;
-    std::map<std::string_view, MusicXMLInstrumentRecord> instruments;
+    std::string id;
+    std::map<std::string, int, std::less<>> drumKeys;
+    std::map<std::string, MusicXMLInstrumentRecord, std::less<>> instruments;
     std::vector<MusicXMLStaffEntry> staves;
     std::optional<int> transposition;
     bool isNamed = false;
@@ -152,6 +153,7 @@ private:
     // Parts and measures: MusicXMLImport.cpp
     void CreatePart();
     void ReadHeader(const CVXXmlElement& root);
+    void ReadParts(const CVXXmlElement& root);
     void ReadScorePart(const CVXXmlElement& element);
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);

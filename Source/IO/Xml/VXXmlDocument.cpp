@@ -1,11 +1,13 @@
 #include "IO/Xml/VXXmlDocument.h"
 
 #include "Framework/IO/File.h"
+#include "Framework/Platform/MachineMemory.h"
 
 #include <QFile>
 
 #include <expat.h>
 
+#include <climits>
 #include <memory>
 #include <string>
 #include <unordered_set>
@@ -43,31 +45,46 @@ std::string_view CVXXmlElement::GetChildText(std::string_view wanted) const
     return child == nullptr ? std::string_view() : child->text;
 }
 
-/// Builds the tree from what the parser reports.
+/// Builds trees from what the parser reports.
 class CVXXmlDocument::Loader
 {
 public:
-    explicit Loader(CVXXmlDocument& document) : document(document) {}
-
-    bool Parse(QFile& file)
+    explicit Loader(const CString& path) : isOpen(OpenForReading(file, path) && parser != nullptr)
     {
-        constexpr int BlockSize = 1 << 16;
-        const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
-        if (parser == nullptr)
-            return false;
+        if (!isOpen)
+            return;
         XML_SetUserData(parser.get(), this);
         XML_SetElementHandler(parser.get(), XmlStartElementHandler, XmlEndElementHandler);
         XML_SetCharacterDataHandler(parser.get(), XmlCharacterDataHandler);
-
-        std::vector<char> block(BlockSize);
-        for (;;) {
-            const auto length = static_cast<int>(file.read(block.data(), BlockSize));
-            if (length < 0 || XML_Parse(parser.get(), block.data(), length, length == 0) != XML_STATUS_OK)
-                return false;
-            if (length == 0)
-                return true;
-        }
     }
+
+    /// Fills an empty document with the root and its next children, until it has so many elements or the file ends.
+    bool Load(CVXXmlDocument& target, int enoughElements)
+    {
+        constexpr int BlockSize = 1 << 16;
+        if (!isOpen)
+            return false;
+        document = &target;
+        missing = enoughElements;
+        XML_Status status = XML_STATUS_OK;
+        if (isSuspended) {
+            ReopenRoot();
+            status = XML_ResumeParser(parser.get());
+        }
+        while (status == XML_STATUS_OK && !isAtEnd) {
+            void* block = XML_GetBuffer(parser.get(), BlockSize);
+            const auto length =
+                block == nullptr ? -1 : static_cast<int>(file.read(static_cast<char*>(block), BlockSize));
+            if (length < 0)
+                return false;
+            isAtEnd = length == 0;
+            status = XML_ParseBuffer(parser.get(), length, isAtEnd);
+        }
+        isSuspended = status == XML_STATUS_SUSPENDED;
+        return status != XML_STATUS_ERROR;
+    }
+
+    bool HasMore() const { return isSuspended; }
 
 private:
     struct OpenElement
@@ -89,10 +106,20 @@ private:
         static_cast<Loader*>(loader)->openTexts.append(text, length);
     }
 
+    void ReopenRoot()
+    {
+        const char* noAttributes = nullptr;
+        open.clear();
+        openTexts.clear();
+        knownNames.clear();
+        AddElement(rootName.c_str(), &noAttributes);
+    }
+
     /// The list has a name and a value in turns, and ends with null.
     void AddElement(const char* name, const char** attributeList)
     {
-        CVXXmlElement& element = document.elements.Add();
+        --missing;
+        CVXXmlElement& element = document->elements.Add();
         element.name = KeepName(name);
         if (!open.empty()) {
             OpenElement& parent = open.back();
@@ -100,12 +127,14 @@ private:
             parent.lastChild = &element;
             ++parent.element->childCount;
         }
+        if (open.empty())
+            rootName = element.name;
         open.push_back({&element, openTexts.size()});
 
         for (const CVXXmlAttribute** link = &element.firstAttribute; *attributeList != nullptr; attributeList += 2) {
-            CVXXmlAttribute& attribute = document.attributes.Add();
+            CVXXmlAttribute& attribute = document->attributes.Add();
             attribute.name = KeepName(attributeList[0]);
-            attribute.value = document.texts.Keep(attributeList[1]);
+            attribute.value = document->texts.Keep(attributeList[1]);
             *link = &attribute;
             link = &attribute.next;
         }
@@ -116,27 +145,58 @@ private:
         const OpenElement& ended = open.back();
         const std::string_view text = std::string_view(openTexts).substr(ended.textStart);
         if (ended.lastChild == nullptr || text.find_first_not_of(" \t\r\n") != text.npos)
-            ended.element->text = document.texts.Keep(text);
+            ended.element->text = document->texts.Keep(text);
         openTexts.resize(ended.textStart);
         open.pop_back();
+        if (open.size() == 1 && missing <= 0)
+            XML_StopParser(parser.get(), XML_TRUE);
     }
 
     std::string_view KeepName(std::string_view name)
     {
         const auto known = knownNames.find(name);
-        return known != knownNames.end() ? *known : *knownNames.insert(document.texts.Keep(name)).first;
+        return known != knownNames.end() ? *known : *knownNames.insert(document->texts.Keep(name)).first;
     }
 
-    CVXXmlDocument& document;
+    QFile file;
+    const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser{XML_ParserCreate(nullptr), XML_ParserFree};
+    const bool isOpen;
+    bool isAtEnd = false;
+    bool isSuspended = false;
+
+    CVXXmlDocument* document = nullptr; ///< the one that is being filled
+    int missing = 0;                    ///< elements until it has enough
+    std::string rootName;               ///< The first document may be gone when the next one begins.
     std::vector<OpenElement> open;
     std::string openTexts; ///< Of the open elements, one behind the other: what an inner one had has gone when it ends.
     std::unordered_set<std::string_view> knownNames;
 };
 
-bool CVXXmlDocument::LoadFile(const CString& path)
+bool CVXXmlDocument::LoadFile(const CString& path) { return Loader(path).Load(*this, INT_MAX); }
+
+CVXXmlPieces::CVXXmlPieces(const CString& path) : loader(std::make_unique<CVXXmlDocument::Loader>(path)) { LoadNext(); }
+
+CVXXmlPieces::~CVXXmlPieces() = default;
+
+std::unique_ptr<CVXXmlDocument> CVXXmlPieces::Next()
 {
-    QFile file;
-    return OpenForReading(file, path) && Loader(*this).Parse(file);
+    if (!next.valid())
+        return nullptr;
+    std::unique_ptr<CVXXmlDocument> piece = next.get();
+    hasFailed = piece == nullptr;
+    if (!hasFailed && loader->HasMore())
+        LoadNext();
+    return piece;
+}
+
+void CVXXmlPieces::LoadNext()
+{
+    constexpr int ElementsOfPiece = 5000;
+    next = std::async([this] {
+        PrepareHeapOfThread();
+        auto piece = std::make_unique<CVXXmlDocument>();
+        return loader->Load(*piece, ElementsOfPiece) ? std::move(piece) : nullptr;
+    });
 }
 
 } // namespace vx

@@ -3,6 +3,7 @@
 #include "Framework/Core/String.h"
 
 #include <algorithm>
+#include <future>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -107,11 +108,33 @@ public:
     const CVXXmlElement* GetRoot() const { return elements.IsEmpty() ? nullptr : &elements.GetFirst(); }
 
 private:
+    friend class CVXXmlPieces;
     class Loader;
 
     StableList<CVXXmlElement> elements;
     StableList<CVXXmlAttribute> attributes;
     StableTexts texts; ///< Each name only once.
+};
+
+/// An XML file of any size, some of the root's children at a time. While one piece is used, another thread parses the
+/// next, so neither the whole tree nor its making takes room or time.
+class CVXXmlPieces
+{
+public:
+    explicit CVXXmlPieces(const CString& path);
+    ~CVXXmlPieces();
+
+    /// The root with its next children; its attributes come with the first ones. Null behind the last ones, or when the
+    /// file cannot be read or is not well-formed.
+    std::unique_ptr<CVXXmlDocument> Next();
+    bool HasFailed() const { return hasFailed; }
+
+private:
+    void LoadNext();
+
+    const std::unique_ptr<CVXXmlDocument::Loader> loader;
+    bool hasFailed = false;
+    std::future<std::unique_ptr<CVXXmlDocument>> next; ///< It ends before the loader does.
 };
 
 } // namespace vx

@@ -2,15 +2,22 @@
 
 #include "Framework/GDI/DC.h"
 #include "Framework/IO/File.h"
+#include "Framework/Threads/SharedWork.h"
+#include "Score/Drawing/PdfJoin.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QSaveFile>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -64,26 +71,55 @@ QImage PagePrinter::Render(int index)
 
 bool PagePrinter::WritePdf(const QString& path)
 {
+    constexpr int LeastPagesOfPart = 8; // each has fonts of its own
+    constexpr int MostParts = 4;
     QSaveFile file(path);
     if (GetPageCount() == 0 || !file.open(QIODevice::WriteOnly))
         return false;
-    QPdfWriter writer(&file);
+    const int count = std::clamp(GetPageCount() / LeastPagesOfPart, 1, MostParts);
+    std::vector<std::unique_ptr<PagePrinter>> printers;
+    for (int part = 0; part < count; ++part)
+        printers.push_back(std::make_unique<PagePrinter>(score, dotsPerInch));
+    // The pages are drawn side by side. They share the pool of these items, and nothing else that drawing changes.
+    for (const auto& page : score.GetPages()) {
+        for (const auto& line : page->GetLines()) {
+            for (const auto& staffLine : line->GetStaffLines())
+                staffLine->EnsureDisplayItems();
+        }
+    }
+    std::vector<QByteArray> pdfs(printers.size());
+    ShareWork(count, [&](int part) {
+        pdfs[size_t(part)] =
+            printers[size_t(part)]->MakePdf(GetPageCount() * part / count, GetPageCount() * (part + 1) / count);
+    });
+    if (std::any_of(pdfs.begin(), pdfs.end(), [](const QByteArray& pdf) { return pdf.isEmpty(); }))
+        return false;
+    const QByteArray pdf = count == 1 ? pdfs.front() : JoinPdfs(pdfs);
+    return file.write(pdf) == pdf.size() && file.flush() && file.commit();
+}
+
+QByteArray PagePrinter::MakePdf(int first, int end)
+{
+    QByteArray pdf;
+    QBuffer buffer(&pdf);
+    buffer.open(QIODevice::WriteOnly);
+    QPdfWriter writer(&buffer);
     writer.setResolution(qRound(dotsPerInch));
     writer.setTitle(score.title.ToQString());
     writer.setCreator(QString::fromUtf16(PdfCreator));
 
     QPainter painter;
-    for (int index = 0; index < GetPageCount(); ++index) {
+    for (int index = first; index < end; ++index) {
         const QSizeF millimetres = QSizeF(score.GetPages()[size_t(index)]->GetSize().ToQSize()) / UnitsPerMillimetre;
         const QPageSize paper(millimetres, QPageSize::Millimeter, {}, QPageSize::ExactMatch);
         writer.setPageLayout(QPageLayout(paper, QPageLayout::Portrait, QMarginsF()));
-        if (index == 0 ? !painter.begin(&writer) : !writer.newPage())
-            return false;
+        if (index == first ? !painter.begin(&writer) : !writer.newPage())
+            return {};
         CDC dc(nullptr, painter);
         dc.SetPrinting(true);
         Print(dc, index);
     }
-    return painter.end() && file.flush() && file.commit();
+    return painter.end() ? pdf : QByteArray();
 }
 
 bool PagePrinter::HasWrittenPdf(const QString& path)

@@ -27,6 +27,8 @@ public:
     static bool HasWrittenPdf(const QString& path); ///< Whether the file is an engraved score, and no scan.
 
 private:
+    QByteArray MakePdf(int first, int end); ///< Of the pages from first to end - 1; empty when it fails.
+
     CScore& score;
     double dotsPerInch;
     ScoreDrawContext context;

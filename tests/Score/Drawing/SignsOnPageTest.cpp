@@ -179,6 +179,29 @@ TEST_F(SignsOnPageTest, TheGhostOfANoteStaysInTheAreaThatItNames)
     EXPECT_FALSE(cursor.IsVisible());
 }
 
+TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
+{
+    constexpr int Pages = 35;
+    BuildPart(1, Pages);
+    for (int bar = 0; bar < Pages; ++bar) {
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+        CTextChunk::Insert(edit, Measure(0, bar), 4000, tags::Rehearsal)
+            ->SetTextDataWithUndo(edit, TextData("Page" + std::to_string(bar), 0));
+    }
+    Part().Relayout();
+    const QTemporaryDir folder;
+    const QString pdf = folder.filePath(QStringLiteral("score.pdf"));
+    ASSERT_TRUE(PagePrinter(score, 600).WritePdf(pdf));
+    QProcess reader;
+    reader.start(QStringLiteral("pdftotext"), {pdf, QStringLiteral("-")});
+    ASSERT_TRUE(reader.waitForFinished());
+    EXPECT_EQ(reader.readAllStandardError(), QByteArray());
+    const QList<QByteArray> texts = reader.readAllStandardOutput().split('\f');
+    ASSERT_EQ(texts.size(), Pages + 1);
+    for (int page = 0; page < Pages; ++page)
+        EXPECT_TRUE(texts[page].contains("Page" + QByteArray::number(page) + '\n')) << page << texts[page].data();
+}
+
 TEST_F(SignsOnPageTest, APdfFileShowsWhatAPictureShowsAtAnyResolution)
 {
     Barline(6).SetParamWithUndo(edit, CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);

@@ -41,7 +41,7 @@ const CNoteBaseChunk& CTieChunkData::GetFirstOfChain() const
     if (earliest->firstOfChain == nullptr)
         earliest->firstOfChain = earliest->startNote;
     for (const CTieChunkData* tie = this; tie != earliest; tie = tie->startNote->GetIncomingTie())
-        tie->firstOfChain = earliest->firstOfChain;
+        tie->firstOfChain = earliest->firstOfChain.load();
     return *firstOfChain;
 }
 

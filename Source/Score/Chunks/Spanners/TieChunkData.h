@@ -2,6 +2,8 @@
 
 #include "Score/Chunks/Spanners/ArcChunkData.h"
 
+#include <atomic>
+
 namespace vx {
 
 class CNoteBaseChunk;
@@ -58,8 +60,9 @@ private:
 
     CNoteBaseChunk* startNote = nullptr;
     CNoteBaseChunk* endNote = nullptr;
-    /// Null until somebody asks. When a tie knows it, so do all earlier ties of the chain.
-    mutable const CNoteBaseChunk* firstOfChain = nullptr;
+    /// Null until somebody asks, which pages that are drawn side by side may do at once. When a tie knows it, so do all
+    /// earlier ties of the chain.
+    mutable std::atomic<const CNoteBaseChunk*> firstOfChain = nullptr;
     bool below = true;
 };
 
