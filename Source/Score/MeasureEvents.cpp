@@ -106,7 +106,13 @@ int CMeasure::CountSelectedVerticalEvents() const
 
 // Voices
 
-bool CMeasure::HasVoice(int voice) const { return GetNextVoiceChunk(nullptr, voice) != nullptr; }
+bool CMeasure::HasVoice(int voice) const
+{
+    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+        return chunk->tag == tags::VerticalEvent &&
+               static_cast<const CVerticalEventChunk&>(*chunk).GetVoiceChunk(voice) != nullptr;
+    });
+}
 
 int CMeasure::CountUsedVoices() const
 {

@@ -1,5 +1,6 @@
 #include "Recognition/detection/ObjectClassifier.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -241,13 +242,18 @@ void CObjectClassifier::DetectWholeNotes()
 void CObjectClassifier::AskNetworks()
 {
     const CLocMgrSet::ShownPage unerased(set, set.UnerasedImage());
-    ConsumeIf([&](const CRect& rect) {
-        const int staff = NearestStaff(rect);
-        const FoundRest rest = CShapeAnalyzer(set.StaffData(staff).context, rect).RestByNetwork(set);
-        if (rest)
-            set.rests.AddRest(staff, rest.rect, KindByPrintedLines(rest, staff), rest.code);
-        return bool(rest);
+    std::vector<FoundRest> rests(candidates.size());
+    ShareWork(int(candidates.size()), [&](int i) {
+        const CRect& rect = candidates[i].rect;
+        if (!candidates[i].consumed)
+            rests[i] = CShapeAnalyzer(set.StaffData(NearestStaff(rect)).context, rect).RestByNetwork(set);
     });
+    for (size_t i = 0; i < rests.size(); ++i)
+        if (const FoundRest& rest = rests[i]) {
+            const int staff = NearestStaff(candidates[i].rect);
+            set.rests.AddRest(staff, rest.rect, KindByPrintedLines(rest, staff), rest.code);
+            candidates[i].consumed = true;
+        }
 
     TrillTest trillTest(set);
     ConsumeIf([&](const CRect& rect) {

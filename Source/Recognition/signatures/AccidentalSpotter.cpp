@@ -1,5 +1,6 @@
 #include "Recognition/signatures/AccidentalSpotter.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
@@ -37,7 +38,7 @@ int CodeOfSymbol(int symbol)
 
 AccidentalSpotter::Row AccidentalSpotter::Along(int y, Span middles) const
 {
-    const int side = int(std::lround(WindowSide * s));
+    const std::vector<Answer> answers = AskAlong(y, middles);
     Row row;
     SpottedAccidental current;
     double weightedX = 0;
@@ -48,12 +49,8 @@ AccidentalSpotter::Row AccidentalSpotter::Along(int y, Span middles) const
         }
         current = {}, weightedX = 0;
     };
-    for (double place = middles.first; place < middles.end; place += std::max(WindowStep * s, 1.0)) {
-        const int x = int(place);
-        const trevakin::SymbolData answer = MayHoldOne(x, y)
-                                                ? engine.RecognizeAccidental({x - side / 2, y - side / 2, side, side})
-                                                : trevakin::SymbolData();
-        const int code = CodeOfSymbol(answer.code);
+    for (const auto& [x, symbol, margin] : answers) {
+        const int code = CodeOfSymbol(symbol);
         // In a key signature the next one follows without a gap, but on another row; only a double flat has its twin
         // here.
         if (code != current.code || (current.weight > 0 && x - weightedX / current.weight > 0.55 * s))
@@ -61,11 +58,30 @@ AccidentalSpotter::Row AccidentalSpotter::Along(int y, Span middles) const
         if (code == AccidentalCode::None)
             continue;
         current.code = code;
-        current.weight += answer.margin;
-        weightedX += double(x) * answer.margin;
+        current.weight += margin;
+        weightedX += double(x) * margin;
     }
     finish();
     return row;
+}
+
+/// What the network sees along a row.
+std::vector<AccidentalSpotter::Answer> AccidentalSpotter::AskAlong(int y, Span middles) const
+{
+    constexpr int PlacesTogether = 4; // A single question is answered before another thread is awake.
+    const int side = int(std::lround(WindowSide * s));
+    std::vector<Answer> answers;
+    for (double place = middles.first; place < middles.end; place += std::max(WindowStep * s, 1.0))
+        answers.push_back({int(place), 0, 0});
+    const int count = int(answers.size());
+    ShareWork((count + PlacesTogether - 1) / PlacesTogether, [&](int group) {
+        for (int i = group * PlacesTogether; i < std::min((group + 1) * PlacesTogether, count); ++i)
+            if (const int x = answers[i].x; MayHoldOne(x, y)) {
+                const trevakin::SymbolData seen = engine.RecognizeAccidental({x - side / 2, y - side / 2, side, side});
+                answers[i] = {x, seen.code, seen.margin};
+            }
+    });
+    return answers;
 }
 
 /// Every accidental has ink near its middle, and an upright stroke or a dark centre. Most places have neither.

@@ -35,6 +35,14 @@ public:
     Row Along(int y, Span middles) const;
 
 private:
+    struct Answer
+    {
+        int x;
+        int code = 0; ///< of the symbol; 0 for a place that cannot hold one
+        float margin = 0;
+    };
+
+    std::vector<Answer> AskAlong(int y, Span middles) const;
     bool MayHoldOne(int x, int y) const;
     CRect RectOf(int code, int x, int y) const;
 

@@ -263,11 +263,13 @@ public:
                 std::vector<BarSprings::Gap>(columns.size() + 1, {0, RoomOfEmptyBar * head / (columns.size() + 1.0)}),
                 {});
         std::vector<BarSprings::Gap> gaps = {{0, 0}};
+        const std::vector<int64_t> shortestNotes = FindShortestNotes();
+        auto shortestNote = shortestNotes.begin();
         for (auto column = columns.begin(); column != columns.end(); ++column) {
             const auto next = std::next(column);
             const int64_t length =
                 std::max<int64_t>((next == columns.end() ? GetBarLength() : next->first) - column->first, 0);
-            const int64_t shortest = std::max(FindShortestNote(column->first), std::max<int64_t>(length, 1));
+            const int64_t shortest = std::max(*shortestNote++, std::max<int64_t>(length, 1));
             const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
             gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
@@ -345,13 +347,19 @@ private:
             Apply(transaction, *measure);
     }
 
-    /// Returns the length of the shortest note or rest at this time; 0 when there is none.
-    int64_t FindShortestNote(int32_t time) const
+    /// Returns the length of the shortest note or rest at the time of each column; 0 where there is none.
+    std::vector<int64_t> FindShortestNotes() const
     {
-        int64_t shortest = 0;
+        std::vector<int32_t> times;
+        for (const auto& [time, column] : columns)
+            times.push_back(time);
+        std::vector<int64_t> shortest(times.size());
         for (const Note& note : notes) {
-            if (note.start <= time && time < note.start + note.length && (shortest == 0 || note.length < shortest))
-                shortest = note.length;
+            const auto first = std::lower_bound(times.begin(), times.end(), note.start);
+            for (auto time = first; time != times.end() && *time < note.start + note.length; ++time) {
+                int64_t& length = shortest[static_cast<size_t>(time - times.begin())];
+                length = length == 0 ? note.length : std::min<int64_t>(length, note.length);
+            }
         }
         return shortest;
     }
