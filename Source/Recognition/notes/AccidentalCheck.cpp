@@ -17,7 +17,7 @@ constexpr double FarthestMiddle = 2.0;   // another voice's head may stand betwe
 constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
 constexpr double ShortestSharpStroke = 1.6;
-constexpr double WidestClefAndKey = 9;
+constexpr double WidestClefAndKey = 9, FarthestKey = 1.25; // from the start of the staff, and above or below it
 constexpr float LeastDisplacedWeight = 3.2F, LeastDisplacedSharpWeight = 1.8F;
 
 class AccidentalCheck
@@ -90,7 +90,10 @@ private:
             for (const SpottedAccidental& spotted : spotter.Along(head.head.Center().y + Pixels(offset), middles))
                 if (spotted.weight > best.weight && IsUnmistakable(spotted))
                     best = spotted;
-        const bool mayBeOfKey = best.rect.left < staff.context.record->xStart + Pixels(WidestClefAndKey);
+        const StaffSegment lines = staff.context.LinesAt(best.rect.left);
+        const int y = best.rect.Center().y, margin = Pixels(FarthestKey);
+        const bool mayBeOfKey = best.rect.left < staff.context.record->xStart + Pixels(WidestClefAndKey) &&
+                                y > lines.Top() - margin && y < lines.Bottom() + margin;
         if (best.code != AccidentalCode::None && !mayBeOfKey)
             Take(head, best);
     }

@@ -273,19 +273,26 @@ TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
     page.Staff(100, 1200, 200);
     page.Fill({100, 200, 103, 280});
     page.Fill({1197, 200, 1200, 280});
-    int x = 400;
-    for (const int offset : {0, -8, 8, -10, 10}) {
-        page.Head({x, 240});
-        page.Fill({x - 14, 240, x - 11, 310});
-        const int left = x - 45, y = 240 + offset; // a sharp
+    const auto sharp = [&](int left, int y) {
         page.Fill({left + 6, y - 26, left + 9, y + 29});
         page.Fill({left + 14, y - 29, left + 17, y + 26});
         for (int column = 0; column < 23; ++column)
             for (const int bar : {y - 9, y + 9})
                 page.Fill({CPoint(left + column, bar - column / 4), CSize(1, 7)});
+    };
+    page.Head({250, 320}); // where a key might stand, but for its height
+    page.Fill({261, 250, 264, 320});
+    for (const int ledgerLine : {300, 320})
+        page.Fill({230, ledgerLine - 1, 270, ledgerLine + 1});
+    sharp(205, 330);
+    int x = 400;
+    for (const int offset : {0, -8, 8, -10, 10}) {
+        page.Head({x, 240});
+        page.Fill({x - 14, 240, x - 11, 310});
+        sharp(x - 45, 240 + offset);
         x += 150;
     }
-    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "0/4# 0/4# 0/4# 0/4# 0/4#\n");
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-8/4# 0/4# 0/4# 0/4# 0/4# 0/4#\n");
 }
 
 TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
