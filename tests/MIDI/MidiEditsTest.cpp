@@ -150,6 +150,19 @@ TEST_F(MidiEditsTest, RandomEditsAreUndoneAndRedoneExactly)
     }
 }
 
+TEST_F(MidiEditsTest, AProgramChangeThatComesBackStillHasAProgramOfItsOwn)
+{
+    constexpr int Own = 26, OfInstrument = 89;
+    Open(MidiComposer().Track().Track().At(0, {0xC0, Own}).Note(0, 60, 60).Finish());
+    const auto change = [&]() -> CMidiProgramChange& { return First<CMidiProgramChange>(1, status::ProgramChange); };
+    change().GetInstrument()->SetProgramWithUndo(edit, OfInstrument);
+    change().DeleteWithUndo(edit);
+    history.Undo();
+    EXPECT_EQ(change().GetProgram(), OfInstrument);
+    change().GetInstrument()->DeleteWithUndo(edit);
+    EXPECT_EQ(change().GetProgram(), Own);
+}
+
 TEST_F(MidiEditsTest, EventsKeepTheirTicksWhenBarlinesMove)
 {
     Open(MidiComposer().Track().Track().Note(400, 200, 60).Note(900, 60, 62).Finish());

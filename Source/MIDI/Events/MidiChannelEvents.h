@@ -164,7 +164,8 @@ public:
     explicit CMidiProgramChange(int32_t id) : CMidiEvent(id, status::ProgramChange) {}
     std::unique_ptr<CMidiTrackEvent> CopyValues() const override;
 
-    int32_t GetProgram() const;
+    int32_t GetProgram() const;                                            ///< what it sends
+    int32_t GetOwnProgram() const { return program; }                      ///< even while it follows its instrument
     void SetProgram(int32_t value) { program = ClampMidiData(value); }     ///< its own
     void SetProgramWithUndo(CEditTransaction& transaction, int32_t value); ///< its own, or that of its instrument
     bool FollowsInstrument() const { return followsInstrument; }

@@ -1,5 +1,6 @@
 #include "MIDI/Operations/MidiEventOperations.h"
 
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
@@ -21,6 +22,11 @@ MidiEventRecord MidiEventRecord::Of(const CMidiTrackEvent& event)
     std::unique_ptr<CMidiTrackEvent> values = (note != nullptr ? *note : event).CopyValues();
     if (note != nullptr)
         AsNote(values.get())->SetDurations(note->GetTiedDuration(), note->GetTiedDuration());
+    // A copy has the program that is sent. What comes back goes to its instrument, and keeps its own for the time when
+    // it has none.
+    if (event.GetKind() == status::ProgramChange)
+        static_cast<CMidiProgramChange&>(*values).SetProgram(
+            static_cast<const CMidiProgramChange&>(event).GetOwnProgram());
     return {MidiIdPath::To(event), std::move(values), MidiInstrumentRef(event.GetInstrument())};
 }
 
