@@ -12,9 +12,10 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QScrollBar>
-#include <QSemaphore>
 #include <QSpinBox>
 
+#include <chrono>
+#include <future>
 #include <set>
 
 namespace vx {
@@ -275,19 +276,22 @@ TEST_F(TransposeTest, CancelHalfwayTakesAllBack)
     TransposeJob job(Edit(), {&Measure(1, 0), &Measure(1, 1), &Measure(1, 2), &Measure(1, 3)}, options);
 
     // After two bars the job waits until the user has pressed Cancel.
-    QSemaphore halfway, cancelled;
+    std::promise<void> halfway, cancelled;
+    const std::future<void> isHalfway = halfway.get_future();
     std::vector<std::function<void()>> stages = job.GetStages();
     stages.insert(stages.begin() + 2, [&] {
-        halfway.release();
-        cancelled.acquire();
+        halfway.set_value();
+        cancelled.get_future().wait();
     });
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
-        if (QWidget* progress = QApplication::activeModalWidget(); progress != nullptr && halfway.tryAcquire()) {
-            EXPECT_NE(Pitches(), pitches);
-            Press(QDialogButtonBox::Cancel)(*progress);
-            cancelled.release();
-        }
+        QWidget* progress = QApplication::activeModalWidget();
+        if (progress == nullptr || isHalfway.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            return;
+        user.stop();
+        EXPECT_NE(Pitches(), pitches);
+        Press(QDialogButtonBox::Cancel)(*progress);
+        cancelled.set_value();
     });
     user.start(1);
     EXPECT_FALSE(RunJob(Context(), undo::Transpose, stages));
