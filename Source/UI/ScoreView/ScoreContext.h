@@ -28,17 +28,18 @@ class SystemLine;
 struct ToolQuery;
 
 /// Does the work of one view of a score, which owns it: it knows where the pages lie at the view's zoom, which page,
-/// line and staff are current and what is under the mouse, and it turns what the user does into edits.
+/// line and staff are current, what is under the mouse and what is selected. The tools and commands in Editing/ turn
+/// what the user does into edits.
 ///
 /// Every layout makes new pages, lines and items, so places are kept as indices. CVexmora4View::GetContext hands it out
 /// in step with the layout. An edit goes like this:
 ///
 ///     {
-///         const EditLevel step(transaction, undo::BeamNotes);
+///         const EditLevel step(context.GetTransaction(), undo::BeamNotes);
 ///         ...
 ///     }
-///     RefreshIfChanged();   // from here on, what was looked up in the old layout is gone
-///     NotifyViews();
+///     context.RefreshIfChanged();   // from here on, what was looked up in the old layout is gone
+///     context.NotifyViews();
 ///
 /// A ViewPosition is a point of the canvas, on which all pages lie; so are other points and rectangles, in pixels.
 class ScoreContext

@@ -5,7 +5,6 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Palettes/PaletteManager.h"
-#include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 namespace vx {
