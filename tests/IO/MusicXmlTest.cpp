@@ -657,8 +657,8 @@ TEST_F(MusicXml, EveryMarkOfAChordIsDrawnStoredAndWritten)
     const QImage plainPage = show();
     for (const ArticulationKind kind : CollectMarkKinds()) {
         stem.SetArticulations(none.With(kind, true));
-        EXPECT_NE(Export(), plainFile) << int(kind);
-        EXPECT_NE(show(), plainPage) << int(kind);
+        EXPECT_TRUE(Export() != plainFile) << "kind " << int(kind);
+        EXPECT_TRUE(show() != plainPage) << "kind " << int(kind);
     }
 }
 

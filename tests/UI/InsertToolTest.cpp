@@ -333,16 +333,18 @@ TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
         found.insert(tools.index(row, 0).data(CToolSearchModel::CommandRole).toUInt());
 
     const auto marks = [&] { return BytesOf(Stem(0, 1, 0).GetArticulations()); };
+    const StemArticulations bare = Stem(0, 1, 0).GetArticulations();
     const std::vector<uint8_t> none = marks();
     for (const ArticulationKind kind : CollectMarkKinds()) {
         CommandId command = symbols::All.first;
         while (command < symbols::All.last && ArticulationOf(command) != kind)
             ++command;
         SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", command " + std::to_string(command));
-        ASSERT_EQ(ArticulationOf(command), kind);
+        ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it";
         EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty());
+        EXPECT_NE(GetCommandImageId(command, 0), 0u);
         EXPECT_EQ(buttons.count(command), 1);
-        EXPECT_EQ(found.count(command), 1);
+        EXPECT_EQ(found.count(command), 1) << "by the search";
 
         Put({command}, PointOf(Stem(0, 1, 0)));
         EXPECT_NE(marks(), none);
@@ -353,6 +355,7 @@ TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
         }
         Erase({command}, PointOf(Stem(0, 1, 0)));
         EXPECT_EQ(marks(), none);
+        Stem(0, 1, 0).ChangeStemArticulations(Edit(), bare);
     }
 }
 

@@ -63,20 +63,32 @@ struct ArticulationGlyphs
     double lowering;
 };
 
-/// In the order of Articulation
-constexpr ArticulationGlyphs articulations[] = {
-    {glyph::Dot, glyph::Dot, 0.33}, // staccato
-    {0x50, 0x50, 0.35},             // tenuto
-    {0x53, 0x53, 0},                // accent
-    {0x51, 0x52, 0},                // soft accent
-    {0x78, 0x78, 0},                // inverted mordent
-    {0x77, 0x77, 0},                // mordent
-    {0xB1, 0xB1, 0},                // down bow
-    {0xB2, 0xB2, 0},                // up bow
-    {0x79, 0x79, 0},                // turn
-    {0x7C, 0x7A, 0},                // fermata
-};
-static_assert(std::size(articulations) == size_t(Articulation::Fermata) + 1);
+ArticulationGlyphs GlyphsOf(Articulation kind)
+{
+    switch (kind) {
+    case Articulation::Staccato:
+        return {glyph::Dot, glyph::Dot, 0.33};
+    case Articulation::Tenuto:
+        return {0x50, 0x50, 0.35};
+    case Articulation::Accent:
+        return {0x53, 0x53, 0};
+    case Articulation::SoftAccent:
+        return {0x51, 0x52, 0};
+    case Articulation::InvertedMordent:
+        return {0x78, 0x78, 0};
+    case Articulation::Mordent:
+        return {0x77, 0x77, 0};
+    case Articulation::DownBow:
+        return {0xB1, 0xB1, 0};
+    case Articulation::UpBow:
+        return {0xB2, 0xB2, 0};
+    case Articulation::Turn:
+        return {0x79, 0x79, 0};
+    case Articulation::Fermata:
+        return {0x7C, 0x7A, 0};
+    }
+    return {};
+}
 
 struct ClefGlyphs
 {
@@ -188,7 +200,7 @@ void ScoreFontSet::PutMeasureRest(double x, double y) { PutGlyph(x, y, glyph::Re
 
 void ScoreFontSet::PutArticulation(double x, double bottom, Articulation kind, bool upper)
 {
-    const ArticulationGlyphs& glyphs = articulations[size_t(kind)];
+    const ArticulationGlyphs glyphs = GlyphsOf(kind);
     PutGlyph(x, bottom + Spaces(glyphs.lowering), upper ? glyphs.upper : glyphs.lower, Align::Centre);
 }
 
