@@ -22,6 +22,12 @@ constexpr int SpareLetters = 1;        // the engines read a heavy, slanted lett
 constexpr int LongestMisreadTrill = 3; // letters
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
 
+/// A letter and a digit, such as the chord of two notes that has no form here.
+bool IsLikeChordName(const CString& word)
+{
+    return word.FindAnyOf("ABCDEFGH") == 0 && word.FindAnyOf("0123456789") == 1;
+}
+
 /// In per mille.
 int PartInside(const CRect& glyph, const CRect& text)
 {
@@ -102,7 +108,8 @@ void CLocMgrSet::DropMarksInText()
         texts.push_back(trills.GetAt(i).rect);
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
-            if (HasWord(word.Recognized) || (AreSurelyChords(line) && IsChordName(word.Recognized)))
+            if (HasWord(word.Recognized) || IsLikeChordName(word.Recognized) ||
+                (AreSurelyChords(line) && IsChordName(word.Recognized)))
                 texts.push_back(word.rect);
     const auto liesInText = [&](const CRect& mark) {
         return std::any_of(texts.begin(), texts.end(),

@@ -151,16 +151,26 @@ bool StemCandidateList::IsNearestStaff(const CRect& stroke) const
     const StaffSegment own = staff.context.LinesAt(x);
     if (stroke.top >= own.Top() && stroke.bottom <= own.Bottom())
         return true;
+    const auto meetsLines = [&](const auto& neighbours) {
+        return !neighbours.IsEmpty() && stroke.top <= neighbours[0]->context.LinesAt(x).Bottom() &&
+               stroke.bottom >= neighbours[0]->context.LinesAt(x).Top();
+    };
+    const auto above = staff.owner.NeighboursAt(staff.staffIndex, -1, x),
+               below = staff.owner.NeighboursAt(staff.staffIndex, +1, x);
+    const bool crossesStaff =
+        stroke.top <= own.Top() && stroke.bottom >= own.Bottom(); // such as that of a guitar chord
+    if (crossesStaff && !meetsLines(above) && !meetsLines(below))
+        return true;
     const int distance = stroke.bottom <= own.Bottom() ? own.Top() - stroke.bottom
                          : stroke.top < own.Top()      ? std::min(own.Top() - stroke.top, stroke.bottom - own.Bottom())
                                                        : stroke.top - own.Bottom();
     int toAbove = NoNeighbour, toBelow = NoNeighbour;
-    if (const auto upper = staff.owner.NeighboursAt(staff.staffIndex, -1, x); !upper.IsEmpty()) {
-        const StaffSegment lines = upper[0]->context.LinesAt(x);
+    if (!above.IsEmpty()) {
+        const StaffSegment lines = above[0]->context.LinesAt(x);
         toAbove = stroke.top > lines.Top() ? stroke.top - lines.Bottom() : lines.Top() - stroke.top;
     }
-    if (const auto lower = staff.owner.NeighboursAt(staff.staffIndex, +1, x); !lower.IsEmpty()) {
-        const StaffSegment lines = lower[0]->context.LinesAt(x);
+    if (!below.IsEmpty()) {
+        const StaffSegment lines = below[0]->context.LinesAt(x);
         toBelow = stroke.bottom < lines.Bottom() ? lines.Top() - stroke.bottom : stroke.bottom - lines.Bottom();
     }
     return std::min(toAbove, toBelow) >= distance;

@@ -2,6 +2,7 @@
 
 #include "Recognition/DrawnPage.h"
 #include "Recognition/localisation/LocExc.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/TextOcr.h"
 
 #include <gmock/gmock.h>
@@ -93,15 +94,39 @@ private:
     OcrResults results;
 };
 
+SymbolResult Word(const CRect& rect, const char* text)
+{
+    SymbolResult word;
+    word.rect = rect, word.Recognized = text;
+    return word;
+}
+
+TEST_F(LocMgrSet, TakesTheLettersOfChordNamesForNoMarks)
+{
+    const CRect letter(200, 60, 220, 85);
+    for (const auto& [text, stays] : {std::pair("A5", false), {"A", true}}) { // an accent alone is read as an A, too
+        ReadingOcr reader({{Word({200, 60, 235, 85}, text)}});
+        set.textEngine = &reader;
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.marks = NoteMark::StrongAccentAbove;
+        stem.markRects[MarkIndex(NoteMark::StrongAccentAbove)] = letter;
+        set.DropMarksInText();
+        EXPECT_EQ(stem.marks != 0, stays) << text;
+    }
+}
+
+TEST_F(LocMgrSet, GivesAStaffTheStemThatCrossesItHoweverCloseTheNextOneIs)
+{
+    page.Fill({400, 20, 403, 250});
+    page.Runs();
+    set.FindStems(BarlineTable(3, BarlineRow(1)));
+    EXPECT_EQ(set.StaffData(0).StemCount(), 1);
+}
+
 TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
 {
-    const auto word = [](const CRect& rect, const char* text) {
-        SymbolResult result;
-        result.rect = rect, result.Recognized = text;
-        return result;
-    };
     const CRect trill(200, 60, 230, 90), pieceOfWord(400, 60, 430, 90);
-    ReadingOcr reader({{word(trill, "cp"), word({395, 60, 450, 90}, "for"), word({460, 60, 520, 90}, "flute")}});
+    ReadingOcr reader({{Word(trill, "cp"), Word({395, 60, 450, 90}, "for"), Word({460, 60, 520, 90}, "flute")}});
     set.textEngine = &reader;
     set.trills.AddRect(0, trill);
     set.trills.AddRect(0, pieceOfWord);
