@@ -133,7 +133,7 @@ void CLocMgrSet::DropMarksInText()
 void CLocMgrSet::DropDynamicsInWords()
 {
     for (const LineResult& line : TextLines()) {
-        const bool isSurelyText = ReadsLikeVerse(line) || AreSurelyChords(line);
+        const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
         for (const SymbolResult& word : line) {
             const int letters = CountLetters(word.Recognized);
             const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
@@ -151,7 +151,8 @@ void CLocMgrSet::DropDynamicsInWords()
                 word.Recognized.ToStdString().find_first_of(NeverReadFromTrill) != std::string::npos;
             const bool isMisreadTrill = letters <= LongestMisreadTrill &&
                                         (!hasOtherLetter || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
-            if (isSureWord || (!isMisreadTrill && word.Recognized.Find("tr") != 0))
+            const bool isWord = isSureWord && !(isMisreadTrill && !isSung); // a row of them reads like chords in C
+            if (isWord || (!isMisreadTrill && word.Recognized.Find("tr") != 0))
                 RemoveFirstAt(trills, word.rect);
         }
     }
