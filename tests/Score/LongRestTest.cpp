@@ -2,12 +2,16 @@
 
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
+
+#include <algorithm>
 
 namespace vx {
 
 namespace {
 
-using LongRestTest = LayoutFixture;
+class LongRestTest : public WithFonts, public LayoutFixture
+{};
 
 TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
 {
@@ -33,6 +37,33 @@ TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
          },
          [&] { EXPECT_EQ(counts(), "040000000"); }},
     });
+}
+
+/// As on a scan, the first bar of each line has its clef and key besides its notes. Another one could not hold them.
+TEST_F(LongRestTest, LeavesTheOtherLinesAsTheyAreAndItsOwnWithRoomForNotes)
+{
+    constexpr int32_t BarWidth = 5000, Signatures = 6000, LineWidth = 9 * BarWidth + Signatures;
+    BuildPart(1, 36, BarWidth);
+    Part().pageSetup = LooseLeaves(LineWidth, 100000);
+    Measure(0, 0).SetKeySignatureWithUndo(building, 7, false);
+    for (int bar = 0; bar < 36; ++bar) {
+        if (bar % 9 == 0)
+            Bar(bar).SetWidth(BarWidth + Signatures);
+        for (int beat = 0; beat < 2 && (bar < 10 || bar > 16); ++beat)
+            AddNote(Measure(0, bar), beat * MeasureWidth / 2, duration::Half);
+    }
+    auto& tempo = AddChunk<CTextChunk>(Measure(0, 20), 100); // The line that it moves to needs room for it.
+    tempo.SetTextData(TextData("Allegro", 0));
+    tempo.SetPitch(HeightAt(22));
+    ASSERT_EQ(Paginate(), "9 9 9 9");
+    CheckEach({{"a line that loses most of its bars", [&] { PutLongRest(edit, Bar(10), 7); },
+                [&] {
+                    EXPECT_EQ(Breaks(), "9 6 6 9");
+                    for (const auto& bar : Manager().GetSystems())
+                        EXPECT_GT(bar->GetMeasure(0)->GetContentWidth(), BarWidth / 2) << bar->GetIndex();
+                    StaffLine& staffLine = *Part().FindSystemLineOfBar(Bar(14))->FirstStaff();
+                    EXPECT_GT(staffLine.GetSpaceAbove(), 7 * StaffSpace);
+                }}});
 }
 
 } // namespace

@@ -32,6 +32,8 @@ protected:
         }
         AddText(Measure(0, 1), 30, "Title");
         AddText(Measure(0, 1), 12, "dolce");
+        AddText(Measure(0, 5), 23, "Tempo I"); // as high as a running head
+        AddText(Measure(0, 4), 23, "Title");
         AddText(Measure(1, 2), -310, "Copyright");
         AddText(Measure(1, 6), -310, "2");
         ASSERT_EQ(Paginate(), "2 2 | 2 2");
@@ -90,7 +92,7 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                 [&] {
                     EXPECT_EQ(Paginate(), "2 2 2 2");
                     EXPECT_EQ(Part().FirstPage()->GetFormat().width, Width);
-                    EXPECT_EQ(ListTexts(), "Title 0/1, dolce 0/1, Copyright 1/6, ");
+                    EXPECT_EQ(ListTexts(), "Title 0/1, dolce 0/1, Tempo I 0/5, Copyright 1/6, ");
                     for (int bar = 0; bar < 8; ++bar) // Any of them may begin a line after the next edit.
                         EXPECT_EQ(Measure(1, bar).GetParam(CMeasure::SpaceBelow), Gap);
                 }},

@@ -6,6 +6,8 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -14,6 +16,8 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace vx {
 
@@ -44,24 +48,33 @@ bool HasOnlyRests(const CSystem& bar)
            });
 }
 
-/// The bars that stay share the room of those that go, so that the lines keep their breaks. Few of them would be drawn
-/// out too far: bars of the next line join them.
-void SpreadOverLines(CEditTransaction& transaction, const CPart& part, int firstGoing, int lastGoing)
+/// The bars that stay in the lines of those that go, from the first up to the last, share these lines anew. Few of them
+/// would be drawn out too far: the bars of a neighbouring line join them. The other lines keep their breaks. Returns
+/// the bars that have got other widths.
+std::vector<CSystem*> SpreadOverLines(CEditTransaction& transaction, const CPart& part, int firstGoing, int lastGoing)
 {
-    constexpr int LeastShare = 3; // of the line
-    for (const SystemLine* line : part.CollectLines()) {
+    constexpr double LeastShare = 0.6; // of a line
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    const auto findLine = [&](int bar) {
+        return std::find_if(lines.begin(), lines.end(),
+                            [&](const SystemLine* line) { return line->LastBar().GetIndex() >= bar; });
+    };
+    auto first = findLine(firstGoing - 1);
+    auto end = std::next(findLine(lastGoing));
+    while (true) {
         std::vector<CSystem*> staying;
-        int64_t width = 0;
-        for (CSystem* bar : line->GetBars()) {
-            if (bar->GetIndex() < firstGoing || bar->GetIndex() > lastGoing) {
-                staying.push_back(bar);
-                width += bar->GetNominalWidth();
+        for (auto line = first; line != end; ++line) {
+            for (CSystem* bar : (*line)->GetBars()) {
+                if (bar->GetIndex() < firstGoing || bar->GetIndex() > lastGoing)
+                    staying.push_back(bar);
             }
         }
-        if (staying.size() == line->GetColumns().size() || width * LeastShare < line->GetNominalWidth())
-            continue;
-        for (CSystem* bar : staying)
-            bar->ResizeWithUndo(transaction, int32_t(bar->GetNominalWidth() * line->GetNominalWidth() / width));
+        const bool hasNext = end != lines.end() && !(*end)->FirstBar().HasForcedBreak();
+        const bool hasPrevious = first != lines.begin() && !(*first)->FirstBar().HasForcedBreak();
+        const PageFormat& page = (*first)->GetPage().GetFormat();
+        if (RefillLines(transaction, staying, page, hasNext || hasPrevious ? LeastShare : 0))
+            return staying;
+        hasNext ? ++end : --first;
     }
 }
 
@@ -87,15 +100,20 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
     const int taken = CountBarsForRest(bar, count);
-    SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
+    const std::vector<CSystem*> respaced =
+        taken == 0 ? std::vector<CSystem*>{&bar}
+                   : SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
     const bool isStopped = taken != 0 && bar.GetNextSystem() != nullptr;
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.
+        if (std::any_of(respaced.begin(), respaced.end(), [&](const CSystem* each) { return line->HasBar(*each); }))
+            KeepSignsClear(transaction, *line);
+    }
     texts.PutBack(transaction, part);
-    part.Relayout();
-    KeepSignsClear(transaction, *part.FindSystemLineOfBar(bar)); // of its number
     part.Relayout();
     return taken;
 }

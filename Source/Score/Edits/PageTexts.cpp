@@ -254,16 +254,33 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
 
 void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
 {
+    std::vector<std::vector<PlacedText>> heads;
+    for (const auto& page : part.GetPages())
+        heads.push_back(FindHead(*page));
+    // A tempo stands that high as well, when the first line of a page has it. A running head returns.
+    const auto belongsToMusic = [&](const TextData& text) {
+        const auto hasIt = [&](const std::vector<PlacedText>& head) {
+            return std::any_of(head.begin(), head.end(), [&](const PlacedText& placed) {
+                return HaveSameWords(placed.text->GetTextData(), text);
+            });
+        };
+        return IsTextForAll(text, false) && std::count_if(heads.begin(), heads.end(), hasIt) == 1;
+    };
+    std::vector<CTextChunk*> going;
     for (const auto& page : part.GetPages()) {
         if (page->IsFirstPage() || page->GetLines().empty())
             continue;
         if (!BeginsMovement(page->GetLines().front()->FirstBar())) {
-            for (const PlacedText& placed : FindHead(*page))
-                placed.text->DeleteWithUndo(transaction);
+            for (const PlacedText& placed : FindHead(*page)) {
+                if (!belongsToMusic(placed.text->GetTextData()))
+                    going.push_back(placed.text);
+            }
         }
         for (const PlacedText& placed : FindFoot(*page))
-            placed.text->DeleteWithUndo(transaction);
+            going.push_back(placed.text);
     }
+    for (CTextChunk* text : going)
+        text->DeleteWithUndo(transaction);
     ResetRoomAtEndsOfPages(transaction, part);
 }
 

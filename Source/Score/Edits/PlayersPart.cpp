@@ -102,18 +102,23 @@ void CopyTempoLines(CEditTransaction& transaction, const CStaff& from, CStaff& t
 class SignsAboveStaff
 {
 public:
-    explicit SignsAboveStaff(StaffLine& staffLine) : staffLine(staffLine)
+    explicit SignsAboveStaff(StaffLine& staffLine)
+        : staffLine(staffLine), lines(ExtentOfLines(staffLine.FirstMeasure())),
+          reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
     {
+        others.push_back(reach);
         staffLine.EnsureDisplayItems();
         std::vector<const HitItem*> signs;
         for (const HitItem* item : staffLine.GetDisplayItems()) {
             if (IsSign(*item))
                 signs.push_back(item);
-            else if (item->GetChunk().tag != tags::VerticalEvent) // It is hit at any height.
+            else if (item->GetChunk().tag != tags::VerticalEvent) { // It is hit at any height.
                 others.push_back(BoxOf(*item));
+                // The staves of a score stand closer, one's high notes over another's low ones. Titles have the margin.
+                if (staffLine.GetSystemLine().GetStaffLines().size() == 1 && item->GetChunk().tag != tags::Text)
+                    reach.Include(others.back());
+            }
         }
-        const Extent lines = ExtentOfLines(staffLine.FirstMeasure());
-        others.push_back({0, staffLine.GetWidth(), lines.bottom, lines.top});
         AddNumbersOfRests();
         std::sort(signs.begin(), signs.end(), [](const HitItem* a, const HitItem* b) { return a->left < b->left; });
         for (const HitItem* sign : signs) {
@@ -124,11 +129,9 @@ public:
         }
     }
 
-    /// Lifts those that touch notes or other signs, and gives the staff the room that they need.
+    /// Lifts those that touch notes or other signs, and gives the staff the room that all needs.
     void KeepClear(CEditTransaction& transaction)
     {
-        const int32_t lines = ExtentOfLines(staffLine.FirstMeasure()).top;
-        int32_t highest = lines;
         for (Row& row : rows) {
             KeepInLine(transaction, row);
             const int32_t lift = FindLift(row.box);
@@ -138,11 +141,13 @@ public:
             }
             row.box.low += lift;
             row.box.high += lift;
-            highest = std::max(highest, row.box.high);
+            reach.high = std::max(reach.high, row.box.high);
             others.push_back(row.box);
         }
-        if (highest > lines)
-            Widen(transaction, CMeasure::SpaceAbove, highest - lines);
+        if (reach.high > lines.top)
+            Widen(transaction, CMeasure::SpaceAbove, reach.high - lines.top);
+        if (reach.low < lines.bottom)
+            Widen(transaction, CMeasure::SpaceBelow, lines.bottom - reach.low);
     }
 
 private:
@@ -258,6 +263,8 @@ private:
     }
 
     StaffLine& staffLine;
+    const Extent lines;
+    Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
     std::vector<Row> rows;
 };
@@ -287,7 +294,7 @@ void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
 void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
     constexpr int FewLines = 2;
-    constexpr int LeastShare = 76, Step = 6; // per cent of the spaces
+    constexpr int LeastShare = 52, Step = 6; // per cent of the spaces
     constexpr CMeasure::Param Sides[] = {CMeasure::SpaceAbove, CMeasure::SpaceBelow};
     const int pageCount = part.GetPageCount();
     if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines || part.GetSystemManager().GetStaffCount() > 1)
@@ -304,6 +311,9 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
                 measure->SetParamWithUndo(transaction, Sides[side], holdsTitle ? own[side] : own[side] * percent / 100);
             }
         }
+        part.Relayout();
+        for (const SystemLine* line : part.CollectLines())
+            KeepSignsClear(transaction, *line); // They need as much room as before.
         part.Relayout();
     };
     for (int percent = 100 - Step; percent >= LeastShare; percent -= Step) {

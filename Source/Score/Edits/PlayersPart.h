@@ -16,7 +16,7 @@ class SystemLine;
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
 
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
-/// something. Paginate afterwards.
+/// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
 
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines of a single staff move together. The

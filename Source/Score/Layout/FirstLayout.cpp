@@ -162,14 +162,13 @@ void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& s
 class LineFiller
 {
 public:
-    explicit LineFiller(CPart& part)
+    LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page)
+        : transaction(transaction), lineWidth(page.width - page.leftMargin - page.rightMargin)
     {
-        const PageFormat page = part.pageSetup.GetPageFormat(0);
-        lineWidth = page.width - page.leftMargin - page.rightMargin;
-        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (CSystem* bar : music) {
             BarSprings springs = FindNaturalSprings(*bar);
             const auto notes = static_cast<int64_t>(springs.FindWidth(1)) + 1;
-            bars.push_back({bar.get(), std::move(springs), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+            bars.push_back({bar, std::move(springs), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
         }
     }
 
@@ -184,9 +183,22 @@ public:
                 FillLine(first, std::min(first + barsPerLine, end), lineWidth);
             if (barsPerLine == 0) {
                 DropUnfitLines(first, end);
-                FillPassage(first, end);
+                const bool isOnlyLine = end - first == bars.size() && Break(first, end, lineWidth).size() == 1;
+                isOnlyLine ? FillOnlyLine() : FillPassage(first, end);
             }
         }
+    }
+
+    /// Fills as many lines as the bars need, wherever they broke before.
+    void FillAnew() { FillPassage(0, bars.size()); }
+
+    /// Returns which part of the first line they take, or more than 1.
+    double GetShareOfLine() const
+    {
+        int64_t needed = IndentOf(0) + bars.front().startOfLine - bars.front().start;
+        for (const Bar& bar : bars)
+            needed += bar.start + bar.notes;
+        return static_cast<double>(needed) / static_cast<double>(lineWidth);
     }
 
 private:
@@ -277,8 +289,6 @@ private:
             const int64_t width = (tooNarrow + enough) / 2;
             (Break(first, end, width).size() <= lineCount ? enough : tooNarrow) = width;
         }
-        if (lineCount == 1 && end - first == bars.size())
-            return FillOnlyLine();
         for (const size_t lineEnd : Break(first, end, enough))
             FillLine(std::exchange(first, lineEnd), lineEnd, lineWidth);
     }
@@ -311,8 +321,9 @@ private:
         for (size_t i = first; i < end; ++i)
             sum += bars[i].springs.FindWidth(pull);
         for (size_t i = first; i < end; ++i)
-            bars[i].bar->SetWidth(static_cast<int32_t>(static_cast<double>(bars[i].start) +
-                                                       bars[i].springs.FindWidth(pull) * room / sum));
+            bars[i].bar->ResizeWithUndo(transaction,
+                                        static_cast<int32_t>(static_cast<double>(bars[i].start) +
+                                                             bars[i].springs.FindWidth(pull) * room / sum));
     }
 
     std::vector<const BarSprings*> SpringsOf(size_t first, size_t end) const
@@ -336,13 +347,14 @@ private:
         for (size_t i = first; i < end; ++i) {
             for (const auto& measure : bars[i].bar->GetMeasures()) {
                 const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
-                measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+                measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
             }
             bars[i].springs = FindNaturalSprings(*bars[i].bar);
         }
     }
 
-    int64_t lineWidth;
+    CEditTransaction& transaction;
+    const int64_t lineWidth;
     std::vector<Bar> bars;
 };
 
@@ -451,6 +463,18 @@ bool BeginsMovement(const CSystem& bar)
     return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
 }
 
+bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                 double leastShare)
+{
+    LineFiller filler(transaction, bars, page);
+    if (filler.GetShareOfLine() < leastShare)
+        return false;
+    for (CSystem* bar : bars) // A short line at the end of a passage had one.
+        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    filler.FillAnew();
+    return true;
+}
+
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
 {
     CSystemManager& manager = part.GetSystemManager();
@@ -464,8 +488,12 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
         }
     }
+    std::vector<CSystem*> bars;
+    for (const auto& bar : manager.GetSystems())
+        bars.push_back(bar.get());
     const auto layOut = [&] {
-        LineFiller(part).Run(static_cast<size_t>(std::max(barsPerLine, 0)));
+        LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0))
+            .Run(static_cast<size_t>(std::max(barsPerLine, 0)));
         part.Relayout();
         for (const auto& bar : manager.GetSystems())
             SpaceNaturally(transaction, *bar);

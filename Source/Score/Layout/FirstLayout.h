@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <vector>
 
 namespace vx {
 
@@ -8,6 +9,7 @@ class CEditTransaction;
 class CPart;
 class CScoreObject;
 class CSystem;
+struct PageFormat;
 
 /// For each slur, dynamic mark or hairpin whose side is given, whether it lies below the notes. The others get the
 /// usual side.
@@ -20,5 +22,10 @@ bool BeginsMovement(const CSystem& bar);
 /// the size of the staves, the widths of the bars and the spaces between the staves, and puts rests, beams, slurs and
 /// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. It cannot be undone.
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0);
+
+/// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
+/// broke before. Changes nothing and returns false when they need less than that share of a single line.
+bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                 double leastShare);
 
 } // namespace vx

@@ -1,0 +1,35 @@
+#include "Score/Edits/PlayersPart.h"
+
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
+
+namespace vx {
+
+namespace {
+
+class PlayersPartTest : public WithFonts, public LayoutFixture
+{};
+
+TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
+{
+    constexpr int32_t Gap = 6 * StaffSpace, LineHeight = 4 * StaffSpace + 2 * Gap;
+    BuildPart(1, 7, 40000);
+    Part().pageSetup = LooseLeaves(40000, 6 * LineHeight + LineHeight / 2);
+    for (int bar = 0; bar < 7; ++bar)
+        Measure(0, bar).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
+    AddNote(Measure(0, 2), 0, duration::Quarter, -10); // It lies five spaces below the staff,
+    auto& tempo = AddChunk<CTextChunk>(Measure(0, 3), 0);
+    tempo.SetTextData(TextData("Presto", 0));
+    tempo.SetPitch(HeightAt(20)); // and this six above the next one.
+    ASSERT_EQ(Paginate(), "1 1 1 1 1 1 | 1");
+    SaveLastPage(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 1 1 1 1 1");
+    EXPECT_GT(Line(2).FirstStaff()->GetSpaceBelow(), 5 * StaffSpace);
+    EXPECT_GT(Line(3).FirstStaff()->GetSpaceAbove(), 6 * StaffSpace);
+    EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
+}
+
+} // namespace
+
+} // namespace vx
