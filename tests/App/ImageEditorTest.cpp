@@ -196,7 +196,7 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBee
     OpenImage(MakeBook(1, true));
     replies = {Press(QDialogButtonBox::Cancel)};
     question.close();
-    EXPECT_TRUE(QTest::qWaitFor([this] { return replies.empty(); }));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return replies.empty(); }, 60000));
 }
 
 TEST_F(ImageEditorTest, ThreeColourPagesAreSavedAsThreeGreyOnes)

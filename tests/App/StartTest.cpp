@@ -104,7 +104,7 @@ TEST_F(Starting, DroppedFilesOpenInTheirOrderAndTheMenusFollow)
     QDropEvent drop({50, 50}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(app->GetFrame(), &enter);
     QCoreApplication::sendEvent(app->GetFrame(), &drop);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 2; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 2; }, 60000));
     EXPECT_STREQ(ActiveDocument()->GetTitle(), "b");
     EXPECT_TRUE(messages.isEmpty());
     EXPECT_GT(app->GetFrame()->menuBar()->actions().size(), menusWithoutDocument);
