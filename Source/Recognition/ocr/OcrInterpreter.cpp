@@ -284,17 +284,26 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
 {
     constexpr int TallestTempo = 4; // staff spaces
     LineResult& words = line.words;
-    const auto belongs = [&](int index, int neighbour) {
+    const auto isBeside = [&](int index, int neighbour) {
         const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];
         const ExpressionRow* const own = LookupExpression(word.Recognized);
-        return !word.bInserted && IsPlainWord(word.Recognized) &&
-               (own == nullptr || own->kind == ExpressionRow::Tempo) &&
+        return !word.bInserted && (own == nullptr || own->kind == ExpressionRow::Tempo) &&
                words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
+    };
+    const auto belongs = [&](int index, int neighbour) {
+        return isBeside(index, neighbour) && IsPlainWord(words[index].Recognized);
+    };
+    // Alone it may be a scrap, but not between two words: "Allegro ma non troppo".
+    const auto isShortWordBetween = [&](int index) {
+        const CString& word = words[index].Recognized;
+        return CountLetters(word) > 0 && CountLetters(word) == word.GetLength() && isBeside(index, index - 1) &&
+               index + 1 < int(words.size()) && belongs(index + 1, index);
     };
     const int length = end - first;
     while (expression.value != CTempoSymbolChunk::ATempo && first > 0 && belongs(first - 1, first))
         --first;
-    while (expression.value != CTempoSymbolChunk::ATempo && end < int(words.size()) && belongs(end, end - 1))
+    while (expression.value != CTempoSymbolChunk::ATempo && end < int(words.size()) &&
+           (belongs(end, end - 1) || isShortWordBetween(end)))
         ++end;
     Phrase phrase;
     std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });

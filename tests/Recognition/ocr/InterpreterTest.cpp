@@ -201,13 +201,15 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
 TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
 {
     Print(120, "Poco adagio, cantabile | | | | rit. Andante (circa 60)");
+    Print(520, "Allegro ma non troppo");
     Print(20, "Andante und Rondo");
     for (SymbolResult& word : lines.back())
         word.rect.bottom = word.rect.top + 90;
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 3 Poco adagio, cantabile",
-                                                                 "1.2 accelerando 9", "1.2 tempo 4"));
+    EXPECT_THAT(score.expressions,
+                testing::UnorderedElementsAre("1.1 tempo 3 Poco adagio, cantabile", "1.2 accelerando 9", "1.2 tempo 4",
+                                              "1.1 tempo 5 Allegro ma non troppo"));
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante und Rondo", "1.2 (circa 60)"));
 }
 
