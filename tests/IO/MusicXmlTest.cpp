@@ -632,6 +632,10 @@ TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatMarks)
     CMeasureChunk& andante = *Manager().GetStaff(0)->GetMeasure(1)->FindChunkByTag(tags::TempoSymbol);
     static_cast<CTempoSymbolChunk&>(andante).SetTempoValue(70);
     EXPECT_THAT(ListSigns(Export()), testing::EndsWith("3.1:(tempo 70)")) << "a tempo follows";
+
+    ASSERT_TRUE(Import(Score({{Start(1) + mark + half}, {Start(1) + word("Andante")}})));
+    EXPECT_THAT(Export(), testing::HasSubstr("tempo=\"60\""));
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("tempo=\"80\""))) << "the word of another player";
 }
 
 /// Other programs would show one for each note.

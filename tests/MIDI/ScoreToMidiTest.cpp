@@ -98,6 +98,11 @@ TEST_F(ScoreToMidiTest, ATempoOverAnEmptyBarBeginsAtTheBeatWhereItStands)
     EXPECT_EQ(Tempos(), "0:100 0:60 720:61 ");
     Write(1, 1, duration::Quarter, {60, 60, 60, 60});
     EXPECT_EQ(Tempos(), "0:100 0:60 720:61 ") << "the other staff does not matter";
+
+    const std::vector<std::string> file = RunMidicsv(Save());
+    EXPECT_EQ(std::count_if(file.begin(), file.end(), [](const auto& line) { return line.find("Tempo") != line.npos; }),
+              2)
+        << "other programs may take the first of several";
 }
 
 /// Other programs count the bars of a file by its metres.

@@ -131,7 +131,7 @@ void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* s
         xml.WriteIntElement("offset", signOffset, {{"sound", "yes"}});
     if (staff)
         xml.WriteIntElement("staff", *staff);
-    if (soundName != nullptr)
+    if (soundName != nullptr && !isOverruled)
         xml.WriteEmptyElement("sound", {{soundName, soundValue}});
     xml.EndElement();
 }

@@ -404,9 +404,11 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
     }
     else {
         const auto* tempo = dynamic_cast<const ITempoChange*>(&sign);
+        isOverruled = tempo != nullptr && IsOverruledTempo(sign);
         const bool isNews =
             tempo == nullptr ||
-            writtenTempos.emplace(&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo->GetTempo()).second;
+            (!isOverruled &&
+             writtenTempos.emplace(&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo->GetTempo()).second);
         if (!IsUnseen(sign))
             WriteDirection(sign);
         else if (isNews)

@@ -225,7 +225,8 @@ private:
     VoiceTimes voices;
     std::vector<EventTime> eventTimes; ///< in their order
     std::array<std::vector<VoiceEntry>, VoiceCount> voiceEntries;
-    int64_t signOffset = 0; ///< by which the next direction is moved from here
+    int64_t signOffset = 0;   ///< by which the next direction is moved from here
+    bool isOverruled = false; ///< Whether another sign tells the tempo at the moment of the one that is written.
 };
 
 } // namespace vx

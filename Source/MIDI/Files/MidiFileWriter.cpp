@@ -132,6 +132,19 @@ void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t
     conductor.events.insert(conductor.events.begin(), stated.begin(), stated.end());
 }
 
+/// Some programs take the first of several tempos at one moment. Only the last one counts.
+void DropOverruledTempos(TrackContents& conductor)
+{
+    TimedEvent* last = nullptr;
+    for (TimedEvent& timed : conductor.events) {
+        if (timed.event == nullptr || !timed.event->IsMeta(meta::Tempo))
+            continue;
+        if (last != nullptr && last->time == timed.time)
+            last->event = nullptr;
+        last = &timed;
+    }
+}
+
 /// The parts of a score share the tempos of the first one, and all its tracks end together.
 std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
 {
@@ -145,8 +158,10 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
         for (const auto& track : part->GetTracks()) {
             if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
                 tracks.push_back(CollectTrack(*track, order, mode));
-            if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr)
+            if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {
                 StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
+                DropOverruledTempos(tracks.back());
+            }
         }
     }
     if (isScore) {

@@ -392,11 +392,19 @@ void MeasureDeriver::DeriveConductor(const CSystem& bar)
                 marks.push_back(chunk.get());
         }
     }
-    std::stable_sort(marks.begin(), marks.end(),
-                     [](const auto* a, const auto* b) { return a->GetPosition() < b->GetPosition(); });
-    for (CMeasureChunk* mark : marks) {
-        auto& tempo = Provide<CMidiTempo>(*mark, [&] { return std::make_unique<CMidiTempo>(mark->GetId()); });
-        tempo.SetTimeOffsets(TicksOf(mark->GetTime()), TicksOf(mark->GetTime()));
+    // Of those at the same moment the last one counts.
+    std::vector<int32_t> orders;
+    for (const CMeasureChunk* mark : marks)
+        orders.push_back(mark->GetId());
+    std::sort(orders.begin(), orders.end());
+    std::sort(marks.begin(), marks.end(), [](const auto* a, const auto* b) {
+        return a->GetTime() != b->GetTime() ? a->GetTime() < b->GetTime() : CountsMore(*b, *a);
+    });
+    for (size_t i = 0; i < marks.size(); ++i) {
+        CMeasureChunk& mark = *marks[i];
+        auto& tempo = Provide<CMidiTempo>(mark, [&] { return std::make_unique<CMidiTempo>(mark.GetId()); });
+        tempo.SetTimeOffsets(TicksOf(mark.GetTime()), TicksOf(mark.GetTime()));
+        tempo.SetOrder(orders[i]);
     }
 }
 

@@ -5,10 +5,12 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 
 #include <algorithm>
 #include <climits>
+#include <tuple>
 
 namespace vx {
 
@@ -30,7 +32,8 @@ const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position, bo
         for (const auto& chunk : measure->GetChunks()) {
             const bool statesTempo = chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
             if (statesTempo && chunk->GetPosition() < position && (orATempo || !IsATempo(*chunk)) &&
-                (last == nullptr || chunk->GetPosition() >= last->GetPosition()))
+                (last == nullptr || chunk->GetPosition() > last->GetPosition() ||
+                 (chunk->GetPosition() == last->GetPosition() && CountsMore(*chunk, *last))))
                 last = chunk.get();
         }
     }
@@ -50,6 +53,27 @@ int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
 }
 
 } // namespace
+
+bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other)
+{
+    const auto rankOf = [](const CMeasureChunk& chunk) {
+        const int kind = chunk.tag == tags::TempoSymbol ? 0 : chunk.tag == tags::TempoMark ? 1 : 2;
+        return std::tuple(kind, -chunk.GetMeasure()->GetStaff().GetIndex(), chunk.GetId());
+    };
+    return rankOf(change) > rankOf(other);
+}
+
+bool IsOverruledTempo(const CMeasureChunk& change)
+{
+    const auto& measures = change.GetMeasure()->GetSystem().GetMeasures();
+    return std::any_of(measures.begin(), measures.end(), [&](const auto& measure) {
+        const auto& chunks = measure->GetChunks();
+        return !measure->GetStaff().IsOssia() && std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+            return dynamic_cast<const ITempoChange*>(chunk.get()) != nullptr && chunk->GetTime() == change.GetTime() &&
+                   CountsMore(*chunk, change);
+        });
+    });
+}
 
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)
 {

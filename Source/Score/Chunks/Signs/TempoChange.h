@@ -5,6 +5,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasureChunk;
 
 /// An element of a measure that sets the tempo from its place on: a metronome mark, a tempo word or a rubato mark.
 /// Tempos are in quarter notes a minute, whatever beat the element shows.
@@ -17,6 +18,12 @@ public:
 protected:
     ~ITempoChange() = default;
 };
+
+/// Several changes may stand at the same moment, and one of them counts: a number more than a word, then the upper
+/// player's, then the newer one. A rubato bends what the others say.
+bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other);
+/// Whether another change at its moment counts more.
+bool IsOverruledTempo(const CMeasureChunk& change);
 
 /// Converts a tempo that counts a written value (see DurationLength) into one that counts quarter notes, and back.
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots);
