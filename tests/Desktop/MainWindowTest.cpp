@@ -5,6 +5,7 @@
 
 #include <QMenuBar>
 #include <QStatusBar>
+#include <QTabBar>
 
 namespace vx {
 
@@ -87,6 +88,47 @@ TEST_F(MainWindow, TheOthersTakeTheRoomOfAClosedWindow)
     const QRect moved(20, 30, 400, 500);
     Area().subWindowList().first()->setGeometry(moved);
     EXPECT_EQ(close(), QList<QRect>{moved}) << "where the user has put it";
+}
+
+TEST_F(MainWindow, TabsFillTheAreaWhicheverOfThemIsClosed)
+{
+    Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing"), MakeFile("d.drawing")});
+    GiveAreaSize(900, 600);
+    Run(commands::TabbedView);
+    auto& tabs = *Area().findChild<QTabBar*>();
+    const auto expectInFront = [&](const char* title) {
+        SCOPED_TRACE(title);
+        QCoreApplication::processEvents();
+        const QMdiSubWindow* front = Area().currentSubWindow();
+        ASSERT_NE(front, nullptr);
+        EXPECT_EQ(front->windowTitle(), QLatin1String(title));
+        EXPECT_EQ(tabs.tabText(tabs.currentIndex()), QLatin1String(title));
+        EXPECT_TRUE(front->isVisible() && front->widget()->isVisible());
+        EXPECT_EQ(front->geometry(), Area().viewport()->rect());
+        EXPECT_TRUE(front->isMaximized());
+    };
+    Document(0).SetModified(true);
+    tabs.setCurrentIndex(1);
+    expectInFront("b");
+
+    Answer({QMessageBox::Cancel});
+    emit tabs.tabCloseRequested(0);
+    expectInFront("a");
+    tabs.setCurrentIndex(2);
+    expectInFront("c");
+    EXPECT_FALSE(Quit({QMessageBox::Cancel}));
+    expectInFront("a");
+
+    tabs.setCurrentIndex(1);
+    Answer({QMessageBox::No});
+    emit tabs.tabCloseRequested(0);
+    expectInFront("b");
+    emit tabs.tabCloseRequested(0);
+    expectInFront("c");
+    tabs.setCurrentIndex(1);
+    expectInFront("d");
+    Run(commands::Close);
+    expectInFront("c");
 }
 
 TEST_F(MainWindow, KeysGoFromOneDocumentToTheNext)

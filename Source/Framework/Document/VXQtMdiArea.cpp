@@ -7,6 +7,7 @@
 
 #include <QKeySequence>
 #include <QResizeEvent>
+#include <QTabBar>
 
 #include <algorithm>
 
@@ -35,6 +36,22 @@ VXQtMdiArea::VXQtMdiArea(QWidget* parent) : QMdiArea(parent)
     CreateShortcut(
         QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Tab), this, [this] { activatePreviousSubWindow(); },
         Qt::WidgetWithChildrenShortcut);
+    // When the window in front closes, Qt leaves the next one as small as it is without tabs.
+    connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
+        if (window && IsTabbedView() && !window->isMaximized())
+            window->showMaximized();
+    });
+}
+
+/// The window comes to the front before it closes, since it may ask about its changes and stay. Within its close() Qt
+/// would hide it instead.
+void VXQtMdiArea::CloseTab(int index)
+{
+    const QPointer<QMdiSubWindow> former = activeSubWindow();
+    QMdiSubWindow* closing = subWindowList().at(index);
+    setActiveSubWindow(closing);
+    if (closing->close() && former && former != closing)
+        setActiveSubWindow(former);
 }
 
 void VXQtMdiArea::SetTabbedView(bool tabbed)
@@ -43,6 +60,10 @@ void VXQtMdiArea::SetTabbedView(bool tabbed)
         settings->SetBool(TabbedSetting, tabbed);
     setViewMode(tabbed ? TabbedView : SubWindowView);
     setTabsClosable(tabbed);
+    if (auto* tabs = tabbed ? findChild<QTabBar*>(QString(), Qt::FindDirectChildrenOnly) : nullptr) {
+        disconnect(tabs, &QTabBar::tabCloseRequested, this, nullptr);
+        connect(tabs, &QTabBar::tabCloseRequested, this, &VXQtMdiArea::CloseTab);
+    }
     if (CFrameWnd* mainFrame = GetMainFrame())
         mainFrame->UpdateTitle(true);
 }

@@ -40,6 +40,7 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
+    void CloseTab(int index);
     QList<QMdiSubWindow*> GetShownWindows() const;
     void PlaceWindows(Arrangement arrangement);
     void PlaceInLine(Qt::Orientation orientation);
