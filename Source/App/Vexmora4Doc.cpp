@@ -55,11 +55,11 @@ CVexmora4Doc::~CVexmora4Doc()
 
 bool CVexmora4Doc::IsBusy() const { return busyCount > 0 || TheApp().isBusy; }
 
-void CVexmora4Doc::EndTyping()
+void CVexmora4Doc::InterruptTyping()
 {
     for (CView* view : GetViews())
         if (auto* scoreView = DynamicDowncast<CVexmora4View>(view))
-            scoreView->EndTyping();
+            scoreView->InterruptTyping();
 }
 
 bool CVexmora4Doc::HasUnsavedWork() const
@@ -73,7 +73,7 @@ bool CVexmora4Doc::HasUnsavedWork() const
 
 bool CVexmora4Doc::SaveIfModified()
 {
-    EndTyping();
+    InterruptTyping();
     return CDocument::SaveIfModified();
 }
 

@@ -112,7 +112,7 @@ private:
     void OnScoreVoices();
     void OnMidiToNotation(); ///< Quantises this MIDI document, and makes a new score document of it.
     void OnEnfView();
-    void EndTyping(); ///< In all its views, so that nothing typed is left out of a file.
+    void InterruptTyping(); ///< In all its views, so that nothing typed is left out of a file.
 
     // Vexmora4DocPerformance.cpp
     void OnCreateDrumTrack();

@@ -79,7 +79,7 @@ void CVexmora4Doc::OnDefaultTempo()
 
 void CVexmora4Doc::OnScoreVoices()
 {
-    EndTyping();
+    InterruptTyping();
     if (CInstrumentTemplatesDialog::EditInstrumentsOf(GetScore(), GetTransaction()))
         GetScore().RelayoutParts();
     TheApp().GetFrame()->GetBlueTabBar()->ShowTab(ribbon_page::Playback);

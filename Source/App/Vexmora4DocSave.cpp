@@ -121,7 +121,7 @@ bool RunSavingJob(const CProgressInterface::Job& save)
 
 bool CVexmora4Doc::Save()
 {
-    EndTyping();
+    InterruptTyping();
     if (path.IsEmpty() || saveAsPending)
         return OnFileSaveAs() && !IsModified(); // an export does not keep the changes
     return OnSaveDocument(path);
@@ -131,7 +131,7 @@ bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat
 
 bool CVexmora4Doc::OnFileSaveAs()
 {
-    EndTyping();
+    InterruptTyping();
     const uint32_t offered =
         file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
     const SaveFormat own = GetOwnFormat();

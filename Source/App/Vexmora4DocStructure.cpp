@@ -83,7 +83,7 @@ void CVexmora4Doc::EditScoreStructure()
     ScrStrucSourceMap sources;
     for (CDocument* each : TheApp().GetTemplateByMask(window_kind::Score)->GetDocuments()) {
         if (auto* document = DynamicDowncast<CVexmora4Doc>(each); document != nullptr && document->IsScoreDocument()) {
-            document->EndTyping();
+            document->InterruptTyping();
             sources.ReadDocument(*document, document->GetTitle());
         }
     }

@@ -162,6 +162,52 @@ TEST_F(TypingTest, AClickGoesFromOneTextToTheNextAndLettersRunNoCommands)
     Type("s");
 }
 
+TEST_F(TypingTest, WhoeverTypesOnWhenTheEditorHasClosedRunsNoCommands)
+{
+    const auto lastLyric = [this](std::function<void()> leave) {
+        return [this, leave] {
+            Choose({PaletteLyric});
+            ClickAt(PointOf(*Event(0, 2, 1).CollectNotes().front()));
+            Type("home");
+            leave();
+        };
+    };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"space", lastLyric([this] { Type(" "); })},
+        {"hyphen", lastLyric([this] { Type("-"); })},
+        {"extender", lastLyric([this] { Type("_"); })},
+        {"Tab", lastLyric([this] { PressKey(Qt::Key_Tab); })},
+        {"right", lastLyric([this] {
+             PressKey(Qt::Key_End);
+             PressKey(Qt::Key_Right);
+         })},
+        {"saving", lastLyric([this] { PressKey(Qt::Key_S, Qt::ControlModifier); })},
+        {"rehearsal mark",
+         [this] {
+             Choose({PaletteRehearsalMark});
+             ClickAt(PointOf({0, 3, 1, 14}));
+             Type("A");
+             PressKey(Qt::Key_Return);
+         }},
+    };
+    for (const auto& [name, close] : cases) {
+        SCOPED_TRACE(name);
+        close();
+        ASSERT_FALSE(Context().GetTyping().IsEditingText());
+        const size_t steps = History().UndoCount();
+        const CommandId tool = Palette().GetCurrentTool();
+        Type("sweet home");
+        EXPECT_FALSE(Palette().HasMode(editmode::StemsReversed));
+        EXPECT_FALSE(Context().IsPlaying());
+        EXPECT_EQ(Palette().GetCurrentTool(), tool);
+        EXPECT_EQ(History().UndoCount(), steps);
+        PressKey(Qt::Key_Escape);
+        Type("s");
+        EXPECT_TRUE(Palette().HasMode(editmode::StemsReversed));
+        Type("s");
+    }
+}
+
 TEST_F(TypingTest, LettersRunNoCommandsInAWindowWhoseBarWasClickedMeanwhile)
 {
     CMainFrame& frame = *app->GetFrame();

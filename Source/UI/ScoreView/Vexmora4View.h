@@ -91,8 +91,9 @@ public:
     // Mouse and keys: Vexmora4ViewInput.cpp
 
     bool IsTyping();
-    bool HoldsLetters(); ///< They are meant as text, or were so before a click has closed the editor.
-    void EndTyping();    ///< What the user is typing goes into the score.
+    bool HoldsLetters();    ///< They are meant as text, or were so before a click has closed the editor.
+    void EndTyping();       ///< What the user is typing goes into the score.
+    void InterruptTyping(); ///< The same, but he may type on.
     void RefreshToolCursor();
     void ShowChosenTool(); ///< Call it after any change of the tool or the symbol.
     void ShowScoreMenu(CPoint windowPoint);

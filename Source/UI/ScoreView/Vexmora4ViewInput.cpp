@@ -216,6 +216,12 @@ void CVexmora4View::EndTyping()
         context->GetTyping().End();
 }
 
+void CVexmora4View::InterruptTyping()
+{
+    if (IsTyping())
+        context->GetTyping().Interrupt();
+}
+
 /// Other windows neither show nor print a text while it is edited here. Whoever has clicked the bar of another one may
 /// type on, and means no commands there either.
 void CVexmora4View::LeaveTypingFor(CView& next)

@@ -116,8 +116,11 @@ bool ScoreTyping::OnKey(uint32_t key, bool shift)
         LetKeysRunCommands();
     if (!IsEditingText())
         return false;
-    if (key == VirtualKeyEscape || (key == VirtualKeyReturn && IsTypingRehearsalMark()))
+    const bool endsMark = key == VirtualKeyReturn && IsTypingRehearsalMark();
+    if (key == VirtualKeyEscape || endsMark) {
         CloseEditor(true);
+        lettersAreIdle = endsMark;
+    }
     else if (typed.kind != Lyric || !OnLyricKey(key, shift))
         editor->OnKey(key, shift);
     return true;
@@ -135,6 +138,13 @@ void ScoreTyping::End()
     LetKeysRunCommands();
     EndFret();
     CloseEditor(true);
+}
+
+void ScoreTyping::Interrupt()
+{
+    const bool wasText = IsEditingText();
+    End();
+    lettersAreIdle = wasText;
 }
 
 // Frets
@@ -282,8 +292,10 @@ void ScoreTyping::PlaceEditor()
         return;
     if (const std::optional<CPoint> anchor = FindEditorAnchor())
         editor->MoveTo(*anchor, context.GetDrawContext().GetScale());
-    else
+    else {
         ReleaseEditor();
+        IgnoreLetters();
+    }
 }
 
 TextData ScoreTyping::ReleaseEditor()
@@ -420,7 +432,7 @@ void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse)
         event.SetEditedLyricLine(verse);
 }
 
-/// Without an event or a verse to go to, the typing ends.
+/// Without an event or a verse to go to, the editor closes. Whoever types on means no commands.
 void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd)
 {
     CloseEditor(false);
@@ -429,6 +441,7 @@ void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool ca
         OpenLyric(*event, verse);
     if (caretAtEnd && IsEditingText())
         editor->OnKey(VirtualKeyEnd, false);
+    lettersAreIdle = !IsEditingText();
     context.NotifyViews();
 }
 

@@ -38,13 +38,14 @@ public:
 
     bool IsActive() const { return IsEditingText() || FindFretNote() != nullptr; }
     void End();
+    void Interrupt(); ///< As End, but the user may type on: see IgnoresLetters.
 
     // Both return whether the key was used.
     bool OnChar(char32_t character);
     bool OnKey(uint32_t virtualKey, bool shift);
 
-    // A click has closed the editor or found no place for one. What is typed now was meant as text, and no letter runs
-    // a command until the next click or Esc.
+    // The editor was closed by a click or by the last syllable, or a click found no place for one. What is typed now
+    // was meant as text, and no letter runs a command until the next click or Esc.
     bool IgnoresLetters() const { return lettersAreIdle; }
     void IgnoreLetters() { lettersAreIdle = true; }
     void LetKeysRunCommands();
