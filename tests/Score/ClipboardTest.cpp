@@ -179,6 +179,21 @@ TEST_F(ClipboardTest, WholeMeasuresTakeThePlaceOfOthersWithTheirSlurs)
                 }}});
 }
 
+TEST_F(ClipboardTest, HeadingsStayOnTheirPageAndOtherTextsGoWithTheMusic)
+{
+    clipboard.LeaveHeadings();
+    clipboard.PasteMeasures(Measure(0, 1), edit, true);
+    EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::Text), nullptr);
+    EXPECT_NE(Measure(0, 2).FindChunkByTag(tags::Text), nullptr);
+
+    CTextChunk::Insert(edit, Measure(0, 4), 0)->SetPitch(HeightAt(40));
+    Measure(0, 4).DeleteChunksByTag(edit, tags::VerticalEvent);
+    Measure(0, 4).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.LeaveHeadings();
+    EXPECT_FALSE(clipboard.HasData());
+}
+
 TEST_F(ClipboardTest, MeasuresBehindAnEmptyOneKeepTheirPlaces)
 {
     Measure(0, 1).ClearWithUndo(edit, false);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -142,6 +143,21 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         copy.RemoveEmptyStaves(transaction);
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
+}
+
+void ScoreClipboard::LeaveHeadings()
+{
+    if (!HoldsWholeMeasures())
+        return;
+    for (const auto& bar : GetPart()->GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->DeleteChunksIf(document->GetTransaction(), [](const CMeasureChunk& chunk) {
+                const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
+                return text != nullptr && text->StandsInHeader();
+            });
+    }
+    if (!HasMusic(*GetPart()))
+        Clear();
 }
 
 void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex)

@@ -32,6 +32,8 @@ public:
     static int CountSelectedParts(CScore& score);
     /// A selection without any music leaves the clipboard empty.
     void CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves);
+    /// Takes the headings out of a copy of measures: they belong to the page, where they still are.
+    void LeaveHeadings();
     /// Copies what the caller has marked on one staff.
     void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex);
 

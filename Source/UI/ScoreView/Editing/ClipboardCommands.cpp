@@ -49,7 +49,8 @@ void Copy(ScoreContext& context)
 {
     if (const CTextEditor* editor = context.GetTyping().GetEditor())
         return editor->Copy();
-    CopySelectedMusic(context.GetScore());
+    if (CopySelectedMusic(context.GetScore()))
+        TheApp().GetScoreClipboard().LeaveHeadings();
     const CRect region = context.GetSelectionBounds();
     context.ClearSelection(true);
     context.CopyRegionAsPicture(region);
