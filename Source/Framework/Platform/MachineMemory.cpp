@@ -1,5 +1,6 @@
 #include "Framework/Platform/MachineMemory.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <malloc.h>
@@ -11,8 +12,8 @@ namespace vx {
 namespace {
 
 constexpr int MegaByte = 1 << 20;
-constexpr int FirstHeap = 128 * MegaByte;       // Only what is used of it takes memory.
-constexpr int MostKept = 256 * MegaByte;        // of free memory at the end of the heap
+constexpr int LargestFirstHeap = 512 * MegaByte;
+constexpr int PartOfMachine = 16;
 constexpr int LargestInHeap = 32 * MegaByte;    // more is not allowed; a larger block gets pages of its own each time
 constexpr uintptr_t ThreadHeap = 64 * MegaByte; // the size of the C library's heaps for threads, and their alignment
 
@@ -25,9 +26,11 @@ size_t GetMachineMemory() { return size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysc
 
 void PrepareHeap()
 {
+    // Only what is used of it takes memory. So much may also be free at its end before any is given back.
+    const auto firstHeap = static_cast<int>(std::min<size_t>(GetMachineMemory() / PartOfMachine, LargestFirstHeap));
     mallopt(M_MMAP_THRESHOLD, LargestInHeap);
-    mallopt(M_TRIM_THRESHOLD, MostKept);
-    mallopt(M_TOP_PAD, FirstHeap);
+    mallopt(M_TRIM_THRESHOLD, firstHeap + 2 * LargestInHeap);
+    mallopt(M_TOP_PAD, firstHeap);
     const auto start = reinterpret_cast<uintptr_t>(sbrk(0));
     void* volatile block = std::malloc(MegaByte); // more than there is, so that the heap grows
     std::free(block);
