@@ -134,6 +134,8 @@ TextLineState StartLine(const SymbolResult& first)
         line.AnchorPoint = first.rect.TopLeft();
         if (!ContainsAnyOf(first, DescendingLetters))
             line.baseX0 = first.rect.Center().x;
+        if (!ContainsAnyOf(first, SignsOffTheBaseline)) // It may be the only capital.
+            UpdateHeightClusters(line, first.rect.Height());
     }
     CountCapital(line, first);
     return line;

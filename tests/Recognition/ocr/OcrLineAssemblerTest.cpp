@@ -95,6 +95,14 @@ TEST(OcrLineAssembler, KeepsVersesApartAndMakesNoWordTwice)
     EXPECT_EQ(last.lineHeight, 30);
 }
 
+TEST(OcrLineAssembler, ALineIsAsHighAsItsOnlyCapital)
+{
+    CCharRecognizer recognizer;
+    SetLine(recognizer.results.symbols, "Poco meno mosso", "Poco meno mosso", {50, 100});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(recognizer.results.lineInfos.at(0).lineHeight, 30);
+}
+
 TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
 {
     const XYWHRect first{50, 80, 18, 20}, both{50, 80, 38, 20}, beside{200, 80, 18, 20};
