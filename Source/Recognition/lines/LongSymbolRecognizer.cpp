@@ -12,11 +12,12 @@ namespace vx {
 
 namespace {
 
-constexpr int StaffHeightsAround = 2;    // are searched where no other staff is near
-constexpr double MostRunsInSpace = 0.6;  // of a column, on average and without the staff lines
-constexpr int NearestEndsOfTwoArcs = 10; // pixels; opposite arcs that are closer make a loop, as in a letter
-constexpr double WidestAccent = 2.7;     // spaces
-constexpr int FarthestAccent = 3;        // spaces from its note
+constexpr int StaffHeightsAround = 2;     // are searched where no other staff is near
+constexpr double MostRunsInSpace = 0.6;   // of a column, on average and without the staff lines
+constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are closer make a loop, as in a letter
+constexpr double WidestAccent = 2.7;      // spaces
+constexpr int FarthestAccent = 3;         // spaces from its note
+constexpr double WidestGapAtNumber = 1.5; // spaces, in the bracket of a tuplet
 
 /// The rows that belong to a staff: up to the middle of the gaps above and below it.
 CRect RegionOf(const StaffGauge& staff)
@@ -89,6 +90,21 @@ void CLongSymbolRecognizer::CompleteTuplets()
     const auto isTuplet = [&](const CArcheInfo& arc) { return !arc.IsHairpin() && ArcAsTuplet(arc); };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isTuplet), arcs.end());
     FindBareNumbers();
+    DropPedalLinesOfBrackets();
+}
+
+/// Each half of a bracket under the notes, up to its number, looks like a pedal line.
+void CLongSymbolRecognizer::DropPedalLinesOfBrackets()
+{
+    set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) {
+        const int s = set.Staves()[pedal.staff].space;
+        return std::any_of(tuplets.begin(), tuplets.end(), [&](const CTuplet& tuplet) {
+            const CRect& number = tuplet.numberRect;
+            const int gap = std::max(number.left - pedal.rect.right, pedal.rect.left - number.right);
+            return !number.IsEmpty() && gap >= 0 && gap <= WidestGapAtNumber * s && number.top <= pedal.rect.bottom &&
+                   pedal.rect.top <= number.bottom;
+        });
+    });
 }
 
 void CLongSymbolRecognizer::ClearAll()

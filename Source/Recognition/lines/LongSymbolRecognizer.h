@@ -62,6 +62,7 @@ private:
     void NoteApex(const CRect& apex);
     void AddArc(const CArcheInfo& arc);
     void CompleteTuplets();
+    void DropPedalLinesOfBrackets();
     void RemoveArcPairs();
     void ReadNarrowHairpinsAsAccents();
     void DropArcsInBrackets();

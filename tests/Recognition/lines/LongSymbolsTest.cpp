@@ -1,6 +1,7 @@
 // The rules of the finders, on drawn lines.
 
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/beams/BeamStemRun.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
@@ -123,6 +124,23 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
         found.emplace_back(each.staff, each.rect.left, each.rect.right, each.hasStartHook, each.hasEndHook);
     EXPECT_THAT(found, ElementsAre(Ending(0, 100, 400, true, true), Ending(0, 410, 700, true, false),
                                    Ending(1, 100, 400, false, true)));
+}
+
+TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
+{
+    for (const int hook : {450, 697})
+        page.Fill({hook, 605, hook + 3, 623});
+    page.Fill({450, 620, 560, 623});
+    page.Fill({590, 620, 700, 623});
+    Find();
+    EXPECT_EQ(set.longPedals.GetCount(), 2);
+    set.longPedals.RemoveIf([](const CLocMgr::TLocMgrData&) { return true; });
+    set.longSymbols.ClearAll();
+
+    ReadingOcr reader({{Word({567, 612, 583, 632}, "3")}});
+    set.textEngine = &reader;
+    Find();
+    EXPECT_EQ(set.longPedals.GetCount(), 0);
 }
 
 TEST_F(LongSymbols, AStrokeIsFollowedThroughLinesAndABarlineButNotIntoTheNextArc)

@@ -1,9 +1,9 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/marks/Articulations.h"
-#include "Recognition/ocr/TextOcr.h"
 
 #include <gmock/gmock.h>
 
@@ -75,30 +75,6 @@ TEST_F(LocMgrSet, TellsCoveringFromTouching)
     EXPECT_TRUE(set.trills.HasIntersecting(touching));
     EXPECT_EQ(touching, CRect(0, 0, 100, 10));
     EXPECT_TRUE(set.trills.AddIfNotCovered(0, {31, 0, 131, 10}));
-}
-
-/// One that has read these words.
-class ReadingOcr : public CTextOcr
-{
-public:
-    explicit ReadingOcr(std::vector<LineResult> lines) : CTextOcr(nullptr) { results.lines = std::move(lines); }
-
-    void RecognizePage(const OcrPageImages&, const StaffTable&, CProgressInterface&) override {}
-    void RecognizeBlock(const OcrPageImages&, const CRect&) override {}
-    void RecognizeWord(const OcrPageImages&, const CRect&) override {}
-    int RecognizeNumber(const OcrPageImages&, const CRect&) override { return -1; }
-
-private:
-    OcrResults& Results() override { return results; }
-
-    OcrResults results;
-};
-
-SymbolResult Word(const CRect& rect, const char* text)
-{
-    SymbolResult word;
-    word.rect = rect, word.Recognized = text;
-    return word;
 }
 
 TEST_F(LocMgrSet, TakesTheLettersOfChordNamesForNoMarks)
