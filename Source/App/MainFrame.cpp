@@ -111,9 +111,7 @@ void CMainFrame::OnClose()
 {
     const QByteArray geometry = SaveGeometry();
     TheApp().SetBinary(app_setting::MainWindowGeometry, {geometry.begin(), geometry.end()});
-    CVXMiniConsole& miniConsole = playbackWindows->GetMiniConsole();
-    TheApp().SetBool(app_setting::MiniConsoleVisible, miniConsole.IsVisible());
-    miniConsole.StoreGeometry();
+    playbackWindows->GetMiniConsole().StoreGeometry();
     CMDIFrameWnd::OnClose();
 }
 
@@ -152,6 +150,14 @@ void CMainFrame::SetMenuBar(MenuBarId id)
         menuBar()->addMenu(menu);
 }
 
+static CString DescribeReversedStems() { return QObject::tr("New notes get their stems the other way round (S)"); }
+
+/// What changes all that is put in from now on must be seen.
+static CString DescribeLastingMode()
+{
+    return Palette().HasMode(editmode::StemsReversed) ? DescribeReversedStems() : CFrameWnd::GetIdleText();
+}
+
 void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
 {
     if (shownStatusBar == newStatusBar)
@@ -163,16 +169,12 @@ void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
         if (shownStatusBar != newStatusBar)
             return; // With the focus, another document has become the active one.
     }
+    // The mode may have changed since this one was shown. It keeps what it says about its own document.
+    const QString& message = newStatusBar->GetMessage();
+    if (message == DescribeReversedStems().ToQString() || message == CFrameWnd::GetIdleText().ToQString())
+        newStatusBar->SetPaneText(0, DescribeLastingMode());
     statusBar()->addWidget(newStatusBar, 1);
     newStatusBar->show();
-}
-
-/// What changes all that is put in from now on must be seen.
-static CString DescribeLastingMode()
-{
-    return Palette().HasMode(editmode::StemsReversed)
-               ? CString(QObject::tr("New notes get their stems the other way round (S)"))
-               : CFrameWnd::GetIdleText();
 }
 
 void CMainFrame::ShowCommandPrompt(uint32_t command)

@@ -249,8 +249,10 @@ TEST_F(Consoles, OnlyOneOfThemIsShownAtATime)
     EXPECT_TRUE(ActionOf(commands::PlaybackConsole).isChecked());
     Run(commands::MiniConsole);
     EXPECT_FALSE(Window("CMidiConsole").isVisible());
+    EXPECT_TRUE(app->GetBool(app_setting::MiniConsoleVisible));
     Window("CVXMiniConsole").close();
     EXPECT_FALSE(Panel().isHidden());
+    EXPECT_FALSE(app->GetBool(app_setting::MiniConsoleVisible)) << "also when the program is killed now";
 }
 
 TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)

@@ -1,3 +1,4 @@
+#include "Framework/Controls/StatusBarMac.h"
 #include "MIDI/LogDevices.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
@@ -63,8 +64,19 @@ TEST_F(EditCommandsTest, WorkOnWhatIsSelected)
 
     Run(ApplyAutoSpacing);
     EXPECT_THAT(messages, testing::ElementsAre(QStringLiteral("Please use EDIT > Select All. Then apply.")));
+    const auto message = [this] { return app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage(); };
+    const QString idle = message();
     Run(FlipStem);
     EXPECT_TRUE(PaletteManager::Instance().HasMode(editmode::StemsReversed));
+    const QString reversed = message();
+    EXPECT_NE(reversed, idle);
+    Open(MakeScore("other.enf"));
+    EXPECT_EQ(message(), reversed);
+    Run(FlipStem);
+    EXPECT_EQ(message(), idle);
+    app->GetFrame()->GetMdiArea()->activatePreviousSubWindow();
+    Settle();
+    EXPECT_EQ(message(), idle);
 }
 
 TEST_F(EditCommandsTest, ChangeTheStructure)

@@ -247,6 +247,11 @@ TEST_F(PropertiesToolTest, NotesAndRests)
              Change(Note(0), {{"slider1", 90}, {"applytoall", true}});
          },
          [&] { EXPECT_EQ(marks(2).staccatoPercent, 90); }},
+        {"a click on the stem",
+         [&] {
+             Change(Stem(0, 1, 3), {{"combo8", 1}});
+         },
+         [&] { EXPECT_EQ(Stem(0, 1, 3).GetDots(), 1); }},
         {"a rest and its fermata",
          [&] {
              Change(rest, {{"combo7", 2}, {"slider1", 80}});

@@ -25,7 +25,8 @@ public:
 
     /// With atOnce the text is on the screen when this returns: for what is told before a long operation.
     void SetPaneText(int pane, const CString& text, bool atOnce = false);
-    void SetPaneWidth(int pane, int width); ///< 0 hides the pane
+    const QString& GetMessage() const { return message; } ///< of the first pane
+    void SetPaneWidth(int pane, int width);               ///< 0 hides the pane
 
     CString GetSearchText() const;
     void SetSearchText(const CString& text);

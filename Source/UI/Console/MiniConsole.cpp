@@ -189,6 +189,7 @@ void CVXMiniConsole::SetVisible(bool visible)
         StoreGeometry();
     }
     GetWidget()->setVisible(visible);
+    ProgramSettings().SetBool(app_setting::MiniConsoleVisible, visible); // at once: the program may end without a word
     for (CVXMiniConsoleWidget* panel : panels)
         if (panel != nullptr && panel->window() != GetWidget())
             panel->setVisible(!visible);

@@ -191,7 +191,8 @@ uint32_t CStemChunk::GetNoteHeadCommandId(const HitItem& item) const
 
 bool CStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
-    return tool.picks || tool.TogglesHidden() || tool.HasAny(editmode::Select | editmode::ChangeVoice) ||
+    return tool.picks || tool.TogglesHidden() ||
+           tool.HasAny(editmode::Select | editmode::ChangeVoice | editmode::Properties) ||
            (tool.HasAny(editmode::Insert) && CanInsert(*this, tool.command)) ||
            (tool.HasAny(editmode::Delete) && CanDelete(*this, tool.command));
 }

@@ -46,6 +46,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 #include "UI/ScoreView/ViewCommands.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vx {
@@ -66,6 +67,8 @@ public:
             EditSpanner(piece->GetData());
         else if (auto* note = Clicked<CNoteChunk>())
             EditStemProperties(*note->GetStem(), note);
+        else if (auto* stem = Clicked<CStemChunk>())
+            EditStemProperties(*stem, &FindNearestNote(*stem));
         else if (auto* rest = Clicked<CRestChunk>())
             EditStemProperties(*rest, nullptr);
         else if (auto* arpeggio = Clicked<CArpeggioChunk>())
@@ -110,6 +113,13 @@ private:
     }
 
     // Notes and rests
+
+    CNoteChunk& FindNearestNote(const CStemChunk& stem) const
+    {
+        const auto distance = [this](const auto& note) { return std::abs(note->GetPosition() - notePosition); };
+        return **std::min_element(stem.GetNotes().begin(), stem.GetNotes().end(),
+                                  [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
+    }
 
     void EditStemProperties(CDurationChunk& stemOrRest, CNoteChunk* note)
     {
