@@ -6,7 +6,7 @@ namespace vx::trevakin {
 
 namespace {
 
-constexpr float Sure = 0.75F;
+constexpr float Sure = 0.6F;
 constexpr float Likely = 0.5F; // as sure as a thin stroke gets: "l", "I" and "|" share their probability
 
 using Place = TextSymbols::iterator;

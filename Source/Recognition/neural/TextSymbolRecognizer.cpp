@@ -1,6 +1,7 @@
 #include "Recognition/neural/TextSymbolRecognizer.h"
 
 #include "Recognition/neural/GlyphMerger.h"
+#include "Recognition/neural/GlyphSplitter.h"
 #include "Recognition/neural/TextLine.h"
 #include "Recognition/neural/TextMarks.h"
 
@@ -51,6 +52,8 @@ void TextSymbolRecognizer::Run()
     }
     symbols.sort([](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
     GlyphMerger(symbols, rank).Run();
+    GlyphSplitter(symbols, objects, rank).Run();
+    GlyphMerger(symbols, rank).Run(); // an "i" gets its dot when it has been cut off its neighbour
     JoinTextMarks(symbols);
     symbols.remove_if(IsSpeck);
 }

@@ -61,12 +61,32 @@ constexpr char UnknownToNetworks[] = {'%', '#', SharpSByte, '\0'}; // signs of c
 
 constexpr float AbsorbingMin = 0.9F; // to swallow all the pieces that we have read within its box
 
+constexpr float SignMin = 0.5F; // for a colon or a semicolon to take in its other part
+
 constexpr float PieceAbsorbingMin = 0.12F;      // for the pieces that a glyph had to be cut into
 constexpr float GuessMin = 0.1F, GuessLead = 3; // of a guess; its lead is over the next candidate of another shape
 constexpr float SureMin = 0.9F;                 // of a letter that needs no dictionary
+constexpr double LeastCovered = 0.6;            // of the width of a character, by others
+constexpr float SureStrokeMin = 0.5F;           // the bare strokes share their probability
+constexpr double WrongCutWidth = 0.85;          // of the networks' box: our piece of a glyph has been cut too narrow
+constexpr double HeightOfDots = 0.27;           // of an umlaut, with the gap below them
 constexpr int WidestNeighbour = 100;            // pixels; how far back a dot looks for the character that it belongs to
 
 bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"()+,-.:;?_") >= 0; }
+
+bool HasTwoDots(const ComplexSymbolData& symbol)
+{
+    return (symbol.ranking.front().marks & trevakin::RankedSymbol::TwoDots) != 0;
+}
+
+/// Our own boxes leave out the dots of an umlaut, so that the height tells an "ö" from an "Ö".
+CRect BoxWithoutDots(const ComplexSymbolData& symbol)
+{
+    CRect box = RectFromXYWH(symbol);
+    if (HasTwoDots(symbol))
+        box.top += int(HeightOfDots * box.Height());
+    return box;
+}
 
 /// False for a sign that the network is not trusted with.
 bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
@@ -80,11 +100,11 @@ bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
     AddUmlautDots(withDots);
     if (!TextEqualsIgnoreCase(text, result.Recognized) && result.Recognized != withDots)
         result.Recognized = text == "_" ? CString("-") : text;
-    if (IsAlphanumeric(best.code) && (best.marks & trevakin::RankedSymbol::TwoDots) != 0) {
+    if (IsAlphanumeric(best.code) && HasTwoDots(symbol)) {
         result.Recognized = withDots;
         result.Umlaut = 1;
     }
-    result.rect = RectFromXYWH(symbol);
+    result.rect = BoxWithoutDots(symbol);
     result.Alternative.Clear();
     result.Guess.Clear();
     result.Group = SymbolGroup::Recognized;
@@ -134,7 +154,7 @@ bool IsSure(const ComplexSymbolData& symbol, const SymbolResult& result)
     const trevakin::RankedSymbol& best = symbol.ranking.front();
     CString withDots = NeuralClassText(best.code);
     AddUmlautDots(withDots);
-    return !result.IsRejected() && best.probability >= SureMin &&
+    return !result.IsRejected() && best.probability >= (ShapeOf(best.code) == 'l' ? SureStrokeMin : SureMin) &&
            (result.Recognized == withDots || ShapeOf(best.code) == ShapeOf(result.Recognized[0]));
 }
 
@@ -162,6 +182,33 @@ bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
            dot.rect.bottom >= letter.bottom - dot.rect.Height() / 2;
 }
 
+/// What covers most of a character that nothing confirms: it was a wrong piece of letters that touch.
+bool IsCoveredBySureLetters(const SymbolList& symbols, size_t index)
+{
+    const CRect& box = symbols[index].rect;
+    int covered = 0;
+    const auto cover = [&](const SymbolResult& other) {
+        const int rows = std::min(box.bottom, other.rect.bottom) - std::max(box.top, other.rect.top);
+        if (other.isSure && 2 * rows > std::min(box.Height(), other.rect.Height()))
+            covered += std::max(0, std::min(box.right, other.rect.right) - std::max(box.left, other.rect.left));
+    };
+    for (size_t i = index; i-- > 0 && symbols[i].rect.left >= box.left - WidestNeighbour;)
+        cover(symbols[i]);
+    for (size_t i = index + 1; i < symbols.size() && symbols[i].rect.left < box.right; ++i)
+        cover(symbols[i]);
+    return covered >= LeastCovered * box.Width();
+}
+
+/// A colon or a semicolon has two parts, which we have read by themselves.
+bool IsPartOfSign(const trevakin::RankedSymbol& sign, const SymbolResult& first, const SymbolResult& part)
+{
+    const auto isPoint = [](const SymbolResult& mark) {
+        return (mark.IsRejected() ? mark.Alternative : mark.Recognized).FindAnyOf(".,'") >= 0;
+    };
+    return (sign.code == trevakin::SymbolCode::Colon || sign.code == trevakin::SymbolCode::Semicolon) &&
+           sign.probability > SignMin && isPoint(first) && isPoint(part);
+}
+
 /// Walks along both lists at once.
 class Overlay
 {
@@ -172,6 +219,8 @@ public:
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
         if (!FindCoveredResult(symbol)) {
+            if (LiesInJoinedLetters(symbol))
+                return;
             SymbolResult added = model;
             if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol)) {
                 added.isSure = IsSure(symbol, added);
@@ -203,10 +252,24 @@ public:
             result.Guess = CString(ShapeOf(best.code), 1);
         }
         result.isSure = IsSure(symbol, result);
+        if (result.isSure && (HasTwoDots(symbol) || result.rect.Width() < WrongCutWidth * symbol.width))
+            result.rect = BoxWithoutDots(symbol);
+        if (result.isSure && HasTwoDots(symbol))
+            AddUmlautDots(result.Recognized);
         model = result;
     }
 
 private:
+    bool LiesInJoinedLetters(const ComplexSymbolData& symbol) const
+    {
+        return std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& result) {
+            CRect box = result.rect;
+            box.Grow(1, 1);
+            return result.IsAccepted() && result.Umlaut <= 0 && result.Recognized.GetLength() > 1 &&
+                   Encloses(box, RectFromXYWH(symbol));
+        });
+    }
+
     /// Goes to the first of our characters that lies within the symbol.
     bool FindCoveredResult(const ComplexSymbolData& symbol)
     {
@@ -229,10 +292,10 @@ private:
             if (!std::exchange(found, true)) {
                 current = index;
             }
-            else if (best.probability > (isCutOff ? pieceMin : AbsorbingMin) && !IsUnknownToNetworks(symbols[index]) &&
-                     !IsDotBelowArm(symbols[index], window) &&
-                     (IsAlphanumeric(best.code) || best.code == trevakin::CodeOfCharacter('+') ||
-                      (best.code == trevakin::SymbolCode::Colon && symbols[index].Recognized == "."))) {
+            else if (IsPartOfSign(best, symbols[current], symbols[index]) ||
+                     (best.probability > (isCutOff ? pieceMin : AbsorbingMin) && !IsUnknownToNetworks(symbols[index]) &&
+                      !IsDotBelowArm(symbols[index], window) &&
+                      (IsAlphanumeric(best.code) || best.code == trevakin::CodeOfCharacter('+')))) {
                 symbols.erase(symbols.begin() + index--);
                 symbols[current].Group = SymbolGroup::Absorbing;
             }
@@ -265,6 +328,11 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
         const CRect &a = one.rect, &b = other.rect;
         return std::tie(a.left, a.top, a.right, a.bottom) < std::tie(b.left, b.top, b.right, b.bottom);
     });
+    for (size_t i = 0; i < symbols.size();)
+        if (!symbols[i].isSure && IsCoveredBySureLetters(symbols, i))
+            symbols.erase(symbols.begin() + long(i));
+        else
+            ++i;
 }
 
 void RemoveStrayPunctuation(SymbolList& symbols)

@@ -39,7 +39,8 @@ private:
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
-    void SplitWords(SymbolList::iterator first, SymbolList::iterator end);
+    void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
+    void AddWord(SymbolList::iterator first, SymbolList::iterator end);
 
     CCharRecognizer& recognizer;
     OcrResults& results;

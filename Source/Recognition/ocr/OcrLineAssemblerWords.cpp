@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
-#include <numeric>
 
 namespace vx {
 
@@ -37,10 +36,11 @@ constexpr double HighestExtender = 0.2; // of the height of small letters, above
 constexpr double CommaDescent = 0.3;    // of its height
 constexpr double WholeInk = 0.99;       // of all ink in its box; a glyph with less is worth a second look
 
-// A gap between these shares of the mean width cuts a word when it is so many times the usual gap.
-constexpr double NarrowestSpace = 0.35, NarrowestSpaceBeforeCapital = 0.3, WidestLetterGap = 0.8;
-constexpr double NarrowestMean = 0.6; // of that of the line; "I'll" has nothing but strokes
-constexpr double SpaceBeforeCapital = 1.3, SpaceAtHyphen = 1.4, SpaceBeforeColon = 2.8, UsualSpace = 1.9;
+// How wide a gap must be to end a word, by the height of the small letters. Letters stand up to 0.25 apart, and a
+// little further where the print is spaced out: then a space is so many times as wide as their usual gap.
+constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24, NarrowestSpaceBehindComma = 0.15;
+constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
+constexpr double WidestLetterGap = 0.5;
 
 bool IsOneOf(const SymbolResult& symbol, const char* letters)
 {
@@ -71,6 +71,11 @@ bool IsFullStop(const TextLineState& line, const CRect& dot)
            std::abs(dot.bottom - line.rcLine.bottom) < dot.Height();
 }
 
+int SmallLetterHeight(const TextLineState& line)
+{
+    return std::max({line.lowHeight, int(SmallLetterShare * line.highHeight), line.meanCharHeight / 2, 1});
+}
+
 const char* SizeMark(const TextLineState& line, const SymbolResult& symbol)
 {
     if (symbol.rect.Width() <= WidestNarrowGlyph * line.meanCharWidth)
@@ -80,10 +85,11 @@ const char* SizeMark(const TextLineState& line, const SymbolResult& symbol)
     return IsBelowBaseline(line, symbol) ? "$" : IsCapitalHeight(line, symbol.rect) ? "^" : "@";
 }
 
-bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& glyph)
+/// A line may begin with a small number, so the word counts as well.
+bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& word, const SymbolResult& glyph)
 {
     return IsMarkOfLetter(glyph.Recognized[0]) && glyph.rect.Height() >= LowestUnreadLetter * line.meanCharHeight &&
-           glyph.rect.Height() <= HighestUnreadLetter * line.meanCharHeight;
+           glyph.rect.Height() <= HighestUnreadLetter * std::max(line.meanCharHeight, word.rect.Height());
 }
 
 bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
@@ -92,24 +98,15 @@ bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
     return box.Height() <= std::ceil(2 * capital / 3);
 }
 
-/// The larger of the mean and the median.
-double UsualGap(Symbol first, Symbol end)
+/// The median of the gaps between letters, by the height of the small ones.
+double UsualGap(Symbol first, Symbol end, double size)
 {
-    std::vector<int> gaps;
-    for (Symbol symbol = first + 1; symbol != end; ++symbol)
-        gaps.push_back(std::max(0, symbol->rect.left - symbol[-1].rect.right));
+    std::vector<double> gaps;
+    for (Symbol symbol = first + 1; symbol < end; ++symbol)
+        if (const double gap = (symbol->rect.left - symbol[-1].rect.right) / size; gap < WidestLetterGap)
+            gaps.push_back(std::max(0.0, gap));
     std::sort(gaps.begin(), gaps.end());
-    const double median = (gaps[(gaps.size() - 1) / 2] + gaps[gaps.size() / 2]) / 2.0;
-    return std::max(median, std::accumulate(gaps.begin(), gaps.end(), 0.0) / double(gaps.size()));
-}
-
-/// Bare strokes count double.
-double MeanWidth(Symbol first, Symbol end)
-{
-    double sum = 0;
-    for (Symbol symbol = first; symbol != end; ++symbol)
-        sum += symbol->rect.Width() * (ContainsAnyOf(*symbol, "ji1l") ? 2 : 1);
-    return sum / double(end - first);
+    return gaps.empty() ? 0 : gaps[gaps.size() / 2];
 }
 
 /// A capital behind a small letter, which it rarely is within a word.
@@ -118,28 +115,18 @@ bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
     return std::islower(uint8_t(before.Recognized[0])) != 0 && std::isupper(uint8_t(symbol.Recognized[0])) != 0;
 }
 
-/// The first character behind a gap that is wide among these; the end when there is none.
-Symbol FindSpace(const TextLineState& line, Symbol first, Symbol end)
+/// Figures, the signs of chords and the full stops of abbreviations have more room around them than letters.
+bool IsPartOfNumber(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "0123456789%#()."); }
+
+double NarrowestSpaceBetween(const SymbolResult& before, const SymbolResult& symbol)
 {
-    if (end - first < 2)
-        return end;
-    const double usualGap = UsualGap(first, end),
-                 width = std::max(MeanWidth(first, end), NarrowestMean * line.meanCharWidth);
-    Symbol before = first; // the one that reaches furthest
-    for (Symbol symbol = first + 1; symbol != end; ++symbol) {
-        const int gap = std::max(0, symbol->rect.left - before->rect.right);
-        const bool beginsAnew = BeginsAnew(*before, *symbol);
-        const double space = beginsAnew                                                     ? SpaceBeforeCapital
-                             : symbol->Recognized[0] == '-' || before->Recognized[0] == '-' ? SpaceAtHyphen
-                             : ContainsAnyOf(*symbol, ":!")                                 ? SpaceBeforeColon
-                                                                                            : UsualSpace;
-        if (gap >= (beginsAnew ? NarrowestSpaceBeforeCapital : NarrowestSpace) * width &&
-            (gap > WidestLetterGap * width || gap > space * usualGap))
-            return symbol;
-        if (symbol->rect.right > before->rect.right)
-            before = symbol;
-    }
-    return end;
+    if (ContainsAnyOf(symbol, ":!?;,."))
+        return NarrowestSpaceBeforeSign;
+    if (ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(symbol.Recognized[0])) != 0)
+        return NarrowestSpaceBehindComma;
+    if (BeginsAnew(before, symbol))
+        return NarrowestSpaceBeforeCapital;
+    return IsPartOfNumber(before) || IsPartOfNumber(symbol) ? NarrowestSpaceAtNumber : NarrowestSpace;
 }
 
 /// A rejected glyph of the size of letters leaves its mark, others are left out, except the first.
@@ -158,7 +145,7 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
             word.Merge(*symbol);
         else if (symbol->Alternative.FindAnyOf("l19y5") >= 0 && IsPlacedLikeComma(line, symbol->rect))
             word.AppendText(",", *symbol);
-        else if (CountLetters(word.Recognized) > 0 && HasSizeOfLetter(line, *symbol))
+        else if (CountLetters(word.Recognized) > 0 && HasSizeOfLetter(line, word, *symbol))
             word.AppendText(symbol->Recognized, *symbol);
         noteSureness(symbol->isSure);
     }
@@ -202,11 +189,15 @@ void COcrLineAssembler::BuildWords()
 {
     for (SymbolResult& symbol : symbols)
         GermanLetterToUtf8(symbol.Recognized);
-    for (size_t i = 0; i < symbols.size(); ++i)
-        CorrectSymbolClass(LineAround(i), symbols[i]);
+    std::vector<int> sizes;
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        const TextLineState line = LineAround(i);
+        sizes.push_back(SmallLetterHeight(line));
+        CorrectSymbolClass(line, symbols[i]);
+    }
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
-        SplitWords(first, end);
+        SplitWords(first, end, sizes);
     }
 }
 
@@ -295,11 +286,25 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
     symbol.isSure = false;
 }
 
-/// What counts as a wide gap is measured anew in each part.
-void COcrLineAssembler::SplitWords(Symbol first, Symbol end)
+/// The sizes are those of the small letters around each character.
+void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<int>& sizes)
 {
-    for (Symbol space; (space = FindSpace(LineOf(*first), first, end)) != end; first = space)
-        SplitWords(first, space);
+    const double usualGap = UsualGap(first, end, sizes[size_t(first - symbols.begin())]);
+    Symbol before = first, start = first; // the one that reaches furthest, and where its word begins
+    for (Symbol symbol = first + 1; symbol != end; ++symbol) {
+        const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
+        if (gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usualGap)) {
+            AddWord(start, symbol);
+            start = symbol;
+        }
+        if (symbol->rect.right > before->rect.right || start == symbol)
+            before = symbol;
+    }
+    AddWord(start, end);
+}
+
+void COcrLineAssembler::AddWord(Symbol first, Symbol end)
+{
     SymbolResult word = JoinWord(LineOf(*first), first, end);
     if (word.IsRejected())
         return;

@@ -14,6 +14,7 @@ constexpr const char* SignsOffTheBaseline = "()?!/=:;#$&";
 constexpr const char* DescendingLetters = "qypjgJQ";
 constexpr const char* UnmistakableCapitals = "ABEFGHKMNRTY";
 constexpr const char* NarrowOrSizeless = "iIl* .,-_'";
+constexpr const char* SignsOfChords = "%#"; // "%" is a flat, which is as slim as a comma
 constexpr const char* NoAnchors = " .,-_";
 
 // In pixels
@@ -148,7 +149,8 @@ void AddSymbolToLine(TextLineState& line, SymbolResult& symbol)
 
     const CRect& box = symbol.rect;
     const double tallest = IsSureDigit(symbol) ? TallestDigitLikeStroke : TallestStrokeShare;
-    if (box.Height() >= LeastStrokeSlimness * box.Width() && box.Height() <= tallest * line.meanCharHeight) {
+    if (!ContainsAnyOf(symbol, SignsOfChords) && box.Height() >= LeastStrokeSlimness * box.Width() &&
+        box.Height() <= tallest * line.meanCharHeight) {
         const auto isNearer = [&](int edge) {
             return std::abs(box.Center().y - edge) < std::abs(box.Center().y - line.rcLine.Center().y);
         };

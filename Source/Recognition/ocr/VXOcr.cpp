@@ -198,10 +198,12 @@ void CVXOcr::UmlautSecondOpinion(const OcrPageImages& page)
         api.RecognizeInto(opinion);
         if (opinion.symbols.size() != 1)
             continue;
-        symbol.Recognized = opinion.symbols[0].Recognized;
-        for (const auto& [answer, letter] : Confirmations)
-            if (symbol.Recognized == answer)
-                symbol.Recognized = letter;
+        const CString& answer = opinion.symbols[0].Recognized;
+        const auto confirmed = std::find_if(std::begin(Confirmations), std::end(Confirmations),
+                                            [&](const auto& each) { return answer == each.answer; });
+        if (confirmed == std::end(Confirmations) && symbol.isSure)
+            continue;
+        symbol.Recognized = confirmed != std::end(Confirmations) ? CString(confirmed->letter) : answer;
         symbol.Group = SymbolGroup::Recognized;
         symbol.Alternative.Clear();
     }

@@ -63,6 +63,31 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
     }
 }
 
+TEST(OcrLineAssembler, SyllablesFarApartDoNotJoinTheWordsThatStandCloser)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    for (const auto& [word, left] : {std::pair("Men", 50), {"sch", 300}, {"kann", 365}, {"sie", 700}, {"se,", 1000}})
+        SetLine(symbols, word, word, {left, 100});
+    SetLine(symbols, "und", "und", {1051, 100}); // behind a comma, a narrow gap will do
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "Men sch kann sie se, und|");
+}
+
+/// Without its sign, a chord would be another one, which is valid too.
+TEST(OcrLineAssembler, AnUnreadSignOfAChordLeavesItsMarkBehindASmallNumber)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    for (int i = 0; i < 3; ++i)
+        symbols.push_back({{50 + 12 * i, 84, 60 + 12 * i, 100}, "2", {}, SymbolGroup::Recognized});
+    symbols.push_back({{150, 70, 168, 100}, "G", {}, SymbolGroup::Recognized});
+    symbols.push_back({{170, 66, 186, 106}, "*", {}, SymbolGroup::Rejected});
+    symbols.push_back({{188, 70, 206, 100}, "7", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "222 G$7|");
+}
+
 TEST(OcrLineAssembler, TakesTheGuessesOfTheNetworksBesideLetters)
 {
     CCharRecognizer recognizer;
@@ -144,6 +169,28 @@ TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
             merged += result.Recognized;
         EXPECT_EQ(merged, test.merged) << "case " << &test - cases;
     }
+}
+
+TEST(NeuralOverlay, LettersThatTouchReplaceWhatWasReadForThem)
+{
+    SymbolList symbols{{{50, 80, 75, 100}, "m", {}, SymbolGroup::Recognized}};
+    const auto letter = [](const XYWHRect& box, char character) {
+        return std::make_shared<trevakin::ComplexSymbolData>(
+            trevakin::ComplexSymbolData{box, {{trevakin::CodeOfCharacter(character), 0.98F}}});
+    };
+    MergeNeuralSymbols(symbols, {letter({50, 80, 10, 20}, 'r'), letter({60, 80, 15, 20}, 'n')});
+    ASSERT_EQ(symbols.size(), 2u);
+    EXPECT_EQ(symbols[0].Recognized + symbols[1].Recognized, "rn");
+}
+
+TEST(NeuralOverlay, BothPartsOfASemicolonAreOneSign)
+{
+    SymbolList symbols{{{50, 80, 54, 84}, ".", {}, SymbolGroup::Recognized},
+                       {{50, 94, 54, 104}, ",", {}, SymbolGroup::Recognized}};
+    const trevakin::ComplexSymbolData sign{{50, 80, 4, 24}, {{trevakin::SymbolCode::Semicolon, 0.7F}}};
+    MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(sign)});
+    ASSERT_EQ(symbols.size(), 1u);
+    EXPECT_EQ(symbols[0].Recognized, ";");
 }
 
 } // namespace
