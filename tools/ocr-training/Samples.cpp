@@ -46,7 +46,9 @@ constexpr const char* AccidentalsFonts[] = {
 // In the order of their characters, from U+FB00 on
 constexpr std::u32string_view JoinedLetters[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
 constexpr char32_t FirstLigature = 0xFB00;
-constexpr char JoinedFlat[] = "A%"; // an "A" whose flat touches it
+/// Roots of chords that their flat or sharp touches, and the triangle of a major seventh
+constexpr const char* JoinedChordSigns[] = {"A%", "B%", "D%", "E%", "G%", "C#", "F#", "G#"};
+constexpr char MajorSeventh[] = "maj7";
 
 constexpr size_t CommonLetterCount = 21; // of SmallLetters, which are ordered by how common they are
 
@@ -83,7 +85,7 @@ bool HasLiningFigures(const Face& face)
 class Painter
 {
 public:
-    Painter(const Face& face, uint32_t seed) : face(face), random(seed) {}
+    Painter(const Face& face, uint32_t seed) : face(face), random(seed), chanceOfChordSigns(~seed) {}
 
     void PaintText(int newSize)
     {
@@ -95,7 +97,7 @@ public:
         PaintAccidental("sh", Accidental(Sharp, U'♯'));
         for (size_t i = 0; i < std::size(JoinedLetters); ++i)
             PaintJoinedLetters(i);
-        PaintJoinedFlat();
+        PaintJoinedSign(JoinedChordSigns[0]);
         for (int i = 0; i < 4; ++i)
             PaintTouchingLetters();
         PaintHalfLetter();
@@ -104,6 +106,7 @@ public:
         PaintAccent();
         for (int i = 0; i < 8; ++i)
             PaintMusic();
+        PaintMoreChordSigns();
     }
 
     void PaintFrets(int newSize)
@@ -130,6 +133,16 @@ public:
     Samples samples;
 
 private:
+    /// With a chance of their own: so they leave all other samples as they are.
+    void PaintMoreChordSigns()
+    {
+        std::swap(random, chanceOfChordSigns);
+        for (size_t i = 1; i < std::size(JoinedChordSigns); ++i)
+            PaintJoinedSign(JoinedChordSigns[i]);
+        PaintTriangle();
+        std::swap(random, chanceOfChordSigns);
+    }
+
     void PaintCharacter(char32_t character, bool isLetter)
     {
         const std::string label = LabelOf(character, face);
@@ -190,15 +203,31 @@ private:
         AddIfWhole(print, {letters.begin(), letters.end()});
     }
 
-    void PaintJoinedFlat()
+    void PaintJoinedSign(const std::string& letters)
     {
-        const Outline &letter = GlyphOf(face.file, U'A'), &flat = Accidental(Flat, U'♭');
-        const double scale = letter.box.Height() * random.Between(1, 1.2) / flat.box.Height();
-        const double x = letter.box.right - scale * flat.box.left - random.Between(0.01, 0.05);
+        const bool isFlat = letters[1] == '%';
+        const Outline& letter = GlyphOf(face.file, char32_t(letters[0]));
+        const Outline& sign = isFlat ? Accidental(Flat, U'♭') : Accidental(Sharp, U'♯');
+        const double scale = letter.box.Height() * random.Between(1, isFlat ? 1.2 : 1.4) / sign.box.Height();
+        const double x = letter.box.right - scale * sign.box.left - random.Between(0.01, 0.05);
+        const double sink = isFlat ? 0 : (scale * sign.box.Height() - letter.box.Height()) / 2;
         Print print(size, random);
         print.Add(letter);
-        print.Add(flat, {x, -scale * flat.box.bottom + random.Between(0, 0.02)}, scale);
-        AddIfWhole(print, JoinedFlat);
+        print.Add(sign, {x, sink - scale * sign.box.bottom + random.Between(0, 0.02)}, scale);
+        AddIfWhole(print, letters);
+    }
+
+    void PaintTriangle()
+    {
+        const double width = random.Between(0.55, 0.8), height = width * random.Between(0.8, 1);
+        const double line = random.Between(0.03, 0.08);
+        Print print(size, random);
+        print.Add(Outline::Polygon({{0, 0}, {width, 0}, {width, -line}, {0, -line}}));
+        print.Add(
+            Outline::Polygon({{0, 0}, {line, 0}, {width / 2 + line / 2, -height}, {width / 2 - line / 2, -height}}));
+        print.Add(Outline::Polygon(
+            {{width - line, 0}, {width, 0}, {width / 2 + line / 2, -height}, {width / 2 - line / 2, -height}}));
+        AddIfWhole(print, MajorSeventh);
     }
 
     void AddIfWhole(const Print& print, const std::string& label)
@@ -362,7 +391,7 @@ private:
     }
 
     const Face& face;
-    Random random;
+    Random random, chanceOfChordSigns;
     int size = 0;
     CNormalizedPictureInterface picture;
     GlyphFeatureExtractor extractor;
@@ -407,7 +436,9 @@ Samples PaintAllFaces(int rounds, uint32_t seed, Paint paint)
 
 bool Sample::IsJoined() const
 {
-    return label == JoinedFlat || std::any_of(std::begin(JoinedLetters), std::end(JoinedLetters), [&](auto letters) {
+    return label == MajorSeventh ||
+           std::find(std::begin(JoinedChordSigns), std::end(JoinedChordSigns), label) != std::end(JoinedChordSigns) ||
+           std::any_of(std::begin(JoinedLetters), std::end(JoinedLetters), [&](auto letters) {
                return std::equal(label.begin(), label.end(), letters.begin(), letters.end());
            });
 }

@@ -39,6 +39,7 @@ float ProbabilityOfLetter(const std::vector<RankedSymbol>& ranking)
 
 void GlyphSplitter::Run()
 {
+    TextSymbols letters;
     for (Place place = symbols.begin(); place != symbols.end();) {
         const ComplexSymbolData& symbol = **place;
         const bool mayBeSeveral = BestProbability(symbol) < SureWhole && symbol.height >= LowestLetter &&
@@ -50,8 +51,13 @@ void GlyphSplitter::Run()
             place = symbols.erase(place);
         else
             ++place;
-        symbols.splice(place, parts);
+        letters.splice(letters.end(), parts);
     }
+    symbols.remove_if([&](const auto& dot) { // of an "i" that has been cut off its neighbour
+        return std::any_of(letters.begin(), letters.end(),
+                           [&](const auto& letter) { return LiesInside(*dot, *letter); });
+    });
+    symbols.splice(symbols.end(), letters);
     symbols.sort([](const auto& a, const auto& b) { return a->x < b->x; });
 }
 
@@ -94,6 +100,22 @@ GlyphSplitter::Columns GlyphSplitter::ColumnsOf(const XYWHRect& rect) const
     return columns;
 }
 
+/// An "i" that touches its neighbour has its dot by itself.
+void GlyphSplitter::TakeInDot(XYWHRect& stem) const
+{
+    const auto first = std::partition_point(objects.begin(), objects.end(),
+                                            [&](const VerObject& object) { return object.back().column < stem.x; });
+    for (auto object = first; object != objects.end() && object->back().column <= LastColumn(stem) + stem.width;
+         ++object) {
+        const XYWHRect dot = VerObjectBounds(*object);
+        if (LastRow(dot) < stem.y && dot.y > stem.y - stem.height / 2 && dot.width <= 2 * stem.width &&
+            dot.x + dot.width / 2 >= stem.x && dot.x <= LastColumn(stem)) {
+            stem = UnionOf(stem, dot);
+            return;
+        }
+    }
+}
+
 /// Tries all cuts, and answers the parts of the best way; none when the whole is as good.
 TextSymbols GlyphSplitter::Split(const ComplexSymbolData& symbol) const
 {
@@ -134,6 +156,8 @@ TextSymbols GlyphSplitter::Split(const ComplexSymbolData& symbol) const
             box.height = bottom - box.y;
             if (bottom == 0 || box.height < LowestLetter)
                 continue;
+            if (box.width < box.height)
+                TakeInDot(box);
             std::vector<RankedSymbol> ranking = rank(box);
             const float probability = before.probability * ProbabilityOfLetter(ranking);
             if (probability <= ways[end].probability)

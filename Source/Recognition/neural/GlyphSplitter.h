@@ -30,6 +30,7 @@ private:
 
     bool StandsBesideLetter(Place place) const;
     Columns ColumnsOf(const XYWHRect& rect) const;
+    void TakeInDot(XYWHRect& stem) const;
     TextSymbols Split(const ComplexSymbolData& symbol) const;
 
     TextSymbols& symbols;

@@ -6,7 +6,8 @@ namespace vx::trevakin {
 
 namespace {
 
-constexpr float Sure = 0.6F;
+constexpr float SureDots = 0.75F; // of an umlaut: dust looks like them
+constexpr float SurePart = 0.6F;
 constexpr float Likely = 0.5F; // as sure as a thin stroke gets: "l", "I" and "|" share their probability
 
 using Place = TextSymbols::iterator;
@@ -68,11 +69,11 @@ constexpr MarkRule MarkRules[] = {
 
 /// The next symbol from a place on that is a sure part of the one examined.
 template <class Test>
-Place FindPart(TextSymbols& symbols, Place from, const ComplexSymbolData& first, Test isPart)
+Place FindPart(TextSymbols& symbols, Place from, const ComplexSymbolData& first, float sure, Test isPart)
 {
     const int end = first.x + 3 * first.width;
     for (; from != symbols.end() && (*from)->x < end; ++from)
-        if (from->get() != &first && BestProbability(**from) >= Sure && isPart(**from))
+        if (from->get() != &first && BestProbability(**from) >= sure && isPart(**from))
             return from;
     return symbols.end();
 }
@@ -89,10 +90,10 @@ void JoinTwoDots(TextSymbols& symbols, Place start, ComplexSymbolData& letter)
         return (IsDot(part) || IsSmallStroke(part)) && part.x >= letter.x && LastColumn(part) <= LastColumn(letter) &&
                LastRow(part) <= letter.y && LastRow(part) >= letter.y - letter.height / 2;
     };
-    const Place first = FindPart(symbols, start, letter, isDot);
+    const Place first = FindPart(symbols, start, letter, SureDots, isDot);
     if (first == symbols.end())
         return;
-    const Place second = FindPart(symbols, std::next(first), letter, isDot);
+    const Place second = FindPart(symbols, std::next(first), letter, SureDots, isDot);
     if (second == symbols.end())
         return;
     letter.ranking.front().marks |= RankedSymbol::TwoDots;
@@ -119,7 +120,7 @@ void JoinTextMarks(TextSymbols& symbols)
         for (const MarkRule& rule : MarkRules) {
             if (!rule.isFirst(symbol))
                 continue;
-            const Place part = FindPart(symbols, start, symbol, [&](const ComplexSymbolData& other) {
+            const Place part = FindPart(symbols, start, symbol, SurePart, [&](const ComplexSymbolData& other) {
                 return rule.isPart(other) && rule.fits(symbol, other);
             });
             if (part != symbols.end()) {

@@ -53,7 +53,6 @@ void TextSymbolRecognizer::Run()
     symbols.sort([](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
     GlyphMerger(symbols, rank).Run();
     GlyphSplitter(symbols, objects, rank).Run();
-    GlyphMerger(symbols, rank).Run(); // an "i" gets its dot when it has been cut off its neighbour
     JoinTextMarks(symbols);
     symbols.remove_if(IsSpeck);
 }

@@ -262,7 +262,8 @@ const SymbolResult& CCharRecognizer::ClassifyCharacter(const CRect& box)
 {
     MeasureFeatures();
     const std::string joined = FindJoinedLetters(models, features);
-    const std::string label = joined.empty() ? tree.Classify(features) : joined;
+    const bool isJoined = !joined.empty() && !IsOutsideClassRange(models, features, joined);
+    const std::string label = isJoined ? joined : tree.Classify(features);
     classified.rect = box;
     if (label[0] == RejectMark || IsOutsideClassRange(models, features, label)) {
         classified.Group = label[0] == RejectMark ? SymbolGroup::Rejected : SymbolGroup::OutOfRange;

@@ -32,21 +32,6 @@ bool IsSingable(const SymbolList& pieces, size_t i)
            CountLetters(text) == CountLettersAndDigits(text);
 }
 
-bool IsShortDirection(std::string_view text)
-{
-    const auto isOneOf = [](std::string_view word, const auto& words) {
-        return std::find(std::begin(words), std::end(words), word) != std::end(words);
-    };
-    const bool hasNumber = text.find_first_of(Digits) != text.npos;
-    while (!text.empty()) {
-        const std::string_view word = text.substr(0, text.find(' '));
-        if (isOneOf(word, ShortDirections) || (hasNumber && isOneOf(word, Numberings)))
-            return true;
-        text.remove_prefix(std::min(text.size(), word.size() + 1));
-    }
-    return false;
-}
-
 } // namespace
 
 bool IsChordName(const CString& word)
@@ -58,8 +43,9 @@ bool IsChordName(const CString& word)
 bool ReadsLikeChords(const LineResult& words)
 {
     const auto isName = [](const SymbolResult& word) { return IsChordName(word.Recognized); };
-    const bool hasBarNumber = !words.empty() && words[0].Recognized.LeadingRunIn(Digits) == words[0].Recognized;
-    const int others = int(words.size()) - hasBarNumber;
+    // Of a bar, or of a metronome
+    const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
+    const int others = int(words.size()) - hasNumber;
     return std::count_if(words.begin(), words.end(), isName) > others / 2;
 }
 
@@ -93,13 +79,29 @@ bool ReadsLikeVerse(const LineResult& words)
     return CountSingable(pieces) - expressions >= needed;
 }
 
+bool IsShortDirection(const CString& line)
+{
+    std::string_view text(line);
+    const auto isOneOf = [](std::string_view word, const auto& words) {
+        return std::find(std::begin(words), std::end(words), word) != std::end(words);
+    };
+    const bool hasNumber = text.find_first_of(Digits) != text.npos;
+    while (!text.empty()) {
+        const std::string_view word = text.substr(0, text.find(' '));
+        if (isOneOf(word, ShortDirections) || (hasNumber && isOneOf(word, Numberings)))
+            return true;
+        text.remove_prefix(std::min(text.size(), word.size() + 1));
+    }
+    return false;
+}
+
 bool HasWord(const CString& text)
 {
     int letters = 0;
     for (const QChar character : text.ToQString())
         if ((letters = character.isLetter() ? letters + 1 : 0) == ShortestWord)
             return true;
-    return text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(std::string_view(text));
+    return text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(text);
 }
 
 } // namespace vx

@@ -18,5 +18,6 @@ bool ReadsLikeVerse(const LineResult& words);
 
 /// Three letters in a row, or one of the short directions that musicians know.
 bool HasWord(const CString& text);
+bool IsShortDirection(const CString& line); ///< such as "R.H." or "No. 5", alone or among other words
 
 } // namespace vx

@@ -175,6 +175,11 @@ bool IsUnknownToNetworks(const SymbolResult& result)
            (result.Recognized.GetLength() > 1 || result.Recognized.FindAnyOf(UnknownToNetworks) >= 0);
 }
 
+bool IsLetterReadAsTriangle(const trevakin::RankedSymbol& best, const SymbolResult& result)
+{
+    return result.Recognized == "maj7" && best.probability > SureMin && IsAlphanumeric(best.code);
+}
+
 /// As those of "V." and of a slanted "H.", which lie in the box of the letter.
 bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
 {
@@ -186,8 +191,11 @@ bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
 bool IsCoveredBySureLetters(const SymbolList& symbols, size_t index)
 {
     const CRect& box = symbols[index].rect;
+    const bool isLigature = symbols[index].Recognized.GetLength() > 1 && symbols[index].Recognized[0] == 'f';
     int covered = 0;
     const auto cover = [&](const SymbolResult& other) {
+        if (isLigature && other.Recognized[0] == 'f')
+            covered = -box.Width(); // "ff" may well look like an "f" and a "t"
         const int rows = std::min(box.bottom, other.rect.bottom) - std::max(box.top, other.rect.top);
         if (other.isSure && 2 * rows > std::min(box.Height(), other.rect.Height()))
             covered += std::max(0, std::min(box.right, other.rect.right) - std::max(box.left, other.rect.left));
@@ -197,6 +205,21 @@ bool IsCoveredBySureLetters(const SymbolList& symbols, size_t index)
     for (size_t i = index + 1; i < symbols.size() && symbols[i].rect.left < box.right; ++i)
         cover(symbols[i]);
     return covered >= LeastCovered * box.Width();
+}
+
+/// What is left of a letter where we have read several as one glyph.
+bool LiesInJoinedLetters(const SymbolList& symbols, size_t index)
+{
+    const auto holds = [&](const SymbolResult& joined) {
+        CRect box = joined.rect;
+        box.Grow(1, 1);
+        return joined.IsAccepted() && joined.Umlaut <= 0 && joined.Recognized.GetLength() > 1 &&
+               Encloses(box, symbols[index].rect);
+    };
+    for (size_t i = index; i-- > 0 && symbols[i].rect.left >= symbols[index].rect.left - WidestNeighbour;)
+        if (holds(symbols[i]))
+            return true;
+    return index + 1 < symbols.size() && holds(symbols[index + 1]);
 }
 
 /// A colon or a semicolon has two parts, which we have read by themselves.
@@ -219,8 +242,6 @@ public:
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
         if (!FindCoveredResult(symbol)) {
-            if (LiesInJoinedLetters(symbol))
-                return;
             SymbolResult added = model;
             if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol)) {
                 added.isSure = IsSure(symbol, added);
@@ -230,7 +251,7 @@ public:
         }
         SymbolResult& result = symbols[current];
         const bool isSurelyDigit = trevakin::IsDigitCode(best.code) && best.probability > SureMin;
-        if (IsUnknownToNetworks(result) && !isSurelyDigit) {
+        if (IsUnknownToNetworks(result) && !isSurelyDigit && !IsLetterReadAsTriangle(best, result)) {
             result.isSure = true;
             model = result;
             return;
@@ -242,7 +263,7 @@ public:
                 result.Alternative = std::exchange(result.Recognized, "*");
             result.Group = SymbolGroup::Rejected;
         }
-        else if (isSurelyDigit && IsUnknownToNetworks(result)) { // a "3" looks like a sharp s
+        else if (IsUnknownToNetworks(result)) { // a "3" looks like a sharp s
             ApplyNeuralSymbol(result, symbol);
         }
         else if (Overrules(symbol, result)) {
@@ -252,24 +273,16 @@ public:
             result.Guess = CString(ShapeOf(best.code), 1);
         }
         result.isSure = IsSure(symbol, result);
-        if (result.isSure && (HasTwoDots(symbol) || result.rect.Width() < WrongCutWidth * symbol.width))
+        // We may have cut a glyph in the wrong place, or taken the dots of an umlaut for a part of the letter.
+        const bool hasDotsInBox = HasTwoDots(symbol) && result.rect.Height() >= symbol.height - 1;
+        if (result.isSure && (hasDotsInBox || result.rect.Width() < WrongCutWidth * symbol.width))
             result.rect = BoxWithoutDots(symbol);
-        if (result.isSure && HasTwoDots(symbol))
+        if (result.isSure && hasDotsInBox)
             AddUmlautDots(result.Recognized);
         model = result;
     }
 
 private:
-    bool LiesInJoinedLetters(const ComplexSymbolData& symbol) const
-    {
-        return std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& result) {
-            CRect box = result.rect;
-            box.Grow(1, 1);
-            return result.IsAccepted() && result.Umlaut <= 0 && result.Recognized.GetLength() > 1 &&
-                   Encloses(box, RectFromXYWH(symbol));
-        });
-    }
-
     /// Goes to the first of our characters that lies within the symbol.
     bool FindCoveredResult(const ComplexSymbolData& symbol)
     {
@@ -328,11 +341,15 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
         const CRect &a = one.rect, &b = other.rect;
         return std::tie(a.left, a.top, a.right, a.bottom) < std::tie(b.left, b.top, b.right, b.bottom);
     });
-    for (size_t i = 0; i < symbols.size();)
-        if (!symbols[i].isSure && IsCoveredBySureLetters(symbols, i))
-            symbols.erase(symbols.begin() + long(i));
-        else
-            ++i;
+    const auto removeIf = [&](auto isWrong) {
+        for (size_t i = 0; i < symbols.size();)
+            if (isWrong(i))
+                symbols.erase(symbols.begin() + long(i));
+            else
+                ++i;
+    };
+    removeIf([&](size_t i) { return !symbols[i].isSure && IsCoveredBySureLetters(symbols, i); });
+    removeIf([&](size_t i) { return LiesInJoinedLetters(symbols, i); });
 }
 
 void RemoveStrayPunctuation(SymbolList& symbols)

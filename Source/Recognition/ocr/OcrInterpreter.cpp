@@ -8,6 +8,8 @@
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/WordList.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
@@ -28,6 +30,7 @@ constexpr int LongestPhrase = 5;           // words of an expression
 constexpr int WidestGapInText = 2;         // heights of the line's tallest word
 constexpr int ShortestVerse = 6;           // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
+constexpr int MostNotesOnSyllable = 2; // on the average
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
@@ -125,6 +128,22 @@ void SeparateChordNames(LineResult& words)
     }
 }
 
+bool IsBesideHyphen(const LineResult& words, size_t i)
+{
+    const auto isHyphen = [&](size_t other) { return other < words.size() && words[other].Recognized == "-"; };
+    return isHyphen(i + 1) || isHyphen(i - 1) || words[i].Recognized.FindAnyOf("-") >= 0;
+}
+
+/// "P." among other words is somebody's first name, no dynamic.
+bool IsInitial(const LineResult& words, size_t i)
+{
+    const CString& text = words[i].Recognized;
+    const int room = WidestGapInText * words[i].rect.Height();
+    const bool isBesideWord = (i > 0 && words[i].rect.left - words[i - 1].rect.right < room) ||
+                              (i + 1 < words.size() && words[i + 1].rect.left - words[i].rect.right < room);
+    return isBesideWord && text.GetLength() == 2 && IsCapitalLetter(text[0]) && text[1] == '.';
+}
+
 /// It stands before its staves; the parts have their names from elsewhere.
 bool IsInstrumentName(const CRect& system, const CRect& text)
 {
@@ -183,7 +202,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
 void COcrInterpreter::InterpretLine(const Line& line)
 {
     const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
-    const bool isSung = StandsWhereLyricsDo(line) && ReadsLikeVerse(line.words);
+    const bool isSung = IsSung(line);
     if (!isSung) {
         for (SymbolResult& word : line.words)
             if (word.SureLetters.IsEmpty() || word.SureLetters.Find(" ") >= 0)
@@ -192,7 +211,7 @@ void COcrInterpreter::InterpretLine(const Line& line)
             return;
     }
     if (hasChords || symbols.options.suppressLyrics || !InterpretLyrics(line))
-        InterpretTexts(line, hasChords);
+        InterpretTexts(line, hasChords, isSung);
 }
 
 // Chord symbols
@@ -265,6 +284,8 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                                       first->rect.left - first[-1].rect.right < WidestGapInText * first->rect.Height();
             if (isBehindWord && IsOctaveLine(phrase.text)) // "repeat 8va" is a direction
                 continue;
+            if (length == 1 && IsInitial(line.words, size_t(start)))
+                continue;
             const ExpressionRow* const expression = LookupExpression(phrase.text);
             if (expression != nullptr && expression->kind == ExpressionRow::Tempo) {
                 used += InterpretTempo(line, start, start + length, *expression);
@@ -287,7 +308,8 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
     const auto isBeside = [&](int index, int neighbour) {
         const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];
         const ExpressionRow* const own = LookupExpression(word.Recognized);
-        return !word.bInserted && (own == nullptr || own->kind == ExpressionRow::Tempo) &&
+        return !word.bInserted && !IsShortDirection(word.Recognized) &&
+               (own == nullptr || own->kind == ExpressionRow::Tempo) &&
                words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
     };
     const auto belongs = [&](int index, int neighbour) {
@@ -366,13 +388,24 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
 
 // Lyrics
 
+bool COcrInterpreter::IsSung(const Line& line)
+{
+    return ReadsLikeVerse(line.words) &&
+           (StandsWhereLyricsDo(line) || (StandsBelowStaffLikeVerse(line) && !StandsAboveNextStaff(line)));
+}
+
 bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
 {
-    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+    if (!StandsBelowStaffLikeVerse(line))
         return false;
     const bool isLastInSystem =
         builder.CursorStaffIndex(OnLinesStaff) + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
-    if (isLastInSystem && !symbols.options.lyricsOutsideSystems)
+    return !isLastInSystem || symbols.options.lyricsOutsideSystems;
+}
+
+bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)
+{
+    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
         return false;
     const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
     if (staff.lyricLineCount == 0)
@@ -401,12 +434,27 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
     const bool isSung =
         HasHyphenBetweenSyllables(pieces) || (sungStaves.count(staff) > 0 && !StandsAboveNextStaff(line));
-    if (CountSingable(pieces) < (isLone ? 1 : isSung ? FewestSyllablesWhereSung : FewestSyllables))
+    if (CountSingable(pieces) < (isLone   ? 1
+                                 : isSung ? FewestSyllablesWhereSung
+                                          : FewestSyllables) ||
+        (!isSung && !isLone && !CoversItsNotes(pieces)))
         return false;
     if (builder.CursorStaff(OnLinesStaff).lyricLineCount == 0)
         sungStaves[staff] = DistanceBelow(builder.CursorStaff(OnLinesStaff), line.anchorY);
     PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
     return true;
+}
+
+/// Several directions below one staff are words as well, but stand far apart.
+bool COcrInterpreter::CoversItsNotes(const SymbolList& syllables)
+{
+    int notes = 0;
+    for (const CVerticalEventChunk* event : builder.CollectVerticalEvents(OnLinesStaff)) {
+        const RecogRect printed = event->GetRecogRect();
+        notes += printed.IsRecognized() && printed.rect.right > syllables.front().rect.left &&
+                 printed.rect.left < syllables.back().rect.right;
+    }
+    return MostNotesOnSyllable * int(syllables.size()) >= notes;
 }
 
 /// Nearer to the staff below than to what is above, as directions are.
@@ -431,7 +479,8 @@ bool COcrInterpreter::IsLoneSyllable(const Line& line)
 
 // What is left
 
-void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
+/// Where the user wants no lyrics, they are texts: no word of them is too short, and none is a sign.
+void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
     const auto add = [&](Phrase phrase) {
         for (CString* const text : {&phrase.text, &phrase.marked}) {
@@ -440,10 +489,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
             text->TrimEnd();
         }
         // Among chords, a letter and a digit are a chord that has no form here.
-        const bool isText =
-            HasWord(phrase.text) || (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
-                                     (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
-        if (InterpretExpression(phrase.text, phrase.box) || !isText)
+        const bool isText = HasWord(phrase.text) || (isSung && CountLetters(phrase.text) > 0) ||
+                            (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
+                             (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
+        if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
         builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
@@ -455,7 +504,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords)
     for (const SymbolResult& word : line.words)
         tallest = std::max(tallest, word.rect.Height());
     Phrase phrase;
-    for (SymbolResult& word : line.words) {
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        SymbolResult word = line.words[i];
+        if (IsBesideHyphen(line.words, i)) // only the whole word would be in a dictionary
+            word.SureLetters = CString('!', word.Recognized.GetLength());
         if (word.bInserted || symbols.fingerings.HasRecordCoveredBy(RectToXYWH(word.rect)) ||
             (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
             continue;

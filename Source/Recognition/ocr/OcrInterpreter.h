@@ -37,9 +37,12 @@ private:
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     void AddExpression(const ExpressionRow& expression, CRect box);
     bool InterpretLyrics(const Line& line);
-    void InterpretTexts(const Line& line, bool amongChords);
+    void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
+    bool IsSung(const Line& line);              ///< even where the user wants no lyrics
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
+    bool StandsBelowStaffLikeVerse(const Line& line);
+    bool CoversItsNotes(const SymbolList& syllables);
     bool StandsAboveNextStaff(const Line& line);
     bool IsLoneSyllable(const Line& line); ///< what is left of a song for the last line; needs the same cursor
     bool BelongsToDiagram(SymbolResult& word);

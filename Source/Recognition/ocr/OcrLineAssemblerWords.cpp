@@ -31,6 +31,8 @@ constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itse
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
 constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
+constexpr double WidestFlat = 0.55;                                 // of its height
+constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5; // of its height
 
 constexpr double HighestExtender = 0.2; // of the height of small letters, above the baseline
 constexpr double CommaDescent = 0.3;    // of its height
@@ -71,6 +73,12 @@ bool IsFullStop(const TextLineState& line, const CRect& dot)
            std::abs(dot.bottom - line.rcLine.bottom) < dot.Height();
 }
 
+/// In "Eb/G" the stroke may touch the flat.
+bool IsFlatWithNeighbour(const TextLineState& line, const CRect& box)
+{
+    return box.Height() > line.highHeight && box.Width() > WidestFlat * box.Height();
+}
+
 int SmallLetterHeight(const TextLineState& line)
 {
     return std::max({line.lowHeight, int(SmallLetterShare * line.highHeight), line.meanCharHeight / 2, 1});
@@ -88,8 +96,13 @@ const char* SizeMark(const TextLineState& line, const SymbolResult& symbol)
 /// A line may begin with a small number, so the word counts as well.
 bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& word, const SymbolResult& glyph)
 {
-    return IsMarkOfLetter(glyph.Recognized[0]) && glyph.rect.Height() >= LowestUnreadLetter * line.meanCharHeight &&
-           glyph.rect.Height() <= HighestUnreadLetter * std::max(line.meanCharHeight, word.rect.Height());
+    const int height = glyph.rect.Height(), middle = glyph.rect.Center().y;
+    const bool fitsWord =
+        height <= HighestSignInWord * word.rect.Height() && middle > word.rect.top && middle < word.rect.bottom;
+    if (fitsWord && height >= LowestStrokeInWord * word.rect.Height())
+        return true; // the stroke before a chord's bass, too
+    return IsMarkOfLetter(glyph.Recognized[0]) && height >= LowestUnreadLetter * line.meanCharHeight &&
+           (height <= HighestUnreadLetter * line.meanCharHeight || fitsWord);
 }
 
 bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
@@ -146,7 +159,7 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
         else if (symbol->Alternative.FindAnyOf("l19y5") >= 0 && IsPlacedLikeComma(line, symbol->rect))
             word.AppendText(",", *symbol);
         else if (CountLetters(word.Recognized) > 0 && HasSizeOfLetter(line, word, *symbol))
-            word.AppendText(symbol->Recognized, *symbol);
+            word.AppendText(IsMarkOfLetter(symbol->Recognized[0]) ? symbol->Recognized : CString("^"), *symbol);
         noteSureness(symbol->isSure);
     }
     return word;
@@ -247,7 +260,9 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     const CRect& box = symbol.rect;
     if (text == "-" && IsUnderscore(line, box))
         text = "_";
-    if (text == "." && !IsFullStop(line, box))
+    const bool isUnreadable =
+        (text == "." && !IsFullStop(line, box)) || (text == "%" && IsFlatWithNeighbour(line, box));
+    if (isUnreadable)
         symbol.Group = SymbolGroup::Rejected;
 
     if (symbol.IsRejected()) {
