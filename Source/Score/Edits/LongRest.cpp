@@ -14,6 +14,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <iterator>
@@ -100,14 +101,14 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
     const int taken = CountBarsForRest(bar, count);
+    // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
+    const bool isStopped = taken != 0 && bar.GetManager().GetSystem(bar.GetIndex() + taken + 1) != nullptr;
+    bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
     const std::vector<CSystem*> respaced =
         taken == 0 ? std::vector<CSystem*>{&bar}
                    : SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
-    // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
-    const bool isStopped = taken != 0 && bar.GetNextSystem() != nullptr;
-    bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.
         if (std::any_of(respaced.begin(), respaced.end(), [&](const CSystem* each) { return line->HasBar(*each); }))
