@@ -23,7 +23,7 @@ constexpr double WidestGap = 0.48; // between the line and its chord, where no a
 constexpr int FarthestFromStaff = 5;
 
 constexpr size_t FewestTurns = 4;
-constexpr int LeastHeadWindows = 3; // several show the same head
+constexpr int LeastHeadWindows = 4; // several show the same head
 constexpr float SureMargin = 0.5F;
 
 class WavyLineTracer
