@@ -81,8 +81,8 @@ TEST(ChordSymbols, AreDescribedAsTheoryHasThem)
         {"", "13", "b9", "dominant-13th alter 9 -1"},
         {"m", "", "(maj7)", "minor add 7 1"},
         {"m", "9", "maj7", "minor-ninth alter 7 1"},
-        {"", "", "sus4", "major alter 3 1"},
-        {"", "", "sus2", "major alter 3 -2"},
+        {"", "", "sus4", "suspended-fourth"},
+        {"", "", "sus2", "suspended-second"},
         {"", "7", "sus", "dominant alter 3 1"},
         // Badly written
         {"", "7", "(b9", "dominant"},

@@ -110,9 +110,13 @@ void Suspend(HarmonyDescription& harmony, const ChordKind& kind, int degree, std
 {
     if (degree != 0 && degree != 2 && degree != 4)
         return;
+    harmony.kindText = chordText + "sus" + (degree == 0 ? "" : std::to_string(degree));
+    if (harmony.kind == "major") { // readers that know no degrees would play a major chord
+        harmony.kind = degree == 2 ? "suspended-second" : "suspended-fourth";
+        return;
+    }
     SetDegree(harmony, "alter", 3, (degree == 2 ? 2 : 5) - kind.third);
     harmony.degreePrinted = false;
-    harmony.kindText = chordText + "sus" + (degree == 0 ? "" : std::to_string(degree));
 }
 
 void MakeSeventhMajor(HarmonyDescription& harmony, const ChordKind& kind)
