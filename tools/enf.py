@@ -564,6 +564,8 @@ def versions():
     """Those at which a field appears or is gone, and the ones before."""
     fields = itertools.chain(*TABLE.values())
     changes = {WITH_ENCODING}.union(*[(field.first, field.last + 1) for field in fields])
+    if NEWEST not in changes:
+        sys.exit(f"enf-fields.txt names no field that version {NEWEST} brings or drops: which row lacks its versions?")
     return sorted({version for change in changes for version in [change - 1, change] if 512 <= version <= NEWEST})
 
 

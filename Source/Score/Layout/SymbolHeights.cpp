@@ -68,8 +68,6 @@ void PlaceStems(const CMeasure& measure)
 /// Between two voices there is no room for marks: they stand at the end of the stem.
 void TurnMarksOutside(const CMeasure& measure)
 {
-    constexpr int8_t StemArticulations::*Sides[] = {&StemArticulations::staccato, &StemArticulations::tenuto,
-                                                    &StemArticulations::accent, &StemArticulations::softAccent};
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         const std::vector<CDurationChunk*> voices = event->CollectVoices();
         for (CStemChunk* stem : event->CollectStems()) {
@@ -79,16 +77,9 @@ void TurnMarksOutside(const CMeasure& measure)
                        (down ? other->GetTopNotePosition() > stem->GetTopNotePosition()
                              : other->GetBottomNotePosition() < stem->GetBottomNotePosition());
             });
-            StemArticulations marks = stem->GetArticulations();
-            bool turned = false;
-            for (const auto side : Sides) {
-                if (!hasNeighbour || marks.*side == 0 || (marks.*side < 0) != down)
-                    continue;
-                marks.*side = static_cast<int8_t>(-(marks.*side));
-                turned = true;
-            }
-            if (turned)
-                stem->SetArticulations(marks);
+            const StemArticulations& marks = stem->GetArticulations();
+            if (hasNeighbour && (down ? marks.HasMarkAbove() : marks.HasMarkBelow()))
+                stem->SetArticulations(marks.Turned(!down));
         }
     }
 }

@@ -17,6 +17,12 @@ using Marks = StemArticulations;
 constexpr int8_t Marks::*Sides[] = {&Marks::staccato, &Marks::accent,  &Marks::softAccent,      &Marks::turn,
                                     &Marks::tenuto,   &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
 
+/// Those of them that go to the other side of the chord where there is no room. The rest keep theirs.
+constexpr int8_t Marks::*TurningSides[] = {&Marks::staccato, &Marks::accent, &Marks::softAccent, &Marks::tenuto};
+constexpr size_t StayingSides = 4;
+
+static_assert(std::size(Sides) == std::size(TurningSides) + StayingSides, "Does the new mark turn or stay?");
+
 static_assert(sizeof(Marks) == std::size(Sides) + 7,
               "A new mark needs its place in Sides or in Without, Read and Write.");
 
@@ -97,6 +103,16 @@ StemArticulations StemArticulations::WithoutSide(bool above) const
     }
     if (above)
         marks.sforzato = 0;
+    return marks;
+}
+
+StemArticulations StemArticulations::Turned(bool above) const
+{
+    StemArticulations marks = *this;
+    for (const auto side : TurningSides) {
+        if (marks.*side != 0)
+            marks.*side = above ? -1 : 1;
+    }
     return marks;
 }
 

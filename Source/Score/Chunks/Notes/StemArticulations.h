@@ -56,6 +56,8 @@ struct StemArticulations
     StemArticulations With(ArticulationKind kind, bool above) const;
     StemArticulations Without(ArticulationKind kind) const; ///< Kinds that replace each other count as one.
     StemArticulations WithoutSide(bool above) const;
+    /// Returns these marks with all on one side that may stand on either. Ornaments and bowings keep theirs.
+    StemArticulations Turned(bool above) const;
 
     bool HasMarkAbove() const;
     bool HasMarkBelow() const;

@@ -63,7 +63,8 @@ public:
     {
         StaccatoPercent = BaseParamCount,
         TenutoPercent,
-        AccentPercent
+        AccentPercent,
+        StemParamsEnd
     };
 
     CLongTremoloChunkData* GetTremoloData() const { return tremolo; }

@@ -39,6 +39,9 @@ constexpr ArticulationPage AccentPage = {
 constexpr ArticulationPage FermataPage = {
     63012, 63020, 25, 90, 0, CDurationChunk::PlaybackValue, app_setting::FermataPercent, 50};
 
+static_assert(CStemChunk::StemParamsEnd == CStemChunk::AccentPercent + 1,
+              "A mark with a percentage needs its page here and its tab in the constructor.");
+
 void ExchangeAccidental(DataExchangeContext& exchange, int id, uint8_t& accidental)
 {
     static constexpr uint8_t Listed[] = {CNoteChunk::NoAccidental, CNoteChunk::Sharp, CNoteChunk::Flat,
