@@ -189,4 +189,22 @@ TEST_F(Palettes, ASymbolWithNumbersShowsItsWindow)
     EXPECT_FALSE(window.isVisible());
 }
 
+TEST_F(Palettes, TheNumberOfAChosenSymbolIsTypedAtOnce)
+{
+    const auto type = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    Run(commands::PaletteMultiMeasureRest);
+    type(Qt::Key_8);
+    EXPECT_EQ(Palette().customValues.measureCount, 8);
+    EXPECT_TRUE(Palette().IsSelected(commands::PaletteMultiMeasureRest));
+
+    type(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitForWindowActive(app->GetFrame())) << "the keys go to the score again";
+
+    Run(commands::PaletteMultiMeasureRest);
+    Run(commands::DeleteTool);
+    Run(commands::PaletteMultiMeasureRest);
+    type(Qt::Key_5);
+    EXPECT_EQ(Palette().customValues.measureCount, 5) << "it was chosen once more";
+}
+
 } // namespace vx

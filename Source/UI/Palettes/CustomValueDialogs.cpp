@@ -1,11 +1,14 @@
 #include "UI/Palettes/CustomValueDialogs.h"
 
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "forms/ui_CPalCustomRestDlg.h"
 #include "forms/ui_CPalCustomRhytmicGroupDlg.h"
 #include "forms/ui_CPalCustomTimeSignatureDlg.h"
 
 #include <QDialogButtonBox>
+#include <QKeyEvent>
+#include <QLineEdit>
 
 namespace vx {
 
@@ -26,7 +29,20 @@ void CPalCustomDlg::OnInitDialog()
         return;
     }
     widget->setWindowFlag(Qt::Tool);
-    widget->setAttribute(Qt::WA_ShowWithoutActivating); // the keys stay with the score
+    auto* filter = new LambdaEventFilter(widget);
+    filter->SetHandler(QEvent::KeyPress, [this](QObject*, QEvent* event) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        const bool isEntered = key == Qt::Key_Return || key == Qt::Key_Enter;
+        if (isEntered)
+            widget->parentWidget()->activateWindow();
+        return isEntered;
+    });
+    filter->SetHandler(QEvent::WindowDeactivate, [this](QObject*, QEvent*) {
+        for (QLineEdit* field : widget->findChildren<QLineEdit*>())
+            field->deselect(); // else it would still look as if it took what is typed
+        return false;
+    });
+    widget->installEventFilter(filter);
 }
 
 int CPalCustomDlg::RunWithButtons()
@@ -35,7 +51,7 @@ int CPalCustomDlg::RunWithButtons()
     return RunModal();
 }
 
-/// The first time it keeps to the side of the music.
+/// The first time it keeps to the side of the music. The first number can be typed at once.
 void CPalCustomDlg::Show(bool shown)
 {
     constexpr int FromRightEdge = 40;
@@ -45,6 +61,11 @@ void CPalCustomDlg::Show(bool shown)
         widget->move(owner->geometry().topRight() + QPoint(-widget->width() - FromRightEdge, owner->height() / 4));
     }
     widget->setVisible(shown);
+    if (!shown)
+        return;
+    widget->activateWindow();
+    bindings.front().first->setFocus();
+    bindings.front().first->selectAll();
 }
 
 void CPalCustomDlg::Bind(QSpinBox& box, uint16_t& value)

@@ -13,7 +13,7 @@ namespace vx {
 struct CustomValues;
 
 /// A small window with the numbers of one symbol. It has none of its own: what the user enters goes at once into the
-/// values that it was given, which must outlive it.
+/// values that it was given, which must outlive it. Return gives the keys back to the score.
 class CPalCustomDlg : public CDialog
 {
     VX_CLASS(CPalCustomDlg, CDialog)

@@ -141,4 +141,10 @@ void PaletteWindows::ShowCustomDialogs()
     }
 }
 
+void PaletteWindows::ForgetCustomDialogOf(CommandId symbol)
+{
+    if (shownSymbol == symbol)
+        shownSymbol = 0;
+}
+
 } // namespace vx

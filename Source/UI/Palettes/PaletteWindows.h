@@ -26,6 +26,9 @@ public:
     void AutoOpenSymbolSelector();
 
     void ShowCustomDialogs(); ///< That of the selected symbol, if it has one; no other.
+    /// When the user chooses a symbol once more, the next ShowCustomDialogs opens its window and gives it the keys
+    /// again.
+    void ForgetCustomDialogOf(CommandId symbol);
     /// Puts the last symbols on their buttons. Without force, these stay as they are while the user has locked them.
     void RefreshRecentBar(bool force);
 

@@ -108,6 +108,7 @@ void ChooseSymbol(ScoreContext&, CommandId symbol)
     Palette().RecordRecent();
     Palette().PersistRecent(true);
     PaletteWindows::Instance().RefreshRecentBar(false);
+    PaletteWindows::Instance().ForgetCustomDialogOf(symbol);
     PaletteWindows::Instance().GetSelector().ShowPageOfCommand(symbol);
     ShowNoteEditorTab();
 }
