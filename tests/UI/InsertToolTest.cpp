@@ -210,6 +210,18 @@ TEST_F(InsertToolTest, PutsSignsIn)
     });
 }
 
+TEST_F(InsertToolTest, AMetronomeMarkStandsClearOfATempoWord)
+{
+    const auto place = PointOf({0, 0, 1, 13});
+    Put({PaletteAllegro}, place);
+    replies = {Press(QDialogButtonBox::Ok)};
+    Put({PaletteMetronomeMark}, place);
+    ShowScore();
+    const HitItem& word = *Sign(0, 0, tags::TempoSymbol)->GetFirstHandleItem();
+    const HitItem& mark = *Sign(0, 0, tags::TempoMark)->GetFirstHandleItem();
+    EXPECT_TRUE(mark.top > word.bottom || mark.left > word.right);
+}
+
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
 {
     // The signatures take most of the first bar.

@@ -112,6 +112,8 @@ public:
     /// The smallest item at the point that accepts the tool; x is on the canvas. Null when there is none.
     HitItem* ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const;
     HitItem* LyricItemOf(const CChunk& event) const;
+    /// Returns the lowest height from the sign's own upwards at which it is drawn over nothing else.
+    int32_t FindFreeHeight(const CMeasureChunk& sign);
     PaintItem* HandleNear(CPoint devicePoint) const;
     PaintItem* FindHandle(const HandleKey& key) const;
     PaintItem* FindHandleByValue(int32_t value, int32_t kind) const;

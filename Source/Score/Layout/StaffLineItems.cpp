@@ -26,6 +26,14 @@ Item* FindItem(const ItemList<Item>& list, Condition wanted)
     return found == list.end() ? nullptr : *found;
 }
 
+/// Whether the user can click there although nothing is drawn.
+bool IsOnlyRoom(const HitItem& item)
+{
+    const RecordTag tag = item.GetChunk().tag;
+    return tag == tags::VerticalEvent || tag == PieceTag(tags::Ossia) ||
+           item.Has(HitItem::MarksAbove | HitItem::MarksBelow);
+}
+
 template <class Visitor>
 void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
 {
@@ -132,6 +140,22 @@ HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, const ToolQuery& too
 HitItem* StaffLine::LyricItemOf(const CChunk& event) const
 {
     return FindItem(lyricItems, [&](const HitItem& item) { return &item.GetChunk() == &event; });
+}
+
+int32_t StaffLine::FindFreeHeight(const CMeasureChunk& sign)
+{
+    EnsureDisplayItems();
+    const HitItem* own = FindItem(displayItems, [&](const HitItem& item) { return &item.GetChunk() == &sign; });
+    int32_t rise = 0;
+    const auto isInTheWay = [&](const HitItem& item) {
+        return &item != own && !IsOnlyRoom(item) && item.left < own->right && own->left < item.right &&
+               item.top < own->bottom + rise && own->top + rise < item.bottom;
+    };
+    for (const HitItem* item = own; item != nullptr; item = FindItem(displayItems, isInTheWay)) {
+        if (item != own)
+            rise = item->bottom - own->top + Steps(1);
+    }
+    return sign.GetPitch() + rise;
 }
 
 PaintItem* StaffLine::HandleNear(CPoint devicePoint) const

@@ -244,6 +244,14 @@ void SignEdits::InsertTempoMark(int32_t x)
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     mark.SetHiddenWithUndo(transaction, context.IsHiddenMode());
+    RaiseAboveOthers(mark);
+}
+
+/// A sign comes at the height that is usual for its kind, where another may stand already.
+void SignEdits::RaiseAboveOthers(CMeasureSimplePosChunk& sign)
+{
+    context.RefreshIfChanged();
+    sign.SetPitchWithUndo(transaction, context.GetCurrentStaffLine()->FindFreeHeight(sign));
 }
 
 void SignEdits::InsertProgramChange(int32_t x)
@@ -270,9 +278,12 @@ void SignEdits::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
     const EditLevel step(transaction, expression != nullptr ? undo::ChangeExpression : undo::InsertExpression);
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
-    if (expression == nullptr)
+    const bool isNew = expression == nullptr;
+    if (isNew)
         expression = &InsertExpression(transaction, *place->measure, place->position);
     expression->SetNameWithUndo(transaction, dialog.expression);
+    if (isNew)
+        RaiseAboveOthers(*expression);
 }
 
 void SignEdits::InsertGuitarChord(int32_t x)

@@ -8,6 +8,7 @@ class CBarlineChunk;
 class CClefChunk;
 class CEditTransaction;
 class CGuitarChordChunk;
+class CMeasureSimplePosChunk;
 class CScore;
 class CSimpleMeasureChunk;
 class PaletteManager;
@@ -35,6 +36,8 @@ public:
     void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
 
 private:
+    void RaiseAboveOthers(CMeasureSimplePosChunk& sign);
+
     ScoreContext& context;
     CScore& score;
     CEditTransaction& transaction;
