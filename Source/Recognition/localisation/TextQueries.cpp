@@ -6,6 +6,7 @@
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 
 namespace vx {
 
@@ -20,6 +21,7 @@ constexpr int LeastInkOfWord = 100;        // that no other sign explains
 constexpr size_t FewestSureChords = 3;
 constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
 constexpr int LongestMisreadTrill = 3; // letters
+constexpr int ShortestKnownWord = 4;   // letters; in these, the p of "poco" is no mark
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
 
 /// A letter and a digit, such as the chord of two notes that has no form here.
@@ -138,11 +140,14 @@ void CLocMgrSet::DropDynamicsInWords()
             const int letters = CountLetters(word.Recognized);
             const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                     LookupExpression(word.Recognized) == nullptr;
+            const bool isKnown =
+                letters >= ShortestKnownWord && GetWordCorrector(0)->Knows(word.Recognized.ToStdString());
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
-                        const bool isLetter =
-                            found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, word.rect);
+                        const bool isLetter = found.value != CDynamicSymbol::ReadByLetters
+                                                  ? RectsOverlap(found.rect, word.rect)
+                                                  : isKnown && PartInside(found.rect, word.rect) >= LeastPartInText;
                         if (isLetter)
                             eraser.RestoreRect(found.rect);
                         return isLetter;

@@ -101,7 +101,10 @@ private:
         std::vector<int> counts;
         for (int y = first; y <= last; ++y) {
             std::vector<int> strokes;
-            image.ForEachBlackRunOfRow(y, left, right, [&](const Run& run) { strokes.push_back(run.Length()); });
+            image.ForEachBlackRunOfRow(y, left, right, [&](const Run& run) {
+                if (!IsBarline(run, y))
+                    strokes.push_back(run.Length());
+            });
             const int widest = strokes.empty() ? 0 : *std::max_element(strokes.begin(), strokes.end());
             // A slur that passes through the mark is thinner.
             counts.push_back(
@@ -110,6 +113,13 @@ private:
         std::sort(counts.begin(), counts.end());
         const int median = counts[counts.size() / 2];
         return 2 * std::count(counts.begin(), counts.end(), median) >= int(counts.size()) ? median : 0;
+    }
+
+    /// Between the staves of a piano, a barline may pass through the mark.
+    bool IsBarline(const Run& stroke, int y) const
+    {
+        const auto isLong = [&](int x) { return image.ColumnRunAt(x, y).Length() > TallestGlyph * s; };
+        return isLong(stroke.start) && isLong(stroke.end - 1);
     }
 
     char LetterAt(int x, int y, float& margin) const
