@@ -217,10 +217,11 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
                : CRect();
 }
 
-/// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but it never ends with one.
-bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+/// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but no clef ends with one: that
+/// is the stem of a chord.
+bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int end)
 {
-    for (int x = clef.right - clef.Width() / 4; x < clef.right; ++x)
+    for (int x = clef.right - clef.Width() / 4; x < end; ++x)
         if (const Run run = image.ColumnRunAt(x, clef.Center().y); run.black && 2 * run.Length() > 7 * staff.space)
             return true;
     return false;
@@ -318,11 +319,14 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     std::vector<FoundClef> likely;
     for (const auto& clefs : {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates()})
-        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), [](const FoundClef& clef) {
-            return clef.score > (clef.kind == ClefCode::Treble ? GInsideStaff : InsideStaff);
+        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), [&](const FoundClef& clef) {
+            const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
+            return clef.kind == ClefCode::Treble
+                       ? clef.score > GInsideStaff && !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
+                       : clef.score > InsideStaff;
         });
     for (const FoundClef& clef : scanner.ScanCClefCandidates())
-        if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box))
+        if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box, clef.box.right))
             likely.push_back(clef);
 
     // Of those at one place, the best
