@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/rests/RestBlocks.h"
 
 namespace vx {
 
@@ -89,10 +90,25 @@ CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
 bool CMultiRestReader::TryCandidate(const SearchZones& measure)
 {
     lines = StaffLinesAt(staff, measure.staff.Center().x);
-    if (lines.lineCount != 5 || !VerifyShape(measure.staff))
+    if (lines.lineCount != 5)
         return false;
-    ReadCount(measure);
+    if (!VerifyShape(measure.staff))
+        return TryBlocks(measure);
+    count = ReadNumber(measure);
+    if (count == 0)
+        count = UnreadCount;
     return true;
+}
+
+/// The blocks add up to their number. Several of them need none, unless other signs stand before them.
+bool CMultiRestReader::TryBlocks(const SearchZones& measure)
+{
+    const std::optional<RestBlocks> rest = FindRestBlocks(image, staff, measure.staff);
+    if (!rest)
+        return false;
+    bar = rest->box;
+    count = rest->bars;
+    return ReadNumber(measure) == count || (rest->isAlone && rest->blocks > 1);
 }
 
 // Its shape. Each step moves the right side of the bar behind what it has looked at.
@@ -174,7 +190,8 @@ double CMultiRestReader::MeasureClosingStroke(int lastColumn)
 
 // Its number
 
-void CMultiRestReader::ReadCount(const SearchZones& measure)
+/// 0 when there is none, or none that can be read.
+int CMultiRestReader::ReadNumber(const SearchZones& measure)
 {
     const int half = std::max(bar.Width() / 4, 2 * staff.space), middle = bar.Center().x;
     CRect& box = numberBox = image.Clipped({middle - half, measure.staff.top, middle + half, lines.Top()});
@@ -185,20 +202,17 @@ void CMultiRestReader::ReadCount(const SearchZones& measure)
         --box.bottom;
     box.top = std::max(0, box.top - RoomAroundNumber);
 
-    count = ReadDigits();
-    if (count > 0)
-        return;
+    if (const int number = ReadDigits(); number > 0)
+        return number;
     CTextOcr& reader = set.ShortReader();
     reader.RecognizeBlock(set.pageImages, box);
-    count = 0;
-    int digits = 0;
+    int number = 0, digits = 0;
     for (const SymbolResult& symbol : reader.SymbolResults()) {
         const int read = DigitValue(symbol.Recognized[0]), digit = read >= 0 ? read : DigitValue(symbol.Alternative[0]);
         if (digit >= 0 && ++digits <= LongestCount)
-            count = 10 * count + digit;
+            number = 10 * number + digit;
     }
-    if (count == 0)
-        count = UnreadCount;
+    return number;
 }
 
 /// The lowest row of glyphs in the box, if all of them are digits; or else 0. The text engines pass over some of the

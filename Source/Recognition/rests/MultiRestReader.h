@@ -8,7 +8,7 @@ namespace vx {
 class CLocMgrSet;
 
 /// Looks for the rest of several bars in the measures of one staff: a thick bar on the middle line between two upright
-/// strokes, with its number above the staff.
+/// strokes, or a row of old rests, with its number above the staff.
 class CMultiRestReader
 {
 public:
@@ -26,7 +26,8 @@ private:
     double StrokeStretch(int lastColumn);
     double MeasureBody(int lastColumn);
     double MeasureClosingStroke(int lastColumn);
-    void ReadCount(const SearchZones& measure);
+    bool TryBlocks(const SearchZones& measure);
+    int ReadNumber(const SearchZones& measure);
     int ReadDigits() const;
 
     Run RunAt(int x) const { return image.ColumnRunAt(x, lines.lineY[2]); }

@@ -1,0 +1,92 @@
+#include "Recognition/rests/RestBlocks.h"
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double NarrowestLongBlock = 0.35, WidestLongBlock = 1.2; // of two or four bars
+constexpr double NarrowestWholeRest = 0.8, WidestWholeRest = 2.2;
+
+/// What a column of the staff holds.
+constexpr int OnlyLines = 0, SomethingElse = -1; // or a block of so many bars
+
+class BlockColumns
+{
+public:
+    BlockColumns(const CRunLengthImage& image, const StaffRecord& staff)
+        : image(image), staff(staff), s(staff.space), thickness(staff.lineSum / std::max(staff.LineCount(), 1)),
+          slack(thickness + s / 8)
+    {}
+
+    int KindOf(int x) const
+    {
+        const StaffSegment lines = StaffLinesAt(staff, x);
+        int kind = OnlyLines;
+        image.ForEachBlackRunOfColumn(x, lines.Top(), lines.Bottom(), [&](const Run& run) {
+            if (kind != SomethingElse && !IsLine(lines, run))
+                kind = kind == OnlyLines ? BarsOf(lines, run) : SomethingElse;
+        });
+        return kind;
+    }
+
+    bool HasWidthOf(int bars, int columns) const
+    {
+        const bool isWhole = bars == 1;
+        return columns >= (isWhole ? NarrowestWholeRest : NarrowestLongBlock) * s &&
+               columns <= (isWhole ? WidestWholeRest : WidestLongBlock) * s;
+    }
+
+private:
+    bool AreClose(int a, int b) const { return std::abs(a - b) <= slack; }
+
+    bool IsLine(const StaffSegment& lines, const Run& run) const
+    {
+        return run.Length() <= 2 * thickness + 1 &&
+               std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                           [&](int y) { return AreClose(run.Middle(), y); });
+    }
+
+    int BarsOf(const StaffSegment& lines, const Run& run) const
+    {
+        const int second = lines.lineY[1], middle = lines.lineY[2], fourth = lines.lineY[3];
+        if (!AreClose(run.start, second))
+            return SomethingElse;
+        return AreClose(run.end, fourth)                  ? 4
+               : AreClose(run.end, middle)                ? 2
+               : AreClose(run.end, (second + middle) / 2) ? 1
+                                                          : SomethingElse;
+    }
+
+    const CRunLengthImage& image;
+    const StaffRecord& staff;
+    const int s, thickness;
+    const int slack; ///< rows by which a block may miss its line
+};
+
+} // namespace
+
+std::optional<RestBlocks> FindRestBlocks(const CRunLengthImage& image, const StaffRecord& staff, const CRect& measure)
+{
+    const BlockColumns columns(image, staff);
+    RestBlocks found;
+    for (int x = measure.left; x < measure.right;) {
+        const int kind = columns.KindOf(x), first = x;
+        while (x < measure.right && columns.KindOf(x) == kind)
+            ++x;
+        if (kind == OnlyLines)
+            continue;
+        if (kind == SomethingElse || !columns.HasWidthOf(kind, x - first)) {
+            found = {};
+            found.isAlone = false;
+            continue;
+        }
+        const StaffSegment lines = StaffLinesAt(staff, first);
+        found.box.UnionWith({first, lines.lineY[1], x, lines.lineY[3]});
+        found.bars += kind;
+        ++found.blocks;
+    }
+    return found.bars > 1 ? std::optional(found) : std::nullopt;
+}
+
+} // namespace vx
