@@ -14,6 +14,9 @@ namespace {
 
 int CentreX(const CRect& rect) { return (rect.left + rect.right) / 2; }
 
+/// These signs are where the music goes on from; all others are read at the end of a bar.
+bool IsTarget(CJumpChunk::Kind kind) { return kind == CJumpChunk::Segno || kind == CJumpChunk::Coda; }
+
 } // namespace
 
 CScoreBuilder::Place CScoreBuilder::LocateBar(int system, int x) const
@@ -132,8 +135,9 @@ CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)
     const Place place = MeasureAt(cursor, CentreX(rect));
     if (!place)
         return nullptr;
-    CBarlineChunk& barline = NearerBarline(place);
     const auto kind = CJumpChunk::Kind(code);
+    const bool crossesStart = place.offset < ToUnits(rect.Width()) / 2;
+    CBarlineChunk& barline = IsTarget(kind) || crossesStart ? NearerBarline(place) : *place.bar->GetEndBarline();
     // "To Coda" is written with the sign of the coda.
     if (barline.HasJump(kind) || (kind == CJumpChunk::Coda && barline.HasJump(CJumpChunk::ToCoda)))
         return nullptr;

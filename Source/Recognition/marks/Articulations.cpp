@@ -95,7 +95,8 @@ class MarkSearch
 public:
     MarkSearch(const StaveParams& staff, const CRect& note, Span rows)
         : staff(staff), image(*staff.image), box(image.Clipped({note.left, rows.first, note.right, rows.end})),
-          s(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), arms(Arms::Shared())
+          s(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), isAboveNote(rows.end <= note.top),
+          arms(Arms::Shared())
     {}
 
     Found DetectAccent() const
@@ -150,15 +151,20 @@ public:
     }
 
 private:
+    /// From the note outwards: farther out are the marks of the next staff.
     template <class Test>
     Found FirstInMiddleColumn(Test test) const
     {
-        Found found;
+        thread_local std::vector<Run> runs;
+        runs.clear();
         if (!box.IsEmpty())
-            image.ForEachBlackRunOfColumn(box.Center().x, box.top, box.bottom, [&](const Run& run) {
-                if (!found)
-                    found = test(run);
-            });
+            image.ForEachBlackRunOfColumn(box.Center().x, box.top, box.bottom,
+                                          [&](const Run& run) { runs.push_back(run); });
+        if (isAboveNote)
+            std::reverse(runs.begin(), runs.end());
+        Found found;
+        for (auto run = runs.begin(); run != runs.end() && !found; ++run)
+            found = test(*run);
         return found;
     }
 
@@ -438,6 +444,7 @@ private:
     const CRunLengthImage& image;
     const Rect16 box;
     const int s, headWidth;
+    const bool isAboveNote;
     Arms& arms;
 };
 

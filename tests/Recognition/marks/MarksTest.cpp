@@ -52,8 +52,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
     {
         const char* page;
         double notes; ///< in per cent
-    } cases[] = {{"arpeggios", 95},   {"strummed", 100}, {"directions", 100},
-                 {"long-rests", 100}, {"ensemble", 100}, {"trills", 100}};
+    } cases[] = {{"arpeggios", 95}, {"strummed", 100}, {"directions", 100}, {"long-rests", 100},
+                 {"ensemble", 100}, {"trills", 100},   {"old-rests", 100}};
     for (const auto& [page, notes] : cases) {
         const PageReading expected = ExpectedOn(page), found = FoundOn(page);
         EXPECT_EQ(found.BarsText(), expected.BarsText()) << page;
@@ -76,6 +76,11 @@ TEST(Marks, ACornerOfAQuarterRestIsNoDot)
 TEST(Marks, OneBetweenTwoVoicesGoesToTheNearerOne)
 {
     EXPECT_THAT(FoundOn("notes-voices").NotesText(), testing::HasSubstr(" -6/4^! 0/8 "));
+}
+
+TEST(Marks, AccentsOfBothHandsBetweenTheStavesEachGoToTheirNote)
+{
+    EXPECT_EQ(FoundOn("accents").NotesText(), ExpectedOn("accents").NotesText());
 }
 
 TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
@@ -147,6 +152,12 @@ TEST(Marks, WordsBelowAStaffBelongToItAndNotToTheNextSystem)
     const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("directions")}}}}).score);
     EXPECT_THAT(words.expressions,
                 testing::IsSupersetOf({"1.2 accelerando 9", "1.4 jump 5", "1.6 tempo 9", "1.12 jump 3"}));
+}
+
+TEST(Marks, AJumpUnderTheFirstNoteOfABarIsDoneAtItsEnd)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("accents")}}}}).score);
+    EXPECT_THAT(words.expressions, testing::ElementsAre("1.4 jump 5", "1.8 jump 3"));
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
