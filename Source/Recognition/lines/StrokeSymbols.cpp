@@ -30,6 +30,8 @@ constexpr double MostFilled = 0.15;  // of the columns in the open half of a wed
 constexpr double ThickestArc = 0.75; // beams
 constexpr double MostCovered = 0.35; // of its columns; more are so in a word, or in a ledger line
 
+constexpr int LeastPartInFrame = 700; // per mille of an arc or hairpin
+
 bool BulgesLessThan(const ThinStroke& stroke, double pixels)
 {
     return std::abs(stroke.Bulge()) < std::max(pixels, LeastBulgeOfLength * stroke.Chord().Length());
@@ -264,6 +266,8 @@ void CLongSymbolRecognizer::DropStrayArcs()
         straightLines.push_back({ending.rect.left, ending.rect.top, ending.rect.right, ending.rect.top});
 
     const auto isStray = [&](const CArcheInfo& arc) {
+        if (set.trash.IsCovered(RectToXYWH(arc.innerRect), LeastPartInFrame)) // a line of a frame
+            return true;
         if (arc.IsHairpin() || arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);

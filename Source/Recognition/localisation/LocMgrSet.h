@@ -165,6 +165,7 @@ public:
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
     bool LiesInWord(const CRect& glyph) const;    ///< as one letter of several
+    bool LiesInNumber(const CRect& glyph) const;  ///< beside a staff, as one digit of several
     bool LiesInSungWord(CPoint point) const;
     void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them

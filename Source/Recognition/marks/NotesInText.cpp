@@ -46,7 +46,10 @@ public:
             columns[x] > dirt ? (left = x, gap = 0) : ++gap;
         if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
             return {};
-        return CRect(area.left + left, area.top, sign->right, area.bottom);
+        // Close below it may stand a note that is played.
+        const Profile rows = image.Rows({area.left + left, area.top, area.left + right, area.bottom});
+        return CRect(area.left + left, area.top, sign->right,
+                     area.top + rows.Widened({middle - area.top, middle - area.top + 1}, 1).end);
     }
 
     /// The frame whose upper line this is.

@@ -19,11 +19,14 @@ constexpr double InnermostHead = 2 / 3., OutermostHead = 7 / 4.; // from the end
 constexpr double ShortestFreeEnd = 1.5;                          // from the middle of a head; beams and flags are there
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
-constexpr int SameHeadOverlap = 250;
+constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
 constexpr float SureMargin = 0.9f;
 
-bool BelongsToStem(const CRect& head, const CLocMgrSet& page)
+/// To another stem, or to a metronome mark close above the staff.
+bool BelongsElsewhere(const CRect& head, const CLocMgrSet& page)
 {
+    if (page.trash.IsCovered(RectToXYWH(head), LeastPartInText))
+        return true;
     for (int staff = 0; staff < page.StaffCount(); ++staff)
         for (const CLocStem& stem : page.StaffData(staff).stems)
             for (const CLocNote& note : stem.notes)
@@ -78,10 +81,10 @@ private:
         if (beyond > OutermostHead * space)
             return false;
         if (stem.notes.IsEmpty())
-            return beyond >= -InnermostHead * space && !BelongsToStem(slot.rect, staff.owner);
+            return beyond >= -InnermostHead * space && !BelongsElsewhere(slot.rect, staff.owner);
         const int fromFreeEnd = stem.pointsDown ? stem.stemRect.bottom - y : y - stem.stemRect.top;
         return fromFreeEnd >= ShortestFreeEnd * space && (slot.rightOfStem == stem.pointsDown || IsSecond(slot)) &&
-               !BelongsToStem(slot.rect, staff.owner) && !HasStemOfAnotherVoice(slot);
+               !BelongsElsewhere(slot.rect, staff.owner) && !HasStemOfAnotherVoice(slot);
     }
 
     /// A head on the other side of the stem has its neighbour on the usual one.

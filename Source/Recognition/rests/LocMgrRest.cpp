@@ -41,6 +41,8 @@ int FamilyOf(int code)
 
 void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
 {
+    if (set.LiesInNumber(rect)) // the 9 of a metronome mark looks like the rest of an eighth
+        return;
     const int s = set.StaffData(staff).context.Space(), halfSpace = (s + 1) / 2, family = FamilyOf(code);
     const XYWHRect box = RectToXYWH(rect);
     for (int i = 0; i < GetCount(); ++i) {
