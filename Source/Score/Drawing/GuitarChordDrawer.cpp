@@ -104,7 +104,10 @@ void CGuitarChordChunkDrawer::Draw(CDC& dc, int appearance) const
     if (dc.GetPainter() == nullptr)
         return;
     const ColorRef colourBefore = dc.GetTextColour();
-    if (appearance == setting::ChordNameAndFretboard || appearance == setting::FretboardOnly) {
+    const bool hasDiagram = chord.stringsAndRows != 0 || chord.strings != decltype(chord.strings)();
+    if (!hasDiagram && appearance == setting::FretboardOnly)
+        appearance = setting::ChordNameAndFretboard; // or nothing at all would be left of it
+    if (hasDiagram && (appearance == setting::ChordNameAndFretboard || appearance == setting::FretboardOnly)) {
         DrawGrid(dc);
         DrawMarks(dc);
         DrawFirstFret(dc);

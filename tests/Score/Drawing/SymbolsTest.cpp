@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Drawing/MarkSymbols.h"
 #include "Score/Drawing/NoteSymbols.h"
@@ -388,4 +389,22 @@ TEST_F(SymbolsTest, SignsLookAsStored)
     diagram.PlaceOn(context.DeviceX(76 * Space), context.DeviceYOfPosition(NotePositionAt(10)));
     diagram.Draw(sheet.dc);
     EXPECT_TRUE(MatchesStoredPicture(sheet.image, "sign-symbols"));
+}
+
+TEST_F(GuiTest, AChordWithoutADiagramIsANameWithoutAGrid)
+{
+    CGuitarChunkData chord;
+    chord.ClearDiagram();
+    for (const int appearance : {setting::ChordNameAndFretboard, setting::FretboardOnly}) {
+        Sheet sheet(ScaleOfZoom(100), 20);
+        const QImage blank = sheet.image.copy();
+        const auto draw = [&](const char* name) {
+            CGuitarChordChunkDrawer drawer(chord, name, nullptr, sheet.context.GetScale());
+            drawer.PlaceOn(sheet.image.width() / 2, sheet.image.height() / 2);
+            drawer.Draw(sheet.dc, appearance);
+            return sheet.image != blank;
+        };
+        EXPECT_FALSE(draw(""));
+        EXPECT_TRUE(draw("Dmaj13"));
+    }
 }
