@@ -13260,4 +13260,11 @@ In diesem Format speichern?</translation>
         <translation>Takt</translation>
     </message>
 </context>
+<context>
+    <name>vx::VXQtBluePageWidget</name>
+    <message>
+        <source>More tools</source>
+        <translation>Weitere Werkzeuge</translation>
+    </message>
+</context>
 </TS>

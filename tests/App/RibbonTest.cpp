@@ -1,5 +1,6 @@
 #include "App/ProgramTest.h"
 #include "Framework/Controls/StatusBarMac.h"
+#include "Framework/FormCheck.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
@@ -8,6 +9,7 @@
 
 #include <QAbstractItemView>
 #include <QMdiSubWindow>
+#include <QSpinBox>
 #include <QStatusBar>
 #include <QTabBar>
 
@@ -86,6 +88,19 @@ TEST_F(Ribbon, EveryButtonHasPicturesOfItsOwnAndAToolTip)
                 EXPECT_TRUE(pictures.insert(Contents(FindResourcePath(ResourcePathTable::Images, image))).second);
             }
     }
+}
+
+TEST_F(Ribbon, EveryControlAroundAScoreHasAName)
+{
+    Start({MakeScore("a.enf")});
+    app->GetFrame()->showNormal();
+    app->GetFrame()->resize(900, 600); // needs the arrows, too
+    Settle();
+    for (CVXToolBtn* button : app->GetFrame()->findChildren<CVXToolBtn*>())
+        EXPECT_FALSE(LacksName(*button)) << button->objectName().toStdString() << button->GetCommand();
+    EXPECT_FALSE(LacksName(GetSearchField()));
+    for (QSpinBox* field : app->GetFrame()->findChildren<QSpinBox*>())
+        EXPECT_FALSE(LacksName(*field));
 }
 
 TEST_F(Ribbon, ArrowsScrollARowThatDoesNotFit)

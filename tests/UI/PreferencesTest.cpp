@@ -257,7 +257,7 @@ TEST_F(Preferences, TabLeadsThroughThePageToTheButtons)
     }
 }
 
-TEST_F(Preferences, NoPageCutsACaptionOrUsesAnIdTwice)
+TEST_F(Preferences, NoPageCutsACaptionLacksANameOrUsesAnIdTwice)
 {
     const auto checkPages = [](QWidget& window) {
         std::map<int, int> uses;
@@ -268,8 +268,9 @@ TEST_F(Preferences, NoPageCutsACaptionOrUsesAnIdTwice)
         auto& pages = Find<QListWidget>(window, "pageList");
         for (int page = 0; page < pages.count(); ++page) {
             pages.setCurrentRow(page);
-            for (const QWidget* widget : window.findChildren<QWidget*>())
-                EXPECT_FALSE(IsCut(*widget)) << "on " << pages.currentItem()->text().toStdString();
+            for (QWidget* widget : window.findChildren<QWidget*>())
+                EXPECT_FALSE(IsCut(*widget) || LacksName(*widget))
+                    << widget->objectName().toStdString() << " on " << pages.currentItem()->text().toStdString();
         }
         Press(QDialogButtonBox::Cancel)(window);
     };

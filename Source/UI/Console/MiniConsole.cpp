@@ -64,6 +64,7 @@ CVXMiniConsoleWidget::CVXMiniConsoleWidget(QWidget* parent)
     sliderMeasure->setObjectName(QStringLiteral("sliderMeasure"));
     sliderMeasure->Setup(int(FaderImages::Position), {14, 14}, {148, 14});
     spinBox->setToolTip(tr("Measure"));
+    spinBox->setAccessibleName(spinBox->toolTip());
     spinBox->setButtonSymbols(QAbstractSpinBox::NoButtons);
     spinBox->setAlignment(Qt::AlignCenter);
     spinBox->setFocusPolicy(Qt::ClickFocus);

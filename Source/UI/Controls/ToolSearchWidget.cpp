@@ -35,6 +35,7 @@ CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
 {
     setObjectName(QStringLiteral("CToolSearchWidget"));
     setPlaceholderText(QCoreApplication::translate("CToolSearchWidget", "Tool Search"));
+    setAccessibleName(placeholderText());
     QPalette colors = palette();
     colors.setColor(QPalette::PlaceholderText, GetCurrentTheme().GetColor(ThemeColorRole::DisabledText));
     setPalette(colors); // or its name would look like something typed

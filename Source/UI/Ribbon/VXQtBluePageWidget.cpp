@@ -52,6 +52,8 @@ QToolButton* VXQtBluePageWidget::AddArrow(const char* name, int images, int slid
     arrow->setObjectName(QLatin1String(name));
     arrow->setFixedSize(ScrollArrowSize);
     arrow->SetStyleFromCommand(images);
+    arrow->setToolTip(tr("More tools"));
+    arrow->setAccessibleName(arrow->toolTip());
     arrow->setAutoRepeat(true);
     arrow->hide();
     layout()->addWidget(arrow);
