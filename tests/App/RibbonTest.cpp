@@ -97,10 +97,11 @@ TEST_F(Ribbon, EveryControlAroundAScoreHasAName)
     app->GetFrame()->resize(900, 600); // needs the arrows, too
     Settle();
     for (CVXToolBtn* button : app->GetFrame()->findChildren<CVXToolBtn*>())
-        EXPECT_FALSE(LacksName(*button)) << button->objectName().toStdString() << button->GetCommand();
-    EXPECT_FALSE(LacksName(GetSearchField()));
+        EXPECT_FALSE(button->isVisible() && IsNameless(*button))
+            << button->objectName().toStdString() << button->GetCommand();
+    EXPECT_FALSE(IsNameless(GetSearchField()));
     for (QSpinBox* field : app->GetFrame()->findChildren<QSpinBox*>())
-        EXPECT_FALSE(LacksName(*field));
+        EXPECT_FALSE(IsNameless(*field));
 }
 
 TEST_F(Ribbon, ArrowsScrollARowThatDoesNotFit)

@@ -26,17 +26,19 @@ inline bool IsCut(const QWidget& widget)
     return hasCaption && widget.isVisible() && widget.width() < widget.minimumSizeHint().width();
 }
 
-/// Whether it is a button, or a field that takes keys, and a screen reader has nothing to call it by.
+/// Whether a screen reader has nothing to call it by.
+inline bool IsNameless(QWidget& widget)
+{
+    QAccessibleInterface* reader = QAccessible::queryAccessibleInterface(&widget);
+    return reader != nullptr && reader->text(QAccessible::Name).isEmpty();
+}
+
+/// Whether Tab reaches it, although it is nameless.
 inline bool LacksName(QWidget& widget)
 {
-    const bool isReached = widget.inherits("QAbstractButton") || (widget.focusPolicy() & Qt::TabFocus) != 0 ||
-                           widget.inherits("QAbstractSpinBox") || widget.inherits("QLineEdit");
-    const bool isFrame = widget.inherits("QScrollArea") || widget.inherits("QTabBar") || widget.focusProxy() != nullptr;
-    const bool isOwnOfQt = widget.objectName().startsWith(QLatin1String("qt_"));
-    QAccessibleInterface* reader = widget.isVisible() && isReached && !isFrame && !isOwnOfQt
-                                       ? QAccessible::queryAccessibleInterface(&widget)
-                                       : nullptr;
-    return reader != nullptr && reader->text(QAccessible::Name).isEmpty();
+    const bool isReached = widget.isVisible() && (widget.focusPolicy() & Qt::TabFocus) != 0 && !widget.focusProxy();
+    const bool isFrame = widget.inherits("QScrollArea") || widget.inherits("QTabBar");
+    return isReached && !isFrame && IsNameless(widget);
 }
 
 /// Each control that the dialog works with is there once, and has a name. No caption is cut off.
