@@ -23,6 +23,7 @@ constexpr int SpareLetters = 1;        // the engines read a heavy, slanted lett
 constexpr int LongestMisreadTrill = 3; // letters
 constexpr int ShortestKnownWord = 4;   // letters; in these, the p of "poco" is no mark
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
+constexpr const char* Vowels = "aeiou"; // as in "troppo"; a wavy line behind a trill is read as other letters
 
 /// A letter and a digit, such as the chord of two notes that has no form here.
 bool IsLikeChordName(const CString& word)
@@ -41,6 +42,16 @@ bool AreSurelyChords(const LineResult& line)
 {
     const auto isSame = [&](const SymbolResult& word) { return word.Recognized == line[0].Recognized; };
     return line.size() >= FewestSureChords && ReadsLikeChords(line) && !std::all_of(line.begin(), line.end(), isSame);
+}
+
+/// Whether a trill that was found there is no letters of a longer word.
+bool MayBeTrill(const SymbolResult& word, const CLocMgr& trills)
+{
+    const CString& text = word.Recognized;
+    if (text.Find("tr") == 0 || text.Find("Tr") == 0)
+        return text.FindAnyOf(Vowels) < 0;
+    return CountLetters(text) <= LongestMisreadTrill &&
+           (text.FindAnyOf(NeverReadFromTrill) < 0 || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
 }
 
 void RemoveFirstAt(CLocMgr& symbols, CRect rect)
@@ -167,12 +178,7 @@ void CLocMgrSet::DropDynamicsInWords()
                             eraser.RestoreRect(found.rect);
                         return isLetter;
                     });
-            const bool hasOtherLetter =
-                word.Recognized.ToStdString().find_first_of(NeverReadFromTrill) != std::string::npos;
-            const bool isMisreadTrill = letters <= LongestMisreadTrill &&
-                                        (!hasOtherLetter || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
-            const bool isWord = isSureWord && !(isMisreadTrill && !isSung); // a row of them reads like chords in C
-            if (isWord || (!isMisreadTrill && word.Recognized.Find("tr") != 0))
+            if (!MayBeTrill(word, trills) || (isSureWord && isSung)) // a row of trills reads like chords in C
                 RemoveFirstAt(trills, word.rect);
         }
     }

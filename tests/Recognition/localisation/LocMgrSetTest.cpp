@@ -115,6 +115,21 @@ TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
     EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score
 }
 
+TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
+{
+    const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
+                                                  {"troppo", false}, {"tratt.", false}, {"Trem.", false}};
+    set.EraseLocatedSymbols();
+    for (const auto& [text, isTrill] : cases) {
+        ReadingOcr reader({{Word({400, 60, 440, 90}, text)}});
+        set.textEngine = &reader;
+        set.trills.AddRect(0, {400, 60, 430, 90});
+        set.DropDynamicsInWords();
+        EXPECT_EQ(set.trills.GetCount(), isTrill) << text;
+        set.trills.RemoveAll();
+    }
+}
+
 TEST_F(LocMgrSet, KeepsFingeringsOnlyWhenThreeFingersAreInUse)
 {
     for (const int threes : {2, 3}) {
