@@ -20,15 +20,30 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
+        if (element == PE_IndicatorTabClose && IsDark(option->palette))
+            return DrawCloseSignOfTab(*option, *painter, widget);
         const auto* box = qstyleoption_cast<const QStyleOptionButton*>(option);
         if (box == nullptr || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton))
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
-        const QColor text = box->palette.windowText().color();
-        if (text.lightness() < box->palette.window().color().lightness())
+        if (!IsDark(box->palette))
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
         QStyleOptionButton outlined = *box;
-        outlined.palette.setColor(QPalette::Window, text);
+        outlined.palette.setColor(QPalette::Window, box->palette.windowText().color());
         QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
+    }
+
+    /// Qt does not show that a scroll bar has the keys.
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override
+    {
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+        if (control != CC_ScrollBar || (option->state & State_HasFocus) == 0)
+            return;
+        painter->save();
+        painter->setPen(option->palette.color(QPalette::Highlight));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        painter->restore();
     }
 
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
@@ -70,6 +85,21 @@ public:
     }
 
 private:
+    static bool IsDark(const QPalette& palette)
+    {
+        return palette.windowText().color().lightness() >= palette.window().color().lightness();
+    }
+
+    /// Stronger under the mouse.
+    void DrawCloseSignOfTab(const QStyleOption& option, QPainter& painter, const QWidget* widget) const
+    {
+        const qreal opacity = painter.opacity();
+        if ((option.state & State_Raised) == 0)
+            painter.setOpacity(opacity * 0.6);
+        InTextColour(SP_TitleBarCloseButton, &option, widget).paint(&painter, option.rect);
+        painter.setOpacity(opacity);
+    }
+
     /// The arrows behind which a bar has more buttons, and those that the menu bar has for a document that fills the
     /// main window, are as dark in Qt's pictures as a dark bar.
     QIcon InTextColour(StandardPixmap kind, const QStyleOption* option, const QWidget* widget) const
