@@ -353,7 +353,6 @@ public:
     /// Events that stand as close on the page as the user's setting says become the voices of one.
     void MergeCloseEvents(CEditTransaction& transaction);
     void MergeCloseEventsWithin(int pixels, CEditTransaction& transaction);
-    void CompactLyricLines(); ///< Drops the verses that are blank throughout the measure.
     /// The note of this measure or of a neighbour at which a recognised arc ends; null when there is none. When one
     /// other arc ends at the same note, the two are spread over the notes of its chord.
     CNoteChunk* FindNoteForArcEnd(const ArcEnd& end, const std::vector<ArcEnd>& otherArcs) const;

@@ -51,7 +51,10 @@ private:
                 continue;
             if (printed.rect.left >= box.right)
                 break;
-            if (const int distance = std::abs(x - printed.rect.Center().x); distance < least)
+            // One that is held over several notes begins where the first of them does.
+            const int distance = std::min(std::abs(x - printed.rect.Center().x),
+                                          std::abs(box.left - printed.rect.left) + 3 * printed.rect.Width() / 4);
+            if (distance < least)
                 best = next, least = distance;
         }
         if (best < events.size())
@@ -128,6 +131,23 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
         if (piece.Recognized != " " && piece.Recognized.LeadingRunIn(OcrMarks) != piece.Recognized)
             pieces.push_back(piece);
     }
+}
+
+bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces)
+{
+    const int most = builder.CursorStaff(cursor).Space() / 3;
+    std::vector<int> notes;
+    for (const CVerticalEventChunk* event : builder.CollectVerticalEvents(cursor))
+        if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
+            notes.push_back(printed.rect.Center().x);
+    int syllables = 0, centred = 0;
+    for (const SymbolResult& piece : pieces) {
+        const int middle = piece.rect.Center().x;
+        syllables += HasLetter(piece.Recognized);
+        centred += HasLetter(piece.Recognized) &&
+                   std::any_of(notes.begin(), notes.end(), [&](int note) { return std::abs(note - middle) <= most; });
+    }
+    return 2 * centred > syllables;
 }
 
 void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y)

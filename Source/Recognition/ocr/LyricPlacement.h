@@ -10,6 +10,9 @@ class CScoreBuilder;
 /// box.
 void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces);
 
+/// Whether most syllables stand in the middle below a note. Directions begin there.
+bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces);
+
 /// Hangs the pieces of a line on the notes above them, as the next verse of the cursor's staff. The row is that of the
 /// top of the line.
 void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y);

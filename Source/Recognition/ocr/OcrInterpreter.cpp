@@ -30,7 +30,8 @@ constexpr int LongestPhrase = 5;           // words of an expression
 constexpr int WidestGapInText = 2;         // heights of the line's tallest word
 constexpr int ShortestVerse = 6;           // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
-constexpr int MostNotesOnSyllable = 2; // on the average
+constexpr int FewestSyllablesOfSong = 4; // below their notes; fewer may stand there by chance
+constexpr int MostNotesOnSyllable = 2;   // on the average
 constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
@@ -64,6 +65,14 @@ bool IsTooShortForVerse(const LineResult& words)
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
 }
 
+SymbolList SyllablesOf(const LineResult& words)
+{
+    SymbolList pieces;
+    for (const SymbolResult& word : words)
+        CutIntoSyllables(word, pieces);
+    return pieces;
+}
+
 /// All that reads like lyrics, wherever it stands, with "|" between the syllables of a word.
 CString CollectSungText(const std::vector<LineResult>& lines)
 {
@@ -71,9 +80,7 @@ CString CollectSungText(const std::vector<LineResult>& lines)
     for (const LineResult& words : lines) {
         if (!ReadsLikeVerse(words))
             continue;
-        SymbolList pieces;
-        for (const SymbolResult& word : words)
-            CutIntoSyllables(word, pieces);
+        const SymbolList pieces = SyllablesOf(words);
         for (size_t i = 0; i < pieces.size(); ++i)
             if (pieces[i].Recognized != "-")
                 text += pieces[i].Recognized + (i + 1 < pieces.size() && pieces[i + 1].Recognized == "-" ? "|" : " ");
@@ -155,7 +162,11 @@ bool IsPlainWord(const CString& text)
     return HasWord(text) && CountLetters(text) == CountLettersAndDigits(text) && text.FindAnyOf("=/+#%(") < 0;
 }
 
-int DistanceBelow(const RecogStaff& staff, int y) { return y - staff.rect.bottom; }
+/// Among lyrics, "fine" is a word like others, but not "Fine".
+bool IsDirection(const CString& text)
+{
+    return (LookupExpression(text) != nullptr && text != "fine") || IsMusicTerm(text) || IsShortDirection(text);
+}
 
 /// Neighbouring words of a line.
 struct Phrase
@@ -190,13 +201,18 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         }
     }
     builder.TellLanguageBy(CollectSungText(lines));
+    std::vector<Line> printed;
     for (LineResult& words : lines) {
         if (words.empty())
             continue;
         const auto info =
             std::find_if(infos.begin(), infos.end(), [&](const LineInfo& each) { return each.nLine == words[0].Line; });
-        InterpretLine(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight} : Line{words, -1, 0});
+        printed.push_back(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight}
+                                              : Line{words, -1, 0});
     }
+    FindVerseRows(printed);
+    for (const Line& line : printed)
+        InterpretLine(line);
 }
 
 void COcrInterpreter::InterpretLine(const Line& line)
@@ -388,10 +404,38 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
 
 // Lyrics
 
+void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
+{
+    std::map<int, int> lowest; // where the verses of a staff end, by its number
+    for (const Line& line : lines) {
+        const SymbolList pieces = SyllablesOf(line.words);
+        if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY) ||
+            !((CountSingable(pieces) >= FewestSyllablesOfSong && StandBelowNotes(builder, OnLinesStaff, pieces)) ||
+              (ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces)))))
+            continue;
+        const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+        const CRect box = BoundsOfLine(line.words);
+        int& above = lowest.emplace(staff.staffNumber, staff.rect.bottom).first->second;
+        if (box.top - above > FarthestNextVerse * staff.rect.Height() || IsNearerToStaffBelow(line, box.top - above))
+            continue;
+        above = box.bottom;
+        verseRows.Learn(VerseLineOf(line));
+    }
+}
+
+/// Below the cursor's staff.
+VerseLine COcrInterpreter::VerseLineOf(const Line& line) const
+{
+    const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+    return {builder.CursorStaffIndex(OnLinesStaff), staff.staffNumber, BaselineOf(line.words) - staff.rect.bottom,
+            &line.words};
+}
+
 bool COcrInterpreter::IsSung(const Line& line)
 {
-    return ReadsLikeVerse(line.words) &&
-           (StandsWhereLyricsDo(line) || (StandsBelowStaffLikeVerse(line) && !StandsAboveNextStaff(line)));
+    return (ReadsLikeVerse(line.words) &&
+            (StandsWhereLyricsDo(line) || (StandsBelowStaffLikeVerse(line) && !StandsAboveNextStaff(line)))) ||
+           IsShortVerse(line);
 }
 
 bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
@@ -418,9 +462,9 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 {
     if (!StandsWhereLyricsDo(line))
         return false;
-    const bool isLone = IsLoneSyllable(line);
+    const bool isShort = IsShortVerse(line);
     const auto isTerm = [](const SymbolResult& word) { return IsMusicTerm(word.Recognized); };
-    if ((!isLone && IsTooShortForVerse(line.words)) || std::all_of(line.words.begin(), line.words.end(), isTerm))
+    if ((!isShort && IsTooShortForVerse(line.words)) || std::all_of(line.words.begin(), line.words.end(), isTerm))
         return false;
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
@@ -432,17 +476,26 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 
     // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
-    const bool isSung =
-        HasHyphenBetweenSyllables(pieces) || (sungStaves.count(staff) > 0 && !StandsAboveNextStaff(line));
-    if (CountSingable(pieces) < (isLone   ? 1
-                                 : isSung ? FewestSyllablesWhereSung
-                                          : FewestSyllables) ||
-        (!isSung && !isLone && !CoversItsNotes(pieces)))
+    const bool isSung = HasHyphenBetweenSyllables(pieces) || (verseRows.IsSung(staff) && !StandsAboveNextStaff(line));
+    if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
+                     (!isSung && !CoversItsNotes(pieces))))
         return false;
-    if (builder.CursorStaff(OnLinesStaff).lyricLineCount == 0)
-        sungStaves[staff] = DistanceBelow(builder.CursorStaff(OnLinesStaff), line.anchorY);
-    PlaceVerse(builder, OnLinesStaff, pieces, line.anchorY);
+    int silent = verseRows.Place(VerseLineOf(line), RoomAbove(line));
+    const int top = silent == VerseRows::SameRow ? builder.CursorStaff(OnLinesStaff).lastLyricY : line.anchorY;
+    for (; silent > 0; --silent)
+        builder.AddLyricLine(OnLinesStaff, top - silent * verseRows.Pitch());
+    PlaceVerse(builder, OnLinesStaff, pieces, top);
     return true;
+}
+
+/// Up to the lowest note of the system, or to the staff.
+int COcrInterpreter::RoomAbove(const Line& line) const
+{
+    int lowest = builder.CursorStaff(OnLinesStaff).rect.bottom;
+    for (const CVerticalEventChunk* event : builder.CollectVerticalEvents(OnLinesStaff))
+        if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
+            lowest = std::max(lowest, printed.rect.bottom);
+    return BoundsOfLine(line.words).top - lowest;
 }
 
 /// Several directions below one staff are words as well, but stand far apart.
@@ -462,19 +515,27 @@ bool COcrInterpreter::StandsAboveNextStaff(const Line& line)
 {
     const RecogStaff& above = builder.CursorStaff(OnLinesStaff);
     const CRect box = BoundsOfLine(line.words);
-    const int gapAbove = box.top - (above.lyricLineCount > 0 ? above.lastLyricY + box.Height() : above.rect.bottom);
-    return builder.SetCursorToStaffBelow(OnMarksStaff, line.anchorY) &&
-           builder.CursorStaff(OnMarksStaff).rect.top - box.bottom < gapAbove;
+    return IsNearerToStaffBelow(
+        line, box.top - (above.lyricLineCount > 0 ? above.lastLyricY + box.Height() : above.rect.bottom));
 }
 
-bool COcrInterpreter::IsLoneSyllable(const Line& line)
+bool COcrInterpreter::IsNearerToStaffBelow(const Line& line, int gapAbove)
 {
-    const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
-    const auto sung = sungStaves.find(builder.CursorStaffIndex(OnLinesStaff));
-    return line.words.size() == 1 && sung != sungStaves.end() && !IsMusicTerm(line.words[0].Recognized) &&
-           !StandsAboveNextStaff(line) &&
-           (staff.lyricLineCount > 0 ||
-            std::abs(DistanceBelow(staff, line.anchorY) - sung->second) <= MostLyricShift * staff.Space());
+    return builder.SetCursorToStaffBelow(OnMarksStaff, line.anchorY) &&
+           builder.CursorStaff(OnMarksStaff).rect.top - BoundsOfLine(line.words).bottom < gapAbove;
+}
+
+bool COcrInterpreter::IsShortVerse(const Line& line)
+{
+    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+        return false;
+    const int tolerance = MostLyricShift * builder.CursorStaff(OnLinesStaff).Space();
+    const SymbolList pieces = SyllablesOf(line.words);
+    Phrase phrase;
+    for (const SymbolResult& word : line.words)
+        phrase.Add(word);
+    return verseRows.HasRowNear(VerseLineOf(line), tolerance) && !StandsAboveNextStaff(line) &&
+           !IsDirection(phrase.text) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 // What is left

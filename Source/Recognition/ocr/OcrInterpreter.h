@@ -1,8 +1,6 @@
 #pragma once
 
-#include "Recognition/ocr/OcrResults.h"
-
-#include <map>
+#include "Recognition/ocr/VerseRows.h"
 
 namespace vx {
 
@@ -39,19 +37,22 @@ private:
     bool InterpretLyrics(const Line& line);
     void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
+    void FindVerseRows(const std::vector<Line>& lines);
+    VerseLine VerseLineOf(const Line& line) const;
     bool IsSung(const Line& line);              ///< even where the user wants no lyrics
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool StandsBelowStaffLikeVerse(const Line& line);
     bool CoversItsNotes(const SymbolList& syllables);
+    int RoomAbove(const Line& line) const;
     bool StandsAboveNextStaff(const Line& line);
-    bool IsLoneSyllable(const Line& line); ///< what is left of a song for the last line; needs the same cursor
+    bool IsNearerToStaffBelow(const Line& line, int gapAbove);
+    bool IsShortVerse(const Line& line); ///< a few words below their notes, in a row where others are sung
     bool BelongsToDiagram(SymbolResult& word);
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
     int chordCount = 0; ///< on this page
-    /// The staves that have had lyrics, by their place in their system, with the distance of the last first verse.
-    std::map<int, int> sungStaves;
+    VerseRows verseRows;
 };
 
 } // namespace vx

@@ -14,8 +14,6 @@ namespace vx {
 
 namespace {
 
-using Events = std::vector<CVerticalEventChunk*>;
-
 /// How far apart heads may be to count as one above the other, in widths of a head, by the user's setting.
 constexpr double JoinDistances[] = {0, 1. / 8, 1. / 4, 1. / 2, 3. / 4, 1};
 
@@ -43,12 +41,6 @@ void MergeEvent(CEditTransaction& transaction, CVerticalEventChunk& event, CVert
     for (int line = 0; line < int(event.GetLyrics().size()); ++line)
         if (LyricSyllable syllable = into.GetLyric(line); syllable.Append(event.GetLyric(line)))
             into.SetLyric(line, syllable);
-}
-
-void RemoveLyricLine(CVerticalEventChunk& event, int removed)
-{
-    for (int line = removed, count = int(event.GetLyrics().size()); line < count; ++line)
-        event.SetLyric(line, event.GetLyric(line + 1));
 }
 
 NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)
@@ -93,7 +85,6 @@ void CMeasure::MergeCloseEvents(CEditTransaction& transaction)
         const double share = JoinDistances[std::min(size_t(choice), std::size(JoinDistances) - 1)];
         MergeCloseEventsWithin(int(headWidth * share + 0.5), transaction);
     }
-    CompactLyricLines();
 }
 
 void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
@@ -114,25 +105,6 @@ void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
     for (CVerticalEventChunk* event : CollectVerticalEvents())
         if (!event->IsNonEmpty())
             RemoveChunk(*event);
-}
-
-void CMeasure::CompactLyricLines()
-{
-    const Events events = CollectVerticalEvents();
-    size_t lines = 0;
-    bool hasSeveralVerses = false;
-    for (const CVerticalEventChunk* event : events) {
-        lines = std::max(lines, event->GetLyrics().size());
-        hasSeveralVerses |= event->CountLyricLines() > 1;
-    }
-    // Where no note has two syllables, all of them are one verse.
-    for (int line = int(lines) - 1; line >= 0; --line) {
-        const auto isBlank = [&](const CVerticalEventChunk* event) { return event->GetLyric(line).IsEmpty(); };
-        const bool isAllBlank = std::all_of(events.begin(), events.end(), isBlank);
-        for (CVerticalEventChunk* event : events)
-            if (isAllBlank || (!hasSeveralVerses && isBlank(event)))
-                RemoveLyricLine(*event, line);
-    }
 }
 
 CNoteChunk* CMeasure::FindNoteForArcEnd(const ArcEnd& end, const std::vector<ArcEnd>& otherArcs) const

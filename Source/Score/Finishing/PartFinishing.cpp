@@ -4,6 +4,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -56,6 +57,23 @@ void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
         first.SetEndingNumbers(taken | nextPass);
 }
 
+/// A verse keeps its place in measures where it is silent, but not when nobody ever sings it.
+void RemoveSilentVerses(const CStaff& staff)
+{
+    std::vector<CVerticalEventChunk*> events;
+    size_t verses = 0;
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            events.push_back(event);
+            verses = std::max(verses, event->GetLyrics().size());
+        }
+    for (int verse = int(verses) - 1; verse >= 0; --verse)
+        if (std::all_of(events.begin(), events.end(), [&](auto* event) { return event->GetLyric(verse).IsEmpty(); }))
+            for (CVerticalEventChunk* event : events)
+                for (int line = verse, count = int(event->GetLyrics().size()); line < count; ++line)
+                    event->SetLyric(line, event->GetLyric(line + 1));
+}
+
 class PartFinisher
 {
 public:
@@ -72,6 +90,8 @@ public:
         for (const auto& bar : manager.GetSystems())
             for (const auto& measure : bar->GetMeasures())
                 measure->MergeCloseEvents(transaction);
+        for (const auto& staff : manager.GetStaves())
+            RemoveSilentVerses(*staff);
         MergeSignatureOnlyBars(transaction, manager);
         NumberEndings();
         for (const auto& staff : manager.GetStaves())

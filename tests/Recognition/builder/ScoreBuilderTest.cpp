@@ -450,21 +450,25 @@ TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
     EXPECT_THAT(eighths, ElementsAre(3, 4, 0, 1, 2, 4));
 }
 
-TEST_F(ScoreBuilder, SyllablesOfEventsThatBecomeOneKeepTheirVerses)
+TEST_F(ScoreBuilder, SyllablesKeepTheirVersesAlsoInBarsWithoutTheOthers)
 {
-    AddPage({{200}}, "note 0 300 200 325 220 4 0 0\n note 0 302 250 327 270 4 0 0\n note 0 900 230 925 250 4 0 0");
-    const CMeasure& measure = *score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasure(0);
-    const std::vector<CVerticalEventChunk*> read = measure.CollectVerticalEvents();
+    AddPage({{200}}, "barline 0 1000 200 1004 280 0 -1\n"
+                     "note 0 300 200 325 220 4 0 0\n note 0 302 250 327 270 4 0 0\n note 0 900 230 925 250 4 0 0\n"
+                     "note 0 1200 230 1225 250 4 0 0");
+    const CStaff& staff = *score.GetParts()[0]->GetSystemManager().GetStaff(0);
+    const std::vector<CVerticalEventChunk*> read = staff.GetMeasure(0)->CollectVerticalEvents();
     read[0]->SetLyric(1, {"one"});
-    read[1]->SetLyric(3, {"two"});
+    read[1]->SetLyric(3, {"two"}); // becomes the same event as the one before it
     read[2]->SetLyric(3, {"three"});
+    staff.GetMeasure(1)->CollectVerticalEvents()[0]->SetLyric(3, {"four"});
     Finish();
 
     Words verses;
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
-        for (const LyricSyllable& syllable : event->GetLyrics())
-            verses.push_back(syllable.text.ToStdString());
-    EXPECT_THAT(verses, ElementsAre("one", "two", "", "three"));
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const LyricSyllable& syllable : event->GetLyrics())
+                verses.push_back(syllable.text.ToStdString());
+    EXPECT_THAT(verses, ElementsAre("one", "two", "", "three", "", "four"));
 }
 
 } // namespace

@@ -99,16 +99,17 @@ TEST(MusicTerms, AreWrittenAsMusiciansDo)
     EXPECT_STREQ(inside, "legato,");
 }
 
-/// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. It has two bars of four notes.
+/// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. Each has two bars of four notes.
 class Interpreter : public GuiTest
 {
 protected:
     static constexpr int Notes = 8, FirstNote = 200, NoteDistance = 250, LetterWidth = 20;
 
-    Interpreter()
+    explicit Interpreter(bool isOneSystem = true)
     {
         table.staves = {page.Staff(100, 2100, 200), page.Staff(100, 2100, 1200)};
-        table[0].flags = StaffLink::Below;
+        if (isOneSystem)
+            table[0].flags = StaffLink::Below;
         page.Runs();
         set.SetUpStaffGeometry();
         builder.BeginPart();
@@ -223,6 +224,37 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to the sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
+}
+
+/// The two staves are two systems with one staff each.
+class InterpreterOfSong : public Interpreter
+{
+protected:
+    InterpreterOfSong() : Interpreter(false) { set.options.lyricsOutsideSystems = true; }
+};
+
+TEST_F(InterpreterOfSong, AVerseKeepsItsRowWhereTheOneAboveItIsSilent)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(1380, "so | | fine");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat a- way now | |",
+                                          "1: Life is but a | dream I know and | so . fine . |"));
+    EXPECT_THAT(score.expressions, IsEmpty());
+}
+
+TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(1380, "gent - | ly | down | the | stream | we | go");
+    Print(1440, "so | is | all | that | we | can | see");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat a- way now | gent- ly down the | stream we go .",
+                                          "1: Life is but a | dream I know and | so is all that | we can see ."));
 }
 
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Recognition/ocr/OcrResults.h"
+
+#include <map>
+
+namespace vx {
+
+/// A printed line of lyrics.
+struct VerseLine
+{
+    int staff;    ///< the one above it, by its place in its system
+    int number;   ///< that of the same staff on the page
+    int distance; ///< of its baseline from the lowest line of the staff, in pixels
+    const LineResult* words;
+};
+
+/// The rows in which the verses of a page stand. A verse keeps its row in all systems, also where a verse above it is
+/// silent. Lines come from the top down.
+class VerseRows
+{
+public:
+    static constexpr int SameRow = -1;
+
+    void Learn(const VerseLine& line); ///< for each line that reads like a verse, before any is placed
+
+    bool IsSung(int staff) const { return staves.count(staff) > 0; }
+    bool HasRowNear(const VerseLine& line, int tolerance) const; ///< give or take so many pixels
+    int Pitch() const { return pitch; } ///< from one verse to the next; 0 on a page without two below each other
+
+    /// Returns how many verses are silent between the line and the last one that was placed below its staff, or
+    /// SameRow for a further piece of that one. The room is what is free above the line, because low notes push all
+    /// verses down.
+    int Place(const VerseLine& line, int room);
+
+private:
+    /// Of the staves with the same place in their systems
+    struct Staff
+    {
+        int first; ///< the least distance of a verse
+        int last;
+        int verses = 0; ///< in the system that has most of them
+    };
+
+    struct Found
+    {
+        int verses = 0;
+        VerseLine last{0, 0, 0, nullptr};
+    };
+
+    std::map<int, Staff> staves;
+    std::map<int, Found> learned, placed; ///< by the number of the staff; those placed include the silent ones
+    int pitch = 0;
+};
+
+/// Of the words without a letter that reaches below it; their lower edge when all have one.
+int BaselineOf(const LineResult& line);
+
+} // namespace vx
