@@ -156,7 +156,12 @@ TEST_F(Consoles, TheMiniConsoleStartsAtItsBarAndShowsTheOneThatSounds)
     OpenTune("a.mid", {0});
     EXPECT_EQ(BarField().maximum(), 8);
     Midi().SetCursorTime(5 * 480); // An earlier click into the view does not count any more.
-    BarField().setValue(3);
+    app->GetFrame()->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(app->GetFrame()));
+    QTest::mouseClick(BarField().findChild<QLineEdit*>(), Qt::LeftButton);
+    Settle();
+    QTest::keyClicks(&BarField(), QStringLiteral("3\r"));
+    EXPECT_EQ(BarField().value(), 3) << "what is typed replaces the number";
     Play();
     EXPECT_THAT(Sent(status::NoteOn), ElementsAre(Pair(0, 62)));
     EXPECT_TRUE(ActionOf(commands::MiniConsolePlayPause).isChecked());

@@ -1,6 +1,7 @@
 #include "UI/Console/MiniConsole.h"
 
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "MIDI/Timer/Timer16.h"
@@ -16,6 +17,7 @@
 #include <QHBoxLayout>
 #include <QSignalBlocker>
 #include <QSpinBox>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -88,6 +90,12 @@ CVXMiniConsoleWidget::CVXMiniConsoleWidget(QWidget* parent)
     connect(sliderMeasure, &CVXToolBoxSlider::ValueChanged, this,
             [this](int, int time) { emit measureTimeChanged(time); });
     connect(spinBox, qOverload<int>(&QSpinBox::valueChanged), this, &CVXMiniConsoleWidget::measureNumberChanged);
+    auto* filter = new LambdaEventFilter(spinBox);
+    filter->SetHandler(QEvent::FocusIn, [this](QObject*, QEvent*) {
+        QTimer::singleShot(0, spinBox, &QSpinBox::selectAll); // after the click has put the cursor somewhere
+        return false;
+    });
+    spinBox->installEventFilter(filter);
     // The field would keep the space bar, which is what the user presses next.
     connect(spinBox, &QSpinBox::editingFinished, spinBox, &QWidget::clearFocus);
 }
