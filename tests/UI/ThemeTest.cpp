@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/VXQtStyledComboBox.h"
 #include "Framework/GuiTest.h"
+#include "Framework/Platform/ProgramStyle.h"
 #include "Framework/ShellServices.h"
 #include "UI/Theme/StyleSheets.h"
 #include "UI/Theme/VXQtWindowStyle.h"
@@ -9,6 +10,8 @@
 #include <QPainter>
 #include <QSlider>
 #include <QStyleOption>
+
+#include <algorithm>
 
 namespace {
 
@@ -65,6 +68,40 @@ TEST_F(Themes, TheTitleBarHasItsButtonsAtTheRight)
     style.drawComplexControl(QStyle::CC_TitleBar, &bar, &painter, nullptr);
     EXPECT_LT(qGray(picture.pixel(368, 1)), 100);
     EXPECT_GT(qGray(picture.pixel(384, 14)), 180) << "the cross is light";
+}
+
+TEST_F(Themes, InTheDarkOneTabsCanBeReadAndSelectedPicturesKeepTheirColours)
+{
+    InstallTheme(std::make_unique<CDarkTheme>());
+    const ProgramStyle style;
+    QImage picture(200, 30, QImage::Format_RGB32);
+    QPainter painter(&picture);
+
+    QStyleOption cross;
+    cross.rect = {0, 0, 16, 16};
+    cross.state = QStyle::State_Enabled | QStyle::State_Raised;
+    cross.palette = QApplication::palette();
+    picture.fill(cross.palette.window().color());
+    style.drawPrimitive(QStyle::PE_IndicatorTabClose, &cross, &painter, nullptr);
+    int lightest = 0;
+    for (int i = 0; i < 16 * 16; ++i)
+        lightest = std::max(lightest, qGray(picture.pixel(i % 16, i / 16)));
+    EXPECT_GT(lightest, 180);
+
+    const auto drawTab = [&](QStyle::State state) {
+        QStyleOptionTab tab;
+        tab.rect = picture.rect();
+        tab.palette = cross.palette;
+        tab.state = QStyle::State_Enabled | state;
+        style.drawControl(QStyle::CE_TabBarTabShape, &tab, &painter, nullptr);
+        return QColor(picture.pixel(100, 3));
+    };
+    EXPECT_EQ(drawTab(QStyle::State_Selected), cross.palette.highlight().color());
+    EXPECT_LT(drawTab({}).saturation(), 20);
+
+    QPixmap white(8, 8);
+    white.fill(Qt::white);
+    EXPECT_EQ(style.generatedIconPixmap(QIcon::Selected, white, &cross).toImage(), white.toImage());
 }
 
 TEST_F(Themes, AComboBoxWithoutItsArrowGivesAllRoomToItsText)

@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionGroupBox>
+#include <QTabBar>
 
 #include <map>
 #include <utility>
@@ -11,8 +12,9 @@
 namespace vx {
 
 /// Draws widgets as the desktop does. Only the titles of group boxes get all the room that they need: Qt's own style
-/// measures the ink of a text and cuts off what stands beside it, often half a letter. And Qt's pictures would not
-/// match the program's own: OK, Cancel, Yes and No go without, and message boxes get other signs.
+/// measures the ink of a text and cuts off what stands beside it, often half a letter. The tab in front is marked,
+/// since a dark one looks like the others. And Qt's pictures would not match the program's own: OK, Cancel, Yes and No
+/// go without, and message boxes get other signs.
 class ProgramStyle : public QProxyStyle
 {
 public:
@@ -44,6 +46,21 @@ public:
         painter->setBrush(Qt::NoBrush);
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         painter->restore();
+    }
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        QProxyStyle::drawControl(element, option, painter, widget);
+        const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
+        if (element == CE_TabBarTabShape && tab != nullptr && (tab->state & State_Selected))
+            MarkTabInFront(*tab, *painter);
+    }
+
+    /// The picture of a selected row keeps its colours. Qt would tint it with those of the bar on which it lies.
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& picture, const QStyleOption* option) const override
+    {
+        return mode == QIcon::Selected ? picture : QProxyStyle::generatedIconPixmap(mode, picture, option);
     }
 
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
@@ -98,6 +115,19 @@ private:
             painter.setOpacity(opacity * 0.6);
         InTextColour(SP_TitleBarCloseButton, &option, widget).paint(&painter, option.rect);
         painter.setOpacity(opacity);
+    }
+
+    static void MarkTabInFront(const QStyleOptionTab& tab, QPainter& painter)
+    {
+        constexpr int Thickness = 3;
+        QRect mark = tab.rect.adjusted(1, 1, -1, -1);
+        if (tab.shape == QTabBar::RoundedNorth || tab.shape == QTabBar::TriangularNorth)
+            mark.setHeight(Thickness);
+        else if (tab.shape == QTabBar::RoundedSouth || tab.shape == QTabBar::TriangularSouth)
+            mark.setTop(mark.bottom() - Thickness + 1);
+        else
+            return; // the program has none at the sides
+        painter.fillRect(mark, tab.palette.highlight());
     }
 
     /// The arrows behind which a bar has more buttons, and those that the menu bar has for a document that fills the

@@ -211,13 +211,14 @@ constexpr SearchPhrase SearchPhrases[] = {
 
 QIcon MakeSearchIcon(CommandId command)
 {
-    const auto pathOf = [=](VisualState state) {
-        const ImageId square = GetCurrentTheme().GetCommandImage(command, state, 1, true);
+    const auto pathOf = [=](const CTheme& theme, VisualState state) {
+        const ImageId square = theme.GetCommandImage(command, state, 1, true);
         return QString::fromUtf8(FindResourcePath(ResourcePathTable::Images, square));
     };
-    QIcon icon(pathOf(VisualState::Normal));
-    icon.addFile(pathOf(VisualState::Disabled), {}, QIcon::Disabled);
-    icon.addFile(pathOf(VisualState::Pressed), {}, QIcon::Selected);
+    QIcon icon(pathOf(GetCurrentTheme(), VisualState::Normal));
+    icon.addFile(pathOf(GetCurrentTheme(), VisualState::Disabled), {}, QIcon::Disabled);
+    // The bar on the marked row has the colour of a pressed button of the light theme, in the dark one too.
+    icon.addFile(pathOf(CLightTheme(), VisualState::Pressed), {}, QIcon::Selected);
     return icon;
 }
 

@@ -11,11 +11,9 @@ int CColorListBox::AddColor(ColorRef colour, const CString& name)
     QPixmap patch(side, side);
     patch.fill(Qt::black);
     QPainter(&patch).fillRect(1, 1, side - 2, side - 2, QColorFromColorRef(colour));
-    QIcon icon(patch);
-    icon.addPixmap(patch, QIcon::Selected); // else the highlight would tint it
 
     const int row = AddItem(static_cast<const char*>(name));
-    GetItem(row)->setIcon(icon);
+    GetItem(row)->setIcon(QIcon(patch));
     return row;
 }
 
