@@ -114,7 +114,7 @@ TEST_F(MidiGestures, EachChangesJustItsEventsInTheSavedFile)
     EXPECT_TRUE(SavedMidi() == last);
 }
 
-TEST_F(MidiGestures, ALowNoteIsMovedWhereverItIsTaken)
+TEST_F(MidiGestures, ALowNoteIsMovedWhereverItIsTakenAndGetsLouderFromBesideIt)
 {
     OpenMidi(Tune());
     OpenRoll();
@@ -130,6 +130,18 @@ TEST_F(MidiGestures, ALowNoteIsMovedWhereverItIsTaken)
                                                        "Note_on_c 2 62 90; +2 1020 Note_off_c 2 62 40");
         Run(commands::Undo);
     }
+    const QStringList before = ListSavedMidi();
+    for (const int outwards : {-1, 1}) {
+        SCOPED_TRACE(outwards);
+        const QPoint edge = OnKey(780, 62) + QPoint(0, 4 * outwards);
+        DragMouse(edge, edge + QPoint(0, outwards), Qt::LeftButton, 1);
+        EXPECT_EQ(Difference(before, ListSavedMidi()), "-2 720 Note_on_c 2 62 90; +2 720 Note_on_c 2 62 127")
+            << "its edge can be taken from outside";
+        Run(commands::Undo);
+    }
+    DragMouse(OnKey(730, 62) - QPoint(0, 4), OnKey(830, 63), Qt::RightButton);
+    EXPECT_THAT(Difference(before, ListSavedMidi()), testing::HasSubstr("+2 720 Note_on_c 2 63 85"))
+        << "and a new note can begin there";
 }
 
 TEST_F(MidiGestures, AClickOnABarlineOfTheRulerIsItsTime)

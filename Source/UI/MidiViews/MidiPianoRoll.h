@@ -49,6 +49,7 @@ private:
     Hover FindHover(CPoint point) override;
     void FindKeyBoundary(CPoint point, Hover& found);
     void FindProgramChange(CPoint point, Hover& found);
+    void FindEdgeFromOutside(CPoint point, Hover& found);
     int FindDraggedKey(const CMidiNote& note, int keyAtPress, CPoint from, CPoint to) override;
     void TrackPointer(CPoint point) override;
     bool PressKeyboard(CPoint point); ///< Returns false when the point is not on it.

@@ -17,6 +17,7 @@ namespace vx {
 namespace {
 
 constexpr int32_t VelocityOfNewNotes = 85;
+constexpr int EdgeReachOutside = 3; // pixels above or below a note
 constexpr int32_t HeldKeyTicks = 2; // it sounds until it is let go, whatever its length
 
 } // namespace
@@ -91,7 +92,26 @@ CMidiViewBase::Hover CMidiPianoRoll::FindHover(CPoint point)
         FindKeyBoundary(point, found);
     else if (point.x > GetHeaderWidth() && point.y < GetRulerHeight() && IsNotatedMode())
         FindProgramChange(point, found);
+    else if (found.rect == nullptr && GetPlotArea().Contains(point))
+        FindEdgeFromOutside(point, found);
     return found;
+}
+
+/// A soft note is so low that its inside is needed to move it. What lies just above and below it, where no other note
+/// is, belongs to its edges.
+void CMidiPianoRoll::FindEdgeFromOutside(CPoint point, Hover& found)
+{
+    for (int distance = 1; distance <= EdgeReachOutside; ++distance)
+        for (const HitZone edge : {HitZone::Top, HitZone::Bottom}) {
+            const CSize towardsNote(0, edge == HitZone::Top ? distance : -distance);
+            const Hover beside = CMidiNoteView::FindHover(point + towardsNote);
+            if (beside.zone == HitZone::None)
+                continue;
+            found.rect = beside.rect;
+            found.zone = edge;
+            found.isOutside = true;
+            return;
+        }
 }
 
 /// Beside the black keys the lines that the user sees are those between the white ones.
@@ -194,7 +214,8 @@ void CMidiPianoRoll::PlayKeyAt(CPoint point)
 void CMidiPianoRoll::OnRightButtonDown(uint32_t flags, CPoint point)
 {
     UpdateHover(point);
-    if (!IsFreeToEdit() || !TakesNewEvents() || GetHover().rect != nullptr || !GetPlotArea().Contains(point))
+    const bool isOnEvent = GetHover().rect != nullptr && !GetHover().isOutside;
+    if (!IsFreeToEdit() || !TakesNewEvents() || isOnEvent || !GetPlotArea().Contains(point))
         return CMidiNoteView::OnRightButtonDown(flags, point);
     const int32_t time = SnapTime(*this, DeviceToTime(point).x);
     newNote = {time, time, ClampMidiData(KeyAtY(point.y))};

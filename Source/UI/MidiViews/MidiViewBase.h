@@ -138,6 +138,7 @@ protected:
     {
         CMidiRect* rect = nullptr;
         HitZone zone = HitZone::None;    ///< None too when the event cannot be edited.
+        bool isOutside = false;          ///< The mouse is not on the event, but takes it by its edge.
         int rowBoundary = NoBoundary;    ///< 0 below the ruler, n below the n-th row that is shown.
         int columnBoundary = NoBoundary; ///< 0 right of the header, n right of the n-th bar.
 
