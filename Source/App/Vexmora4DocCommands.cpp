@@ -62,7 +62,7 @@ void CVexmora4Doc::RegisterCommands()
 
 void CVexmora4Doc::OnSaveAsMusicXml()
 {
-    const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, DefaultSaveName());
+    const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, DefaultSaveName() + ".xml");
     if (!target.IsEmpty())
         SaveInFormat(target, SaveFormat::MusicXml);
 }

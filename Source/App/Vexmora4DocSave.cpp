@@ -151,7 +151,7 @@ CString CVexmora4Doc::DefaultSaveName() const
     folder.TrimEndChar('/');
     CString name = isScore ? GetScore().title : title;
     name.ReplaceChar('/', '-'); // a title names no folders
-    return folder + "/" + (name.IsEmpty() ? StringTableText(UnnamedScore) : name);
+    return folder + "/" + (name.IsEmpty() ? FileTitleOf(StringTableText(UnnamedScore)) : name);
 }
 
 SaveFormat CVexmora4Doc::GetOwnFormat() const

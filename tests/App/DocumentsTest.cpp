@@ -168,6 +168,10 @@ TEST_F(Documents, ACopyIsUntitledAndItsFirstSaveAsksForAName)
     EXPECT_EQ(copy.GetPageInt(setting::FirstBarNumber), 17);
     EXPECT_EQ(copy.GetScore().GetParts().size(), source.GetScore().GetParts().size());
     EXPECT_EQ(copy.DefaultSaveName(), PathOf("Air - Dance"));
+    copy.GetScore().title = "Op. 10";
+    EXPECT_EQ(copy.DefaultSaveName(), PathOf("Op. 10"));
+    copy.GetScore().title.Clear();
+    EXPECT_EQ(copy.DefaultSaveName(), PathOf("Unnamed")) << "each format adds its own ending";
     EXPECT_TRUE(copy.IsModified()) << "no file has it";
 
     replies = {ChooseFile(PathOf("Op.12"))};
