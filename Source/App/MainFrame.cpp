@@ -10,6 +10,7 @@
 #include "Framework/Document/View.h"
 #include "Framework/ShellServices.h"
 #include "Framework/Threads/GuiTasks.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "Framework/Windows/WidgetHelpers.h"
 #include "ImageEditor/ZoomWnd.h"
 #include "Score/ProgramSettings.h"
@@ -23,6 +24,7 @@
 #include "UI/Theme/Theme.h"
 
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QMimeData>
 #include <QScreen>
@@ -130,15 +132,35 @@ void CMainFrame::OnSubWindowActivated(QMdiSubWindow* subWindow)
 const std::vector<QMenu*>& CMainFrame::GetMenuBarMenus(MenuBarId id)
 {
     const auto [entry, isNew] = menuBars.try_emplace(id);
-    if (isNew)
+    if (isNew) {
+        auto* escape = new LambdaEventFilter(this);
+        escape->SetHandler(QEvent::KeyPress, [this](QObject* menu, QEvent* event) {
+            const bool leaves = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+            if (leaves)
+                LeaveMenuBar(static_cast<QMenu&>(*menu));
+            return leaves;
+        });
         for (const MenuItemDefinition& definition : LoadMenuBar(id)) {
             auto* menu = new CMenu(this);
             BuildMenuFromDefinition(*menu, definition);
             connect(menu, &QMenu::aboutToShow, this, [] { GetAcceleratorManager().UpdateCommandStates(); });
             connect(menu, &QMenu::aboutToHide, this, [this] { ShowCommandPrompt(0); });
+            menu->installEventFilter(escape);
             entry->second.push_back(menu);
         }
+    }
     return entry->second;
+}
+
+/// Gives the keyboard back to the document. Qt would leave it with the menu bar, where the next letters open menus and
+/// choose from them.
+void CMainFrame::LeaveMenuBar(QMenu& menu)
+{
+    menu.close();
+    if (menuBar()->hasFocus()) {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QCoreApplication::sendEvent(menuBar(), &escape);
+    }
 }
 
 void CMainFrame::SetMenuBar(MenuBarId id)

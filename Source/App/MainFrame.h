@@ -39,6 +39,7 @@ public:
     // What follows the active document window
     void SetMenuBar(MenuBarId id);
     const std::vector<QMenu*>& GetMenuBarMenus(MenuBarId id); ///< Built once; they belong to the window.
+    void LeaveMenuBar(QMenu& menu);
     void SetStatusBarWidget(CStatusBarMac* newStatusBar);
     void ShowCommandPrompt(uint32_t command); ///< 0 takes away what the last one said.
 

@@ -26,6 +26,9 @@ PlaybackWindows* thePlaybackWindows = nullptr;
 
 constexpr int BusyRetryMilliseconds = 100;
 
+/// Then it stands in the middle of the main window, on the music.
+bool LacksPlace(const CVXMiniConsole& console) { return console.IsVisible() && !console.HasPlace(); }
+
 } // namespace
 
 PlaybackWindows::PlaybackWindows(CBlueTabBar& ribbon) : ribbon(ribbon)
@@ -147,7 +150,7 @@ void PlaybackWindows::CatchUp()
             ShowMidiConsoleInCorner();
         else if (!music->IsScoreDocument() && !isAwaitedNew)
             ShowMidiConsole();
-        else if (isAwaitedNew && !TheApp().GetPageBool(app_setting::NoFloatingMiniConsole))
+        else if (isAwaitedNew ? !TheApp().GetPageBool(app_setting::NoFloatingMiniConsole) : LacksPlace(miniConsole))
             ShowMiniConsoleBesideScore();
     }
     if (what == Position) {
@@ -199,6 +202,8 @@ void PlaybackWindows::ToggleMiniConsole()
     miniConsole.SetVisible(!miniConsole.IsVisible());
     if (miniConsole.IsVisible())
         midiConsole.SetMidi(nullptr);
+    if (LacksPlace(miniConsole))
+        ShowMiniConsoleBesideScore();
 }
 
 void PlaybackWindows::ShowMiniConsoleBesideScore()

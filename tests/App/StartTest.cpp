@@ -114,6 +114,32 @@ TEST_F(Starting, DroppedFilesOpenInTheirOrderAndTheMenusFollow)
     EXPECT_EQ(app->GetFrame()->menuBar()->actions().size(), menusWithoutDocument);
 }
 
+TEST_F(Starting, EscapeInAMenuGivesTheKeyboardBackToTheDocument)
+{
+    Start({MakeScore("a.enf")});
+    QMenuBar& bar = *app->GetFrame()->menuBar();
+    for (const int menu : {0, 2}) {
+        QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.actionGeometry(bar.actions()[menu]).center());
+        ASSERT_EQ(QApplication::activePopupWidget(), bar.actions()[menu]->menu());
+        QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+        EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+        EXPECT_EQ(bar.activeAction(), nullptr) << "the next letters would go there";
+    }
+}
+
+TEST_F(Starting, TheMiniConsoleComesBackWhereItWasOrElseBesideTheScore)
+{
+    Start();
+    app->SetBool(app_setting::MiniConsoleVisible, true); // its place is unknown, as after a change of the screen
+    Start({MakeScore("a.enf")});
+    const auto console = [this]() -> QWidget& { return Find<QWidget>(*app->GetFrame(), "CVXMiniConsole"); };
+    EXPECT_GT(console().x(), 500);
+    console().move(50, 60);
+    EXPECT_TRUE(app->GetFrame()->close());
+    Start({MakeScore("b.enf")});
+    EXPECT_EQ(console().pos(), QPoint(50, 60));
+}
+
 TEST_F(Starting, ANewScoreBeginsWithAutomaticSpacingAndWithoutATool)
 {
     Start({MakeScore("a.enf")});

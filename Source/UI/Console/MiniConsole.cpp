@@ -192,7 +192,7 @@ void CVXMiniConsole::SetVisible(bool visible)
         return;
     if (visible) {
         const std::vector<uint8_t> saved = ProgramSettings().GetBinary(app_setting::MiniConsoleGeometry);
-        RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size())));
+        hasPlace = RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size())));
     }
     else {
         StoreGeometry();
@@ -207,7 +207,7 @@ void CVXMiniConsole::SetVisible(bool visible)
 
 void CVXMiniConsole::StoreGeometry() const
 {
-    if (!IsVisible())
+    if (!IsVisible() || !hasPlace)
         return;
     const QByteArray geometry = SaveGeometry();
     ProgramSettings().SetBinary(app_setting::MiniConsoleGeometry, {geometry.begin(), geometry.end()});
@@ -217,6 +217,7 @@ void CVXMiniConsole::ShowFloating(QPoint corner)
 {
     SetVisible(true);
     MoveWithinScreen(*GetWidget(), corner);
+    hasPlace = true;
 }
 
 } // namespace vx

@@ -51,8 +51,9 @@ public:
     void ShowSessionPosition();
 
     bool IsVisible() const;
-    void SetVisible(bool visible);
-    void ShowFloating(QPoint corner); ///< On the screen; it is kept inside it.
+    void SetVisible(bool visible);             ///< Where it was left. See HasPlace.
+    bool HasPlace() const { return hasPlace; } ///< False when it has never been placed on a screen of this size.
+    void ShowFloating(QPoint corner);          ///< On the screen; it is kept inside it.
     void StoreGeometry() const;
 
     void OnClose() override { SetVisible(false); }
@@ -63,6 +64,7 @@ private:
 
     std::vector<QPointer<CVXMiniConsoleWidget>> panels;
     CMidi* midi = nullptr;
+    bool hasPlace = false;
 };
 
 } // namespace vx
