@@ -578,7 +578,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CEMFSystemDlg</name>
     <message>
         <source>System Manager</source>
-        <translation>System-Manager</translation>
+        <translation>Systemmanager</translation>
     </message>
     <message>
         <source>Part Name</source>
@@ -2340,7 +2340,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CPaletteSelectorDlg</name>
     <message>
         <source>Symbol Selection</source>
-        <translation>Symbolauswahl</translation>
+        <translation>Zeichenauswahl</translation>
     </message>
     <message>
         <source>Accidentals</source>
@@ -3299,7 +3299,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Recognition</source>
-        <translation>Erkennung</translation>
+        <translation>Notenerkennung</translation>
     </message>
     <message>
         <source>Image Editor</source>
@@ -4589,7 +4589,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Suppress auto-open of Symbol Selector</source>
-        <translation>Symbolauswahl nicht automatisch öffnen</translation>
+        <translation>Zeichenauswahl nicht automatisch öffnen</translation>
     </message>
     <message>
         <source>Channels</source>
@@ -5435,7 +5435,7 @@ Mit IGNORIEREN fahren Sie mit der jetzigen Auflösung fort.</translation>
     </message>
     <message>
         <source> at position %X</source>
-        <translation> an Position %X</translation>
+        <translation> (Fehler an Position %X)</translation>
     </message>
     <message>
         <source># Channel Prefix</source>
@@ -6803,7 +6803,7 @@ Balken setzen</translation>
         <source>Begin recognition process
 Recognition</source>
         <translation>Notenerkennung starten
-Erkennung</translation>
+Notenerkennung</translation>
     </message>
     <message>
         <source>Bellsinger</source>
@@ -7127,7 +7127,7 @@ Globale Einstellungen</translation>
         <source>Changes natural stem direction
 Stem direction</source>
         <translation>Übliche Halsrichtung ändern
-Halsrichtung</translation>
+Hals umkehren</translation>
     </message>
     <message>
         <source>Changing of voice color is available only when current color mode is Part/Color.</source>
@@ -7549,7 +7549,7 @@ Spur löschen</translation>
     </message>
     <message>
         <source>Delete by &amp;Group	X</source>
-        <translation>Nach Gru&amp;ppen löschen	X</translation>
+        <translation>Zeichen l&amp;öschen	X</translation>
     </message>
     <message>
         <source>Delete clef</source>
@@ -7617,7 +7617,7 @@ Seite löschen</translation>
         <source>Delete notation object by group type
 Delete (X)</source>
         <translation>Notenzeichen nach Gruppen löschen
-Löschen (X)</translation>
+Zeichen löschen (X)</translation>
     </message>
     <message>
         <source>Delete note</source>
@@ -8650,7 +8650,7 @@ Inhalte einfügen</translation>
         <source>Insert notation object
 Insert (C)</source>
         <translation>Notenzeichen eingeben
-Eingeben (C)</translation>
+Zeichen eingeben (C)</translation>
     </message>
     <message>
         <source>Insert note</source>
@@ -9217,8 +9217,8 @@ Systemmanager</translation>
     <message>
         <source>Modify Voices structures
 Voices</source>
-        <translation>Aufbau der Stimmen ändern
-Stimmen</translation>
+        <translation>Instrumente ändern, unter denen Notenzeilen wählen
+Instrumente</translation>
     </message>
     <message>
         <source>Modify start time and velocity randomly</source>
@@ -10119,7 +10119,7 @@ kein Zugriff auf den kleinen Projektionspuffer</translation>
     </message>
     <message>
         <source>Recognition</source>
-        <translation>Erkennung</translation>
+        <translation>Notenerkennung</translation>
     </message>
     <message>
         <source>RecognizeChords: Not enough memory.</source>
@@ -10137,7 +10137,7 @@ kein Zugriff auf den kleinen Projektionspuffer</translation>
         <source>Record
 Record</source>
         <translation>Aufnehmen
-Aufnahme</translation>
+Aufnehmen</translation>
     </message>
     <message>
         <source>Recorder</source>
@@ -10257,7 +10257,7 @@ Möchten Sie diese Notenzeile ausblenden?</translation>
         <source>Replace with Clipboard contents
 Paste</source>
         <translation>Durch den Inhalt der Zwischenablage ersetzen
-Einfügen</translation>
+Einfügen und ersetzen</translation>
     </message>
     <message>
         <source>Reset Te&amp;mpo</source>
@@ -10725,7 +10725,7 @@ Default voices</source>
         <source>Set measures range for playback
 Measure range</source>
         <translation>Takte für die Wiedergabe festlegen
-Taktbereich</translation>
+Wiedergabebereich</translation>
     </message>
     <message>
         <source>Settings
@@ -10895,13 +10895,13 @@ Doppelseiten</translation>
         <source>Show the pages from left to right
 Horizontal</source>
         <translation>Seiten von links nach rechts zeigen
-Waagerecht</translation>
+Nebeneinander</translation>
     </message>
     <message>
         <source>Show the pages from top to bottom
 Vertical</source>
         <translation>Seiten von oben nach unten zeigen
-Senkrecht</translation>
+Untereinander</translation>
     </message>
     <message>
         <source>Show warning when data can be lost</source>
@@ -11107,7 +11107,7 @@ den Wechsel von System, Seite oder Part abbrechen.</translation>
         <source>Split selected stems
 Vertical split</source>
         <translation>Ausgewählte Hälse trennen
-Senkrecht trennen</translation>
+Stimmen trennen</translation>
     </message>
     <message>
         <source>Split voices</source>
@@ -11161,7 +11161,7 @@ Neue Spur aufnehmen</translation>
         <source>Start recording on Play command
 Record</source>
         <translation>Mit dem Befehl Wiedergabe beginnt die Aufnahme
-Aufnahme</translation>
+Aufnehmen</translation>
     </message>
     <message>
         <source>Start recording when 1-st external message comes
@@ -12581,7 +12581,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>Delete, or back to the last tool</source>
-        <translation>Löschen, oder zurück zum letzten Werkzeug</translation>
+        <translation>Zeichen löschen, oder zurück zum letzten Werkzeug</translation>
     </message>
     <message>
         <source>Dot: insert or delete</source>
@@ -12589,7 +12589,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>Insert</source>
-        <translation>Eingeben</translation>
+        <translation>Zeichen eingeben</translation>
     </message>
     <message>
         <source>Multiple Tie: insert or delete</source>
