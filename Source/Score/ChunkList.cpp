@@ -169,13 +169,13 @@ std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id)
     return found == classes.end() ? nullptr : found->second(id, tag);
 }
 
-bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream)
+bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream, size_t end)
 {
     // A record that is shorter than its fields is read on into the next ones. Thousands of them could each bring a
     // large part of the file into memory once more.
     size_t readTwice = 0;
     CEnfInStream::Record record;
-    while (stream.BeginRecord(record)) {
+    while (stream.GetPosition() < end && stream.BeginRecord(record)) {
         if (std::unique_ptr<CScoreObject> object = MakeScoreObject(record.tag, static_cast<int32_t>(record.id))) {
             object->ReadBody(stream);
             loaded.Add(std::move(object));

@@ -25,7 +25,7 @@ using namespace vx;
 
 namespace {
 
-/// Quarter notes for some staves; now and then one has a sharp.
+/// Quarter notes in G major for some staves; now and then one has a sharp.
 class LargeFile
 {
 public:
@@ -62,8 +62,8 @@ private:
     {
         QByteArray text = "<measure number=\"" + QByteArray::number(bar + 1) + "\">";
         if (bar == 0)
-            text += "<attributes><divisions>1</divisions><time><beats>" + QByteArray::number(notes) +
-                    "</beats><beat-type>4</beat-type></time></attributes>";
+            text += "<attributes><divisions>1</divisions><key><fifths>1</fifths></key><time><beats>" +
+                    QByteArray::number(notes) + "</beats><beat-type>4</beat-type></time></attributes>";
         for (int note = 0; note < notes; ++note) {
             text += "<note><pitch><step>";
             text += "CDEFGAB"[(staff + bar + 3 * note) % 7];

@@ -76,6 +76,12 @@ void CEnfOutStream::WriteData(const void* source, size_t size)
     WriteRaw(source, size);
 }
 
+void CEnfOutStream::Append(const CEnfOutStream& records)
+{
+    WriteRaw(records.bytes.data(), records.bytes.size());
+    failed |= records.failed;
+}
+
 bool CEnfOutStream::SaveFile()
 {
     if (failed)

@@ -41,6 +41,8 @@ public:
     void WriteStringBytes(const char* bytes, size_t size);
     void WriteData(const void* bytes, size_t size);
 
+    void Append(const CEnfOutStream& records); ///< Adds the records of another stream, which has no header.
+
     /// Puts everything into the file in one step, or leaves the old file as it is and answers false.
     bool SaveFile();
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 namespace vx {
 
@@ -18,7 +19,7 @@ void LoadedObjects::Add(std::unique_ptr<CScoreObject> object)
 void LoadedObjects::KeepStanding(std::shared_ptr<CScoreObject> own)
 {
     CScoreObject* object = own.get();
-    AddEntry({object, nullptr, std::move(own)});
+    AddEntry({object, nullptr, std::move(own), nullptr, true});
 }
 
 void LoadedObjects::AddEntry(Entry entry)
@@ -72,7 +73,7 @@ ScoreObjectList LoadedObjects::GetObjects() const
 {
     ScoreObjectList objects;
     for (const Entry& entry : entries) {
-        if (entry.object != nullptr)
+        if (entry.object != nullptr && !entry.isStanding)
             objects.push_back(entry.object);
     }
     return objects;
@@ -96,7 +97,7 @@ void LoadedObjects::BindAll(std::vector<Unbound>& objects)
         CScoreObject& object = *objects[i].object;
         boundPart = objects[i].part;
         object.ResolveLinks(*this);
-        object.links = {};
+        std::exchange(object.links, {}); // To assign {} would keep the memory.
     }
     objects.clear();
     boundPart = nullptr;

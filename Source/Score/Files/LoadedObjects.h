@@ -91,7 +91,7 @@ public:
     /// them than it has records.
     bool AffordMeasures(size_t count);
 
-    /// Returns the objects in the order of the file.
+    /// Returns the new objects in the order of the file.
     ScoreObjectList GetObjects() const;
     /// Changes that order: containers come first, see GetTagOrder.
     void Sort();
@@ -107,6 +107,7 @@ private:
         std::unique_ptr<CScoreObject> owned; ///< Holds the object until somebody takes it.
         std::shared_ptr<CScoreObject> shared;
         const CScoreObject* part = nullptr; ///< Stays null among records that are less than a part.
+        bool isStanding = false;
     };
     struct Unbound
     {
@@ -140,8 +141,8 @@ std::unique_ptr<CScoreObject> MakeScoreObject(RecordTag tag, int32_t id);
 /// Returns the rank of objects with this tag when a copy is sorted.
 int32_t GetTagOrder(RecordTag tag);
 
-/// Reads all records up to the end of the stream, and returns false when it is damaged. Records of kinds that the
-/// program does not know are passed over and counted in the stream's context.
-bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream);
+/// Reads all records up to the end of the stream, or only those that begin before a place in it, and returns false when
+/// it is damaged. Records of kinds that the program does not know are passed over and counted in the stream's context.
+bool ReadChunkList(LoadedObjects& loaded, CEnfInStream& stream, size_t end = SIZE_MAX);
 
 } // namespace vx

@@ -27,6 +27,10 @@ public:
     /// nothing, when the later atom changes another value or does not go on from this one.
     virtual bool Merge(const CAtomOperation& /*later*/) { return false; }
 
+    /// Takes over the work of the atom that was executed right after it, so that one does for both. Returns false, and
+    /// changes nothing, when it cannot.
+    virtual bool Continue(const CAtomOperation& /*next*/) { return false; }
+
     /// Returns how many bytes it keeps of objects that are gone.
     virtual size_t GetKeptSize() const { return 0; }
 };

@@ -3,6 +3,7 @@
 #include <QtGlobal>
 
 #include <typeinfo>
+#include <utility>
 
 #include <malloc.h>
 
@@ -10,6 +11,8 @@ namespace vx {
 
 void CMultiOperation::Add(std::unique_ptr<CAtomOperation> executed)
 {
+    if (!atoms.empty() && atoms.back()->Continue(*executed))
+        return;
     if (const std::optional<size_t> key = executed->GetMergeKey()) {
         const auto [latest, isFirst] = latestWithKey.try_emplace(*key);
         if (!isFirst && latest->second >= firstOpenAtom && atoms[latest->second]->Merge(*executed))
@@ -25,7 +28,7 @@ void CMultiOperation::Add(std::unique_ptr<CAtomOperation> executed)
 
 void CMultiOperation::Close()
 {
-    latestWithKey = {};
+    std::exchange(latestWithKey, {}); // To assign {} would keep the memory.
     atoms.shrink_to_fit();
     memory = sizeof(*this) + atoms.size() * sizeof(atoms.front());
     for (const auto& atom : atoms)

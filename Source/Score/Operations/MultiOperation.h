@@ -21,7 +21,7 @@ public:
     bool IsEmpty() const { return atoms.empty(); }
     size_t GetCount() const { return atoms.size(); }
 
-    /// Appends an atom that has been executed, or merges it into an earlier one: see CAtomOperation::GetMergeKey.
+    /// Appends an atom that has been executed, or lets an earlier one take it over: see CAtomOperation.
     void Add(std::unique_ptr<CAtomOperation> executed);
     void Close(); ///< No further atom comes.
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Operations/ScoreAtomOperation.h"
@@ -7,11 +8,9 @@
 
 #include <memory>
 #include <utility>
+#include <vector>
 
 namespace vx {
-
-/// Reads what a deletion has kept.
-void ReadKeptRecords(LoadedObjects& loaded, const CEnfOutStream& kept, CScoreDocument& document);
 
 // Objects come into the score and leave it by operations on their place: where something stands, and under which id.
 // Each class of objects has a Place with
@@ -28,22 +27,14 @@ void ReadKeptRecords(LoadedObjects& loaded, const CEnfOutStream& kept, CScoreDoc
 template <class Place>
 class DeleteOperation;
 
+/// Puts something new there.
 template <class Place>
 class InsertOperation : public CScoreAtomOperation
 {
 public:
-    explicit InsertOperation(Place place, std::shared_ptr<const CEnfOutStream> kept = nullptr)
-        : place(std::move(place)), kept(std::move(kept))
-    {}
+    explicit InsertOperation(Place place) : place(std::move(place)) {}
 
-    bool Execute() override
-    {
-        if (kept == nullptr)
-            return place.Create(*score);
-        LoadedObjects loaded(LoadedObjects::FromUndo);
-        ReadKeptRecords(loaded, *kept, score->GetDocument());
-        return place.Restore(*score, loaded);
-    }
+    bool Execute() override { return place.Create(*score); }
 
     std::unique_ptr<CAtomOperation> CreateInverse() const override
     {
@@ -52,32 +43,110 @@ public:
 
 private:
     const Place place;
-    const std::shared_ptr<const CEnfOutStream> kept;
+};
+
+/// Objects that were deleted one after the other, and their records.
+template <class Place>
+struct DeletedObjects
+{
+    struct Object
+    {
+        Place place;
+        size_t recordsEnd = 0; ///< Its records begin where those of the one before it end.
+    };
+    std::vector<Object> objects;
+    CEnfOutStream records;
+};
+
+/// Reads the records of single objects out of what a deletion has kept.
+class KeptRecordsReader
+{
+public:
+    KeptRecordsReader(const CEnfOutStream& kept, CScoreDocument& document);
+    void Read(LoadedObjects& loaded, size_t begin, size_t end);
+
+private:
+    CEnfInStream stream;
+};
+
+/// Brings back what a deletion has taken away.
+template <class Place>
+class RestoreOperation : public CScoreAtomOperation
+{
+public:
+    explicit RestoreOperation(std::shared_ptr<const DeletedObjects<Place>> deleted) : deleted(std::move(deleted)) {}
+
+    bool Execute() override
+    {
+        bool complete = true;
+        KeptRecordsReader reader(deleted->records, score->GetDocument());
+        for (size_t i = deleted->objects.size(); i-- > 0;) {
+            const auto& [place, recordsEnd] = deleted->objects[i];
+            LoadedObjects loaded(LoadedObjects::FromUndo);
+            reader.Read(loaded, i == 0 ? 0 : deleted->objects[i - 1].recordsEnd, recordsEnd);
+            complete &= place.Restore(*score, loaded);
+        }
+        return complete;
+    }
+
+    std::unique_ptr<CAtomOperation> CreateInverse() const override
+    {
+        return std::make_unique<DeleteOperation<Place>>(*deleted);
+    }
+
+private:
+    const std::shared_ptr<const DeletedObjects<Place>> deleted;
 };
 
 template <class Place>
 class DeleteOperation : public CScoreAtomOperation
 {
 public:
-    explicit DeleteOperation(Place place) : place(std::move(place)) {}
-    explicit DeleteOperation(const typename Place::Object& object) : place(Place::Of(object)) {}
+    explicit DeleteOperation(Place place) { deleted->objects.push_back({std::move(place)}); }
+    explicit DeleteOperation(const typename Place::Object& object) : DeleteOperation(Place::Of(object)) {}
+    explicit DeleteOperation(const DeletedObjects<Place>& again)
+        : deleted(std::make_shared<DeletedObjects<Place>>(again))
+    {}
 
     bool Execute() override
     {
-        kept = std::make_shared<CEnfOutStream>();
-        return place.Remove(*score, *kept);
+        bool complete = true;
+        deleted->records = CEnfOutStream();
+        for (auto& [place, recordsEnd] : deleted->objects) {
+            complete &= place.Remove(*score, deleted->records);
+            recordsEnd = deleted->records.GetBytes().size();
+        }
+        return complete;
     }
 
     std::unique_ptr<CAtomOperation> CreateInverse() const override
     {
-        return std::make_unique<InsertOperation<Place>>(place, kept);
+        return std::make_unique<RestoreOperation<Place>>(deleted);
     }
 
-    size_t GetKeptSize() const override { return kept == nullptr ? 0 : kept->GetBytes().capacity(); }
+    /// When much is deleted, its records lie together. Thousands of small pieces would part the memory that the objects
+    /// leave behind, and those that an undo makes would be scattered over it.
+    bool Continue(const CAtomOperation& next) override
+    {
+        constexpr size_t EnoughBytes = 0x10000;
+        const auto* later = dynamic_cast<const DeleteOperation*>(&next);
+        if (later == nullptr || deleted->records.GetBytes().size() >= EnoughBytes)
+            return false;
+        const size_t begin = deleted->records.GetBytes().size();
+        for (const auto& [place, recordsEnd] : later->deleted->objects)
+            deleted->objects.push_back({place, begin + recordsEnd});
+        deleted->records.Append(later->deleted->records);
+        return true;
+    }
+
+    size_t GetKeptSize() const override
+    {
+        return sizeof *deleted + deleted->objects.capacity() * sizeof(deleted->objects.front()) +
+               deleted->records.GetBytes().capacity();
+    }
 
 private:
-    const Place place;
-    std::shared_ptr<CEnfOutStream> kept;
+    const std::shared_ptr<DeletedObjects<Place>> deleted = std::make_shared<DeletedObjects<Place>>();
 };
 
 } // namespace vx
