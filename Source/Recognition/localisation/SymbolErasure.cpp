@@ -99,7 +99,7 @@ void CLocMgrSet::AddFingerings()
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
         if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect); !tuplet || tuplet->kind == CTuplet::OverBeam)
-            fingerings.Add(NearestStaff(rect)->staffIndex, rect, digit.value);
+            fingerings.Add(StaffOfWord(rect)->staffIndex, rect, digit.value);
     }
 }
 

@@ -25,10 +25,11 @@ bool MayBeFingering(const CString& word)
     return length <= 1 || word[0] == '*' || (length <= 3 && (word[0] == '~' || word.FindChar('3') >= 0));
 }
 
-/// The glyphs are cut out where their ink is tall. Of a 1 that leaves the stroke, without its flag and its foot.
+/// The glyphs are cut out where their ink is tall. Of a 1 that leaves the stroke, without its flag and its foot, and of
+/// a small 3 its right edge.
 XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int s)
 {
-    const int reach = s / 3;
+    const int reach = s / 2;
     const CRect around = image.Clipped({stroke.x - reach, stroke.y, stroke.Right() + reach, stroke.Bottom()});
     const int middle = stroke.CentreX() - around.left;
     const Span ink = image.Columns(around).Widened({middle, middle + 1}, 1);
@@ -58,7 +59,7 @@ bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
 
 bool SingleDigitList::TryAdd(XYWHRect box, int staff)
 {
-    if (const int s = set.StaffData(staff).context.Space(); box.width < (s + 2) / 4)
+    if (const int s = set.StaffData(staff).context.Space(); box.width < s / 3)
         box = WithThinEnds(set.Image(), box, s);
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
         SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
@@ -80,12 +81,13 @@ int SingleDigitList::Read(const XYWHRect& box) const
     return trevakin::IsDigitCode(code) ? code - trevakin::SymbolCode::Digit0 : -1;
 }
 
+/// The engines read some digits as two letters, but no letters of a word are as narrow as one glyph.
 bool SingleDigitList::CoveredByText(const XYWHRect& box) const
 {
     constexpr int LeastCoverPerMille = 750;
     for (const LineResult& line : set.TextLines())
         for (const SymbolResult& word : line)
-            if (!MayBeFingering(word.Recognized) &&
+            if (!MayBeFingering(word.Recognized) && 2 * word.rect.Width() > 3 * box.width &&
                 PerMille(RectIntersectionArea(RectToXYWH(word.rect), box), box.Area()) >= LeastCoverPerMille)
                 return true;
     return false;

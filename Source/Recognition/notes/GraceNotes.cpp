@@ -239,6 +239,11 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
 
     for (int index = 0; index < staff.StemCount(); ++index) {
         const CRect box = FindGraceNote(staff.stems[index], staff.context);
+        const auto isItsFlag = [&](const CLocStem& stem) {
+            return stem.flags > 0 && 2 * RectIntersectionArea(stem.flagRect, box) > box.Width() * box.Height();
+        };
+        if (std::any_of(staff.stems.begin(), staff.stems.end(), isItsFlag))
+            continue;
         const auto isThere = [&](const CLocStem& stem) {
             return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box);
         };
