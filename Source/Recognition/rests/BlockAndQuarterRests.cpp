@@ -11,6 +11,7 @@ namespace {
 constexpr double LeastBlockScore = 0.85;
 constexpr double LeastQuarterScore = 0.835, HopelessQuarterScore = 0.7;
 constexpr double MostEmptyRows = 0.05; // of a quarter rest
+constexpr double MostHoles = 0.6;      // of its rows
 constexpr double LongestHookRun = 1.3; // spaces; a longer one is a staff line
 
 } // namespace
@@ -68,6 +69,18 @@ int CShapeAnalyzer::TestWholeHalfRest(CRect box) const
     return sum / 3 <= LeastBlockScore ? RestKind::None : hangs ? RestKind::Whole : RestKind::Half;
 }
 
+/// The right or left half of several whole notes above each other is such a zigzag, but behind their holes follows the
+/// other half.
+bool CShapeAnalyzer::IsHalfOfWholeNotes(const CRect& box) const
+{
+    int holes = 0;
+    for (int y = box.top; y < box.bottom; ++y) {
+        const Run left = image.RowRunAt(box.left - 1, y), right = image.RowRunAt(box.right, y);
+        holes += (!left.black && left.Length() < s) || (!right.black && right.Length() < s);
+    }
+    return holes > MostHoles * box.Height();
+}
+
 bool CShapeAnalyzer::TestQuarterRest(CRect& result) const
 {
     CRect box = result;
@@ -98,7 +111,7 @@ bool CShapeAnalyzer::TestQuarterRest(CRect& result) const
     double score = QuarterRestScore(box);
     if (score >= HopelessQuarterScore && score <= LeastQuarterScore)
         score = QuarterRestScore(box = result);
-    if (score <= LeastQuarterScore)
+    if (score <= LeastQuarterScore || IsHalfOfWholeNotes(box))
         return false;
 
     CRect inner = box;

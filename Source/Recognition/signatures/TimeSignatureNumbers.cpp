@@ -8,7 +8,8 @@ namespace {
 
 constexpr int Numerators[] = {1, 2, 3, 4, 5, 6, 8, 9, 12}, Denominators[] = {2, 4, 8, 16};
 constexpr int MisreadEights[] = {3, 6, 9};
-constexpr double WidestDigit = 1.15; // of its height
+constexpr double WidestDigit = 1.15;                              // of its height
+constexpr double ShortestLedgerLine = 1.5, LongestLedgerLine = 3; // spaces
 
 template <size_t Size>
 bool IsAmong(int number, const int (&numbers)[Size])
@@ -97,8 +98,23 @@ int ReadTimeSignatureNumber(const CRunLengthImage& image, Rect16 box, int middle
 
 } // namespace
 
+bool HasLedgerLines(const StaveParams& staff, Span columns)
+{
+    const StaffSegment lines = staff.LinesAt((columns.first + columns.end) / 2);
+    const int s = staff.Space();
+    bool found = false;
+    for (int distance = s * 3 / 4; distance <= s * 5 / 4; ++distance)
+        for (const int y : {lines.Top() - distance, lines.Bottom() + distance})
+            staff.image->ForEachBlackRunOfRow(y, columns.first, columns.end, [&](const Run& run) {
+                found |= run.Length() >= ShortestLedgerLine * s && run.Length() <= LongestLedgerLine * s;
+            });
+    return found;
+}
+
 std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
 {
+    if (HasLedgerLines(staff, {box.left, box.right}))
+        return std::nullopt;
     const StaffSegment lines = staff.LinesAt(box.Center().x);
     const int middle = lines.lineY[2];
     const int upper = ReadTimeSignatureNumber(*staff.image, {box.left, box.top, box.right, middle + 1}, lines.lineY[1]);

@@ -13,6 +13,9 @@ struct TimeReading
     int denominator = 0;
 };
 
+/// Whether whole notes stand there above each other, which look like numbers.
+bool HasLedgerLines(const StaveParams& staff, Span columns);
+
 /// Reads the two numbers in a box that spans a staff of five lines by their shapes. None unless both are usual ones.
 std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box);
 

@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/signatures/TimeSignatureNumbers.h"
 
 namespace vx {
 
@@ -107,20 +108,22 @@ private:
         return false;
     }
 
-    /// The network does not know it: a thick upright stroke in the middle, with nothing beside its waist.
+    /// The network does not know it: a thick upright stroke in the middle, with nothing beside its waist, where a 4 has
+    /// its bar.
     bool IsDigitOne(const Rect16& number) const
     {
         const std::vector<Span> strokes = set.Image().Columns(number).StretchesAtLeast(number.Height() * 7 / 8);
         if (strokes.size() != 1 || strokes[0].Length() < s / 3 || strokes[0].Length() > s * 3 / 4 ||
             std::abs(strokes[0].first + strokes[0].end - number.Width()) > s * 3 / 4)
             return false;
-        const int waist = number.top + number.Height() * 5 / 8;
-        return set.Image().Rows({number.left, waist, number.right, waist + s / 4}).max <= strokes[0].Length() + s / 4;
+        const CRect waist(number.left, number.top + number.Height() * 5 / 8, number.right,
+                          number.top + number.Height() * 13 / 16);
+        return set.Image().Rows(waist).max <= strokes[0].Length() + s / 4;
     }
 
     void ReadDigits(Span extent)
     {
-        if (extent.Length() < s || extent.Length() > 3 * s + s / 2 || HasHole(extent))
+        if (extent.Length() < s || extent.Length() > 3 * s + s / 2 || HasHole(extent) || HasLedgerLines(staff, extent))
             return;
         const StaffSegment lines = FiveLinesAt((extent.first + extent.end) / 2);
         const XYWHRect box{extent.first, lines.Top(), extent.Length(), lines.Height() + 1};
