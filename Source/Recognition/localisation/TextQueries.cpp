@@ -191,9 +191,10 @@ void CLocMgrSet::DropWordsOfSigns()
         return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
                PerMille(eraser.Runs().BlackCount(word), UnerasedImage().BlackCount(word)) < LeastInkOfWord;
     };
+    const auto isAltered = [](const SymbolResult& chord) { return chord.Recognized.FindAnyOf("%#") >= 0; };
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
-            if (isExplained(word.rect))
+            if (!(AreSurelyChords(line) && isAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect))
                 trash.AddRect(NearestStaff(word.rect)->staffIndex, word.rect);
 }
 

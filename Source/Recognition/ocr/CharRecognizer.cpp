@@ -5,6 +5,9 @@
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -18,6 +21,8 @@ constexpr int NarrowestSplitBox = 15, NarrowestPart = 3;
 
 constexpr double LeastFill = 0.8; // of a dot or a dash, by the area inside its rim
 constexpr double SlimmestDot = 0.8, FlattestDot = 1.2, ShortestDash = 1.5, SlimmestSplitBox = 0.5; // width to height
+constexpr int LowestSharp = 12;                                                                    // pixels
+constexpr double LeastSharpSlimness = 1.2, MostSharpSlimness = 3.5, LeastSharpStroke = 0.7;        // by its height
 constexpr double BrokenGlyphInk = 0.95; // of all ink in its box; a glyph with less may have lost a piece
 constexpr int MostCharactersInGroup = 6;
 
@@ -62,6 +67,38 @@ double FillOf(const CPictureInterface& picture, int rim)
         for (int x = rim; x < width - rim; ++x)
             ink += picture.GetPixel(x, y) == 1;
     return double(ink) / ((width - 2) * (height - 2));
+}
+
+/// Two strokes with two bars across them, which stand out on both sides. Each music font draws them in its own way.
+bool IsSharp(const CPictureInterface& picture)
+{
+    const auto [width, height] = SizeOf(picture);
+    if (height < LowestSharp || height < LeastSharpSlimness * width || height > MostSharpSlimness * width)
+        return false;
+    std::vector<int> strokes; // their middle columns
+    int barsOutside = 0;
+    for (int x = 0, begin = -1; x <= width; ++x) {
+        int ink = 0, runs = 0;
+        for (int y = 0; x < width && y < height; ++y) {
+            const bool isInk = picture.GetPixel(x, y) == 1;
+            ink += isInk;
+            runs += isInk && (y == 0 || picture.GetPixel(x, y - 1) == 0);
+        }
+        const bool isStroke = ink >= LeastSharpStroke * height;
+        if (isStroke && begin < 0)
+            begin = x;
+        if (!isStroke && begin >= 0)
+            strokes.push_back((std::exchange(begin, -1) + x) / 2);
+        barsOutside |= runs != 2 ? 0 : strokes.empty() ? 1 : strokes.size() == 2 ? 2 : 0;
+    }
+    if (strokes.size() != 2 || barsOutside != 3)
+        return false;
+    std::vector<int> edges; // where ink begins and ends between the strokes
+    const int middle = (strokes[0] + strokes[1]) / 2;
+    for (int y = 1; y < height; ++y)
+        if (picture.GetPixel(middle, y) != picture.GetPixel(middle, y - 1))
+            edges.push_back(y);
+    return edges.size() == 4 && edges[1] < height / 2 && edges[2] > height / 2;
 }
 
 } // namespace
@@ -123,6 +160,12 @@ int CCharRecognizer::CountReferenceInk(CRect box) const
     return referenceImage == nullptr ? 0 : CountInk(*referenceImage, box);
 }
 
+MarkAbove CCharRecognizer::MarkAboveLetter(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage == nullptr ? MarkAbove() : FindMarkAbove(*referenceImage, box);
+}
+
 /// The count is that of the characters that the group has given so far.
 double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt attempt, int& count)
 {
@@ -133,6 +176,8 @@ double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt 
 
     const int ownInk = result.countBlack;
     result = ClassifyCharacter(glyph.box);
+    if (result.IsRejected() && IsSharp(picture))
+        result = Accepted(glyph.box, "#", "");
     result.countBlack = ownInk;
     double score = Rejection;
     if (!result.IsRejected()) {
@@ -240,8 +285,10 @@ std::optional<double> CCharRecognizer::RecognizeByShape(const CRect& box, Symbol
 
 bool CCharRecognizer::IsDot() const
 {
-    const double aspect = double(SizeOf(picture).cx) / SizeOf(picture).cy;
-    return FillOf(picture, 1) >= LeastFill && aspect >= SlimmestDot && aspect <= FlattestDot;
+    const auto [width, height] = SizeOf(picture);
+    const double aspect = double(width) / height;
+    const bool isRound = (aspect >= SlimmestDot && aspect <= FlattestDot) || std::abs(width - height) <= 1;
+    return isRound && FillOf(picture, 1) >= LeastFill;
 }
 
 bool CCharRecognizer::IsDash() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/detection/NormalizedPictureInterface.h"
+#include "Recognition/ocr/MarksAbove.h"
 #include "Recognition/ocr/OcrResults.h"
 #include "Recognition/ocr/SVM.h"
 
@@ -32,6 +33,7 @@ public:
     // A second look at the reference image, by boxes of the page
     CString ReadReference(CRect box); ///< as one character; empty when it is rejected
     int CountReferenceInk(CRect box) const;
+    MarkAbove MarkAboveLetter(CRect box) const;
 
     OcrResults results; ///< in pixels of the page; the symbols come in ordered by their left edges
 

@@ -8,7 +8,7 @@ namespace {
 
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},   {"l", "1"}, {"I", "1"}, {"%", "b"},     {"?", "7"},        {"'", "7"},
+    {" ", ""},   {"l", "1"}, {"I", "1"}, {"%", "b"},     {"?", "7"},        {"'", "7"}, {"rn", "m"},
     {"Cc", "C"}, {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"maj77", "maj7"}, // a triangle stands for the 7, too
 };
 

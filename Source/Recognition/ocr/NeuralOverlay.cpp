@@ -66,11 +66,12 @@ constexpr float SignMin = 0.5F; // for a colon or a semicolon to take in its oth
 constexpr float PieceAbsorbingMin = 0.12F;      // for the pieces that a glyph had to be cut into
 constexpr float GuessMin = 0.1F, GuessLead = 3; // of a guess; its lead is over the next candidate of another shape
 constexpr float SureMin = 0.9F;                 // of a letter that needs no dictionary
-constexpr double LeastCovered = 0.6;            // of the width of a character, by others
-constexpr float SureStrokeMin = 0.5F;           // the bare strokes share their probability
-constexpr double WrongCutWidth = 0.85;          // of the networks' box: our piece of a glyph has been cut too narrow
-constexpr double HeightOfDots = 0.27;           // of an umlaut, with the gap below them
-constexpr int WidestNeighbour = 100;            // pixels; how far back a dot looks for the character that it belongs to
+constexpr float OtherLetterMin = 0.994F, OtherLetterRunnerMax = 0.3F; // to read another letter than we do
+constexpr double LeastCovered = 0.6;                                  // of the width of a character, by others
+constexpr float SureStrokeMin = 0.5F;                                 // the bare strokes share their probability
+constexpr double WrongCutWidth = 0.85; // of the networks' box: our piece of a glyph has been cut too narrow
+constexpr double HeightOfDots = 0.27;  // of an umlaut, with the gap below them
+constexpr int WidestNeighbour = 100;   // pixels; how far back a dot looks for the character that it belongs to
 
 bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"()+,-.:;?_") >= 0; }
 
@@ -156,6 +157,18 @@ bool IsSure(const ComplexSymbolData& symbol, const SymbolResult& result)
     AddUmlautDots(withDots);
     return !result.IsRejected() && best.probability >= (ShapeOf(best.code) == 'l' ? SureStrokeMin : SureMin) &&
            (result.Recognized == withDots || ShapeOf(best.code) == ShapeOf(result.Recognized[0]));
+}
+
+/// Of a letter that stands by itself the networks know best. Only where letters touch do they see some that are not
+/// there.
+bool IsOtherLetter(const ComplexSymbolData& symbol, const SymbolResult& result)
+{
+    const int code = symbol.ranking.front().code;
+    const auto isLetter = [](char byte) { return std::isalpha(uint8_t(byte)) != 0; };
+    return result.Group == SymbolGroup::Recognized && result.Recognized.GetLength() == 1 &&
+           isLetter(result.Recognized[0]) && isLetter(NeuralClassText(code)[0]) &&
+           ShapeOf(code) != ShapeOf(result.Recognized[0]) && symbol.ranking.front().probability >= OtherLetterMin &&
+           RunnerUp(symbol) <= OtherLetterRunnerMax && result.rect.Width() >= symbol.width - 1;
 }
 
 bool IsGoodGuess(const ComplexSymbolData& symbol)
@@ -263,10 +276,12 @@ public:
                 result.Alternative = std::exchange(result.Recognized, "*");
             result.Group = SymbolGroup::Rejected;
         }
-        else if (IsUnknownToNetworks(result)) { // a "3" looks like a sharp s
+        else if (IsUnknownToNetworks(result)) { // a "3" looks like a sharp s, and "fi" like a "6"
+            const CString joined = result.Recognized;
             ApplyNeuralSymbol(result, symbol);
+            result.Alternative = joined;
         }
-        else if (Overrules(symbol, result)) {
+        else if (Overrules(symbol, result) || (!isInPieces && IsOtherLetter(symbol, result))) {
             ApplyNeuralSymbol(result, symbol);
         }
         else if (IsGoodGuess(symbol)) {

@@ -21,6 +21,7 @@ constexpr int WidestCrack = 5;              // between the pieces of one glyph
 
 constexpr double LeastSharedRows = 0.35;                // of the lower one of a character and its line
 constexpr double HighestRaisedGlyph = 0.75;             // of the line's height
+constexpr double HighestPoint = 0.6;                    // of the line's mean character
 constexpr double HighestFragment = 0.7;                 // of the stroke beside it
 constexpr double LeastDuplicateArea = 0.7;              // of the later character
 constexpr double LowestGuess = 0.6, HighestGuess = 1.8; // of the line's mean character
@@ -43,15 +44,25 @@ bool FitsLine(const SymbolResult& symbol, const TextLineState& line)
     return last.bottom >= box.top + sharedRows && last.top <= box.bottom - sharedRows;
 }
 
+/// With its signs. Letters that stand as high are those of another verse.
+bool IsNumberOfChord(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "0123456789%#+"); }
+
+/// Close behind a small letter, it may stand as high as a tall one would reach.
+bool StandsRaisedBehind(const SymbolResult& symbol, const TextLineState& line)
+{
+    const CRect &box = symbol.rect, &last = line.rcLine;
+    const int gap = box.left - last.right, baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
+    return box.right > last.right && box.top < last.top && 2 * gap <= line.meanCharWidth &&
+           box.Height() < HighestRaisedGlyph * line.highHeight && box.bottom > baseline - line.highHeight;
+}
+
 bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
 {
     const CRect &box = symbol.rect, &last = line.rcLine;
     if (box.right <= last.right || box.top >= last.top)
         return false;
-    // Close behind a small letter, it may stand as high as a tall one would reach.
-    const int gap = box.left - last.right, baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
-    if (2 * gap <= line.meanCharWidth && box.Height() < HighestRaisedGlyph * line.highHeight &&
-        box.bottom > baseline - line.highHeight)
+    const int gap = box.left - last.right;
+    if (StandsRaisedBehind(symbol, line))
         return true;
     return box.bottom >= last.top && box.Height() < HighestRaisedGlyph * last.Height() &&
            (box.Height() < HighestLooseAccent || gap < 2 * box.Width());
@@ -83,6 +94,14 @@ bool MayBeOneGlyph(const TextLineState& line, const SymbolResult& left, const Sy
 }
 
 bool IsLetter(const CString& text) { return std::isalpha(uint8_t(text[0])) != 0 || uint8_t(text[0]) >= 0x80; }
+
+/// No word goes on behind a figure.
+bool IsLigatureBefore(const SymbolResult& figure, const SymbolResult& letter)
+{
+    return figure.Line == letter.Line && std::isdigit(uint8_t(figure.Recognized[0])) != 0 &&
+           figure.Alternative.GetLength() > 1 && figure.Alternative[0] == 'f' && IsLetter(letter.Recognized) &&
+           letter.rect.left - figure.rect.right < letter.rect.Width() / 3;
+}
 
 int Area(const CRect& rect) { return rect.Width() * rect.Height(); }
 
@@ -117,6 +136,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
     BuildLines();
     SortInReadingOrder(symbols);
     MarkLinesWithoutText();
+    JoinPoints();
     MergeFragments(progress);
     RemoveDuplicates();
     FixFlatSigns();
@@ -139,7 +159,13 @@ void COcrLineAssembler::BuildLines()
     SymbolList inLines, leftOut;
     for (SymbolResult& symbol : symbols) {
         if (TextLineState* line = FindLineFor(symbol)) {
+            const CRect before = line->rcLine;
+            const bool isRaised = IsNumberOfChord(symbol) && StandsRaisedBehind(symbol, *line);
             AddSymbolToLine(*line, symbol);
+            if (isRaised) { // what follows stands as high as the letters before it
+                line->rcLine.top = before.top;
+                line->rcLine.bottom = before.bottom;
+            }
         }
         else if (symbol.IsAccepted()) {
             lines.push_back(StartLine(symbol));
@@ -177,7 +203,8 @@ void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 }
 
 /// The nearest line that the character fits into, unless that one hardly shares rows with it; or else the nearest one
-/// that it stands above like an accent.
+/// that it stands above like an accent. The raised number of a chord belongs to that one, even if others before it
+/// stand as high.
 TextLineState* COcrLineAssembler::FindLineFor(const SymbolResult& symbol)
 {
     TextLineState *best = nullptr, *below = nullptr;
@@ -194,7 +221,9 @@ TextLineState* COcrLineAssembler::FindLineFor(const SymbolResult& symbol)
             below = &line;
         }
     }
-    return best != nullptr ? best : below;
+    const bool belongsBelow = best != nullptr && below != nullptr && IsNumberOfChord(symbol) &&
+                              StandsRaisedBehind(symbol, *below) && gapTo(best) > FarthestUnlikeNeighbour;
+    return best != nullptr && !belongsBelow ? best : below;
 }
 
 void COcrLineAssembler::MarkLinesWithoutText()
@@ -203,6 +232,29 @@ void COcrLineAssembler::MarkLinesWithoutText()
         end = EndOfLine(first);
         if (std::none_of(first, end, HoldsText))
             std::for_each(first, end, [](SymbolResult& symbol) { symbol.Group = SymbolGroup::Rejected; });
+    }
+}
+
+/// A small point above another one or above a comma is a part of it.
+void COcrLineAssembler::JoinPoints()
+{
+    const auto isPoint = [&](const SymbolResult& symbol) {
+        return (symbol.IsRejected() || ContainsAnyOf(symbol, ".,'")) &&
+               symbol.rect.Height() < HighestPoint * LineOf(symbol).meanCharHeight;
+    };
+    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        SymbolResult &first = symbols[i], &second = symbols[i + 1];
+        const bool isFirstLower = first.rect.top > second.rect.top;
+        const SymbolResult &upper = isFirstLower ? second : first, &lower = isFirstLower ? first : second;
+        const bool standAbove = upper.rect.bottom < lower.rect.top && upper.rect.right > lower.rect.left &&
+                                upper.rect.left < lower.rect.right;
+        if (first.Line != second.Line || !standAbove || !isPoint(upper) || !isPoint(lower) || lower.IsRejected() ||
+            upper.rect.Height() > upper.rect.Width() + 1)
+            continue;
+        first.Recognized = lower.Recognized == "." ? ":" : ";";
+        first.Group = SymbolGroup::Recognized;
+        first.rect.UnionWith(second.rect);
+        symbols.erase(symbols.begin() + long(i) + 1);
     }
 }
 
@@ -304,8 +356,11 @@ void COcrLineAssembler::AcceptGuesses()
         glyph.Group = SymbolGroup::Recognized;
         glyph.Alternative.Clear();
     };
-    for (size_t i = 1; i < symbols.size(); ++i)
+    for (size_t i = 1; i < symbols.size(); ++i) {
         acceptBeside(symbols[i - 1], symbols[i]);
+        if (IsLigatureBefore(symbols[i - 1], symbols[i]))
+            symbols[i - 1].Recognized = symbols[i - 1].Alternative;
+    }
     for (size_t i = symbols.size(); i-- > 1;)
         acceptBeside(symbols[i], symbols[i - 1]);
 }

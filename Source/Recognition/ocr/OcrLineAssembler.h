@@ -26,6 +26,7 @@ private:
     void JoinLineBehind(SymbolResult& glyph);
     TextLineState* FindLineFor(const SymbolResult& symbol);
     void MarkLinesWithoutText();
+    void JoinPoints();
     void MergeFragments(const CProgressInterface* progress);
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
@@ -39,6 +40,7 @@ private:
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
+    void ReadMarkAbove(SymbolResult& symbol);
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
     void AddWord(SymbolList::iterator first, SymbolList::iterator end);
 

@@ -40,9 +40,29 @@ constexpr double WholeInk = 0.99;       // of all ink in its box; a glyph with l
 
 // How wide a gap must be to end a word, by the height of the small letters. Letters stand up to 0.25 apart, and a
 // little further where the print is spaced out: then a space is so many times as wide as their usual gap.
-constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24, NarrowestSpaceBehindComma = 0.15;
+constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
 constexpr double WidestLetterGap = 0.5;
+
+/// What a letter is when a mark stands above it, between two places of its width. Where an "i" touches its neighbour,
+/// the two look like one letter, but the dot tells.
+struct MarkedLetter
+{
+    char letter;
+    MarkAbove::Kind mark;
+    const char* text;
+    double from = 0, to = 1;
+};
+constexpr MarkedLetter MarkedLetters[] = {
+    {'a', MarkAbove::TwoDots, "ä"},      {'o', MarkAbove::TwoDots, "ö"},      {'u', MarkAbove::TwoDots, "ü"},
+    {'A', MarkAbove::TwoDots, "Ä"},      {'O', MarkAbove::TwoDots, "Ö"},      {'U', MarkAbove::TwoDots, "Ü"},
+    {'a', MarkAbove::Grave, "à"},        {'e', MarkAbove::Grave, "è"},        {'o', MarkAbove::Grave, "ò"},
+    {'u', MarkAbove::Grave, "ù"},        {'a', MarkAbove::Acute, "á"},        {'e', MarkAbove::Acute, "é"},
+    {'o', MarkAbove::Acute, "ó"},        {'u', MarkAbove::Acute, "ú"},        {'A', MarkAbove::Grave, "À"},
+    {'E', MarkAbove::Grave, "È"},        {'E', MarkAbove::Acute, "É"},        {'n', MarkAbove::Dot, "ri", 0.5, 1},
+    {'n', MarkAbove::Dot, "ir", 0, 0.5}, {'h', MarkAbove::Dot, "li", 0.5, 1}, {'m', MarkAbove::Dot, "ni", 0.6, 1},
+    {'m', MarkAbove::Dot, "in", 0, 0.4},
+};
 
 bool IsOneOf(const SymbolResult& symbol, const char* letters)
 {
@@ -129,14 +149,18 @@ bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
 }
 
 /// Figures, the signs of chords and the full stops of abbreviations have more room around them than letters.
-bool IsPartOfNumber(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "0123456789%#()."); }
+bool IsPartOfNumber(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "0123456789%#()./"); }
+
+/// However narrow the space is, no word goes on there.
+bool IsBehindPunctuation(const SymbolResult& before, const SymbolResult& symbol)
+{
+    return ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(symbol.Recognized[0])) != 0;
+}
 
 double NarrowestSpaceBetween(const SymbolResult& before, const SymbolResult& symbol)
 {
     if (ContainsAnyOf(symbol, ":!?;,."))
         return NarrowestSpaceBeforeSign;
-    if (ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(symbol.Recognized[0])) != 0)
-        return NarrowestSpaceBehindComma;
     if (BeginsAnew(before, symbol))
         return NarrowestSpaceBeforeCapital;
     return IsPartOfNumber(before) || IsPartOfNumber(symbol) ? NarrowestSpaceAtNumber : NarrowestSpace;
@@ -207,6 +231,7 @@ void COcrLineAssembler::BuildWords()
         const TextLineState line = LineAround(i);
         sizes.push_back(SmallLetterHeight(line));
         CorrectSymbolClass(line, symbols[i]);
+        ReadMarkAbove(symbols[i]);
     }
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
@@ -301,6 +326,19 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
     symbol.isSure = false;
 }
 
+void COcrLineAssembler::ReadMarkAbove(SymbolResult& symbol)
+{
+    if (!IsOneOf(symbol, "aeouAEOUnhm"))
+        return;
+    const MarkAbove mark = recognizer.MarkAboveLetter(symbol.rect);
+    const auto row = std::find_if(std::begin(MarkedLetters), std::end(MarkedLetters), [&](const MarkedLetter& each) {
+        return each.letter == symbol.Recognized[0] && each.mark == mark.kind && mark.place >= each.from &&
+               mark.place <= each.to;
+    });
+    if (row != std::end(MarkedLetters))
+        symbol.Recognized = row->text;
+}
+
 /// The sizes are those of the small letters around each character.
 void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<int>& sizes)
 {
@@ -308,7 +346,8 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     Symbol before = first, start = first; // the one that reaches furthest, and where its word begins
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        if (gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usualGap)) {
+        if (IsBehindPunctuation(*before, *symbol) ||
+            gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usualGap)) {
             AddWord(start, symbol);
             start = symbol;
         }

@@ -94,5 +94,24 @@ TEST(CharRecognizer, KnowsDotsAndDashesByTheirShapeAndRejectsWhatHasNone)
     }
 }
 
+/// Slim, with strokes of two widths and steep bars, as some music fonts have it
+TEST(CharRecognizer, KnowsSharpsThatItWasNotTrainedOn)
+{
+    CImage sharp(23, 41);
+    const auto fill = [&](int x, int y, int width, int height) {
+        SetImageBits(sharp.GetImage(), x, y, width, height, true);
+    };
+    fill(5, 5, 3, 36);
+    fill(16, 0, 2, 36);
+    for (int x = 0; x < 23; ++x)
+        for (const int y : {8, 24})
+            fill(x, y + 7 - x / 3, 1, 4);
+    CCharRecognizer recognizer;
+    SymbolResult result;
+    recognizer.RecognizeGroup(sharp, {{0, 0}, CSize(23, 41)}, result, true);
+    ASSERT_EQ(recognizer.results.symbols.size(), 1u);
+    EXPECT_STREQ(recognizer.results.symbols[0].Recognized, "#");
+}
+
 } // namespace
 } // namespace vx

@@ -44,6 +44,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Cadd9", "C(add9)"}, {"Bm7b5", "Bm7(b5)"},
         {"Eb7#9", "Eb7(#9)"}, {"C7#", "C7#"},
         {"C79", nullptr},     {"C7(b9)(#5)", nullptr},
+        {"E%rn7", "Ebm7"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;

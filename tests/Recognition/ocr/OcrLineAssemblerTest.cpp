@@ -102,6 +102,80 @@ TEST(OcrLineAssembler, TakesTheGuessesOfTheNetworksBesideLetters)
     EXPECT_EQ(TextOf(recognizer.results), "Allegro molto 4|");
 }
 
+TEST(OcrLineAssembler, ARaisedNumberBelongsToTheChordBeforeItAndNotToOthersAsHigh)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "C", "C", {50, 100});
+    symbols.push_back({{70, 58, 82, 78}, "7", {}, SymbolGroup::Recognized});
+    SetLine(symbols, "Bm", "Bm", {300, 100});
+    symbols.push_back({{339, 56, 351, 76}, "7", {}, SymbolGroup::Recognized});
+    SetLine(symbols, "F", "F", {600, 100});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "C7 Bm7 F|");
+}
+
+TEST(OcrLineAssembler, APointAboveAnotherOrAboveACommaIsPartOfASign)
+{
+    for (const auto& [lower, text] : {std::pair(".", "one: two|"), {"'", "one; two|"}}) {
+        CCharRecognizer recognizer;
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "one", "one", {50, 100});
+        symbols.push_back({{111, 80, 115, 84}, ".", {}, SymbolGroup::Recognized});
+        symbols.push_back({{111, 96, 115, lower[0] == '.' ? 100 : 106}, lower, {}, SymbolGroup::Recognized});
+        SetLine(symbols, "two", "two", {125, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), text);
+    }
+}
+
+TEST(OcrLineAssembler, AFigureInsideAWordWasALigature)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "field C6", "6 eld C6", {50, 100});
+    for (SymbolResult& symbol : symbols)
+        if (symbol.Recognized == "6")
+            symbol.Alternative = "fi";
+    symbols.erase(symbols.begin() + 1);
+    symbols.front().rect.right += 10;
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "field C6|");
+}
+
+/// The letter is 20 pixels wide, and as high.
+TEST(OcrLineAssembler, WhatStandsAboveALetterIsReadWithIt)
+{
+    const struct
+    {
+        char letter;
+        std::vector<CRect> marks; // with the letter's top at 40
+        const char* text;
+    } cases[] = {
+        {'u', {}, "eue|"},
+        {'u', {{14, 30, 18, 33}, {16, 33, 20, 36}}, "eùe|"},
+        {'e', {{16, 30, 20, 33}, {14, 33, 18, 36}}, "eée|"},
+        {'a', {{12, 31, 16, 35}, {22, 31, 26, 35}}, "eäe|"},
+        {'n', {{24, 31, 28, 35}}, "erie|"},
+        {'n', {{20, 10, 24, 14}}, "ene|"},                  // the full stop of the verse above
+        {'n', {{26, 30, 29, 34}, {29, 0, 32, 34}}, "ene|"}, // a part of its neighbour
+    };
+    for (const auto& test : cases) {
+        CImage page(60, 80);
+        for (const CRect& mark : test.marks)
+            SetImageBits(page.GetImage(), mark.left, mark.top, mark.Width(), mark.Height(), true);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 100, 0);
+        for (int i = 0; i < 3; ++i)
+            recognizer.results.symbols.push_back({{88 + 22 * i, 40, 108 + 22 * i, 60},
+                                                  i == 1 ? CString(test.letter, 1) : CString("e"),
+                                                  {},
+                                                  SymbolGroup::Recognized});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), test.text);
+    }
+}
+
 TEST(OcrLineAssembler, KeepsVersesApartAndMakesNoWordTwice)
 {
     CCharRecognizer recognizer;
@@ -150,6 +224,7 @@ TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
         {"*n", first, '#', 1, 0, "*n"},
         {"sn", first, 'S', 1, 0, "sn"},
         {"\x9Fn", first, 'u', 1, 0, "\x9Fn"},
+        {"Qn", first, 'g', 0.997F, 0.04F, "gn"},
         {"rn", both, 'm', 0.95F, 0.04F, "m"},
         {"rn", beside, 'A', 0.95F, 0, "rn\x80", trevakin::RankedSymbol::TwoDots},
         {"rn", beside, 'A', 0.4F, 0, "rn"},

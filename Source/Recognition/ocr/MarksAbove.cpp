@@ -1,0 +1,106 @@
+#include "Recognition/ocr/MarksAbove.h"
+
+#include "Recognition/ocr/Blob.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+// By the height of the letter
+constexpr double HighestGap = 0.45, HighestMark = 0.5, LowestAccent = 0.18;
+
+constexpr int LowestMark = 2, NarrowestAccent = 3; // pixels
+constexpr double LeastLean = 0.25;                 // of an accent's width, from its upper half to its lower one
+constexpr double SlimmestDot = 0.6, FlattestDot = 1.6, LeastDotInk = 0.65;
+
+/// The next row above that has ink in these columns, or has none; the limit when there is no such row.
+int FindRowAbove(const CImage& image, CRect columns, int row, int limit, bool hasInk)
+{
+    while (row > limit) {
+        columns.top = row - 1;
+        columns.bottom = row;
+        if ((CountInk(image, columns) > 0) == hasInk)
+            return row;
+        --row;
+    }
+    return limit;
+}
+
+CRect Shrunk(const CImage& image, CRect box)
+{
+    const auto isEmpty = [&](int x) { return CountInk(image, {x, box.top, x + 1, box.bottom}) == 0; };
+    while (box.left < box.right && isEmpty(box.left))
+        ++box.left;
+    while (box.left < box.right && isEmpty(box.right - 1))
+        --box.right;
+    return box;
+}
+
+double MiddleOfInk(const CImage& image, const CRect& box)
+{
+    double sum = 0;
+    for (int x = box.left; x < box.right; ++x)
+        sum += (x + 0.5) * CountInk(image, {x, box.top, x + 1, box.bottom});
+    return sum / std::max(1, CountInk(image, box));
+}
+
+/// How far it moves to the right on its way down, by its width.
+double Lean(const CImage& image, const CRect& mark)
+{
+    const int half = mark.Height() / 2;
+    return (MiddleOfInk(image, {mark.left, mark.bottom - half, mark.right, mark.bottom}) -
+            MiddleOfInk(image, {mark.left, mark.top, mark.right, mark.top + half})) /
+           mark.Width();
+}
+
+bool IsDot(const CImage& image, const CRect& mark)
+{
+    const double aspect = double(mark.Width()) / mark.Height();
+    return aspect >= SlimmestDot && aspect <= FlattestDot &&
+           CountInk(image, mark) >= LeastDotInk * mark.Width() * mark.Height();
+}
+
+bool AreTwoDots(const CImage& image, const CRect& mark)
+{
+    for (int x = mark.left + 1; x + 1 < mark.right; ++x)
+        if (CountInk(image, {x, mark.top, x + 1, mark.bottom}) == 0)
+            return IsDot(image, Shrunk(image, {mark.left, mark.top, x, mark.bottom})) &&
+                   IsDot(image, Shrunk(image, {x, mark.top, mark.right, mark.bottom}));
+    return false;
+}
+
+MarkAbove::Kind KindOf(const CImage& image, const CRect& mark, int letterHeight)
+{
+    if (AreTwoDots(image, mark))
+        return MarkAbove::TwoDots;
+    const double lean = Lean(image, mark);
+    if (std::abs(lean) >= LeastLean && mark.Width() >= NarrowestAccent && mark.Height() >= LowestAccent * letterHeight)
+        return lean > 0 ? MarkAbove::Grave : MarkAbove::Acute;
+    return IsDot(image, mark) ? MarkAbove::Dot : MarkAbove::None;
+}
+
+} // namespace
+
+MarkAbove FindMarkAbove(const CImage& image, const CRect& letter)
+{
+    const int height = letter.Height();
+    const int gapEnd = std::max(0, letter.top - std::max(LowestMark, int(HighestGap * height)) - 1);
+    CRect mark = letter;
+    mark.bottom = FindRowAbove(image, letter, letter.top, gapEnd, true);
+    if (mark.bottom == letter.top || mark.bottom == gapEnd)
+        return {};
+    const int limit = std::max(0, mark.bottom - int(HighestMark * height) - 1);
+    mark.top = FindRowAbove(image, letter, mark.bottom, limit, false);
+    if (mark.top == limit || mark.Height() < LowestMark)
+        return {};
+    const CRect around(mark.left - 1, mark.top, mark.right + 1, mark.bottom);
+    if (CountInk(image, around) > CountInk(image, mark)) // it belongs to a neighbour
+        return {};
+    mark = Shrunk(image, mark);
+    return {KindOf(image, mark, height), double(mark.Center().x - letter.left) / letter.Width()};
+}
+
+} // namespace vx
