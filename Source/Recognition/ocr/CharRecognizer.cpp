@@ -91,7 +91,8 @@ bool IsSharp(const CPictureInterface& picture)
             strokes.push_back((std::exchange(begin, -1) + x) / 2);
         barsOutside |= runs != 2 ? 0 : strokes.empty() ? 1 : strokes.size() == 2 ? 2 : 0;
     }
-    if (strokes.size() != 2 || barsOutside != 3)
+    if (strokes.size() != 2 || barsOutside != 3 ||
+        std::max(strokes[0], width - strokes[1]) > strokes[1] - strokes[0]) // something else touches it
         return false;
     std::vector<int> edges; // where ink begins and ends between the strokes
     const int middle = (strokes[0] + strokes[1]) / 2;

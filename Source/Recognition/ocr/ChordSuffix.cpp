@@ -8,8 +8,9 @@ namespace {
 
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},   {"l", "1"}, {"I", "1"}, {"%", "b"},     {"?", "7"},        {"'", "7"}, {"rn", "m"},
-    {"Cc", "C"}, {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"maj77", "maj7"}, // a triangle stands for the 7, too
+    {" ", ""},   {"l", "1"},  {"I", "1"}, {"1n", "m"}, {"%", "b"},     {"?", "7"},        {"'", "7"},
+    {"rn", "m"}, {"Cc", "C"}, {"¢", "C"}, {"€", "C"},  {"maJ", "maj"}, {"maj77", "maj7"}, // a triangle stands for the
+                                                                                          // 7, too
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
@@ -41,7 +42,7 @@ public:
         const char* const quality = TakeQuality();
         const char* const extension = TakeExtension();
         const char* const alteration = TakeAlteration();
-        const uint8_t bass = Take("/") ? TakeNote() : 0;
+        const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
         chord.SetChordName(root, bass, quality, extension, alteration);
         return rest.empty();
     }
@@ -53,6 +54,12 @@ private:
             return false;
         rest.remove_prefix(form.size());
         return true;
+    }
+
+    /// A slash that has been read as a "1"
+    bool TakeStrokeBeforeNote()
+    {
+        return rest.size() > 1 && std::string_view("ABCDEFG").find(rest[1]) != std::string_view::npos && Take("1");
     }
 
     /// 0 when another character stands there.

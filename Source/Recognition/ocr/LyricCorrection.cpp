@@ -22,25 +22,52 @@ struct LyricTextLine
         // Several words may be sung on one note.
         chunks.push_back({&event, 1 + int(std::count(&letters[0], &letters[0] + letters.GetLength(), ' '))});
         text += letters + (syllable.separator == LyricSyllable::Hyphen ? '|' : ' ');
+        chunks.back().end = text.GetLength() - 1;
+    }
+
+    /// Where syllables stand close, printers leave out the hyphen between them.
+    void JoinDividedWords(const OcrWordCorrector& dictionary)
+    {
+        std::string joined = text.ToStdString();
+        for (Chunk& chunk : chunks) {
+            const size_t end = size_t(chunk.end), next = end + 1;
+            if (joined[end] != ' ' || next >= joined.size())
+                continue;
+            const size_t start = end == 0 ? 0 : joined.rfind(' ', end - 1) + 1;
+            chunk.goesOn = dictionary.IsDividedWord(joined.substr(start, end - start),
+                                                    joined.substr(next, joined.find(' ', next) - next));
+            if (chunk.goesOn)
+                joined[end] = '|';
+        }
+        text = joined;
     }
 
     void WriteBack(int verse) const
     {
         CString rest = text;
-        for (const auto& [event, words] : chunks) {
-            LyricSyllable syllable = event->GetLyric(verse);
+        for (const Chunk& chunk : chunks) {
+            LyricSyllable syllable = chunk.event->GetLyric(verse);
+            if (chunk.goesOn)
+                syllable.separator = LyricSyllable::Hyphen;
             syllable.text.Clear();
-            for (int i = 0; i < words; ++i) {
+            for (int i = 0; i < chunk.words; ++i) {
                 const CString word = rest.LeadingRunNotIn(" |");
                 syllable.text += i == 0 ? word : " " + word;
                 rest = rest.MidFrom(word.GetLength() + 1);
             }
             ReplaceOcrMarks(syllable.text, false);
-            event->SetLyric(verse, syllable);
+            chunk.event->SetLyric(verse, syllable);
         }
     }
 
-    std::vector<std::pair<CVerticalEventChunk*, int>> chunks; ///< with the number of words on each
+    struct Chunk
+    {
+        CVerticalEventChunk* event;
+        int words;
+        int end = 0; ///< where the text has the separator behind it
+        bool goesOn = false;
+    };
+    std::vector<Chunk> chunks;
     CString text;
 };
 
@@ -63,8 +90,10 @@ void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary)
 {
     std::vector<LyricTextLine> verses = CollectLyricText(staff);
     for (size_t verse = 0; verse < verses.size(); ++verse) {
-        if (dictionary != nullptr && !dictionary->IsForeign(verses[verse].text))
+        if (dictionary != nullptr && !dictionary->IsForeign(verses[verse].text)) {
+            verses[verse].JoinDividedWords(*dictionary);
             dictionary->CorrectText(verses[verse].text);
+        }
         verses[verse].WriteBack(int(verse));
     }
 }

@@ -94,15 +94,20 @@ bool IsOctaveLine(const CString& text)
     return expression != nullptr && expression->kind == ExpressionRow::OctaveLine;
 }
 
-/// Some printers leave room before the "b9" of a chord. Without it, the name would be that of another chord.
-void JoinRaisedAlterations(LineResult& words)
+/// Some printers leave room before the "b9" of a chord, the "sus4" or the bass. Without it, the name would be that of
+/// another chord.
+void JoinPartsOfChords(LineResult& words)
 {
+    const auto continuesName = [](const CString& name, const CString& text) {
+        const bool beginsName = std::string_view("ABCDEFG").find(text[0]) != std::string_view::npos;
+        return name.FindAnyOf("/") == name.GetLength() - 1 ? beginsName : !beginsName && text.FindAnyOf("/") != 0;
+    };
     for (size_t i = 1; i < words.size();) {
-        SymbolResult &name = words[i - 1], &alteration = words[i];
-        const bool isBehindName = IsChordName(name.Recognized) && alteration.Recognized.FindAnyOf("%#") == 0 &&
-                                  alteration.rect.left - name.rect.right < name.rect.Height() / 2;
-        if (isBehindName && IsChordName(name.Recognized + alteration.Recognized)) {
-            name.Merge(alteration);
+        SymbolResult &name = words[i - 1], &part = words[i];
+        if (IsChordName(name.Recognized) && continuesName(name.Recognized, part.Recognized) &&
+            part.rect.left - name.rect.right < name.rect.Height() / 2 &&
+            IsChordName(name.Recognized + part.Recognized)) {
+            name.Merge(part);
             words.erase(words.begin() + long(i));
         }
         else {
@@ -240,7 +245,7 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
         FindChordsAmongWords(line);
         return false;
     }
-    JoinRaisedAlterations(line.words);
+    JoinPartsOfChords(line.words);
     SeparateChordNames(line.words);
     for (SymbolResult& word : line.words)
         if (BelongsToDiagram(word) || AddChordSymbol(word))

@@ -139,7 +139,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
     JoinPoints();
     MergeFragments(progress);
     RemoveDuplicates();
-    FixFlatSigns();
+    FixSignsOfChords();
     AcceptGuesses();
 
     // The characters of earlier readings take part too, so their words are made anew.
@@ -307,7 +307,7 @@ void COcrLineAssembler::RemoveDuplicates()
     symbols.erase(std::unique(symbols.begin(), symbols.end(), isDuplicate), symbols.end());
 }
 
-void COcrLineAssembler::FixFlatSigns()
+void COcrLineAssembler::FixSignsOfChords()
 {
     // What stands close between the root and the "maj" of a chord
     for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
@@ -332,6 +332,22 @@ void COcrLineAssembler::FixFlatSigns()
             stem.countBlack += bowl.countBlack;
             symbols.erase(symbols.begin() + i + 1);
         }
+    }
+
+    // A sharp whose thin strokes have faded: its bars are left behind the root
+    for (size_t i = 1; i + 1 < symbols.size(); ++i) {
+        const SymbolResult &root = symbols[i - 1], &bar = symbols[i], &other = symbols[i + 1];
+        const int distance = std::abs(bar.rect.Center().y - other.rect.Center().y);
+        const bool areAlike = std::abs(bar.rect.left - other.rect.left) <= 2 &&
+                              std::abs(bar.rect.right - other.rect.right) <= 2 && distance > bar.rect.Height() &&
+                              2 * distance <= root.rect.Height() && 2 * bar.rect.Height() < root.rect.Height();
+        if (root.Line != bar.Line || bar.Line != other.Line || !areAlike || !ContainsAnyOf(root, "ABCDEFGc") ||
+            bar.rect.left - root.rect.right > root.rect.Width() / 2)
+            continue;
+        symbols[i].Recognized = "#";
+        symbols[i].Group = SymbolGroup::SecondReading;
+        symbols[i].rect.UnionWith(other.rect);
+        symbols.erase(symbols.begin() + long(i) + 1);
     }
 }
 

@@ -30,7 +30,7 @@ private:
     void MergeFragments(const CProgressInterface* progress);
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
-    void FixFlatSigns();
+    void FixSignsOfChords();
     void AcceptGuesses();
     const TextLineState& LineOf(const SymbolResult& symbol) const;
     SymbolList::iterator EndOfLine(SymbolList::iterator first) const;

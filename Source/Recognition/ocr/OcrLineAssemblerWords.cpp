@@ -31,8 +31,8 @@ constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itse
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
 constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
-constexpr double WidestFlat = 0.55;                                 // of its height
-constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5; // of its height
+constexpr double WidestFlat = 0.55;                                                         // of its height
+constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
 constexpr double HighestExtender = 0.2; // of the height of small letters, above the baseline
 constexpr double CommaDescent = 0.3;    // of its height
@@ -121,6 +121,11 @@ bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& word, const 
         height <= HighestSignInWord * word.rect.Height() && middle > word.rect.top && middle < word.rect.bottom;
     if (fitsWord && height >= LowestStrokeInWord * word.rect.Height())
         return true; // the stroke before a chord's bass, too
+    // The raised sign of a chord
+    if (ContainsAnyOf(word, "ABCDEFG") && word.Recognized.LeadingRunIn("ABCDEFG%#m") == word.Recognized &&
+        height >= LowestRaisedSign * word.rect.Height() && glyph.rect.Width() >= height / 2 &&
+        middle < word.rect.Center().y)
+        return true;
     return IsMarkOfLetter(glyph.Recognized[0]) && height >= LowestUnreadLetter * line.meanCharHeight &&
            (height <= HighestUnreadLetter * line.meanCharHeight || fitsWord);
 }

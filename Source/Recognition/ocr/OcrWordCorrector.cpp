@@ -174,6 +174,14 @@ bool OcrWordCorrector::Knows(const std::string& word) const
     return word.find_first_of(OcrMarks) == Nowhere && (!words.Find(word).empty() || !music.Find(word).empty());
 }
 
+bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string& second) const
+{
+    const std::string start = WithoutSyllableMarks(first);
+    const std::string rest = WithoutSyllableMarks(second.substr(0, size_t(FindWordEnd(second, 0))));
+    return !start.empty() && !rest.empty() && FindWordEnd(start, 0) < 0 && !IsCapitalLetter(rest.front()) &&
+           Knows(start + rest) && !(Knows(start) && Knows(rest));
+}
+
 OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const
 {
     const std::string& letters = word.letters;

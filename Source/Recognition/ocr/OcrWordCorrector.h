@@ -42,6 +42,10 @@ public:
     /// Whether it is in the list, or in the one of musical terms and of words in titles, which all languages share.
     bool Knows(const std::string& word) const;
 
+    /// Whether two words of a verse, with "|" between their syllables, are one: together they are in a list, and one of
+    /// them alone is in none.
+    bool IsDividedWord(const std::string& first, const std::string& second) const;
+
 private:
     using Matches = std::vector<std::string_view>;
 

@@ -44,7 +44,8 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Cadd9", "C(add9)"}, {"Bm7b5", "Bm7(b5)"},
         {"Eb7#9", "Eb7(#9)"}, {"C7#", "C7#"},
         {"C79", nullptr},     {"C7(b9)(#5)", nullptr},
-        {"E%rn7", "Ebm7"},
+        {"E%rn7", "Ebm7"},    {"Flnaj7", "FM7"},
+        {"B%ID", "Bb/D"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
@@ -186,6 +187,17 @@ TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
 }
 
+TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
+{
+    Print(140, "C | G7 | A sus4 | D/ F# | A | E m");
+    for (SymbolResult& word : lines.back())
+        if (word.Recognized == "A" || word.Recognized == "D/")
+            word.rect.right += LetterWidth / 2;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 G7", "1.1 Asus4", "1.1 D/F#", "1.2 A", "1.2 E"));
+}
+
 TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
 {
     set.dynamics.p.AddRect(0, {FirstNote, 300, FirstNote + 24, 330});
@@ -256,6 +268,15 @@ TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 
     EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat a- way now | gent- ly down the | stream we go .",
                                           "1: Life is but a | dream I know and | so is all that | we can see ."));
+}
+
+TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
+{
+    dictionary = OcrWordCorrector(WordList("day\nmead\nmeadow\nto\ntoday\n"));
+    Print(320, "green | mead | ows, | mead | ow, | to | day | sing");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: green mead ows, mead- | ow, to day sing"));
 }
 
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)

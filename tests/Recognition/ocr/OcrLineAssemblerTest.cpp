@@ -88,6 +88,20 @@ TEST(OcrLineAssembler, AnUnreadSignOfAChordLeavesItsMarkBehindASmallNumber)
     EXPECT_EQ(TextOf(recognizer.results), "222 G$7|");
 }
 
+TEST(OcrLineAssembler, NoSignOfAChordGetsLostBetweenItsRootAndTheRest)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "G", "G", {50, 100});
+    symbols.push_back({{72, 76, 84, 82}, "*", {}, SymbolGroup::Rejected}); // the bars of a sharp without its strokes
+    symbols.push_back({{72, 88, 84, 94}, "-", {}, SymbolGroup::Recognized});
+    SetLine(symbols, "m", "m", {88, 100});
+    SetLine(symbols, "F", "F", {300, 100});
+    symbols.push_back({{320, 66, 332, 78}, "*", {}, SymbolGroup::Rejected}); // raised
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "G#m F@|");
+}
+
 TEST(OcrLineAssembler, TakesTheGuessesOfTheNetworksBesideLetters)
 {
     CCharRecognizer recognizer;
