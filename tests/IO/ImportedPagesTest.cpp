@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/BarSprings.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -88,6 +89,43 @@ TEST_F(ImportedPages, WordsKeepApartAndTheirNotesStandEvenly)
             EXPECT_LT(std::max(way, wayBefore), 2 * std::min(way, wayBefore)) << measure.GetIndex();
         }
     }
+}
+
+TEST_F(ImportedPages, NotesWithLongWordsGetMoreLinesThanTheyNeedWhereThePageHasRoom)
+{
+    Measures measures;
+    for (int bar = 0; bar < 24; ++bar) {
+        const Text music = Note("C5", 2, "half") + Note("D5", 1, "quarter", Lyric(1, "single", "strengthened")) +
+                           Note("E5", 1, "quarter");
+        measures.push_back(bar == 0 ? Start(1, Time("4", 4)) + music : music);
+    }
+    Import(measures);
+    double needed = 0;
+    for (const auto& bar : Part().GetSystemManager().GetSystems())
+        needed += FindNaturalSprings(*bar).FindWidth(1);
+    double lineWidth = 0;
+    for (const CSystem* bar : Part().CollectLines().front()->GetBars())
+        lineWidth += bar->GetMeasure(0)->GetContentWidth();
+    EXPECT_GT(static_cast<double>(Part().CollectLines().size()), needed / lineWidth + 1);
+    EXPECT_EQ(Part().GetPages().size(), 1U);
+}
+
+TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)
+{
+    const auto bar = [](const char* before, const Text& sharpened, const Text& more) {
+        return Note("C5", 1, "16th", Beam("begin")) + Note(before, 1, "16th", Beam("continue")) +
+               Note(sharpened, 1, "16th", Tag("accidental", "sharp") + more + Beam("continue")) +
+               Note("C5", 1, "16th", Beam("end"));
+    };
+    const Text lower = Tag("staff", 2);
+    Import({Start(4, Time("1", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + bar("F5", "F#5", ""),
+            bar("F5", "D#4", ""), bar("F5", "C#3", lower)});
+    const auto needed = [&](int bar) {
+        return FindNaturalSprings(*Part().GetSystemManager().GetSystem(bar)).FindWidth(0);
+    };
+    const int32_t head = HeadWidth(Part().CollectLines().front()->FirstStaff()->GetStaffSpace(), false);
+    EXPECT_GT(needed(0), needed(1) + head / 2.0) << "far below";
+    EXPECT_GT(needed(0), needed(2) + head / 2.0) << "on the other staff";
 }
 
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)

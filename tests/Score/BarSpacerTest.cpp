@@ -59,7 +59,7 @@ TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
     const CClefChunk& clef = *CClefChunk::Insert(building, Measure(0, 0), MeasureWidth, CClefChunk::Bass);
     Bar(0).Respace(building);
     const int32_t head = Measure(0, 0).GetNominalClearance();
-    EXPECT_LE(clef.GetPosition(), MeasureWidth - 3 * head);
+    EXPECT_LE(clef.GetPosition(), MeasureWidth - 2 * head);
     EXPECT_GE(clef.GetPosition(), Positions(0).back() + head);
 }
 
@@ -78,8 +78,8 @@ TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
     const std::vector<int32_t> notes = Positions(0);
     const int32_t head = Measure(0, 0).GetNominalClearance();
     EXPECT_NEAR(breath.GetPosition(), (notes[0] + notes[1]) / 2, 1);
-    EXPECT_EQ(clef.GetPosition(), notes[2] - 3 * head);
-    EXPECT_NEAR(notes[2] - notes[1], notes[3] - notes[2] + 4 * head, 2);
+    EXPECT_NEAR(clef.GetPosition(), notes[2] - 2.25 * head, 1);
+    EXPECT_NEAR(notes[2] - notes[1], notes[3] - notes[2] + 2.5 * head, 2);
     ASSERT_EQ(slur.GetCovered().size(), 2U);
     EXPECT_EQ(slur.GetCovered().front()->GetPosition(), notes[2]);
     EXPECT_EQ(Positions(1), std::vector<int32_t>{MeasureWidth / 2});

@@ -10,10 +10,12 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/EventOutline.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -25,6 +27,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <functional>
 #include <iterator>
 #include <map>
@@ -42,12 +45,11 @@ constexpr double GrowthForWords = 1.08; // so that they still fit when the line 
 constexpr double WidestBar = 1e8;
 
 // In widths of a note head
-constexpr int RoomOfClef = 4;
+constexpr double RoomOfClef = 2.5;
+constexpr double ClefDistance = 2.25; // from the left edge of a clef to the event behind it
 constexpr int RoomAtStart = 2;
-constexpr int ClefDistance = 3; // from the left edge of a clef to the event behind it
-constexpr double RoomOfDot = 0.67;
-constexpr double LeastGap = 0.33;       // between what belongs to two neighbours
-constexpr double GapOfAccidental = 0.2; // to a rest before it
+constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
+constexpr double DepthOfFinal = 0.5;
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -68,8 +70,8 @@ int32_t RoomOfChordSymbol(const CGuitarChordChunk& symbol)
                     static_cast<int32_t>(symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
 }
 
-/// Returns about how wide the text is, in heights of its font, as most fonts for reading have it.
-double EstimateWidth(const QString& text)
+/// Returns how wide the text is, in heights of its font: exactly for the usual one, about for others.
+double EstimateWidth(const QString& text, const FontDescription& font)
 {
     struct Letters
     {
@@ -77,16 +79,24 @@ double EstimateWidth(const QString& text)
         double width;
     };
     static constexpr Letters Unusual[] = {
-        {"fijlrtI.,;:!'()[]-| ", 0.3}, {"mwMW", 0.83}, {"ABCDEFGHJKLNOPQRSTUVXYZ", 0.69}};
-    constexpr double UsualWidth = 0.49;
+        {" .,", 0.25},   {"ijlt;:/", 0.28}, {"'", 0.18},    {"fr-!()[]I", 0.33}, {"sJ", 0.39},
+        {"acez?", 0.44}, {"FPS", 0.56},     {"ELTZ", 0.61}, {"BCR", 0.67},       {"ADGHKNOQUVXYw", 0.72},
+        {"m", 0.78},     {"M", 0.89},       {"W", 0.94},
+    };
+    constexpr double UsualWidth = 0.5;
+    constexpr std::string_view UsualFace = "Times New Roman";
+    constexpr int BoldestUsual = 400;
+    constexpr double OtherFont = 1.12; // Most are wider.
     double sum = 0;
     for (const QChar letter : text) {
+        const QChar plain = letter.decompositionTag() == QChar::Canonical ? letter.decomposition().at(0) : letter;
         const auto* found = std::find_if(std::begin(Unusual), std::end(Unusual), [&](const Letters& group) {
-            return group.letters.find(letter.toLatin1()) != std::string_view::npos;
+            return group.letters.find(plain.toLatin1()) != std::string_view::npos;
         });
         sum += found == std::end(Unusual) ? UsualWidth : found->width;
     }
-    return sum;
+    const bool isUsual = font.weight <= BoldestUsual && font.faceName == UsualFace;
+    return isUsual ? sum : OtherFont * sum;
 }
 
 /// With half a gap on each side, which holds a hyphen if there is one.
@@ -97,7 +107,8 @@ double RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllable)
     if (syllable.IsEmpty() || syllable.text == "_")
         return 0;
     const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
-    return (EstimateWidth(syllable.text.ToQString()) + (syllable.separator == '-' ? GapOfHyphen : GapOfWords)) *
+    return (EstimateWidth(syllable.text.ToQString(), style.font) +
+            (syllable.separator == '-' ? GapOfHyphen : GapOfWords)) *
            CTextDataDrawer::GetLinePitch(style, 100);
 }
 
@@ -125,6 +136,13 @@ struct Demand
 };
 constexpr int32_t StartOfBar = INT32_MIN;
 constexpr int32_t EndOfBar = INT32_MAX;
+
+struct PlacedOutline
+{
+    int32_t time;
+    double head; ///< the width of a head there
+    EventOutline outline;
+};
 
 /// One moment of the bar.
 struct SpacingColumn
@@ -213,6 +231,7 @@ public:
         }
         for (const CMeasure* measure : measures)
             CollectMeasure(*measure);
+        KeepNotesApart();
         for (const CMeasure* measure : measures)
             CollectTexts(*measure);
         // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
@@ -372,27 +391,19 @@ private:
 
     // What needs room
 
-    /// Its dots stand before the barline.
-    double RoomOfEndingRepeat() const
+    bool EndsRepeat() const
     {
         const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
-        const bool endsRepeat = kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
-        return endsRepeat ? HeadOf(*measures.front()) * 1.25 : 0;
+        return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
     }
+
+    /// Its dots stand before the barline.
+    double RoomOfEndingRepeat() const { return EndsRepeat() ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
 
     bool OpensLine() const
     {
         const SystemLine* line = lines == AreOpen ? nullptr : bar.GetPart().FindSystemLineOfBar(bar);
         return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
-    }
-
-    /// In widths of a head
-    static double RoomOfDots(const CVerticalEventChunk& event)
-    {
-        int32_t dots = 0;
-        for (const CDurationChunk* chunk : event.CollectVoices())
-            dots = std::max(dots, chunk->IsHidden() ? 0 : chunk->GetDots());
-        return dots * RoomOfDot + (dots > 0 ? LeastGap : 0);
     }
 
     void CollectMeasure(const CMeasure& measure)
@@ -401,8 +412,7 @@ private:
         const bool opensLine = OpensLine();
         double roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
-        bool followsRest = false;
-        Demand demand = {StartOfBar, 0, 0, false}; // of the last event, or of the start
+        const PlacedOutline* previous = nullptr;
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
                 (chunk->GetPosition() != 0 || !opensLine))
@@ -420,10 +430,11 @@ private:
             for (const CDurationChunk* voice : event->CollectVoices())
                 notes.push_back({time, voice->GetLength(true)});
             const double before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
-            const double gap = left > 0 && followsRest ? GapOfAccidental * head : 0;
-            demands.push_back({demand.from, time, demand.room + before + gap, false});
-            followsRest = event->CountVoices(true) == 0;
-            demand = {time, EndOfBar, right + head * (LeastGap + RoomOfDots(*event)), false};
+            if (previous == nullptr)
+                demands.push_back({StartOfBar, time, before, false});
+            else if (roomBefore > 0)
+                demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
+            previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event)});
             SpacingColumn& column = columns[time];
             column.leftRoom = std::max(column.leftRoom, before);
             column.rightRoom = std::max(column.rightRoom, right);
@@ -432,10 +443,42 @@ private:
             roomBefore = 0;
             lastColumn = &column;
         }
-        demands.push_back(
-            {demand.from, EndOfBar, demand.room + std::max(roomBefore, head) + RoomOfEndingRepeat(), false});
+        const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
+        if (previous == nullptr)
+            demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
+        else
+            demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false});
         if (lastColumn != nullptr && roomBefore != 0)
             lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
+    }
+
+    /// Each event keeps clear of those before it on its staff, whichever measures they belong to.
+    void KeepNotesApart()
+    {
+        std::vector<const PlacedOutline*> inOrder;
+        for (const PlacedOutline& placed : outlines)
+            inOrder.push_back(&placed);
+        std::stable_sort(inOrder.begin(), inOrder.end(),
+                         [](const PlacedOutline* a, const PlacedOutline* b) { return a->time < b->time; });
+        struct Latest
+        {
+            std::vector<const PlacedOutline*> before; ///< of one time
+            std::vector<const PlacedOutline*> now;
+        };
+        std::map<int, Latest> latest; // by staff
+        for (const PlacedOutline* placed : inOrder) {
+            for (int staff = placed->outline.GetFirstStaff(); staff <= placed->outline.GetLastStaff(); ++staff) {
+                auto& [before, now] = latest[staff];
+                if (!now.empty() && now.front()->time != placed->time) {
+                    before.swap(now);
+                    now.clear();
+                }
+                now.push_back(placed);
+                for (const PlacedOutline* neighbour : before)
+                    demands.push_back({neighbour->time, placed->time,
+                                       neighbour->head * neighbour->outline.FindDistanceTo(placed->outline), false});
+            }
+        }
     }
 
     /// Syllables and the first chord symbol are centred at their events. Further symbols follow to the right.
@@ -543,12 +586,14 @@ private:
     {
         const int64_t gap = head + head / 4;
         std::vector<int64_t> targets(moves.size());
-        int64_t takenFrom = MeasureWidth;
+        const bool isFinal = bar.GetEndBarline()->GetKind() == CBarlineChunk::Final;
+        const double depthOfBarline = EndsRepeat() ? DepthOfRepeat : isFinal ? DepthOfFinal : 0;
+        int64_t takenFrom = MeasureWidth - std::llround(depthOfBarline * static_cast<double>(head));
         bool eventFollows = false;
         for (size_t i = moves.size(); i-- > 0;) {
             const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
             if (event == nullptr)
-                targets[i] = takenFrom - ClefDistance * head;
+                targets[i] = takenFrom - static_cast<int64_t>(ClefDistance * static_cast<double>(head));
             else if (!event->IsGrace())
                 targets[i] = columns[TimeKeyOf(*event)].position;
             else // One that ends the bar stays right behind the event before it.
@@ -576,6 +621,7 @@ private:
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time
     std::vector<Note> notes;
+    std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
 };
 
@@ -602,6 +648,27 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
     }
 }
 
+/// A mark near the end of the bar moves out of the barline, as far as it still counts from the same note.
+void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<CSimpleMeasureChunk*> marks;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::Dynamic)
+            marks.push_back(static_cast<CSimpleMeasureChunk*>(chunk.get()));
+    }
+    const int32_t end = measure.GetContentLeft() + measure.GetContentWidth();
+    const int32_t step = std::max(measure.GetNominalClearance() / 4, 1);
+    for (CSimpleMeasureChunk* mark : marks) {
+        const int32_t position = mark->GetPosition();
+        const int32_t width = (mark->GetWidth() + 1) * measure.GetParam(CMeasure::LineSpacing); // with a gap
+        int32_t wanted = std::max(measure.PositionOfX(end - width), 0);
+        while (wanted < position && measure.FindEventOfSign(wanted) != measure.FindEventOfSign(position))
+            wanted += step;
+        if (wanted < position)
+            mark->SetPositionWithUndo(transaction, wanted);
+    }
+}
+
 } // namespace
 
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts)
@@ -613,8 +680,10 @@ void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
     BarSpacer(bar).RunNaturally(transaction);
-    for (const auto& measure : bar.GetMeasures())
+    for (const auto& measure : bar.GetMeasures()) {
         SeparateChordSymbols(transaction, *measure);
+        KeepMarksOffBarline(transaction, *measure);
+    }
 }
 
 bool HasCrowdedLyrics(const CMeasure& measure, int verse)

@@ -46,6 +46,12 @@ double BarSprings::FindWidth(double pull) const
     return std::accumulate(widths.begin(), widths.end(), 0.0);
 }
 
+double BarSprings::FindWidthWithoutDemands(double pull) const
+{
+    return std::accumulate(gaps.begin(), gaps.end(), 0.0,
+                           [&](double sum, const Gap& gap) { return sum + gap.fixed + gap.elastic * pull; });
+}
+
 double BarSprings::FindPull(double width) const { return FindCommonPull({this}, width); }
 
 double FindCommonPull(const std::vector<const BarSprings*>& bars, double width)

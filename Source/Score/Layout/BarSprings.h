@@ -30,6 +30,7 @@ public:
     /// Returns the widths of the gaps. What a demand lacks is shared out over all its gaps.
     std::vector<double> Solve(double pull) const;
     double FindWidth(double pull) const;
+    double FindWidthWithoutDemands(double pull) const;
     /// Returns the pull that makes the bar so wide; 0 when it is always wider.
     double FindPull(double width) const;
 

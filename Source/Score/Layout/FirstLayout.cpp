@@ -165,17 +165,20 @@ public:
     LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page)
         : transaction(transaction), lineWidth(page.width - page.leftMargin - page.rightMargin)
     {
-        for (CSystem* bar : music) {
-            BarSprings springs = FindNaturalSprings(*bar);
-            const auto notes = static_cast<int64_t>(springs.FindWidth(1)) + 1;
-            bars.push_back({bar, std::move(springs), notes, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
-        }
+        for (CSystem* bar : music)
+            bars.push_back({bar, FindNaturalSprings(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+        crowding = FindCrowding(1);
+        const double pull = FindComfortablePull();
+        for (Bar& bar : bars)
+            bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
     }
 
-    /// With barsPerLine above 0 each line has so many bars.
-    void Run(size_t barsPerLine)
+    /// With barsPerLine above 0 each line has so many bars. Else a passage, which ends at a forced break, may take so
+    /// many lines more than it needs.
+    void Run(size_t barsPerLine, const std::vector<size_t>& spareLines)
     {
-        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
+        size_t passage = 0;
+        for (size_t first = 0, end = 0; first < bars.size(); first = end, ++passage) {
             do
                 ++end;
             while (end < bars.size() && !bars[end].bar->HasForcedBreak());
@@ -184,13 +187,21 @@ public:
             if (barsPerLine == 0) {
                 DropUnfitLines(first, end);
                 const bool isOnlyLine = end - first == bars.size() && Break(first, end, lineWidth).size() == 1;
-                isOnlyLine ? FillOnlyLine() : FillPassage(first, end);
+                const size_t spare = passage < spareLines.size() ? spareLines[passage] : 0;
+                isOnlyLine ? FillOnlyLine() : FillPassage(first, end, spare);
             }
         }
     }
 
+    /// Returns whether equal notes would stand more evenly in lines with fewer bars.
+    bool IsCrowded() const
+    {
+        constexpr double Usual = 1.25;
+        return crowding > Usual;
+    }
+
     /// Fills as many lines as the bars need, wherever they broke before.
-    void FillAnew() { FillPassage(0, bars.size()); }
+    void FillAnew() { FillPassage(0, bars.size(), 0); }
 
     /// Returns which part of the first line they take, or more than 1.
     double GetShareOfLine() const
@@ -210,6 +221,31 @@ private:
         int64_t start; ///< The room of its signatures.
         int64_t startOfLine;
     };
+
+    /// Returns how many times the room that the notes need for themselves they get because of their syllables and
+    /// signs.
+    double FindCrowding(double pull) const
+    {
+        double wanted = 1;
+        double needed = 1;
+        for (const Bar& bar : bars) {
+            wanted += bar.springs.FindWidthWithoutDemands(pull);
+            needed += bar.springs.FindWidth(pull);
+        }
+        return needed / wanted;
+    }
+
+    /// Long syllables would tear equal notes apart: the more of them there are, the further apart all notes stand.
+    double FindComfortablePull() const
+    {
+        constexpr double MostCrowding = 1.4;
+        constexpr double Step = 0.05;
+        constexpr double Strongest = 2;
+        double pull = 1;
+        for (double now = crowding; pull < Strongest && now > MostCrowding; now = FindCrowding(pull))
+            pull += Step;
+        return pull;
+    }
 
     static int64_t RoomAtStart(const CSystem& bar, bool opensLine)
     {
@@ -280,9 +316,10 @@ private:
     }
 
     /// The narrowest lines that are no more than the widest ones share the bars most evenly.
-    void FillPassage(size_t first, size_t end)
+    void FillPassage(size_t first, size_t end, size_t spareLines)
     {
-        const size_t lineCount = Break(first, end, lineWidth).size();
+        const size_t neededLines = Break(first, end, lineWidth).size();
+        const size_t lineCount = neededLines + std::min(spareLines, neededLines / 4);
         int64_t tooNarrow = 0;
         int64_t enough = lineWidth;
         while (enough - tooNarrow > 1) {
@@ -356,6 +393,7 @@ private:
     CEditTransaction& transaction;
     const int64_t lineWidth;
     std::vector<Bar> bars;
+    double crowding = 1; ///< with the notes as far apart as usual
 };
 
 // Pages
@@ -394,6 +432,25 @@ bool DropUnfitPageBreaks(const CPart& part)
         }
     }
     return overflows;
+}
+
+/// Returns for each passage how many more lines would fit on its last page.
+std::vector<size_t> FindSpareLines(const CPart& part)
+{
+    std::vector<size_t> spareLines;
+    int32_t tallest = 1;
+    for (const auto& page : part.GetPages()) {
+        if (page->GetLines().empty())
+            continue;
+        for (const auto& line : page->GetLines())
+            tallest = std::max(tallest, line->GetHeight());
+        const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
+        if (next != nullptr && !next->HasForcedBreak())
+            continue;
+        const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
+        spareLines.push_back(static_cast<size_t>(std::max(room, 0) / std::exchange(tallest, 1)));
+    }
+    return spareLines;
 }
 
 /// What a page has left, shared out between its lines and, in smaller portions, between the staves of each.
@@ -491,22 +548,32 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     std::vector<CSystem*> bars;
     for (const auto& bar : manager.GetSystems())
         bars.push_back(bar.get());
-    const auto layOut = [&] {
-        LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0))
-            .Run(static_cast<size_t>(std::max(barsPerLine, 0)));
+    bool isCrowded = false;
+    const auto layOut = [&](const std::vector<size_t>& spareLines) {
+        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+        isCrowded = barsPerLine <= 0 && filler.IsCrowded();
+        filler.Run(static_cast<size_t>(std::max(barsPerLine, 0)), spareLines);
         part.Relayout();
         for (const auto& bar : manager.GetSystems())
             SpaceNaturally(transaction, *bar);
         PlaceSymbolHeights(part, sides);
         part.Relayout();
     };
-    layOut();
+    layOut({});
     // A few crowded lines may be pressed a little, so that the others need not be as small.
     constexpr double SlightPressure = 0.88;
     const double fit = std::min(FindTightestFit(part) / SlightPressure, 1.0);
     if (DropUnfitPageBreaks(part) || fit < 1) {
         ChooseStaffSize(part, fit);
-        layOut();
+        layOut({});
+    }
+    // Where words tear the notes apart, the room on the last page goes into more lines.
+    const std::vector<size_t> spareLines = isCrowded ? FindSpareLines(part) : std::vector<size_t>();
+    if (std::any_of(spareLines.begin(), spareLines.end(), [](size_t count) { return count > 0; })) {
+        const size_t pageCount = part.GetPages().size();
+        layOut(spareLines);
+        if (part.GetPages().size() > pageCount)
+            layOut({});
     }
     FillPages(part);
     part.Relayout();

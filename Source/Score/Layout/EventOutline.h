@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CStemChunk;
+class CVerticalEventChunk;
+
+/// The shape of a chord or a rest. The next one may stand as near as the two shapes let it: a flag reaches over a lower
+/// note, and an accidental over or under the head before it. All widths count those of a note head.
+class EventOutline
+{
+public:
+    explicit EventOutline(const CVerticalEventChunk& event);
+
+    /// Returns how far behind where the event stands a barline or a clef may follow.
+    double GetRight() const;
+    // The indices of the staves on which its notes and rests stand, which need not be its own.
+    int GetFirstStaff() const { return firstStaff; }
+    int GetLastStaff() const { return lastStaff; }
+    /// Returns how far behind this event the next one must stand: 0 when they share no staff.
+    double FindDistanceTo(const EventOutline& next) const;
+
+private:
+    enum Part
+    {
+        Body, ///< a head or a rest
+        Sign  ///< an accidental, a stem, a flag or dots
+    };
+    /// Its ends are steps of the staff.
+    struct Box
+    {
+        Part part;
+        int staff;
+        double left;
+        double right;
+        int32_t bottom;
+        int32_t top;
+    };
+
+    int FindStaff(int32_t notePosition) const;
+    void Add(Part part, double left, double right, int32_t bottomPosition, int32_t topPosition);
+    void AddChord(const CStemChunk& chord);
+    void AddStem(const CStemChunk& chord);
+    void AddDots(const CVerticalEventChunk& event, int32_t dots);
+    static bool Meet(const Box& box, const Box& other);
+
+    int ownStaff;
+    int firstStaff;
+    int lastStaff;
+
+    std::vector<Box> boxes;
+    bool isRest = true;
+};
+
+} // namespace vx
