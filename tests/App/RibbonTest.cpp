@@ -4,6 +4,7 @@
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Theme/Theme.h"
 
@@ -138,6 +139,12 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
     ASSERT_NE(list, nullptr);
     EXPECT_EQ(list->currentIndex().data(CToolSearchModel::CommandRole).toUInt(), commands::PaletteCoda);
+
+    Search("multiple-measure");
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+    Settle();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_8);
+    EXPECT_EQ(Palette().customValues.measureCount, 8) << "its number can be typed at once";
     WaitForClearButton(GetSearchField());
 }
 

@@ -1,6 +1,7 @@
 #include "Framework/Document/VXQtMdiWidget.h"
 
 #include <QApplication>
+#include <QCursor>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 
@@ -19,10 +20,18 @@ QSize VXQtMdiWidget::sizeHint() const
 
 void VXQtMdiWidget::enterEvent(QEvent* event)
 {
-    // Keys are for the document under the pointer, also after a click into a floating tool window.
-    if (QApplication::activeWindow() || QApplication::focusWidget())
+    // Keys are for the document under the pointer, also after a click into a floating tool window. But a pointer that
+    // rests only comes back because a list or a menu above it has closed, and that may have opened such a window.
+    const bool hasMoved = QCursor::pos() != pointerWhenLeft;
+    if (hasMoved && (QApplication::activeWindow() || QApplication::focusWidget()))
         window()->activateWindow();
     QWidget::enterEvent(event);
+}
+
+void VXQtMdiWidget::leaveEvent(QEvent* event)
+{
+    pointerWhenLeft = QCursor::pos();
+    QWidget::leaveEvent(event);
 }
 
 } // namespace vx

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPoint>
 #include <QWidget>
 
 namespace vx {
@@ -16,6 +17,10 @@ public:
 
 protected:
     void enterEvent(QEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    QPoint pointerWhenLeft; ///< On the screen.
 };
 
 } // namespace vx

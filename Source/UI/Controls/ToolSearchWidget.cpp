@@ -84,11 +84,11 @@ void CToolSearchWidget::RunTool(const QModelIndex& row)
     if (!command.isValid())
         return;
     clearFocus();
+    emit Left(); // first, since the tool may open a window that wants the next keys
     // A second choice would put away the tool that the user already holds.
     VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt());
     if (action != nullptr && !action->isChecked())
         action->trigger();
-    emit Left();
 }
 
 void CToolSearchWidget::Leave()

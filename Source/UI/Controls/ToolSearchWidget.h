@@ -16,7 +16,7 @@ public:
     CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent); ///< A CToolSearchModel, which it does not own.
 
 signals:
-    void Left(); ///< The command of a chosen tool has run, or the user has pressed Esc. The keys are for others again.
+    void Left(); ///< The user has chosen a tool or pressed Esc. The keys are for others again.
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
