@@ -20,6 +20,7 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "forms/ui_CEMFSystemDlg.h"
 
+#include <QAbstractItemView>
 #include <QLineEdit>
 #include <QStyledItemDelegate>
 #include <QTimer>
@@ -67,6 +68,9 @@ public:
         }
         auto* box = new QComboBox(parent);
         box->addItems(cell.column() == NameColumn ? ListNames() : ListPrograms());
+        // Many names are wider than the column.
+        box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) +
+                                     box->style()->pixelMetric(QStyle::PM_ScrollBarExtent));
         box->setEditable(cell.column() == NameColumn);
         if (box->isEditable()) {
             box->setInsertPolicy(QComboBox::NoInsert);
