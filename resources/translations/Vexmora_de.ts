@@ -8696,7 +8696,7 @@ System einfügen</translation>
     </message>
     <message>
         <source>Insert rehearsal number</source>
-        <translation>Studierziffer einfügen</translation>
+        <translation>Studierzeichen einfügen</translation>
     </message>
     <message>
         <source>Insert rest</source>
