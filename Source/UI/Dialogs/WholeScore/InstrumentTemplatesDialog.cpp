@@ -240,16 +240,19 @@ void CInstrumentTemplatesDialog::OnDrawItem(uint32_t, DrawItemRecord* item)
 /// second press of the double click that has opened it, so that its text stays selected.
 bool CInstrumentTemplatesDialog::eventFilter(QObject* object, QEvent* event)
 {
+    // Other events come also while the list is being taken down, when neither it nor its editors may be asked.
+    const bool isDoubleClick = event->type() == QEvent::MouseButtonDblClick;
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::MouseButtonPress && !isDoubleClick)
+        return false;
     if (object != form->listWidget->viewport()) {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
         if (key == Qt::Key_Tab || key == Qt::Key_Backtab)
             StepToNextCell(key == Qt::Key_Tab ? 1 : -1);
         const bool isAllSelected =
             object == form->hiddenEdt2 && form->hiddenEdt2->selectedText() == form->hiddenEdt2->text();
-        return key == Qt::Key_Tab || key == Qt::Key_Backtab ||
-               (event->type() == QEvent::MouseButtonDblClick && isAllSelected);
+        return key == Qt::Key_Tab || key == Qt::Key_Backtab || (isDoubleClick && isAllSelected);
     }
-    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
+    if (event->type() == QEvent::KeyPress)
         return false;
     const auto* press = static_cast<QMouseEvent*>(event);
     if (press->button() == Qt::LeftButton) {
