@@ -5435,7 +5435,7 @@ Mit IGNORIEREN fahren Sie mit der jetzigen Auflösung fort.</translation>
     </message>
     <message>
         <source> at position %X</source>
-        <translation> (Fehler an Position %X)</translation>
+        <translation> (Fehler an Position %X).</translation>
     </message>
     <message>
         <source># Channel Prefix</source>
@@ -9062,7 +9062,7 @@ Liedtext (Umschalt+L)</translation>
     </message>
     <message>
         <source>MIDI File does not exist.</source>
-        <translation>Die MIDI-Datei ist nicht vorhanden.</translation>
+        <translation>Die MIDI-Datei ist nicht vorhanden</translation>
     </message>
     <message>
         <source>MIDI Instrument defaults</source>
